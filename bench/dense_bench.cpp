@@ -1,0 +1,141 @@
+// Our dense solvers beside Eigen's, on the same matrices. Each of Eigen's classes keeps its storage between
+// solves, as its documentation recommends.
+
+#include <benchmark/benchmark.h>
+
+#include <Eigen/Dense>
+#include <random>
+
+#include "foundation/globals.h"
+#include "foundation/linear_system.h"
+#include "foundation/singular_values.h"
+
+namespace {
+
+using eigen_matrix = Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, Eigen::RowMajor>;
+
+HXL3_dense_matrix random_matrix(int rows, int cols) {
+  std::mt19937 engine;
+  std::uniform_real_distribution<double> element(-1, 1);
+  HXL3_dense_matrix result(rows, cols);
+  for (int i = 0; i < rows; ++i)
+    for (int j = 0; j < cols; ++j) result.at(i, j) = element(engine);
+  return result;
+}
+
+// Eigen stores by columns.
+Eigen::MatrixXd to_eigen(const HXL3_dense_matrix& m) {
+  return Eigen::Map<const eigen_matrix>(m.data(), m.rows(), m.cols());
+}
+
+void square_system(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  const HXL3_dense_matrix a = random_matrix(n, n), b = random_matrix(n, 1);
+  HXL3_dense_vector x(n);
+  for (auto _ : state) {
+    HXL3_solve_min_norm(n, n, a.data(), b.data(), x.data());
+    benchmark::ClobberMemory();
+  }
+}
+
+void square_system_eigen(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  const Eigen::MatrixXd a = to_eigen(random_matrix(n, n));
+  const Eigen::VectorXd b = to_eigen(random_matrix(n, 1));
+  Eigen::VectorXd x(n);
+  Eigen::PartialPivLU<Eigen::MatrixXd> solver(n);
+  for (auto _ : state) {
+    x = -solver.compute(a).solve(b);
+    benchmark::ClobberMemory();
+  }
+}
+
+// Half as many unknowns again as equations.
+int unknowns(int equations) { return equations + (equations + 1) / 2; }
+
+void shortest_solution(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  const HXL3_dense_matrix a = random_matrix(n, unknowns(n)), b = random_matrix(n, 1);
+  HXL3_dense_vector x(a.cols());
+  for (auto _ : state) {
+    HXL3_solve_min_norm(n, a.cols(), a.data(), b.data(), x.data());
+    benchmark::ClobberMemory();
+  }
+}
+
+// By reflections without pivoting: Eigen's fastest way that does not square the condition.
+void shortest_solution_eigen(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  const Eigen::MatrixXd a = to_eigen(random_matrix(n, unknowns(n)));
+  const Eigen::VectorXd b = to_eigen(random_matrix(n, 1));
+  Eigen::VectorXd x(a.cols());
+  Eigen::HouseholderQR<Eigen::MatrixXd> solver(a.cols(), n);
+  for (auto _ : state) {
+    solver.compute(a.transpose());
+    x.setZero();
+    x.head(n) = -b;
+    solver.matrixQR().topRows(n).triangularView<Eigen::Upper>().transpose().solveInPlace(x.head(n));
+    x.applyOnTheLeft(solver.householderQ());
+    benchmark::ClobberMemory();
+  }
+}
+
+void least_squares(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  const HXL3_dense_matrix a = random_matrix(n, n);
+  const HXL3_dense_vector b(random_matrix(n, 1).data(), n);
+  HXL3_dense_vector x(n);
+  for (auto _ : state) {
+    HXL3_solve_least_squares_svd(a, b, x);
+    benchmark::ClobberMemory();
+  }
+}
+
+void least_squares_eigen(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  const Eigen::MatrixXd a = to_eigen(random_matrix(n, n));
+  const Eigen::VectorXd b = to_eigen(random_matrix(n, 1));
+  Eigen::VectorXd x(n);
+  Eigen::BDCSVD<Eigen::MatrixXd> solver(n, n, Eigen::ComputeThinU | Eigen::ComputeThinV);
+  for (auto _ : state) {
+    x = -solver.compute(a).solve(b);
+    benchmark::ClobberMemory();
+  }
+}
+
+void singular_values(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  const HXL3_dense_matrix a = random_matrix(n, n);
+  for (auto _ : state) benchmark::DoNotOptimize(HXL3_svd_rank_analysis(a));
+}
+
+// With the left vectors, which tell the dependent rows.
+void singular_values_eigen(benchmark::State& state) {
+  const int n = static_cast<int>(state.range(0));
+  const Eigen::MatrixXd a = to_eigen(random_matrix(n, n));
+  Eigen::BDCSVD<Eigen::MatrixXd> solver(n, n, Eigen::ComputeThinU);
+  for (auto _ : state) benchmark::DoNotOptimize(solver.compute(a).rank());
+}
+
+void sizes(benchmark::internal::Benchmark* benchmark) {
+  for (const int n : {3, 6, 12, 30, 60}) benchmark->Arg(n);
+}
+
+BENCHMARK(square_system)->Apply(sizes);
+BENCHMARK(square_system_eigen)->Apply(sizes);
+BENCHMARK(shortest_solution)->Apply(sizes);
+BENCHMARK(shortest_solution_eigen)->Apply(sizes);
+BENCHMARK(least_squares)->Apply(sizes);
+BENCHMARK(least_squares_eigen)->Apply(sizes);
+BENCHMARK(singular_values)->Apply(sizes);
+BENCHMARK(singular_values_eigen)->Apply(sizes);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  HXL3_implementation settings;
+  settings.make_current();
+  settings.set_resolution(1e-8, 1000);
+  benchmark::Initialize(&argc, argv);
+  benchmark::RunSpecifiedBenchmarks();
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cmath>
+
+// Operations on plain runs of doubles, the inner loops of the dense solvers, written so that compilers turn
+// them into vector instructions.
+
+inline double HXL3_dot(const double* a, const double* b, int size) {
+  double sum[4] = {};
+  int i = 0;
+  for (; i + 4 <= size; i += 4)
+    for (int lane = 0; lane < 4; ++lane) sum[lane] += a[i + lane] * b[i + lane];
+  for (; i < size; ++i) sum[0] += a[i] * b[i];
+  return (sum[0] + sum[1]) + (sum[2] + sum[3]);
+}
+
+inline void HXL3_add_scaled(double* sum, double factor, const double* term, int size) {
+  for (int i = 0; i < size; ++i) sum[i] += factor * term[i];
+}
+
+// A reflection I - v v^T is given by its vector v, of squared length 2 (or 0: nothing moves).
+inline void HXL3_reflect(double* x, const double* v, int size) {
+  HXL3_add_scaled(x, -HXL3_dot(x, v, size), v, size);
+}
+
+// Turns x into the vector of the reflection that takes x to the first axis, and answers the coordinate there.
+inline double HXL3_make_reflection(double* x, int size) {
+  const double length = std::sqrt(HXL3_dot(x, x, size));
+  if (length == 0) return 0;
+  const double image = x[0] > 0 ? -length : length;
+  const double scale = 1 / std::sqrt(length * (length + std::abs(x[0])));
+  x[0] -= image;
+  for (int i = 0; i < size; ++i) x[i] *= scale;
+  return image;
+}

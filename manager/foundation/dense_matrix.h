@@ -1,0 +1,68 @@
+#pragma once
+
+#include "foundation/dense_vector.h"
+
+// A matrix whose dimensions are known only at run time, stored row by row. The operands of an operator fit
+// each other; the named members that take over a part of another matrix do nothing when it does not fit.
+class HXL3_dense_matrix {
+ public:
+  HXL3_dense_matrix() = default;
+  HXL3_dense_matrix(int rows, int cols) : elements(std::size_t(rows) * cols), rows_(rows), cols_(cols) {}
+  // Row i of the source starts at source[i * stride].
+  HXL3_dense_matrix(const double* source, int rows, int cols, int stride);
+
+  int rows() const { return rows_; }
+  int cols() const { return cols_; }
+  double& at(int i, int j) { return row(i)[j]; }
+  const double& at(int i, int j) const { return row(i)[j]; }
+  double* row(int i) { return data() + std::size_t(i) * cols_; }
+  const double* row(int i) const { return data() + std::size_t(i) * cols_; }
+  double* data() { return elements.data(); }
+  const double* data() const { return elements.data(); }
+
+  // Copies the elements of a matrix of the same dimensions.
+  void assign(const HXL3_dense_matrix& other) {
+    if (has_dimensions_of(other)) elements = other.elements;
+  }
+  void assign_top_left(const HXL3_dense_matrix& larger);
+  void assign_row(int i, const HXL3_dense_matrix& other, int other_row);
+  void set_identity();  // ones on the diagonal, whatever the dimensions
+  void clear() { elements.clear(); }
+
+  HXL3_dense_matrix& operator+=(const HXL3_dense_matrix& other) {
+    if (has_dimensions_of(other)) elements += other.elements;
+    return *this;
+  }
+  HXL3_dense_matrix& operator-=(const HXL3_dense_matrix& other) {
+    if (has_dimensions_of(other)) elements -= other.elements;
+    return *this;
+  }
+  HXL3_dense_matrix& operator*=(double factor) {
+    elements *= factor;
+    return *this;
+  }
+  HXL3_dense_matrix& operator/=(double divisor) {
+    elements /= divisor;
+    return *this;
+  }
+  // The first element of the block goes to (i, j).
+  void add_block(const HXL3_dense_matrix& block, int i, int j);
+
+  HXL3_dense_matrix transpose() const;
+  double largest_magnitude() const;
+
+  friend HXL3_dense_matrix operator+(HXL3_dense_matrix a, const HXL3_dense_matrix& b) { return a += b; }
+  friend HXL3_dense_matrix operator-(HXL3_dense_matrix a, const HXL3_dense_matrix& b) { return a -= b; }
+  friend HXL3_dense_matrix operator*(double factor, HXL3_dense_matrix m) { return m *= factor; }
+  friend HXL3_dense_matrix operator*(const HXL3_dense_matrix& a, const HXL3_dense_matrix& b);
+  friend HXL3_dense_vector operator*(const HXL3_dense_matrix& m, const HXL3_dense_vector& v);
+
+ private:
+  bool has_dimensions_of(const HXL3_dense_matrix& other) const {
+    return rows_ == other.rows_ && cols_ == other.cols_;
+  }
+
+  HXL3_dense_vector elements;
+  int rows_ = 0;
+  int cols_ = 0;
+};

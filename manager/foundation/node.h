@@ -1,0 +1,141 @@
+#pragma once
+
+#include <cstdint>
+#include <iterator>
+
+class HXL3_node_list;
+
+// Base of everything that hangs in the constraint graph. A node lives in one list, a ring that its nodes form
+// themselves: it enters at construction and leaves when it is destroyed or moved.
+class HXL3_node {
+ public:
+  // Enters the list before the given node, or else at the front. A node without a list stands alone.
+  explicit HXL3_node(HXL3_node_list* list, HXL3_node* before = nullptr) : list_(list) { link(before); }
+  HXL3_node(const HXL3_node&) = delete;
+  HXL3_node& operator=(const HXL3_node&) = delete;
+
+  // Does not leave the list: the life of a listed node ends by destroy().
+  virtual ~HXL3_node() = default;
+  // Takes the node out of its list and deletes it; deriving classes first release what hangs on it.
+  virtual void destroy();
+
+  HXL3_node_list* list() const { return list_; }
+  HXL3_node* next() const { return next_; }
+  HXL3_node* prev() const { return prev_; }
+
+  void move_to_front();
+  void move_to_back();
+  // To the front of the list, or before a node that is in it. Without such a node, a member of the list stays
+  // put.
+  void move_to_list(HXL3_node_list* list, HXL3_node* before = nullptr);
+
+  // The marks (HXL3_mark) of the walks that have seen the node.
+  std::uint32_t marks() const { return marks_; }
+  bool is_marked(std::uint32_t mark) const { return (marks_ & mark) != 0; }
+  bool is_unmarked() const { return marks_ == 0; }
+  void set_mark(std::uint32_t mark) { marks_ |= mark; }
+  void clear_mark(std::uint32_t mark) { marks_ &= ~mark; }
+  void clear_marks() { marks_ = 0; }
+
+  // Scratch value of graph walks.
+  int walk_value() const { return walk_value_; }
+  void set_walk_value(int value) { walk_value_ = value; }
+  void clear_walk_value() { walk_value_ = 0; }
+
+  // True when the node, its neighbours and its list agree.
+  bool check_links() const;
+
+  int sequence_number = 0;  // place in a sorted list, from 1
+
+ protected:
+  // What holds the node's list, for the typed owner() of a deriving class. The list was made with the same
+  // Owner.
+  template <typename Owner>
+  Owner* list_owner() const;
+
+ private:
+  void link(HXL3_node* before);
+  void unlink();
+
+  HXL3_node_list* list_;
+  HXL3_node* next_ = this;
+  HXL3_node* prev_ = this;
+  std::uint32_t marks_ = 0;
+  int walk_value_ = 0;
+};
+
+// The head of a ring of nodes. It doesn't own them: whoever ends a list ends its nodes first.
+class HXL3_node_list {
+ public:
+  HXL3_node_list() = default;
+  HXL3_node_list(const HXL3_node_list&) = delete;
+  HXL3_node_list& operator=(const HXL3_node_list&) = delete;
+
+  HXL3_node* first() const { return first_; }
+  bool is_empty() const { return !first_; }
+  int count() const;
+
+  // The nodes arrive one by one at the front of the other list, so in reverse order.
+  void move_all_to(HXL3_node_list& other);
+  void destroy_nodes();
+
+  // True when every node of the ring belongs here and is linked right.
+  bool check() const;
+
+  int live_count = 0;  // kept by the entries that can retire and stay in the list (HXL3_ap_node)
+
+ protected:
+  explicit HXL3_node_list(void* owner) : owner_(owner) {}
+
+  void* owner_ = nullptr;
+
+ private:
+  friend HXL3_node;
+
+  HXL3_node* first_ = nullptr;
+};
+
+template <typename Owner>
+Owner* HXL3_node::list_owner() const {
+  return list_ ? static_cast<Owner*>(list_->owner_) : nullptr;
+}
+
+// Walks a ring from its first node. The next node is looked up when the step is taken, so a walk meets what
+// entered behind the current node, never what entered at the front. The current node must stay: see
+// HXL3_removable.
+template <typename Node>
+class HXL3_node_iterator {
+ public:
+  HXL3_node_iterator() = default;
+  explicit HXL3_node_iterator(const HXL3_node_list& nodes) : list(&nodes), current(nodes.first()) {}
+
+  Node& operator*() const { return static_cast<Node&>(*current); }
+  Node* operator->() const { return static_cast<Node*>(current); }
+  HXL3_node_iterator& operator++() {
+    current = current->next() == list->first() ? nullptr : current->next();
+    return *this;
+  }
+  bool operator==(std::default_sentinel_t) const { return !current; }
+
+ private:
+  const HXL3_node_list* list = nullptr;
+  HXL3_node* current = nullptr;
+};
+
+// A list that knows the class of its nodes, and of the object that holds it.
+template <typename Node, typename Owner = void>
+class HXL3_typed_list : public HXL3_node_list {
+ public:
+  explicit HXL3_typed_list(Owner* owner = nullptr) : HXL3_node_list(owner) {}
+
+  Owner* owner() const { return static_cast<Owner*>(owner_); }
+  Node* first() const { return static_cast<Node*>(HXL3_node_list::first()); }
+
+  HXL3_node_iterator<Node> begin() const { return HXL3_node_iterator<Node>(*this); }
+  std::default_sentinel_t end() const { return {}; }
+};
+
+inline HXL3_node_iterator<HXL3_node> begin(const HXL3_node_list& list) {
+  return HXL3_node_iterator<HXL3_node>(list);
+}
+inline std::default_sentinel_t end(const HXL3_node_list&) { return {}; }

@@ -1,0 +1,308 @@
+#include "foundation/singular_values.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <utility>
+
+#include "foundation/dense_kernels.h"
+#include "foundation/globals.h"
+
+// The decomposition follows Golub and Reinsch (Numerische Mathematik 14, 1970) in two stages: reflections
+// from both sides leave only the diagonal d and the superdiagonal e of the matrix, and QR sweeps with
+// implicit shifts then make e vanish. Everything works on the transposed matrix, so that the vectors are
+// rows, contiguous in memory.
+
+double HXL3_hypot(double a, double b) {
+  a = std::abs(a);
+  b = std::abs(b);
+  const double larger = std::max(a, b);
+  if (larger == 0) return 0;
+  const double ratio = std::min(a, b) / larger;
+  return larger * std::sqrt(1 + ratio * ratio);
+}
+
+namespace {
+
+constexpr int most_sweeps = 30;  // for one singular value; two or three are usual
+
+struct plane_rotation {
+  double cosine = 1;
+  double sine = 0;
+};
+
+// Turns (x, y) onto the first axis, where x becomes its length.
+plane_rotation rotate_onto_axis(double& x, double y) {
+  const double length = HXL3_hypot(x, y);
+  if (length == 0) return {};
+  const plane_rotation rotation{x / length, y / length};
+  x = length;
+  return rotation;
+}
+
+void apply(const plane_rotation& rotation, double& x, double& y) {
+  const double old_x = x;
+  x = rotation.cosine * old_x + rotation.sine * y;
+  y = rotation.cosine * y - rotation.sine * old_x;
+}
+
+// Rotation k turns rows k and k + 1. A strip of `width` columns goes through all of them in one pass, during
+// which the row that two rotations share stays in registers.
+template <int width>
+void rotate_strip(double* row, int stride, const plane_rotation* rotations, int count) {
+  double shared[width];
+  std::copy(row, row + width, shared);
+  for (int k = 0; k < count; ++k, row += stride) {
+    const auto [cosine, sine] = rotations[k];
+    for (int i = 0; i < width; ++i) {
+      const double next = row[stride + i];
+      row[i] = cosine * shared[i] + sine * next;
+      shared[i] = cosine * next - sine * shared[i];
+    }
+  }
+  std::copy(shared, shared + width, row);
+}
+
+void rotate_rows(HXL3_dense_matrix& m, int first_row, const plane_rotation* rotations, int count) {
+  double* const row = m.row(first_row);
+  int column = 0;
+  for (; column + 8 <= m.cols(); column += 8) rotate_strip<8>(row + column, m.cols(), rotations, count);
+  for (; column + 2 <= m.cols(); column += 2) rotate_strip<2>(row + column, m.cols(), rotations, count);
+  if (column < m.cols()) rotate_strip<1>(row + column, m.cols(), rotations, count);
+}
+
+// Every row k holds, from element k on, the vector of a reflection. Puts in their place the images of the
+// first axes under all reflections, the last one first.
+void expand_reflections(HXL3_dense_matrix& m) {
+  for (int k = m.rows() - 1; k >= 0; --k) {
+    double* const v = m.row(k) + k;
+    const int size = m.cols() - k;
+    for (int i = k + 1; i < m.rows(); ++i) HXL3_reflect(m.row(i) + k, v, size);
+    const double first = v[0];
+    for (int i = 0; i < size; ++i) v[i] *= -first;
+    v[0] += 1;
+    std::fill(m.row(k), v, 0.0);
+  }
+}
+
+// The smaller singular value of the triangle (a b; 0 c).
+double smaller_singular_value(double a, double b, double c) {
+  a = std::abs(a);
+  c = std::abs(c);
+  return 2 * a * c / (HXL3_hypot(a + c, b) + HXL3_hypot(a - c, b));
+}
+
+class decomposer {
+ public:
+  // The left vectors start as the transposed matrix.
+  decomposer(HXL3_svd& result, bool with_right_vectors)
+      : d(result.values),
+        left(result.left),
+        right(result.right),
+        with_right(with_right_vectors),
+        e(d.size()),
+        left_rotations(d.size()),
+        right_rotations(d.size()) {}
+
+  bool run() {
+    reduce_to_two_diagonals();
+    double largest = 0, sum = 0;
+    for (int k = 0; k < d.size(); ++k) {
+      const double magnitude = std::abs(d.at(k)) + std::abs(e.at(k));
+      largest = std::max(largest, magnitude);
+      sum += magnitude;
+    }
+    if (!std::isfinite(sum)) return false;
+    negligible = largest * HXL3_singular;
+    expand_reflections(left);
+    if (with_right) expand_reflections(right);
+    if (!diagonalise()) return false;
+    order();
+    return true;
+  }
+
+ private:
+  void reduce_to_two_diagonals();
+  bool diagonalise();
+  void sweep(int first, int last);
+  double shift(int first, int last) const;
+  void order();
+
+  HXL3_dense_vector& d;
+  HXL3_dense_matrix& left;
+  HXL3_dense_matrix& right;
+  const bool with_right;
+  HXL3_dense_vector e;  // e[k] stands right of d[k]; the last one is 0
+  double negligible = 0;
+  std::vector<plane_rotation> left_rotations, right_rotations;
+};
+
+// Reflection k from the left clears column k below the diagonal, the one from the right then clears row k
+// beyond the superdiagonal. Their vectors stay in the matrices of the left and right vectors.
+void decomposer::reduce_to_two_diagonals() {
+  const int cols = left.rows(), rows = left.cols();
+  HXL3_dense_vector product(rows);
+  for (int k = 0; k < cols; ++k) {
+    double* const column = left.row(k) + k;
+    d.at(k) = HXL3_make_reflection(column, rows - k);
+    for (int j = k + 1; j < cols; ++j) HXL3_reflect(left.row(j) + k, column, rows - k);
+    if (k + 1 == cols) break;
+
+    double* const v = right.row(k + 1);
+    for (int j = k + 1; j < cols; ++j) v[j] = left.at(j, k);
+    e.at(k) = HXL3_make_reflection(v + k + 1, cols - k - 1);
+    const int rest = rows - k - 1;
+    product.clear();
+    for (int j = k + 1; j < cols; ++j) HXL3_add_scaled(product.data(), v[j], left.row(j) + k + 1, rest);
+    for (int j = k + 1; j < cols; ++j) HXL3_add_scaled(left.row(j) + k + 1, -v[j], product.data(), rest);
+  }
+}
+
+// Sweeps over the last block without a zero in e, until it has shrunk to a single value.
+bool decomposer::diagonalise() {
+  int sweeps = 0;
+  for (int last = d.size() - 1; last > 0;) {
+    int first = last;
+    while (first > 0 && std::abs(e.at(first - 1)) > negligible) --first;
+    if (first == last) {
+      --last;
+      sweeps = 0;
+    } else {
+      if (++sweeps == most_sweeps) return false;
+      sweep(first, last);
+    }
+  }
+  return true;
+}
+
+// A zero on the diagonal is a singular value that we know: a sweep shifted by it brings it to the end.
+double decomposer::shift(int first, int last) const {
+  for (int k = first; k <= last; ++k)
+    if (std::abs(d.at(k)) <= negligible) return 0;
+  return smaller_singular_value(d.at(last - 1), e.at(last - 1), d.at(last));
+}
+
+// The first rotation is that of a QR step on B^T B - shift^2 for the block B. It leaves one element beside
+// the two diagonals, which the others chase out at the end (Golub and Van Loan, Matrix Computations, 8.6).
+void decomposer::sweep(int first, int last) {
+  double x = d.at(first), y = e.at(first);
+  if (const double s = shift(first, last); s != 0) x = (std::abs(x) - s) * (std::copysign(1.0, x) + s / x);
+  for (int k = first; k < last; ++k) {
+    const plane_rotation from_right = rotate_onto_axis(x, y);
+    if (k > first) e.at(k - 1) = x;
+    apply(from_right, d.at(k), e.at(k));
+    y = 0;
+    apply(from_right, y, d.at(k + 1));
+
+    const plane_rotation from_left = rotate_onto_axis(d.at(k), y);
+    apply(from_left, e.at(k), d.at(k + 1));
+    x = e.at(k);
+    y = 0;
+    if (k + 1 < last) apply(from_left, y, e.at(k + 1));
+
+    right_rotations[k] = from_right;
+    left_rotations[k] = from_left;
+  }
+  rotate_rows(left, first, &left_rotations[first], last - first);
+  if (with_right) rotate_rows(right, first, &right_rotations[first], last - first);
+}
+
+// Makes the values positive and sorts them, with their vectors.
+void decomposer::order() {
+  for (int k = 0; k < d.size(); ++k) {
+    if (d.at(k) >= 0) continue;
+    d.at(k) = -d.at(k);
+    std::transform(left.row(k), left.row(k) + left.cols(), left.row(k), std::negate<>());
+  }
+  for (int k = 0; k < d.size(); ++k) {
+    const int largest = static_cast<int>(std::max_element(d.begin() + k, d.end()) - d.begin());
+    if (largest == k) continue;
+    std::swap(d.at(k), d.at(largest));
+    std::swap_ranges(left.row(k), left.row(k) + left.cols(), left.row(largest));
+    if (with_right) std::swap_ranges(right.row(k), right.row(k) + right.cols(), right.row(largest));
+  }
+}
+
+// The last direction that counts as reached, and the last one that does so beyond doubt.
+struct cut {
+  int last = 0;
+  int last_firm = 0;
+};
+
+// Looks for gaps from the smallest value up. Values below the angular resolution are never reached, and above
+// 1 no gap counts.
+cut find_cut(const HXL3_dense_vector& values, double wide_gap, double narrow_gap) {
+  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  cut result;
+  double smaller = 0;
+  for (int k = values.size() - 1; k >= 0 && smaller < 1; smaller = values.at(k--)) {
+    if (smaller < resolution || values.at(k) > wide_gap * smaller)
+      result = {k, k};
+    else if (values.at(k) > narrow_gap * smaller)
+      result.last_firm = k;
+  }
+  return result;
+}
+
+}  // namespace
+
+bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_right_vectors) {
+  if (m.rows() < m.cols()) return false;
+  svd = {HXL3_dense_vector(m.cols()), m.transpose(), HXL3_dense_matrix(m.cols(), m.cols())};
+  return decomposer(svd, with_right_vectors).run();
+}
+
+HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense_vector& b) {
+  HXL3_dense_vector x(svd.right.cols());
+  for (int k = 0; k < svd.values.size(); ++k) {
+    if (svd.values.at(k) == 0) continue;
+    const double coordinate = -HXL3_dot(svd.left.row(k), b.data(), b.size()) / svd.values.at(k);
+    HXL3_add_scaled(x.data(), coordinate, svd.right.row(k), x.size());
+  }
+  return x;
+}
+
+bool HXL3_solve_least_squares_svd(const HXL3_dense_matrix& m, const HXL3_dense_vector& b,
+                                  HXL3_dense_vector& x) {
+  const int size = m.rows();
+  if (m.cols() != size || b.size() != size || x.size() != size) return false;
+  const double largest = m.largest_magnitude();
+  HXL3_svd svd;
+  if (largest < HXL3_singular || !HXL3_svd_decompose(m, svd)) return false;
+  if (svd.values.at(0) < HXL3_current_g3_globals().angular_resolution) return false;
+
+  const double gap = largest * (size < 5 ? 50000 : 500);
+  std::fill(svd.values.begin() + find_cut(svd.values, gap, gap).last + 1, svd.values.end(), 0.0);
+  x = HXL3_svd_back_substitute(svd, b);
+  return true;
+}
+
+HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
+  const int size = std::max(m.rows(), m.cols());
+  HXL3_rank_analysis result;
+  result.rows.assign(size, HXL3_ROW_DEPENDENT);
+  const double largest = m.largest_magnitude();
+  if (largest < HXL3_singular) return result;
+
+  HXL3_dense_matrix square(size, size);
+  square.add_block(m, 0, 0);
+  HXL3_svd svd;
+  if (!HXL3_svd_decompose(square, svd, false)) return result;
+  if (svd.values.at(0) < HXL3_current_g3_globals().angular_resolution) return result;
+
+  const double caution = m.cols() < 3 ? 100 : 1;
+  const auto [last, last_firm] = find_cut(svd.values, 5000 * caution * largest, 5 * caution);
+  result.rank = last + 1;
+  result.firm_rank = last_firm + 1;
+  result.condition_ratio = svd.values.at(last) / svd.values.at(0);
+
+  result.rows.assign(size, HXL3_ROW_INDEPENDENT);
+  result.deficient_directions = HXL3_dense_matrix(size - result.firm_rank, size);
+  for (int k = result.firm_rank; k < size; ++k) {
+    result.deficient_directions.assign_row(size - 1 - k, svd.left, k);
+    for (int i = 0; i < size; ++i)
+      if (std::abs(svd.left.at(k, i)) > HXL3_current_g3_globals().angular_resolution)
+        result.rows[i] = k < result.rank ? HXL3_ROW_DOUBTFUL : HXL3_ROW_DEPENDENT;
+  }
+  return result;
+}

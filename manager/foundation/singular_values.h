@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "foundation/dense_matrix.h"
+
+// A matrix as the sum over k of values[k] * left[k] * right[k]^T, the largest value first. The vectors are
+// unit vectors, perpendicular to each other, and stand in rows.
+struct HXL3_svd {
+  HXL3_dense_vector values;
+  HXL3_dense_matrix left;
+  HXL3_dense_matrix right;
+};
+
+// False when there are fewer rows than columns, or when the matrix is not made of numbers. Who can do without
+// the right vectors saves a third of the time.
+bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_right_vectors = true);
+
+// The shortest x that brings M x closest to -b. Directions whose singular value is 0 are left out.
+HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense_vector& b);
+
+// Solves M x = -b as well as it can be for a square M that may be singular: directions that M hardly reaches
+// are left out. False, and x untouched, when the sizes differ or M is zero or not made of numbers.
+bool HXL3_solve_least_squares_svd(const HXL3_dense_matrix& m, const HXL3_dense_vector& b,
+                                  HXL3_dense_vector& x);
+
+// How a row takes part in the dependences among the rows of a matrix.
+enum HXL3_row_dependence { HXL3_ROW_INDEPENDENT = 0, HXL3_ROW_DEPENDENT = 1, HXL3_ROW_DOUBTFUL = 2 };
+
+// A wide gap in the singular values separates the directions that a matrix reaches from the deficient ones. A
+// narrower gap higher up makes the directions between the two doubtful.
+struct HXL3_rank_analysis {
+  int rank = 0;       // with the doubtful directions; 0 when the matrix is zero or not made of numbers
+  int firm_rank = 0;  // without them
+  double condition_ratio = 0;             // the smallest singular value within the rank, over the largest
+  std::vector<HXL3_row_dependence> rows;  // as many as the larger dimension, all dependent when the rank is 0
+  HXL3_dense_matrix
+      deficient_directions;  // a row for every direction that is not firm, the least reached first
+};
+HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m);
+
+// The square root of a^2 + b^2, without their overflow.
+double HXL3_hypot(double a, double b);

@@ -1,0 +1,25 @@
+#include "foundation/timer.h"
+
+#include <cstdint>
+#include <string>
+
+void HXL3_timer::start(HXL3_timer_registry& current, const char* name) {
+  registry = &current;
+  registry->open_scopes[kind].append(name);
+  registry->clock(&start_seconds, &start_milliseconds);
+}
+
+void HXL3_timer::report() {
+  int seconds = 0, milliseconds = 0;
+  registry->clock(&seconds, &milliseconds);
+  const std::int64_t elapsed =
+      (std::int64_t{seconds} - start_seconds) * 1000 + milliseconds - start_milliseconds;
+
+  // All open scopes, the innermost first.
+  std::string text;
+  for (const char* const name : registry->open_scopes[kind])
+    text.append(text.empty() ? "" : " - ").append(name);
+  text.insert(0, kind == HXL3_KIT_TIMER ? "HXL3_timer <" : "NLV_timer <");
+  registry->report[kind](text.c_str(), static_cast<int>(elapsed));
+  registry->open_scopes[kind].pop();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "foundation/globals.h"
+#include "foundation/stack.h"
+
+// The scopes of the manager and those of a companion that builds on it are reported apart.
+enum HXL3_timer_kind { HXL3_COMPANION_TIMER = 0, HXL3_KIT_TIMER = 1 };
+
+// What the application installs to have the work of a dimension system timed: its clock, and a report for
+// each kind.
+class HXL3_timer_registry {
+ public:
+  void (*clock)(int* seconds, int* milliseconds) = nullptr;
+  void (*report[2])(const char* text, int milliseconds) = {};
+
+  HXL3_ptr_array<const char> open_scopes[2];
+};
+
+// Times the function that it is a local variable of. As long as the application wants no times it costs a
+// test.
+class HXL3_timer {
+ public:
+  // The name, "class::member", must outlive the timer.
+  explicit HXL3_timer(const char* name, HXL3_timer_kind timer_kind = HXL3_KIT_TIMER) : kind(timer_kind) {
+    HXL3_timer_registry* const current = HXL3_current_idimsys_hxl3_globals().timer_registry;
+    if (current != nullptr && current->clock != nullptr && current->report[kind] != nullptr)
+      start(*current, name);
+  }
+  ~HXL3_timer() {
+    if (registry != nullptr) report();
+  }
+  HXL3_timer(const HXL3_timer&) = delete;
+  HXL3_timer& operator=(const HXL3_timer&) = delete;
+
+ private:
+  void start(HXL3_timer_registry& current, const char* name);
+  void report();
+
+  HXL3_timer_registry* registry = nullptr;  // null when nothing is recorded
+  HXL3_timer_kind kind;
+  int start_seconds = 0;
+  int start_milliseconds = 0;
+};

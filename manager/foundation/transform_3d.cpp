@@ -1,0 +1,180 @@
+#include "foundation/transform_3d.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "foundation/globals.h"
+
+namespace {
+
+HXL3_rotation transposed(const HXL3_rotation& r) {
+  return {{{r.row[0].x, r.row[1].x, r.row[2].x},
+           {r.row[0].y, r.row[1].y, r.row[2].y},
+           {r.row[0].z, r.row[1].z, r.row[2].z}}};
+}
+
+// The symmetric part of a rotation is cosine * I + (1 - cosine) * axis * axisᵀ: without the first term, every
+// column lies along the axis, and the longest is the most exact.
+HXL3_vec_3d axis_from_symmetric_part(const HXL3_rotation& rotation, double cosine) {
+  const HXL3_rotation identity;
+  const HXL3_rotation transpose = transposed(rotation);
+  HXL3_vec_3d longest{0, 0, 0};
+  for (int i = 0; i < 3; ++i) {
+    const HXL3_vec_3d column = rotation.row[i] + transpose.row[i] - 2 * cosine * identity.row[i];
+    if (length(column) > length(longest)) longest = column;
+  }
+  return longest;
+}
+
+bool is_half_turn(double sine, double cosine) {
+  return sine < HXL3_current_g3_globals().angular_resolution && cosine < 0;
+}
+
+}  // namespace
+
+// --- Rotations ---
+
+HXL3_rotation HXL3_rotation_inverse(const HXL3_rotation& rotation) {
+  const auto& [x, y, z] = rotation.row;
+  const HXL3_vec_3d yz = cross(y, z);
+  const double determinant = dot(x, yz);
+  return transposed({{yz / determinant, cross(z, x) / determinant, cross(x, y) / determinant}});
+}
+
+HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction) {
+  return unit(rotation * direction);
+}
+
+HXL3_rotation HXL3_rotation_from_axis_angle(const HXL3_dir_3d& axis, double sine, double cosine) {
+  const double size = std::hypot(sine, cosine);
+  const double c = cosine / size;
+  const HXL3_vec_3d w = sine / size * axis;
+  const HXL3_vec_3d k = (1 - c) * axis;
+  return {{{c + k.x * axis.x, k.x * axis.y + w.z, k.x * axis.z - w.y},
+           {k.y * axis.x - w.z, c + k.y * axis.y, k.y * axis.z + w.x},
+           {k.z * axis.x + w.y, k.z * axis.y - w.x, c + k.z * axis.z}}};
+}
+
+HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation) {
+  const auto& [x, y, z] = rotation.row;
+  const HXL3_vec_3d twice_sine{y.z - z.y, z.x - x.z, x.y - y.x};
+  const double sine = 0.5 * length(twice_sine);
+  const double cosine = 0.5 * (x.x + y.y + z.z - 1);
+  const bool is_straight = sine < HXL3_singular;
+
+  // Close to a half turn the skew part vanishes, and with it the axis that it shows.
+  if (sine < 0.001 && cosine < 0) {
+    const HXL3_dir_3d axis = unit(axis_from_symmetric_part(rotation, cosine));
+    if (is_straight) return {axis, 0, -1};
+    return {dot(axis, twice_sine) < 0 ? -axis : axis, sine, cosine};
+  }
+  if (is_straight) return {HXL3_dir_3d::z_axis(), 0, 1};
+  return {unit(twice_sine), sine, cosine};
+}
+
+HXL3_rotation HXL3_rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& to,
+                                    const HXL3_dir_3d* half_turn_axis) {
+  HXL3_dir_3d axis;
+  const double sine = unit_normal(to, from, axis);
+  const double cosine = dot(from, to);
+  if (is_half_turn(sine, cosine)) {
+    const HXL3_rotation half_turn =
+        HXL3_rotation_from_axis_angle(half_turn_axis ? *half_turn_axis : any_perpendicular(from), 0, -1);
+    return HXL3_rotation_between(HXL3_rotate_direction(half_turn, from), to) * half_turn;
+  }
+  if (sine < HXL3_singular && cosine > 0) return {};
+  return HXL3_rotation_from_axis_angle(axis, sine, cosine);
+}
+
+HXL3_rotation HXL3_rotation_midway(const HXL3_rotation& a, const HXL3_rotation& b) {
+  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(HXL3_rotation_inverse(b) * a);
+  if (is_half_turn(turn.sine, turn.cosine)) return {};  // two middles, none better than the other
+  const double half_angle = 0.5 * std::atan2(turn.sine, turn.cosine);
+  return b * HXL3_rotation_from_axis_angle(turn.axis, std::sin(half_angle), std::cos(half_angle));
+}
+
+bool HXL3_rotation_moves_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction) {
+  return !equal(HXL3_rotate_direction(rotation, direction), direction);
+}
+
+bool HXL3_rotation_is_half_turn(const HXL3_rotation& rotation, HXL3_dir_3d& axis) {
+  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(rotation);
+  axis = turn.axis;
+  return is_half_turn(turn.sine, turn.cosine);
+}
+
+// --- Rigid motions ---
+
+HXL3_transform_3d HXL3_transform_3d::align(const HXL3_vec_3d& from_point, const HXL3_dir_3d& from_direction,
+                                           const HXL3_vec_3d& to_point, const HXL3_dir_3d& to_direction,
+                                           const HXL3_dir_3d* half_turn_axis) {
+  HXL3_transform_3d motion{HXL3_rotation_between(from_direction, to_direction, half_turn_axis)};
+  motion.place_point(from_point, to_point);
+  return motion;
+}
+
+HXL3_transform_3d HXL3_transform_3d::rotation_about(const HXL3_vec_3d& point, const HXL3_dir_3d& axis,
+                                                    double sine, double cosine) {
+  HXL3_transform_3d motion{HXL3_rotation_from_axis_angle(axis, sine, cosine)};
+  motion.place_point(point, point);
+  return motion;
+}
+
+HXL3_transform_3d HXL3_transform_3d::midway(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
+  return {HXL3_rotation_midway(a.rotation, b.rotation), 0.5 * (a.translation + b.translation)};
+}
+
+HXL3_transform_3d HXL3_transform_3d::from_4x4(const double (*rows)[4]) {
+  HXL3_transform_3d motion;
+  for (int i = 0; i < 3; ++i) motion.rotation.row[i] = {rows[i][0], rows[i][1], rows[i][2]};
+  motion.translation = {rows[0][3], rows[1][3], rows[2][3]};
+  return motion;
+}
+
+void HXL3_transform_3d::to_4x4(double (*rows)[4]) const {
+  const auto& [x, y, z] = rotation.row;
+  const double matrix[4][4] = {{x.x, x.y, x.z, translation.x},
+                               {y.x, y.y, y.z, translation.y},
+                               {z.x, z.y, z.z, translation.z},
+                               {0, 0, 0, 1}};
+  std::memcpy(rows, matrix, sizeof matrix);
+}
+
+HXL3_transform_3d HXL3_transform_3d::inverse() const {
+  const HXL3_rotation back = HXL3_rotation_inverse(rotation);
+  return {back, -(back * translation)};
+}
+
+bool HXL3_transform_3d::rotation_is_identity(bool strict) const {
+  const double tolerance = strict ? HXL3_singular : HXL3_current_g3_globals().angular_resolution;
+  const auto& [x, y, z] = rotation.row;
+  const HXL3_vec_3d ahead{x.y, y.z, z.x};
+  const HXL3_vec_3d behind{x.z, y.x, z.y};
+  return length(ahead) <= tolerance && length(behind) <= tolerance && x.x >= 0 && y.y >= 0 && z.z >= 0;
+}
+
+bool HXL3_transform_3d::translation_is_zero(bool strict) const {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  return length(translation) < (strict ? settings.numeric_length_tolerance : settings.linear_resolution);
+}
+
+bool HXL3_transform_3d::axis_point(HXL3_vec_3d& point) const {
+  const auto [axis, sine, cosine] = HXL3_rotation_axis_angle(rotation);
+  if (sine < HXL3_current_g3_globals().angular_resolution && cosine > 0) return false;
+
+  // Across the axis, the point is the tip of an isosceles triangle: the translation is its base, and the
+  // angle of the turn lies opposite.
+  const HXL3_vec_3d across = translation - dot(translation, axis) * axis;
+  const double cotangent_of_half = cosine > 0 ? (1 + cosine) / sine : sine / (1 - cosine);
+  point = 0.5 * (across - cotangent_of_half * cross(axis, across));
+
+  // Of all points of the axis, answer the one in the coordinate plane that it crosses most steeply.
+  const HXL3_vec_3d size{std::abs(axis.x), std::abs(axis.y), std::abs(axis.z)};
+  if (size.x > size.y && size.x > size.z)
+    point -= point.x / axis.x * axis;
+  else if (size.y > size.z)
+    point -= point.y / axis.y * axis;
+  else
+    point -= point.z / axis.z * axis;
+  return true;
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "foundation/vec_3d.h"
+
+// Asks a test for equality up to rounding; without it the resolutions of the current system hold.
+inline constexpr bool HXL3_strict = true;
+
+struct HXL3_axis_angle {
+  HXL3_dir_3d axis;
+  double sine = 0;  // never negative when read from a rotation
+  double cosine = 1;
+};
+
+// A rotation as its matrix, row by row. It acts on column vectors: `a * b` turns by b first, then by a.
+//
+// A positive sine turns clockwise for who looks against the axis: a quarter turn about z takes x to -y.
+struct HXL3_rotation {
+  HXL3_vec_3d row[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+
+  friend HXL3_vec_3d operator*(const HXL3_rotation& r, const HXL3_vec_3d& v) {
+    return {dot(r.row[0], v), dot(r.row[1], v), dot(r.row[2], v)};
+  }
+  friend HXL3_rotation operator*(const HXL3_rotation& a, const HXL3_rotation& b) {
+    const auto combine = [&b](const HXL3_vec_3d& v) {
+      return v.x * b.row[0] + v.y * b.row[1] + v.z * b.row[2];
+    };
+    return {{combine(a.row[0]), combine(a.row[1]), combine(a.row[2])}};
+  }
+};
+
+HXL3_rotation HXL3_rotation_inverse(const HXL3_rotation& rotation);
+// The result belongs to no class of directions.
+HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction);
+
+HXL3_rotation HXL3_rotation_from_axis_angle(const HXL3_dir_3d& axis, double sine, double cosine);
+HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation);
+// The shortest turn of one direction onto another. For opposite ones that is a half turn: about the given
+// axis, else about any perpendicular.
+HXL3_rotation HXL3_rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& to,
+                                    const HXL3_dir_3d* half_turn_axis = nullptr);
+HXL3_rotation HXL3_rotation_midway(const HXL3_rotation& a, const HXL3_rotation& b);
+
+bool HXL3_rotation_moves_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction);
+bool HXL3_rotation_is_half_turn(const HXL3_rotation& rotation, HXL3_dir_3d& axis);
+
+// A rigid motion: it takes p to rotation * p + translation. `a * b` moves by b first, then by a.
+struct HXL3_transform_3d {
+  HXL3_rotation rotation;
+  HXL3_vec_3d translation{0, 0, 0};
+
+  static HXL3_transform_3d translation_by(const HXL3_vec_3d& v) { return {{}, v}; }
+  static HXL3_transform_3d translation_between(const HXL3_vec_3d& from, const HXL3_vec_3d& to) {
+    return {{}, to - from};
+  }
+  // Turns one direction onto another, as HXL3_rotation_between does, and takes a point to another.
+  static HXL3_transform_3d align(const HXL3_vec_3d& from_point, const HXL3_dir_3d& from_direction,
+                                 const HXL3_vec_3d& to_point, const HXL3_dir_3d& to_direction,
+                                 const HXL3_dir_3d* half_turn_axis = nullptr);
+  // The same, with a point that stays where it is.
+  static HXL3_transform_3d align_about(const HXL3_vec_3d& point, const HXL3_dir_3d& from,
+                                       const HXL3_dir_3d& to, const HXL3_dir_3d* half_turn_axis = nullptr) {
+    return align(point, from, point, to, half_turn_axis);
+  }
+  static HXL3_transform_3d rotation_about(const HXL3_vec_3d& point, const HXL3_dir_3d& axis, double sine,
+                                          double cosine);
+  static HXL3_transform_3d midway(const HXL3_transform_3d& a, const HXL3_transform_3d& b);
+  static HXL3_transform_3d from_4x4(const double (*rows)[4]);
+  void to_4x4(double (*rows)[4]) const;
+
+  friend HXL3_transform_3d operator*(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
+    return {a.rotation * b.rotation, a.rotation * b.translation + a.translation};
+  }
+  [[nodiscard]] HXL3_transform_3d inverse() const;
+
+  [[nodiscard]] HXL3_vec_3d apply_to_point(const HXL3_vec_3d& point) const {
+    return rotation * point + translation;
+  }
+  [[nodiscard]] HXL3_vec_3d apply_to_vector(const HXL3_vec_3d& vector) const { return rotation * vector; }
+  // Keeps the number of the direction's class.
+  [[nodiscard]] HXL3_dir_3d apply_to_direction(const HXL3_dir_3d& direction) const {
+    return {HXL3_rotate_direction(rotation, direction), direction.class_id};
+  }
+
+  // Keeps the rotation and chooses the translation that takes `from` to `to`.
+  void place_point(const HXL3_vec_3d& from, const HXL3_vec_3d& to) { translation = to - rotation * from; }
+
+  bool rotation_is_identity(bool strict = false) const;
+  bool translation_is_zero(bool strict = false) const;
+  bool is_identity(bool strict = false) const {
+    return rotation_is_identity(strict) && translation_is_zero(strict);
+  }
+  bool equals(const HXL3_transform_3d& other) const { return (other * inverse()).is_identity(HXL3_strict); }
+
+  // Finds a point of the axis that the motion turns about; false when it only translates.
+  bool axis_point(HXL3_vec_3d& point) const;
+};

@@ -1,0 +1,108 @@
+#pragma once
+
+#include <array>
+
+#include "foundation/globals.h"
+#include "foundation/vec_3d.h"
+
+// Every undoable value has two working copies. The phase of the current system says which of them counts; in
+// phase 0 none does, and all values are read as if nothing had changed them.
+inline void HXL3_set_phase(int phase) { HXL3_current_idimsys_g3_globals().undo_phase = phase; }
+
+class HXL3_phase_scope {
+ public:
+  explicit HXL3_phase_scope(int phase) { HXL3_set_phase(phase); }
+  HXL3_phase_scope(int phase, int only_from) {
+    if (saved_phase_ == only_from) HXL3_set_phase(phase);
+  }
+  ~HXL3_phase_scope() { HXL3_set_phase(saved_phase_); }
+  HXL3_phase_scope(const HXL3_phase_scope&) = delete;
+  HXL3_phase_scope& operator=(const HXL3_phase_scope&) = delete;
+
+ private:
+  int saved_phase_ = HXL3_current_idimsys_g3_globals().undo_phase;
+};
+
+// A change that evaluations make to a value and that can be taken back.
+//
+// The total is what earlier steps did, the current change what this step adds to it. To undo a step, the
+// change is turned into its own inverse and then committed like any other. The changes are numbers or
+// vectors, which add up, or rigid motions, which are composed.
+template <typename Change>
+class HXL3_undoable {
+ public:
+  const Change& current() const { return in_phase() ? copies_[phase() - 1] : unchanged; }
+  const Change& total() const { return total_; }
+  bool is_folded() const { return is_folded_; }
+
+  // In phase 0 there is nothing to change, and these do nothing.
+  void set(const Change& change) {
+    if (in_phase()) copies_[phase() - 1] = change;
+  }
+  void add(const Change& change) { set(compose(change, current())); }
+  void clear() { set(unchanged); }
+
+  void reset() { *this = {}; }
+  void enable_undo() { records_undo_ = true; }
+  bool undo_enabled() const { return records_undo_ && HXL3_current_g3_globals().undo_enabled; }
+
+  // Opens a step that starts where the value was before all others.
+  void set_inverse_of_total() { set(is_folded_ ? unchanged : inverse(total_)); }
+  // Opens a step: with undo from the present state, without it from the initial one.
+  void set_undo_change() { undo_enabled() ? clear() : set_inverse_of_total(); }
+
+  // Turns the change into the way back to the initial state; a second call turns it round again.
+  void undo() {
+    if (!is_folded_) set(compose(current(), total_));
+    is_folded_ = true;
+    set(inverse(current()));
+    is_inverted_ = !is_inverted_;
+  }
+
+  // Turns the change into the way back to the previous state, and answers whether it did: not when it leads
+  // back already.
+  bool merge() {
+    if (is_inverted_) return false;
+    if (is_folded_) set(compose(current(), inverse(total_)));
+    is_folded_ = false;
+    total_ = compose(current(), total_);
+    set(inverse(current()));
+    return true;
+  }
+
+  // Closes a step: its change enters the total.
+  void commit() {
+    const Change change = is_inverted_ ? inverse(current()) : current();
+    total_ = is_folded_ ? change : compose(change, total_);
+    is_folded_ = is_folded_ && is_inverted_;
+    is_inverted_ = false;
+  }
+
+ private:
+  static constexpr Change unchanged{};
+
+  static int phase() { return HXL3_current_idimsys_g3_globals().undo_phase; }
+  static bool in_phase() { return phase() == 1 || phase() == 2; }
+
+  static Change compose(const Change& later, const Change& earlier) {
+    if constexpr (requires { earlier.inverse(); })
+      return later * earlier;
+    else
+      return earlier + later;
+  }
+  static Change inverse(const Change& change) {
+    if constexpr (requires { change.inverse(); })
+      return change.inverse();
+    else
+      return -change;
+  }
+
+  std::array<Change, 2> copies_{};
+  Change total_{};
+  bool records_undo_ = false;
+  bool is_folded_ = false;    // the change contains the total
+  bool is_inverted_ = false;  // the change leads from the new state back
+};
+
+using HXL3_undoable_real = HXL3_undoable<double>;
+using HXL3_undoable_vector = HXL3_undoable<HXL3_vec_3d>;

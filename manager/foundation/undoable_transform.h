@@ -1,0 +1,65 @@
+#pragma once
+
+#include <optional>
+
+#include "foundation/transform_3d.h"
+#include "foundation/undoable.h"
+
+// What solving did to a geometry: a rigid motion, and a number that grew with it (the radius).
+struct HXL3_geometry_change {
+  HXL3_transform_3d motion;
+  double value = 0;
+
+  friend HXL3_geometry_change operator*(const HXL3_geometry_change& later,
+                                        const HXL3_geometry_change& earlier) {
+    return {later.motion * earlier.motion, earlier.value + later.value};
+  }
+  HXL3_geometry_change inverse() const { return {motion.inverse(), -value}; }
+};
+
+// The base of every geometry: how it was moved from the place that its source gives, in steps that can be
+// undone. Where undo is recorded, a step can start from a saved place instead.
+class HXL3_undoable_transform {
+ public:
+  HXL3_undoable_transform() = default;
+  HXL3_undoable_transform(const HXL3_undoable_transform&) = default;
+  HXL3_undoable_transform& operator=(const HXL3_undoable_transform&) = default;
+  virtual ~HXL3_undoable_transform() = default;
+
+  virtual void set_transform(const HXL3_transform_3d& motion);
+  virtual void set_value(double value);
+  // Opens a step and takes the geometry to `place`, seen from where its source has it. With undo recorded, it
+  // makes `motion` instead, if given.
+  virtual void apply_change(const HXL3_transform_3d& place, const HXL3_transform_3d* motion);
+  virtual void set_inverse_of_total();
+  virtual void clear_change();
+  virtual void reset();
+  virtual void set_undo_change();
+  virtual void undo();
+  virtual void merge();
+  virtual void commit();
+  virtual void apply_current(const HXL3_transform_3d& motion);
+  // Saves the place before the motion, unless this step has saved one.
+  virtual void apply_current_saving(const HXL3_transform_3d& motion);
+  virtual void set_saved(const HXL3_transform_3d* place);  // null forgets it
+  virtual void add_to_value(double growth);
+
+  // The change of the current phase: nothing in phase 0.
+  const HXL3_transform_3d& current_transform() const { return change_.current().motion; }
+  double current_value() const { return change_.current().value; }
+
+  void enable_undo() { change_.enable_undo(); }
+  bool undo_enabled() const { return change_.undo_enabled(); }
+
+  HXL3_transform_3d full_transform() const { return current_transform() * change_.total().motion; }
+  HXL3_transform_3d compose_total_with_current() const {
+    return change_.total().motion * current_transform();
+  }
+  // The motion of the current step, seen from the place that a step of `reference` starts at.
+  HXL3_transform_3d current_change(const HXL3_undoable_transform& reference) const;
+
+ private:
+  HXL3_undoable<HXL3_geometry_change> change_;
+  std::optional<HXL3_transform_3d> saved_;       // the place to go back to
+  std::optional<HXL3_transform_3d> next_saved_;  // that the current step will leave; phase 1 alone touches it
+};

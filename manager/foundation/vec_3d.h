@@ -1,0 +1,128 @@
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+
+#include "foundation/globals.h"
+
+class HXL3_geometry;
+
+// A point or a free vector.
+struct HXL3_vec_3d {
+  double x = 0.0;
+  double y = 0.0;
+  double z = 0.0;
+
+  constexpr HXL3_vec_3d() = default;
+  constexpr HXL3_vec_3d(double x_, double y_, double z_) : x(x_), y(y_), z(z_) {}
+  explicit HXL3_vec_3d(const HXL3_geometry& geometry);  // its position
+
+  static constexpr HXL3_vec_3d origin() { return {}; }
+
+  constexpr HXL3_vec_3d& operator+=(const HXL3_vec_3d& v) { return *this = {x + v.x, y + v.y, z + v.z}; }
+  constexpr HXL3_vec_3d& operator-=(const HXL3_vec_3d& v) { return *this = {x - v.x, y - v.y, z - v.z}; }
+  constexpr HXL3_vec_3d& operator*=(double s) { return *this = {x * s, y * s, z * s}; }
+  constexpr HXL3_vec_3d& operator/=(double s) { return *this = {x / s, y / s, z / s}; }
+};
+
+// A unit vector. It also knows the class of directions that it was found to be parallel to: none if below 1.
+struct HXL3_dir_3d : HXL3_vec_3d {
+  std::int32_t class_id = -1;
+
+  constexpr HXL3_dir_3d() : HXL3_vec_3d(0.0, 0.0, 1.0) {}
+  constexpr HXL3_dir_3d(double x_, double y_, double z_, std::int32_t id = -1)
+      : HXL3_vec_3d(x_, y_, z_), class_id(id) {}
+  constexpr HXL3_dir_3d(const HXL3_vec_3d& unit_vector, std::int32_t id)
+      : HXL3_vec_3d(unit_vector), class_id(id) {}
+
+  static constexpr HXL3_dir_3d x_axis() { return {1.0, 0.0, 0.0}; }
+  static constexpr HXL3_dir_3d y_axis() { return {0.0, 1.0, 0.0}; }
+  static constexpr HXL3_dir_3d z_axis() { return {0.0, 0.0, 1.0}; }
+
+  // Takes over the other direction; a direction without a class leaves the class that this one has.
+  constexpr void assign(const HXL3_dir_3d& d) { *this = {d, d.class_id >= 0 ? d.class_id : class_id}; }
+};
+
+// --- Arithmetic ---
+
+constexpr HXL3_vec_3d operator+(HXL3_vec_3d a, const HXL3_vec_3d& b) { return a += b; }
+constexpr HXL3_vec_3d operator-(HXL3_vec_3d a, const HXL3_vec_3d& b) { return a -= b; }
+constexpr HXL3_vec_3d operator-(const HXL3_vec_3d& v) { return {-v.x, -v.y, -v.z}; }
+constexpr HXL3_vec_3d operator*(double s, HXL3_vec_3d v) { return v *= s; }
+constexpr HXL3_vec_3d operator*(HXL3_vec_3d v, double s) { return v *= s; }
+constexpr HXL3_vec_3d operator/(HXL3_vec_3d v, double s) { return v /= s; }
+constexpr HXL3_dir_3d operator-(const HXL3_dir_3d& d) { return {-d.x, -d.y, -d.z, d.class_id}; }
+
+constexpr double dot(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+constexpr HXL3_vec_3d cross(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
+  return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+inline double length(const HXL3_vec_3d& v) { return std::sqrt(dot(v, v)); }
+inline double distance(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return length(a - b); }
+
+// The same as cross, formed from vectors of like length, for factors of very different size.
+HXL3_vec_3d balanced_cross(const HXL3_vec_3d& a, const HXL3_vec_3d& b);
+
+// --- Points and vectors within the resolutions of the current system ---
+
+inline bool is_zero(const HXL3_vec_3d& v) {
+  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  return dot(v, v) < resolution * resolution;
+}
+inline bool is_unit(const HXL3_vec_3d& v) {
+  return std::abs(length(v) - 1.0) < HXL3_current_g3_globals().angular_resolution;
+}
+inline bool coincident(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
+  return distance(a, b) < HXL3_current_g3_globals().linear_resolution;
+}
+// Whether a point lies in the ball that has the segment as its diameter.
+bool between(const HXL3_vec_3d& start, const HXL3_vec_3d& end, const HXL3_vec_3d& point);
+
+// --- Directions ---
+
+// The direction of a vector, however short; only a zero vector gets the z axis. Answers the length that the
+// vector had, and leaves the class of the direction.
+inline double normalise(const HXL3_vec_3d& v, HXL3_dir_3d& direction) {
+  const double size = length(v);
+  direction = {size == 0.0 ? HXL3_dir_3d::z_axis() : v / size, direction.class_id};
+  return size;
+}
+inline HXL3_dir_3d unit(const HXL3_vec_3d& v) {
+  HXL3_dir_3d direction;
+  normalise(v, direction);
+  return direction;
+}
+// The substitute where the vector is too short to tell its direction.
+inline HXL3_dir_3d unit_or(const HXL3_vec_3d& v, const HXL3_dir_3d& substitute) {
+  return is_zero(v) ? substitute : unit(v);
+}
+
+inline HXL3_dir_3d oriented(bool flip, const HXL3_dir_3d& d) { return flip ? -d : d; }
+inline bool same_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  return a.class_id > 0 && a.class_id == b.class_id;
+}
+bool related_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b);  // known to be perpendicular by their classes
+
+inline bool equal(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  const HXL3_vec_3d difference = a - b;
+  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  return dot(difference, difference) < resolution * resolution;
+}
+// In either sense.
+inline bool parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  return dot(a, b) > 0.0 ? equal(a, b) : equal(a, -b);
+}
+inline bool perpendicular(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  return std::abs(dot(a, b)) < HXL3_current_g3_globals().angular_resolution;
+}
+
+// The direction of a × b; answers the sine of the angle. Accurate for nearly parallel directions.
+double unit_normal(const HXL3_dir_3d& a, const HXL3_dir_3d& b, HXL3_dir_3d& normal);
+// The same, or any perpendicular of parallel directions.
+HXL3_dir_3d common_normal(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
+// Always the same one for the same direction.
+HXL3_dir_3d any_perpendicular(const HXL3_vec_3d& d);
+// Two directions that make a right-handed frame with d.
+void complete_frame(const HXL3_dir_3d& d, HXL3_dir_3d& e1, HXL3_dir_3d& e2);
+
+double HXL3_normalise_angle(double angle);  // into [0, 2π)

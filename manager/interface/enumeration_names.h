@@ -1,0 +1,79 @@
+#pragma once
+
+// HXL3_name_of: the name of an interface value, as the journal and the debug transmit file write it.
+//
+// The names are taken from the enumerators themselves: a function template over a value carries the value's
+// spelling in its signature. So there is no list to keep, and a new value has its name the moment it is
+// declared.
+
+#include <array>
+#include <bit>
+#include <cstddef>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+
+#include "interface/enumerations.h"
+
+namespace HXL3_enumeration_names {
+
+template <auto value>
+constexpr std::string_view signature() {
+#ifdef _MSC_VER
+  return __FUNCSIG__;
+#else
+  return __PRETTY_FUNCTION__;
+#endif
+}
+
+// A known name shows where the compiler writes the value, and what follows it.
+constexpr std::string_view known_name = "HXL3_POINT";
+constexpr std::size_t prefix = signature<HXL3_POINT>().find(known_name);
+constexpr std::size_t suffix = signature<HXL3_POINT>().size() - prefix - known_name.size();
+
+template <auto value>
+constexpr std::string_view spelling() {
+  constexpr std::string_view text = signature<value>();
+  return text.substr(prefix, text.size() - prefix - suffix);
+}
+
+template <auto value>
+constexpr auto terminated = [] {
+  std::array<char, spelling<value>().size() + 1> text{};
+  spelling<value>().copy(text.data(), text.size() - 1);
+  return text;
+}();
+
+// A number without an enumerator is spelled as a cast or a number.
+template <auto value>
+constexpr const char* name() {
+  return spelling<value>().starts_with("HXL3_") ? terminated<value>.data() : nullptr;
+}
+
+// Of the values 0 to HXL3_SYMMETRIC, the highest of any enumeration; of a mask, its bits.
+template <class Enumeration>
+constexpr auto names = []<std::size_t... number>(std::index_sequence<number...>) {
+  return std::array{name<static_cast<Enumeration>(number)>()...};
+}
+(std::make_index_sequence<HXL3_SYMMETRIC + 1>());
+
+template <>
+constexpr auto names<HXL3_bs_data_mask> = []<std::size_t... bit>(std::index_sequence<bit...>) {
+  return std::array{name<static_cast<HXL3_bs_data_mask>(1U << bit)>()...};
+}
+(std::make_index_sequence<12>());
+
+}  // namespace HXL3_enumeration_names
+
+// Null for a number without a name, and for a mask of several bits.
+template <class Enumeration>
+requires std::is_enum_v<Enumeration>
+constexpr const char* HXL3_name_of(Enumeration value) {
+  auto index = static_cast<std::uint32_t>(value);
+  if constexpr (std::is_same_v<Enumeration, HXL3_bs_data_mask>) {
+    if (!std::has_single_bit(index)) return nullptr;
+    index = static_cast<std::uint32_t>(std::countr_zero(index));
+  }
+  const auto& names = HXL3_enumeration_names::names<Enumeration>;
+  return index < names.size() ? names[index] : nullptr;
+}

@@ -1,0 +1,426 @@
+#include "interface/frustum.h"
+
+#include "foundation/transform_3d.h"
+#include "interface/application.h"
+#include "interface/journal.h"
+
+namespace {
+
+// The journal's name of a callback, and the callback.
+#define APPLICATION(callback) #callback, ::callback
+
+// No curve or surface has more discontinuities in a parameter; a larger number, or a negative one, is bad
+// data.
+constexpr int most_discontinuities = 1 << 20;
+
+using vector_output = HXL3_journal_vector_output;
+
+template <class Value>
+HXL3_journal_output<Value> output(Value* place) {
+  return {place};
+}
+
+// Arguments that the application writes are given as outputs.
+template <class Callback, class... Arguments>
+auto ask(const char* name, Callback* callback, const Arguments&... arguments) {
+  return HXL3_journalled(
+      name, nullptr, [&] { return callback(arguments...); }, arguments...);
+}
+
+// Three doubles, as points and directions cross to the application.
+struct triple {
+  double values[3] = {};
+
+  vector_output out() { return {values}; }
+  HXL3_vec_3d vector() const { return {values[0], values[1], values[2]}; }
+  HXL3_dir_3d direction() const { return unit(vector()); }
+};
+
+using read_triple = void(double*, void*);
+
+HXL3_vec_3d ask_point(const char* name, read_triple* callback, void* geometry) {
+  triple answer;
+  ask(name, callback, answer.out(), geometry);
+  return answer.vector();
+}
+
+HXL3_dir_3d ask_direction(const char* name, read_triple* callback, void* geometry) {
+  triple answer;
+  ask(name, callback, answer.out(), geometry);
+  return answer.direction();
+}
+
+using read_limits = HXL3_parametric_type(double*, double*, void*);
+
+HXL3_parameter_range ask_limits(const char* name, read_limits* callback, void* geometry) {
+  HXL3_parameter_range range;
+  range.periodic =
+      ask(name, callback, output(&range.low), output(&range.high), geometry) == HXL3_PARAMETRIC_PERIODIC;
+  return range;
+}
+
+// Evaluates a curve; `where` are the arguments behind the outputs.
+template <class Callback, class... Where>
+HXL3_curve_evaluation ask_curve(const char* name, Callback* callback, const Where&... where) {
+  triple point, first, second;
+  ask(name, callback, point.out(), first.out(), second.out(), where...);
+  return {point.vector(), first.vector(), second.vector()};
+}
+
+template <class Callback, class... Where>
+HXL3_surface_evaluation ask_surface(const char* name, Callback* callback, const Where&... where) {
+  triple point, u, v, uu, uv, vv;
+  ask(name, callback, point.out(), u.out(), v.out(), uu.out(), uv.out(), vv.out(), where...);
+  return {point.vector(), u.vector(), v.vector(), uu.vector(), uv.vector(), vv.vector()};
+}
+
+bool is_usable_count(int count) { return count > 0 && count <= most_discontinuities; }
+
+// The journal shows an array that the application fills as the others: first the place, then the values.
+auto array_output(std::vector<double>& values) {
+  return [&values](HXL3_journal_call& call) {
+    if (call.is_returning() && !values.empty()) {
+      call << HXL3_journal_array{values.data(), static_cast<int>(values.size())};
+    } else {
+      call << static_cast<const void*>(values.empty() ? nullptr : values.data());
+    }
+  };
+}
+
+}  // namespace
+
+namespace HXL3_frustum {
+
+HXL3_g_node_type HXL3_g_identify(void* geometry) {
+  switch (ask(APPLICATION(HXL3_g_identify), geometry)) {
+    case HXL3_POINT:
+      return HXL3_g_node_type::point;
+    case HXL3_LINE:
+      return HXL3_g_node_type::line;
+    case HXL3_CIRCLE:
+      return HXL3_g_node_type::circle;
+    case HXL3_PLANE:
+      return HXL3_g_node_type::plane;
+    case HXL3_CYLINDER:
+      return HXL3_g_node_type::cylinder;
+    case HXL3_SPHERE:
+      return HXL3_g_node_type::sphere;
+    case HXL3_SWEEP_SURFACE:
+      return HXL3_g_node_type::sweep_surface;
+    case HXL3_PARAMETRIC_SURFACE:
+      return HXL3_g_node_type::parametric_surface;
+    case HXL3_PARAMETRIC_CURVE:
+      return HXL3_g_node_type::parametric_curve;
+    case HXL3_SPLINE_CURVE:
+      return HXL3_g_node_type::spline_curve;
+    case HXL3_SET:
+      return HXL3_g_node_type::set;
+    case HXL3_TORUS:
+      return HXL3_g_node_type::torus;
+    case HXL3_CONE:
+      return HXL3_g_node_type::cone;
+    case HXL3_ELLIPSE:
+      return HXL3_g_node_type::ellipse;
+  }
+  return HXL3_g_node_type::point;  // applications rely on this for types that are unknown here
+}
+
+HXL3_vec_3d HXL3_point_point(void* geometry) { return ask_point(APPLICATION(HXL3_point_point), geometry); }
+HXL3_vec_3d HXL3_line_point(void* geometry) { return ask_point(APPLICATION(HXL3_line_point), geometry); }
+HXL3_dir_3d HXL3_line_direction(void* geometry) {
+  return ask_direction(APPLICATION(HXL3_line_direction), geometry);
+}
+HXL3_vec_3d HXL3_circle_center(void* geometry) {
+  return ask_point(APPLICATION(HXL3_circle_center), geometry);
+}
+HXL3_dir_3d HXL3_circle_axis(void* geometry) {
+  return ask_direction(APPLICATION(HXL3_circle_axis), geometry);
+}
+double HXL3_circle_radius(void* geometry) { return ask(APPLICATION(HXL3_circle_radius), geometry); }
+HXL3_vec_3d HXL3_plane_point(void* geometry) { return ask_point(APPLICATION(HXL3_plane_point), geometry); }
+HXL3_dir_3d HXL3_plane_normal(void* geometry) {
+  return ask_direction(APPLICATION(HXL3_plane_normal), geometry);
+}
+HXL3_vec_3d HXL3_cylinder_center(void* geometry) {
+  return ask_point(APPLICATION(HXL3_cylinder_center), geometry);
+}
+HXL3_dir_3d HXL3_cylinder_axis(void* geometry) {
+  return ask_direction(APPLICATION(HXL3_cylinder_axis), geometry);
+}
+double HXL3_cylinder_radius(void* geometry) { return ask(APPLICATION(HXL3_cylinder_radius), geometry); }
+HXL3_vec_3d HXL3_sphere_center(void* geometry) {
+  return ask_point(APPLICATION(HXL3_sphere_center), geometry);
+}
+double HXL3_sphere_radius(void* geometry) { return ask(APPLICATION(HXL3_sphere_radius), geometry); }
+
+cone HXL3_cone_data(void* geometry) {
+  triple point, axis;
+  cone answer;
+  ask(APPLICATION(HXL3_cone_data), geometry, point.out(), axis.out(), output(&answer.radius),
+      output(&answer.sin_alpha), output(&answer.cos_alpha));
+  answer.point = point.vector();
+  answer.axis = axis.direction();
+  return answer;
+}
+
+torus HXL3_torus_data(void* geometry) {
+  triple centre, axis;
+  torus answer;
+  HXL3_torus_type type{};
+  ask(APPLICATION(HXL3_torus_data), geometry, centre.out(), axis.out(), output(&answer.major_radius),
+      output(&answer.minor_radius), output(&type));
+  answer.centre = centre.vector();
+  answer.axis = axis.direction();
+  return answer;
+}
+
+ellipse HXL3_ellipse_data(void* geometry) {
+  triple centre, axis, major_axis;
+  ellipse answer;
+  ask(APPLICATION(HXL3_ellipse_data), geometry, centre.out(), axis.out(), major_axis.out(),
+      output(&answer.major_radius), output(&answer.minor_radius));
+  answer.centre = centre.vector();
+  answer.axis = axis.direction();
+  answer.major_axis = major_axis.direction();
+  return answer;
+}
+
+HXL3_dof HXL3_dof_of_set(void* set) { return ask(APPLICATION(HXL3_dof_of_set), set); }
+
+void HXL3_transform(const HXL3_transform_3d& transform, void* geometry) {
+  double rows[4][4];
+  transform.to_4x4(rows);
+  const double(*const matrix)[4] = rows;
+  ask(APPLICATION(HXL3_transform), matrix, geometry);
+}
+
+void HXL3_set_radius(double radius, void* geometry) { ask(APPLICATION(HXL3_set_radius), radius, geometry); }
+
+// --- Curves, sweeps and surfaces ---
+
+HXL3_parameter_range HXL3_parametric_curve_limits(void* geometry) {
+  return ask_limits(APPLICATION(HXL3_parametric_curve_limits), geometry);
+}
+
+HXL3_curve_evaluation HXL3_parametric_curve_evaluator(void* geometry, double t) {
+  return ask_curve(APPLICATION(HXL3_parametric_curve_evaluator), geometry, t);
+}
+
+std::vector<double> HXL3_pcurve_discon_values(void* geometry) {
+  const int count = ask(APPLICATION(HXL3_pcurve_n_discons), geometry);
+  if (!is_usable_count(count)) return {};
+  std::vector<double> values(static_cast<std::size_t>(count));
+  HXL3_journalled(
+      "HXL3_pcurve_discon_values", nullptr, [&] { ::HXL3_pcurve_discon_values(geometry, values.data()); },
+      geometry, count, array_output(values));
+  return values;
+}
+
+HXL3_curve_evaluation HXL3_pcurve_discon_data(void* geometry, int index, double t,
+                                              HXL3_discontinuity_side side) {
+  return ask_curve(APPLICATION(HXL3_pcurve_discon_data), geometry, index + 1, t, side);
+}
+
+HXL3_parameter_range HXL3_sweep_limits(void* geometry) {
+  return ask_limits(APPLICATION(HXL3_sweep_limits), geometry);
+}
+
+HXL3_curve_evaluation HXL3_sweep_evaluator(void* geometry, double t) {
+  return ask_curve(APPLICATION(HXL3_sweep_evaluator), geometry, t);
+}
+
+std::vector<double> HXL3_sweep_discon_values(void* geometry) {
+  const int count = ask(APPLICATION(HXL3_sweep_n_discons), geometry);
+  if (!is_usable_count(count)) return {};
+  std::vector<double> values(static_cast<std::size_t>(count));
+  HXL3_journalled(
+      "HXL3_sweep_discon_values", nullptr, [&] { ::HXL3_sweep_discon_values(geometry, values.data()); },
+      geometry, array_output(values));
+  return values;
+}
+
+HXL3_curve_evaluation HXL3_sweep_discon_data(void* geometry, int index, double t,
+                                             HXL3_discontinuity_side side) {
+  return ask_curve(APPLICATION(HXL3_sweep_discon_data), geometry, index + 1, t, side);
+}
+
+HXL3_dir_3d HXL3_sweep_direction(void* geometry) {
+  return ask_direction(APPLICATION(HXL3_sweep_direction), geometry);
+}
+
+void HXL3_parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v, void* geometry) {
+  HXL3_parametric_type type_u{}, type_v{};
+  ask(APPLICATION(HXL3_parametric_surface_limits), output(&type_u), output(&u.low), output(&u.high),
+      output(&type_v), output(&v.low), output(&v.high), geometry);
+  u.periodic = type_u == HXL3_PARAMETRIC_PERIODIC;
+  v.periodic = type_v == HXL3_PARAMETRIC_PERIODIC;
+}
+
+HXL3_surface_evaluation HXL3_parametric_surface_evaluator(void* geometry, double u, double v) {
+  return ask_surface(APPLICATION(HXL3_parametric_surface_evaluator), geometry, u, v);
+}
+
+surface_discontinuities HXL3_psurf_discon_values(void* geometry) {
+  int n_u = 0;
+  int n_v = 0;
+  ask(APPLICATION(HXL3_psurf_n_discons), geometry, output(&n_u), output(&n_v));
+  surface_discontinuities values;
+  if (is_usable_count(n_u)) values.u.resize(static_cast<std::size_t>(n_u));
+  if (is_usable_count(n_v)) values.v.resize(static_cast<std::size_t>(n_v));
+  if (values.u.empty() && values.v.empty()) return values;
+  const auto place = [](std::vector<double>& list) { return list.empty() ? nullptr : list.data(); };
+  HXL3_journalled(
+      "HXL3_psurf_discon_values", nullptr,
+      [&] { ::HXL3_psurf_discon_values(geometry, place(values.u), place(values.v)); }, geometry,
+      array_output(values.u), array_output(values.v));
+  return values;
+}
+
+HXL3_surface_evaluation HXL3_psurf_discon_data(void* geometry, int index_u, int index_v, double u, double v,
+                                               HXL3_discontinuity_side side_u,
+                                               HXL3_discontinuity_side side_v) {
+  return ask_surface(APPLICATION(HXL3_psurf_discon_data), geometry, index_u + 1, index_v + 1, u, v, side_u,
+                     side_v);
+}
+
+void HXL3_parametric_regenerate(void* geometry) { ask(APPLICATION(HXL3_parametric_regenerate), geometry); }
+void HXL3_spline_changed(void* geometry) { ask(APPLICATION(HXL3_spline_changed), geometry); }
+
+// --- Dimensions ---
+
+HXL3_d_type HXL3_dimension_type(void* dimension) { return ask(APPLICATION(HXL3_dimension_type), dimension); }
+double HXL3_dimension_value(void* dimension) { return ask(APPLICATION(HXL3_dimension_value), dimension); }
+HXL3_g_node* HXL3_angle_axis(void* dimension) {
+  return static_cast<HXL3_g_node*>(ask(APPLICATION(HXL3_angle_axis), dimension));
+}
+HXL3_alignment HXL3_dimension_align(void* dimension) {
+  return ask(APPLICATION(HXL3_dimension_align), dimension);
+}
+HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry) {
+  return ask(APPLICATION(HXL3_dimension_half_space), dimension, geometry);
+}
+HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension) {
+  return ask(APPLICATION(HXL3_dimension_surface_orientation), dimension);
+}
+HXL3_d_rigidity HXL3_dimension_rigid(void* dimension) {
+  return ask(APPLICATION(HXL3_dimension_rigid), dimension);
+}
+
+HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void* geometry) {
+  triple answer;
+  HXL3_help_points where{};
+  const auto write_point = [&](HXL3_journal_call& call) {
+    const bool is_written = !call.is_returning() || where == HXL3_DIM_TO_HELP_POINT;
+    if (is_written) {
+      call << answer.out();
+    } else if (HXL3_name_of(where) != nullptr) {
+      call << static_cast<const void*>(answer.values);
+    }
+  };
+  HXL3_journalled(
+      "HXL3_dimension_point", nullptr,
+      [&] { return where = ::HXL3_dimension_point(answer.values, dimension, geometry); }, write_point,
+      dimension, geometry);
+  if (where == HXL3_DIM_TO_HELP_POINT) point = answer.vector();
+  return where;
+}
+
+double HXL3_dimension_parameter(void* dimension, void* geometry) {
+  return ask(APPLICATION(HXL3_dimension_parameter), dimension, geometry);
+}
+void HXL3_dimension_parameters(double& u, double& v, void* dimension, void* geometry) {
+  ask(APPLICATION(HXL3_dimension_parameters), output(&u), output(&v), dimension, geometry);
+}
+void HXL3_dimension_point_update(const HXL3_vec_3d& point, void* dimension, void* geometry) {
+  const double values[3] = {point.x, point.y, point.z};
+  ask(APPLICATION(HXL3_dimension_point_update), HXL3_journal_vector{values}, dimension, geometry);
+}
+void HXL3_dimension_parameter_update(double t, void* dimension, void* geometry) {
+  ask(APPLICATION(HXL3_dimension_parameter_update), t, dimension, geometry);
+}
+void HXL3_dimension_parameters_update(double u, double v, void* dimension, void* geometry) {
+  ask(APPLICATION(HXL3_dimension_parameters_update), u, v, dimension, geometry);
+}
+
+// --- Variables and equations ---
+
+double HXL3_variable_start_value(void* variable) {
+  return ask(APPLICATION(HXL3_variable_start_value), variable);
+}
+void HXL3_variable_new_value(double value, void* variable) {
+  ask(APPLICATION(HXL3_variable_new_value), value, variable);
+}
+HXL3_e_type HXL3_equation_type(void* equation) { return ask(APPLICATION(HXL3_equation_type), equation); }
+double HXL3_equation_constant_value(void* equation) {
+  return ask(APPLICATION(HXL3_equation_constant_value), equation);
+}
+double HXL3_equation_coefficient_value(void* equation, void* variable, void* term) {
+  return ask(APPLICATION(HXL3_equation_coefficient_value), equation, variable, term);
+}
+
+namespace {
+
+// A number that only counts, and is only shown, when the application could compute it.
+auto number_if_ok(double& number, const HXL3_equation_status& status) {
+  return [&](HXL3_journal_call& call) {
+    if (status == HXL3_EQUATION_OK) {
+      call << output(&number);
+    } else {
+      call << static_cast<const void*>(&number);
+    }
+  };
+}
+
+}  // namespace
+
+HXL3_equation_status HXL3_equation_residual(void* equation, double& residual) {
+  HXL3_equation_status status{};
+  return HXL3_journalled(
+      "HXL3_equation_residual", nullptr,
+      [&] { return status = ::HXL3_equation_residual(equation, &residual); }, equation,
+      number_if_ok(residual, status));
+}
+
+HXL3_equation_status HXL3_equation_derivative_value(void* equation, void* variable, void* term,
+                                                    double& derivative) {
+  HXL3_equation_status status{};
+  return HXL3_journalled(
+      "HXL3_equation_derivative_value", nullptr,
+      [&] { return status = ::HXL3_equation_derivative_value(equation, variable, term, &derivative); },
+      equation, variable, term, number_if_ok(derivative, status));
+}
+
+// --- Statuses ---
+
+void HXL3_g_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* geometry) {
+  ask(APPLICATION(HXL3_g_status), previous, current, geometry);
+}
+void HXL3_new_underdefined_status(int previous, int current, void* geometry) {
+  ask(APPLICATION(HXL3_new_underdefined_status), previous, current, geometry);
+}
+void HXL3_d_status(HXL3_d_node_status previous, HXL3_d_node_status current, void* dimension) {
+  ask(APPLICATION(HXL3_d_status), previous, current, dimension);
+}
+void HXL3_v_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* variable) {
+  ask(APPLICATION(HXL3_v_status), previous, current, variable);
+}
+void HXL3_p_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* parameter) {
+  ask(APPLICATION(HXL3_p_status), previous, current, parameter);
+}
+void HXL3_e_status(HXL3_d_node_status previous, HXL3_d_node_status current, void* equation) {
+  ask(APPLICATION(HXL3_e_status), previous, current, equation);
+}
+void HXL3_erased_node(HXL3_node_type type, void* node, void* application_pointer) {
+  ask(APPLICATION(HXL3_erased_node), type, node, application_pointer);
+}
+
+void HXL3_minimum_d_status(HXL3_min_d_status previous, HXL3_min_d_status current, void* dimension) {
+  HXL3_journalled(
+      "HXL3_minimum_d_status", nullptr, [] {}, previous, current, dimension);
+}
+double HXL3_minimum_d_node_priority(void* dimension) {
+  return HXL3_journalled(
+      "HXL3_minimum_d_node_priority", nullptr, [] { return 0.0; }, dimension);
+}
+
+}  // namespace HXL3_frustum

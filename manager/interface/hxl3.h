@@ -1,0 +1,236 @@
+#pragma once
+
+// The manager's interface: functions on a dimension system, which the application fills with its geometry
+// and constraints, evaluates and asks for the results. What the manager needs to know about the objects
+// behind the application pointers it asks through the callbacks of application.h.
+//
+// A refused object is answered by a null handle. Handles must belong to the system and be alive; a null one
+// is ignored. One thread at a time; a callback may call functions of another system.
+
+#include "interface/enumerations.h"
+
+// --- Life and settings of a system ---
+
+HXL3_dimension_system* HXL3_new_dimension_system2(void* application, double linear_resolution,
+                                                  double model_size);
+void HXL3_delete_dimension_system(HXL3_dimension_system* system);
+
+// Lengths below the linear resolution are equal; unusable values fall back on 1e-8 in a model of size 1000.
+void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution, double model_size);
+void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size);
+void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option);
+void HXL3_set_p3_mode(HXL3_dimension_system* system,
+                      bool on);  // holds all geometry outside rigid sets in place
+
+bool HXL3_journal2(HXL3_dimension_system* system, const char* path);  // switches the journal on, or off again
+bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int samples);
+
+// --- Building the model ---
+
+HXL3_g_node* HXL3_add_g(HXL3_dimension_system* system, void* geometry);  // not for splines
+HXL3_d_node* HXL3_add_d(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
+                        HXL3_g_node* second);
+HXL3_d_node* HXL3_add_d3(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
+                         HXL3_g_node* second,
+                         HXL3_g_node* plane);  // symmetric about the plane
+HXL3_d_node* HXL3_add_dp(HXL3_dimension_system* system, void* dimension, HXL3_p_node* first,
+                         HXL3_p_node* second);
+HXL3_r_node* HXL3_add_r(HXL3_dimension_system* system, void* dimension, HXL3_g_node* geometry);
+HXL3_variable_g_node* HXL3_add_v(HXL3_dimension_system* system, void* variable);
+HXL3_variable_g_node* HXL3_add_vd(HXL3_dimension_system* system, void* variable, HXL3_d_node* dimension);
+HXL3_variable_g_node* HXL3_add_vr(HXL3_dimension_system* system, void* variable, HXL3_r_node* radius);
+HXL3_e_node* HXL3_add_e(HXL3_dimension_system* system, void* equation);
+HXL3_e_node* HXL3_add_e_const(HXL3_dimension_system* system, void* equation, double constant);
+HXL3_p_node* HXL3_parameter_node(HXL3_dimension_system* system, void* parameter, HXL3_g_node* geometry,
+                                 HXL3_d_node* dimension);
+
+// Adding a variable to an equation a second time takes its term out again, and answers false.
+bool HXL3_add_v_to_e(HXL3_dimension_system* system, void* term, HXL3_e_node* equation,
+                     HXL3_variable_g_node* variable);
+bool HXL3_add_v_to_e_value(HXL3_dimension_system* system, double coefficient, HXL3_e_node* equation,
+                           HXL3_variable_g_node* variable);
+
+void HXL3_fix(HXL3_dimension_system* system, HXL3_g_node* geometry);  // or frees what is fixed
+void HXL3_fix_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
+bool HXL3_move_to_set(HXL3_dimension_system* system, HXL3_g_node* geometry,
+                      HXL3_g_node* set);  // null: out of its set
+
+// What depends on an erased node goes with it; the application hears of each through HXL3_erased_node.
+void HXL3_erase_g(HXL3_dimension_system* system, HXL3_g_node* geometry);
+void HXL3_erase_d(HXL3_dimension_system* system, HXL3_d_node* dimension);
+void HXL3_erase_r(HXL3_dimension_system* system, HXL3_r_node* radius);
+void HXL3_erase_v(HXL3_dimension_system* system, HXL3_variable_g_node* variable);
+void HXL3_erase_e(HXL3_dimension_system* system, HXL3_e_node* equation);
+void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
+
+// --- Evaluation; the results go to the application's callbacks during the call ---
+
+// Matrices are four rows of four. The forms with a list also consider what the listed geometry refers to.
+
+void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
+void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
+HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);
+HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
+                                 HXL3_evaluate_mode mode);
+void HXL3_reset(HXL3_dimension_system* system);
+void HXL3_undo_evaluation(HXL3_dimension_system* system, HXL3_undo_mode mode);
+
+// Moves each geometry by its matrix, when it has one, and adds the value to its radius, then evaluates.
+HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
+                                            const double (*const* transforms)[4], const double* values,
+                                            HXL3_move_eval_mode mode);
+
+HXL3_solve_type HXL3_dynamic_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
+                                      const double (*transform)[4], HXL3_drag_result* result,
+                                      HXL3_drag_transformation transformation, HXL3_drag_mode mode,
+                                      HXL3_drag_option option);
+HXL3_solve_type HXL3_dynamic_evaluate_ray(HXL3_dimension_system* system, HXL3_g_node* geometry,
+                                          const double* point, const double* direction,
+                                          HXL3_drag_result* result, HXL3_drag_mode mode,
+                                          HXL3_drag_option option);
+HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
+                                           const double* point, const double* direction,
+                                           HXL3_drag_result* result, HXL3_drag_mode mode,
+                                           HXL3_drag_option option);
+
+// Older forms, without undo.
+HXL3_solve_type HXL3_old_re_evaluate(HXL3_dimension_system* system, bool full);
+HXL3_solve_type HXL3_old_transform_and_evaluate(HXL3_dimension_system* system, int n,
+                                                HXL3_g_node* const* list, const double (*transform)[4],
+                                                HXL3_drag_mode mode, HXL3_drag_result* result,
+                                                HXL3_drag_transformation transformation);
+HXL3_solve_type HXL3_old_transform_and_evaluate_ray(HXL3_dimension_system* system, HXL3_g_node* geometry,
+                                                    const double* point, const double* direction,
+                                                    HXL3_drag_mode mode, HXL3_drag_result* result);
+
+// --- What the last evaluation has found ---
+
+HXL3_g_node_status HXL3_status_g(HXL3_dimension_system* system, HXL3_g_node* geometry);
+HXL3_g_node_status HXL3_status_v(HXL3_dimension_system* system, HXL3_variable_g_node* variable);
+HXL3_g_node_status HXL3_status_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
+HXL3_d_node_status HXL3_status_d(HXL3_dimension_system* system, HXL3_d_node* dimension);
+HXL3_d_node_status HXL3_status_r(HXL3_dimension_system* system, HXL3_r_node* radius);
+HXL3_d_node_status HXL3_status_e(HXL3_dimension_system* system, HXL3_e_node* equation);
+int HXL3_underdefined_status_g(HXL3_dimension_system* system, HXL3_g_node* geometry);
+// The freedoms of all geometry, those of them that the constraints take, and those of the model as one rigid
+// body.
+// The freedoms of all geometry, those of them that the constraints take, and those of the model as one body.
+HXL3_consbal_status HXL3_constraint_balance(HXL3_dimension_system* system, int* freedoms, int* constrained,
+                                            int* rigid_freedoms);
+
+// One vector that describes a freedom, and the kind of that freedom.
+struct HXL3_freedom {
+  HXL3_dof_status kind = HXL3_DOF_NOT_USED;
+  double vector[3] = {};
+};
+
+// How a rigid set can still move. A rotation has a point on its axis and a direction; a translation has a
+// direction, or the normal of the plane in which it is free.
+struct HXL3_freedoms {
+  int finite_rotations = 0;
+  int instantaneous_rotations = 0;
+  int finite_translations = 0;
+  int instantaneous_translations = 0;
+  HXL3_freedom rotation_point_1;
+  HXL3_freedom rotation_axis_1;
+  HXL3_freedom rotation_point_2;
+  HXL3_freedom rotation_axis_2;
+  HXL3_freedom translation_1;
+  HXL3_freedom translation_2;
+};
+HXL3_dof_result_status HXL3_underdefined_dof(HXL3_dimension_system* system, HXL3_g_node* set,
+                                             HXL3_freedoms* freedoms);
+
+// Bit 1 of the answer: the geometry moved; bit 2: its radius changed.
+int HXL3_enquire_transform2(HXL3_dimension_system* system, HXL3_g_node* geometry, double (*transform)[4],
+                            double* radius_change);
+double HXL3_enquire_value(HXL3_dimension_system* system, HXL3_variable_g_node* variable);
+
+// Where a dimension ends on one of its geometries.
+void HXL3_enquire_help_point(HXL3_dimension_system* system, HXL3_g_node* geometry, HXL3_d_node* dimension,
+                             double* point);
+double HXL3_enquire_help_parameter(HXL3_dimension_system* system, HXL3_g_node* geometry,
+                                   HXL3_d_node* dimension);
+void HXL3_enquire_help_parameters(HXL3_dimension_system* system, HXL3_g_node* geometry,
+                                  HXL3_d_node* dimension, double* u, double* v);
+
+// Into how many places the constraints allow the node to be put, and in which it is. A change moves it to
+// the next one at the next evaluation.
+HXL3_chirality_status HXL3_enquire_chirality(HXL3_dimension_system* system, HXL3_g_node* node,
+                                             int* n_placements, int* placement);
+HXL3_chirality_status HXL3_change_chirality(HXL3_dimension_system* system, HXL3_g_node* node,
+                                            int* n_placements, int* placement);
+
+// Whether this dimension could be added between the two.
+HXL3_check_result HXL3_check(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
+                             HXL3_g_node* second);
+
+// --- Lists and relations of the nodes that the application has added ---
+
+// Every function with a capacity answers the number of all nodes, and writes no more than fit. The array of
+// nodes and that of their application pointers may be null.
+
+int HXL3_list_g_nodes(HXL3_dimension_system* system, int capacity, HXL3_g_node** nodes, void** pointers);
+int HXL3_list_d_nodes(HXL3_dimension_system* system, int capacity, HXL3_d_node** nodes, void** pointers);
+int HXL3_list_r_nodes(HXL3_dimension_system* system, int capacity, HXL3_r_node** nodes, void** pointers);
+int HXL3_list_v_nodes(HXL3_dimension_system* system, int capacity, HXL3_variable_g_node** nodes,
+                      void** pointers);
+int HXL3_list_e_nodes(HXL3_dimension_system* system, int capacity, HXL3_e_node** nodes, void** pointers);
+int HXL3_list_p_nodes(HXL3_dimension_system* system, int capacity, HXL3_p_node** nodes, void** pointers);
+
+void* HXL3_application_pointer(HXL3_dimension_system* system, HXL3_g_node* node);
+void* HXL3_application_pointer(HXL3_dimension_system* system, HXL3_d_node* node);
+void* HXL3_application_pointer(HXL3_dimension_system* system, HXL3_r_node* node);
+void* HXL3_application_pointer(HXL3_dimension_system* system, HXL3_variable_g_node* node);
+void* HXL3_application_pointer(HXL3_dimension_system* system, HXL3_e_node* node);
+void* HXL3_application_p_pointer(HXL3_dimension_system* system, HXL3_p_node* node);
+
+// g geometry, s its rigid set, d dimension, r radius, v variable, e equation, p parameter.
+int HXL3_get_r_of_g(HXL3_dimension_system* system, HXL3_g_node* g, int capacity, HXL3_r_node** nodes,
+                    void** pointers);
+int HXL3_get_d_of_g(HXL3_dimension_system* system, HXL3_g_node* g, int capacity, HXL3_d_node** nodes,
+                    void** pointers);
+int HXL3_get_g_of_g(HXL3_dimension_system* system, HXL3_g_node* g, int capacity, HXL3_g_node** nodes,
+                    void** pointers);
+int HXL3_get_p_of_g(HXL3_dimension_system* system, HXL3_g_node* g, int capacity, HXL3_p_node** nodes,
+                    void** pointers);
+int HXL3_get_g_of_d(HXL3_dimension_system* system, HXL3_d_node* d, int capacity, HXL3_g_node** nodes,
+                    void** pointers);
+int HXL3_get_p_of_d(HXL3_dimension_system* system, HXL3_d_node* d, int capacity, HXL3_p_node** nodes,
+                    void** pointers);
+int HXL3_get_d_of_p(HXL3_dimension_system* system, HXL3_p_node* p, int capacity, HXL3_d_node** nodes,
+                    void** pointers);
+int HXL3_get_e_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, int capacity, HXL3_e_node** nodes,
+                    void** pointers);
+int HXL3_get_v_of_e(HXL3_dimension_system* system, HXL3_e_node* e, int capacity, HXL3_variable_g_node** nodes,
+                    void** pointers);
+
+// There is at most one: answers whether there is.
+bool HXL3_get_s_of_g(HXL3_dimension_system* system, HXL3_g_node* g, HXL3_g_node** node, void** pointer);
+bool HXL3_get_g_of_r(HXL3_dimension_system* system, HXL3_r_node* r, HXL3_g_node** node, void** pointer);
+bool HXL3_get_v_of_r(HXL3_dimension_system* system, HXL3_r_node* r, HXL3_variable_g_node** node,
+                     void** pointer);
+bool HXL3_get_v_of_d(HXL3_dimension_system* system, HXL3_d_node* d, HXL3_variable_g_node** node,
+                     void** pointer);
+bool HXL3_get_g_of_p(HXL3_dimension_system* system, HXL3_p_node* p, HXL3_g_node** node, void** pointer);
+bool HXL3_get_r_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, HXL3_r_node** node,
+                     void** pointer);
+bool HXL3_get_d_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, HXL3_d_node** node,
+                     void** pointer);
+
+// --- Spline curves, which the manager holds itself ---
+
+HXL3_g_node* HXL3_add_spline_g(HXL3_dimension_system* system, void* geometry, const HXL3_bs_data* data,
+                               HXL3_bs_status* status);
+HXL3_bs_status HXL3_update_spline(HXL3_dimension_system* system, HXL3_g_node* spline,
+                                  const HXL3_bs_data* data);
+HXL3_bs_status HXL3_enquire_spline(HXL3_dimension_system* system, HXL3_g_node* spline, HXL3_bs_data* data);
+HXL3_bs_status HXL3_transform_spline(HXL3_dimension_system* system, HXL3_g_node* spline,
+                                     const double (*transform)[4]);
+HXL3_bs_status HXL3_spline_parameter_limits(HXL3_dimension_system* system, HXL3_g_node* spline, double* high,
+                                            double* low);  // in this order
+HXL3_bs_status HXL3_spline_evaluator(HXL3_dimension_system* system, HXL3_g_node* spline, double t,
+                                     int n_derivatives, HXL3_discontinuity_side side, double* values);
+// Where the curve is less than `continuity` times continuously differentiable.
+HXL3_bs_status HXL3_spline_discontinuities(HXL3_dimension_system* system, HXL3_g_node* spline, int continuity,
+                                           int* count, double* values);

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "model/geometry.h"
+
+// Stands for another geometry, as the source of that has it, and moves on its own. So one object of the
+// application can be in a graph several times, and a motion can be tried without touching it.
+//
+// The geometry that it stands for, its master, is never a copy itself and outlives its copies.
+class HXL3_copy_geometry : public HXL3_geometry {
+ public:
+  explicit HXL3_copy_geometry(HXL3_geometry& source);  // starts where the source now stands
+  void copy_class_data(HXL3_geometry& source) override { master_ = source.master(); }
+  void update_cache() override { master_->update_cache(); }
+
+  const HXL3_geometry_data& source_data() const override { return master_->source_data(); }
+  HXL3_curve_evaluation source_curve(double t, HXL3_discontinuity_side side) const override;
+  HXL3_surface_evaluation source_surface(double u, double v, HXL3_discontinuity_side side_u,
+                                         HXL3_discontinuity_side side_v) const override;
+  HXL3_surface_parameters source_parameters(const HXL3_vec_3d& point) const override;
+
+  HXL3_parameter_range parameter_limits() const override { return master_->parameter_limits(); }
+  void parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const override;
+  const HXL3_parameter_interval* discontinuity_record() const override {
+    return master_->discontinuity_record();
+  }
+  const HXL3_parameter_interval* discontinuity_record_u() const override {
+    return master_->discontinuity_record_u();
+  }
+  const HXL3_parameter_interval* discontinuity_record_v() const override {
+    return master_->discontinuity_record_v();
+  }
+  double curve_step_to_discontinuity(double t, double step, HXL3_discontinuity_side side) const override;
+  double surface_step_to_discontinuity(double u, double v, double du, double dv,
+                                       HXL3_discontinuity_side side_u,
+                                       HXL3_discontinuity_side side_v) const override;
+
+  bool is_periodic() const override { return master_->is_periodic(); }
+  bool is_rational() const override { return master_->is_rational(); }
+  int spline_order() const override { return master_->spline_order(); }
+  int spline_count() const override { return master_->spline_count(); }
+  HXL3_vec_3d control_point(int index, bool transformed) const override;
+  double control_point_weight(int index) const override { return master_->control_point_weight(index); }
+  double knot_value(int index) const override { return master_->knot_value(index); }
+  void set_control_point(int index, const HXL3_vec_3d& point) override {
+    master_->set_control_point(index, point);
+  }
+};

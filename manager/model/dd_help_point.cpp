@@ -1,0 +1,179 @@
+#include "model/dd_help_point.h"
+
+#include "model/geometry.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+bool stores_point(const HXL3_geometry& g) {
+  switch (g.declared_kind()) {
+    case kind::point:
+    case kind::line:
+    case kind::plane:
+    case kind::cylinder:
+    case kind::sphere:
+    case kind::sweep_surface: return true;
+    default: return false;
+  }
+}
+
+// An odd fraction of the range, so that the step doesn't lead from one special place to another.
+double nudged(double t, const HXL3_parameter_range& range, double scale) {
+  const double step =
+      1.23456789 * std::sqrt(HXL3_current_g3_globals().angular_resolution) * range.length() * scale;
+  const auto fits = [&range](double x) { return range.periodic || (range.low <= x && x <= range.high); };
+  if (fits(t + step)) return t + step;
+  return fits(t - step) ? t - step : (range.low + range.high) / 2.0;
+}
+
+HXL3_surface_parameters normalised(const HXL3_geometry& surface, double u, double v) {
+  HXL3_parameter_range range_u, range_v;
+  surface.parametric_surface_limits(range_u, range_v);
+  return {HXL3_clamp_or_wrap_parameter(range_u, u), HXL3_clamp_or_wrap_parameter(range_v, v)};
+}
+
+}  // namespace
+
+std::optional<HXL3_dd_help_point> HXL3_make_dd_help_point(const HXL3_geometry& geometry) {
+  const HXL3_help_point place(geometry);
+  if (!place.has_vector() && !place.has_parameter() && !place.has_uv()) return std::nullopt;
+  return HXL3_dd_help_point(geometry);
+}
+
+bool HXL3_dd_help_point::has_parameter() const {
+  switch (geometry_->declared_kind()) {
+    case kind::ellipse:
+    case kind::parametric_curve:
+    case kind::spline_curve:
+    case kind::sweep_surface: return true;
+    default: return false;
+  }
+}
+
+bool HXL3_dd_help_point::has_uv() const {
+  switch (geometry_->declared_kind()) {
+    case kind::torus:
+    case kind::cone:
+    case kind::parametric_surface: return true;
+    default: return false;
+  }
+}
+
+bool HXL3_dd_help_point::is_told_by_parameters() const {
+  switch (geometry_->declared_kind()) {
+    case kind::parametric_curve:
+    case kind::spline_curve:
+    case kind::sweep_surface:
+    case kind::parametric_surface: return true;
+    default: return false;
+  }
+}
+
+bool HXL3_dd_help_point::is_told_by_point() const {
+  return !is_told_by_parameters() || geometry_->declared_kind() == kind::sweep_surface;
+}
+
+bool HXL3_dd_help_point::is_fixed() const {
+  if (stores_point(*geometry_) && !has_parameter()) return false;
+  return (fixed_1 || held_1) && (!has_uv() || fixed_2 || held_2);
+}
+
+// --- Reading ---
+
+HXL3_vec_3d HXL3_dd_help_point::position_of(const HXL3_stored_place& place) const {
+  if (stores_point(*geometry_)) return place.point;
+  if (has_uv()) return geometry_->evaluate_surface(place.u, place.v).point;
+  return geometry_->evaluate(place.u).point;
+}
+
+void HXL3_dd_help_point::copy_to_help_point(HXL3_help_point& target) const {
+  const HXL3_stored_place place = current();
+  if (target.has_uv() && has_uv()) return target.set_uv(place.u, place.v);
+  if (has_parameter()) target.set_parameter(place.u);
+  if (target.has_vector()) target.set_point(position_of(place));
+}
+
+bool HXL3_dd_help_point::has_moved() const {
+  const auto placed_at = [this](const HXL3_stored_place& place) {
+    HXL3_help_point on(*geometry_);
+    on.set_uv(place.u, place.v);
+    on.set_parameter(place.u);
+    return on;
+  };
+  return !placed_at(base_).equal(placed_at(current()), true);
+}
+
+// --- Setting the base ---
+
+void HXL3_dd_help_point::set_base_point(const HXL3_vec_3d& point) {
+  base_.point = point;
+  if (!is_told_by_point() || stores_point(*geometry_)) return;
+  const HXL3_surface_parameters at = geometry_->parameters_of_point(point);
+  has_uv() ? set_base_uv_parameters(at.u, at.v) : set_base_parameter(at.u);
+}
+
+void HXL3_dd_help_point::set_base_parameter(double t) { base_.u = geometry_->normalise_parameter(t); }
+
+void HXL3_dd_help_point::set_base_uv_parameters(double u, double v) {
+  const HXL3_surface_parameters at = normalised(*geometry_, u, v);
+  base_.u = at.u;
+  base_.v = at.v;
+}
+
+void HXL3_dd_help_point::set_base_from_help_point(const HXL3_help_point& place) {
+  base_ = {place.point(), place.parameter(), 0.0};
+  if (!has_uv()) return;
+  base_.u = place.uv().u;
+  base_.v = place.uv().v;
+}
+
+void HXL3_dd_help_point::rebase() {
+  const HXL3_stored_place now = current();
+  base_ = {position_of(now), now.u, now.v};
+}
+
+// --- Moving ---
+
+void HXL3_dd_help_point::move_parameter_to(double t) {
+  if (!fixed_1 && !held_1) change_.add({{}, geometry_->normalise_parameter(t) - current().u, 0.0});
+}
+
+void HXL3_dd_help_point::move_uv_to(double u, double v) {
+  const HXL3_stored_place now = current();
+  const HXL3_surface_parameters at =
+      normalised(*geometry_, fixed_1 || held_1 ? now.u : u, fixed_2 || held_2 ? now.v : v);
+  change_.add({{}, at.u - now.u, at.v - now.v});
+}
+
+void HXL3_dd_help_point::move_to_point(const HXL3_vec_3d& point, bool on_moved) {
+  if (stores_point(*geometry_)) {
+    const HXL3_vec_3d stored =
+        on_moved ? geometry_->current_transform().inverse().apply_to_point(point) : point;
+    change_.add({stored - current().point, 0.0, 0.0});
+  } else if (is_told_by_point()) {
+    const HXL3_surface_parameters at = geometry_->parameters_of_point(point);
+    has_uv() ? move_uv_to(at.u, at.v) : move_parameter_to(at.u);
+  }
+}
+
+void HXL3_dd_help_point::move_to_help_point(const HXL3_help_point& place, bool on_moved) {
+  if (has_uv()) return move_uv_to(place.uv().u, place.uv().v);
+  if (has_parameter()) move_parameter_to(place.parameter());
+  if (!has_parameter() || stores_point(*geometry_)) move_to_point(place.point(), on_moved);
+}
+
+bool HXL3_dd_help_point::nudge(double scale) {
+  if (stores_point(*geometry_) && !has_parameter()) return false;
+  if (is_fixed()) return true;
+  const HXL3_stored_place now = current();
+  if (has_uv()) {
+    HXL3_parameter_range u, v;
+    geometry_->parametric_surface_limits(u, v);
+    // By unequal fractions, to leave diagonals too.
+    move_uv_to(nudged(now.u, u, 1.472738431739 * scale), nudged(now.v, v, 0.936513454254 * scale));
+  } else {
+    move_parameter_to(nudged(now.u, geometry_->parameter_limits(), scale));
+  }
+  return true;
+}

@@ -1,0 +1,348 @@
+#include "model/dimension_data.h"
+
+#include <utility>
+
+#include "interface/frustum.h"
+#include "model/dimension_help_points.h"
+#include "model/geometry.h"
+
+HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
+                                         std::unique_ptr<HXL3_internal_dimension> internal,
+                                         const HXL3_d_node* node, const HXL3_geometry* g1,
+                                         const HXL3_geometry* g2, const std::int32_t* type)
+    : application_pointer_(application_pointer), node_(node), is_internal_(internal != nullptr) {
+  if (internal) {
+    request_ = internal->request;
+    half_space_code_ = internal->half_space_code;
+    ends_ = std::move(internal->ends);
+    copied_ = internal->copied;
+    help_owner_ = internal->help_owner;
+  }
+  if (type)
+    type_ = *type;
+  else if (internal)
+    type_ = internal->type;
+  else if (application_pointer)
+    type_ = HXL3_frustum::HXL3_dimension_type(application_pointer);
+
+  if (!ends_[0].geometry) ends_[0].geometry = g1;
+  if (!ends_[1].geometry) ends_[1].geometry = g2;
+  if (!is_internal_ && g1 && g2) make_help_points();
+}
+
+HXL3_new_dimension HXL3_copy_dimension(HXL3_dimension_data& source) {
+  HXL3_new_dimension made = HXL3_int_dim_tv(source.type_, source.value());
+  if (!source.is_internal_) {
+    made->copied = made->help_owner = &source;
+    return made;
+  }
+  made->request = source.request_;
+  made->request.value = source.value();
+  made->half_space_code = source.half_space_code_;
+  made->copied = source.copied_;
+  made->help_owner = source.help_owner_;
+  for (int i = 0; i < 2; ++i) {
+    const HXL3_dimension_end& end = source.ends_[i];
+    made->ends[i].mode = end.mode;
+    if (!end.help_point) continue;
+    HXL3_help_point place(*end.geometry);
+    end.help_point->copy_to_help_point(place);
+    made->ends[i].place_at(*end.geometry, place);
+  }
+  return made;
+}
+
+// --- What is asked for ---
+
+void HXL3_dimension_data::set_value(double value) {
+  if (!copied_)
+    request_.value = value;
+  else if (copied_->value_holder_)
+    copied_->value_holder_ = value;
+}
+
+HXL3_half_space HXL3_dimension_data::half_space(const HXL3_geometry& end) const {
+  if (copied_) return copied_->half_space(end);
+  const HXL3_dimension_end* found = end_for(end);
+  if (!found || (end.has_radius() && help_status(end) == HXL3_DIM_TO_CENTRE))
+    return HXL3_HALF_SPACE_NOT_SPECIFIED;
+  return found->half_space;
+}
+
+int HXL3_dimension_data::half_space_code(const HXL3_geometry& g1, const HXL3_geometry& g2) const {
+  if (half_space_code_ != 0) return half_space_code_;
+  if (const HXL3_half_space first = half_space(g1)) return first;
+  const HXL3_half_space second = half_space(g2);
+  return second ? second + 2 : 0;
+}
+
+// --- Where it ends on a geometry ---
+
+const HXL3_dimension_end* HXL3_dimension_data::end_for(const HXL3_geometry& g) const {
+  if (help_owner_) return std::as_const(*help_owner_).end_for(g);
+  for (const HXL3_dimension_end& end : ends_)
+    if (end.geometry == &g) return &end;
+  for (const HXL3_dimension_end& end : ends_)
+    if (end.geometry && end.geometry->app_pointer() == g.app_pointer()) return &end;
+  return nullptr;
+}
+
+HXL3_dimension_end* HXL3_dimension_data::end_for(const HXL3_geometry& g) {
+  return const_cast<HXL3_dimension_end*>(std::as_const(*this).end_for(g));
+}
+
+HXL3_help_points HXL3_dimension_data::help_status(const HXL3_geometry& g, HXL3_vec_3d* point) const {
+  const bool has_centre_only = !g.has_radius() && g.n_parameters() == 0;
+  if (has_centre_only || type_class() == HXL3_ANGLE_LIKE || type_ == HXL3_CONCENTRIC ||
+      type_ == HXL3_RADIUS || type_ == HXL3_EQUAL_PARAMETER)
+    return HXL3_DIM_TO_CENTRE;
+  if (help_owner_) return help_owner_->help_status(g, point);
+
+  const HXL3_dimension_end* end = end_for(g);
+  if (!end && ends_[0].mode == ends_[1].mode) end = &ends_[0];
+  for (const HXL3_dimension_end& candidate : ends_)
+    if (!end && candidate.geometry && candidate.geometry->solving_kind() == g.solving_kind())
+      end = &candidate;
+  if (!end) return HXL3_DIM_TO_BOUNDARY;
+
+  if (end->help_point && point) *point = end->help_point->position();
+  return end->help_point && g.n_parameters() > 0 ? HXL3_DIM_TO_HELP_POINT : end->mode;
+}
+
+const HXL3_dd_help_point* HXL3_dimension_data::help_point_for(const HXL3_geometry& g) const {
+  const HXL3_dimension_end* end = end_for(g);
+  return end && end->help_point ? &*end->help_point : nullptr;
+}
+
+HXL3_dd_help_point* HXL3_dimension_data::help_point_for(const HXL3_geometry& g) {
+  return const_cast<HXL3_dd_help_point*>(std::as_const(*this).help_point_for(g));
+}
+
+int HXL3_dimension_data::n_help_points() const {
+  if (help_owner_) return help_owner_->n_help_points();
+  return ends_[0].help_point.has_value() + ends_[1].help_point.has_value();
+}
+
+bool HXL3_dimension_data::copy_help_point_for(const HXL3_geometry& g, HXL3_help_point& place) const {
+  const HXL3_dd_help_point* found = help_point_for(g);
+  if (found) found->copy_to_help_point(place);
+  return found;
+}
+
+bool HXL3_dimension_data::help_parameters_for(const HXL3_geometry& g, double& t, HXL3_vec_3d* point) const {
+  const HXL3_dd_help_point* found = help_point_for(g);
+  if (!found || !found->has_parameter()) return false;
+  t = found->parameter();
+  if (point) *point = found->position();
+  return true;
+}
+
+bool HXL3_dimension_data::help_uv_parameters_for(const HXL3_geometry& g, double& u, double& v) const {
+  const HXL3_dd_help_point* found = help_point_for(g);
+  if (!found || !found->has_uv()) return false;
+  u = found->uv_parameters().u;
+  v = found->uv_parameters().v;
+  return true;
+}
+
+double HXL3_dimension_data::help_parameter_for(const HXL3_geometry& g) const {
+  double t = 0.0;
+  help_parameters_for(g, t);
+  return t;
+}
+
+HXL3_vec_3d HXL3_dimension_data::help_point_position(const HXL3_geometry& g) const {
+  const HXL3_dd_help_point* found = help_point_for(g);
+  return found ? found->position() : g.position();
+}
+
+// --- Moving its help points ---
+
+void HXL3_dimension_data::set_help_parameters_for(const HXL3_geometry& g, const HXL3_help_point& place,
+                                                  bool before_step) {
+  HXL3_dimension_end* end = end_for(g);
+  if (!end || !end->help_point) return;
+  if (g.n_parameters() > 0 || end->mode == HXL3_DIM_TO_HELP_POINT)
+    end->help_point->move_to_help_point(place, !before_step);
+}
+
+void HXL3_dimension_data::set_help_position_for(const HXL3_geometry& g, const HXL3_vec_3d& point) {
+  if (HXL3_dd_help_point* found = help_point_for(g)) found->move_to_point(point);
+}
+
+void HXL3_dimension_data::set_help_parameter_for(const HXL3_geometry& g, double t) {
+  HXL3_dd_help_point* found = help_point_for(g);
+  if (found && found->has_parameter()) found->move_parameter_to(t);
+}
+
+void HXL3_dimension_data::set_help_uv_for(const HXL3_geometry& g, double u, double v) {
+  HXL3_dd_help_point* found = help_point_for(g);
+  if (found && found->has_uv()) found->move_uv_to(u, v);
+}
+
+bool HXL3_dimension_data::nudge_help_point_for(const HXL3_geometry& g, double scale) {
+  HXL3_dd_help_point* found = help_point_for(g);
+  return found && !found->is_fixed() && found->nudge(scale);
+}
+
+bool HXL3_dimension_data::help_point_fixed_for(const HXL3_geometry& g) const {
+  const HXL3_dd_help_point* found = help_point_for(g);
+  return found && found->is_fixed();
+}
+
+// Only the ruling of a sweep can be given; along it a help point stays free.
+void HXL3_dimension_data::fix_help_point_for(const HXL3_geometry& g) {
+  HXL3_dd_help_point* found = help_point_for(g);
+  if (!found) return;
+  found->fixed_1 = true;
+  if (g.solving_kind() != HXL3_g_node_type::sweep_surface) found->fixed_2 = true;
+}
+
+void HXL3_dimension_data::unfix_help_point_for(const HXL3_geometry& g) {
+  if (HXL3_dd_help_point* found = help_point_for(g)) found->fixed_1 = found->fixed_2 = false;
+}
+
+void HXL3_dimension_data::hold_first_parameter_for(const HXL3_geometry& g) {
+  if (HXL3_dd_help_point* found = help_point_for(g)) found->held_1 = true;
+}
+
+void HXL3_dimension_data::hold_second_parameter_for(const HXL3_geometry& g) {
+  if (HXL3_dd_help_point* found = help_point_for(g)) found->held_2 = true;
+}
+
+// --- The help points in the course of an evaluation ---
+
+void HXL3_dimension_data::reload_free_help_points() {
+  if (copied_) copied_->reload_free_help_points();
+  for (HXL3_dimension_end& end : ends_) {
+    if (!end.help_point) continue;
+    end.help_point->held_1 = end.help_point->held_2 = false;
+    if (end.help_point->is_fixed()) continue;
+    end.help_point->set_undo_change();
+    if (!is_internal_) reload_end(end);
+  }
+}
+
+void HXL3_dimension_data::reload_fixed_help_points() {
+  if (copied_) copied_->reload_fixed_help_points();
+  if (is_internal_) return;
+  for (HXL3_dimension_end& end : ends_)
+    if (end.help_point && end.help_point->is_fixed()) reload_end(end);
+}
+
+void HXL3_dimension_data::reset_help_points() {
+  if (copied_) copied_->reset_help_points();
+  for_each_help_point([this](HXL3_dd_help_point& p) { is_internal_ ? p.reset() : p.set_undo_change(); });
+}
+
+void HXL3_dimension_data::reset_help_point_for(const HXL3_geometry& g) {
+  if (HXL3_dd_help_point* found = help_point_for(g)) found->reset();
+}
+
+void HXL3_dimension_data::enable_help_undo() {
+  if (!is_internal_) for_each_help_point([](HXL3_dd_help_point& p) { p.enable_undo(); });
+}
+void HXL3_dimension_data::undo_help_points() {
+  for_each_help_point([](HXL3_dd_help_point& p) { p.undo(); });
+}
+void HXL3_dimension_data::merge_help_points() {
+  for_each_help_point([](HXL3_dd_help_point& p) { p.merge(); });
+}
+void HXL3_dimension_data::commit_help_points() {
+  for_each_help_point([](HXL3_dd_help_point& p) { p.commit(); });
+}
+
+// --- Exchange with the application ---
+
+void HXL3_dimension_data::make_help_points() {
+  for (int i = 0; i < 2; ++i) {
+    HXL3_dimension_end& end = ends_[i];
+    switch (help_need(end)) {
+      case HXL3_help_need::nothing: continue;
+      case HXL3_help_need::parameters:
+      case HXL3_help_need::ruling_point: break;
+      case HXL3_help_need::boundary_point:
+      case HXL3_help_need::contact_point: {
+        HXL3_vec_3d point;
+        if (HXL3_frustum::HXL3_dimension_point(point, application_pointer_, end.geometry->app_pointer()) !=
+            HXL3_DIM_TO_HELP_POINT)
+          continue;
+      }
+    }
+    end.mode = HXL3_DIM_TO_HELP_POINT;
+    end.help_point = HXL3_make_dd_help_point(*end.geometry);
+  }
+}
+
+HXL3_help_need HXL3_dimension_data::help_need(const HXL3_dimension_end& end) const {
+  const HXL3_dimension_end& other = &end == &ends_[0] ? ends_[1] : ends_[0];
+  return HXL3_help_point_class(end.geometry->solving_kind(), type_, other.geometry->solving_kind());
+}
+
+// The application speaks of its geometry as it has it, not as solving has moved it.
+void HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
+  const HXL3_phase_scope as_given(0);
+  void* const g = end.geometry->app_pointer();
+  if (type_ == HXL3_DISTANCE && end.geometry->is_surface())
+    end.half_space = HXL3_frustum::HXL3_dimension_half_space(application_pointer_, g);
+
+  HXL3_vec_3d point;
+  const HXL3_help_need need = help_need(end);
+  if (need == HXL3_help_need::nothing)
+    end.mode = HXL3_DIM_TO_CENTRE;
+  else if (need == HXL3_help_need::parameters)
+    end.mode = HXL3_DIM_TO_HELP_POINT;
+  else
+    end.mode = HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
+
+  if (!end.help_point || (end.mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0)) return;
+  HXL3_dd_help_point& place = *end.help_point;
+  if (!place.is_told_by_parameters()) {
+    if (need == HXL3_help_need::parameters)
+      HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
+    place.set_base_point(point);
+  } else if (place.has_uv()) {
+    double u = 0.0, v = 0.0;
+    HXL3_frustum::HXL3_dimension_parameters(u, v, application_pointer_, g);
+    place.set_base_uv_parameters(u, v);
+  } else {
+    const double t = HXL3_frustum::HXL3_dimension_parameter(application_pointer_, g);
+    place.set_base_parameter(t);
+    if (place.is_told_by_point())
+      place.set_base_point(end.mode == HXL3_DIM_TO_HELP_POINT ? point : end.geometry->evaluate(t).point);
+  }
+}
+
+void HXL3_dimension_data::output_help_points() {
+  for (HXL3_dimension_end& end : ends_) {
+    if (!end.help_point) continue;
+    if (application_pointer_) report_help_point(end);
+    end.help_point->rebase();
+  }
+}
+
+void HXL3_dimension_data::report_help_point(const HXL3_dimension_end& end) const {
+  const HXL3_dd_help_point& place = *end.help_point;
+  void* const g = end.geometry->app_pointer();
+  if (place.is_told_by_parameters() && place.has_moved()) {
+    const HXL3_surface_parameters at = place.uv_parameters();
+    if (place.has_uv())
+      HXL3_frustum::HXL3_dimension_parameters_update(at.u, at.v, application_pointer_, g);
+    else
+      HXL3_frustum::HXL3_dimension_parameter_update(at.u, application_pointer_, g);
+  }
+  const bool ends_at_point = !place.is_told_by_parameters() || end.mode == HXL3_DIM_TO_HELP_POINT;
+  if (place.is_told_by_point() && ends_at_point &&
+      distance(place.position(), place.reported_point()) > HXL3_current_g3_globals().numeric_length_tolerance)
+    HXL3_frustum::HXL3_dimension_point_update(place.position(), application_pointer_, g);
+}
+
+void HXL3_dimension_data::report_status(HXL3_d_node_status previous, HXL3_d_node_status current) const {
+  if (application_pointer_ && previous != current)
+    HXL3_frustum::HXL3_d_status(previous, current, application_pointer_);
+}
+
+void HXL3_dimension_data::report_minimum_status(HXL3_min_d_status previous, HXL3_min_d_status current) const {
+  if (application_pointer_ && previous != current)
+    HXL3_frustum::HXL3_minimum_d_status(previous, current, application_pointer_);
+}

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "model/internal_dimension.h"
+#include "values/alignment_code.h"
+
+class HXL3_d_node;
+enum class HXL3_help_need : std::int32_t;
+
+// The record of a constraint: what is asked for, and where it ends on its geometries.
+//
+// A dimension of the application is asked for these facts once before an evaluation (reload_cache), and told
+// after it where solving has moved its help points. One of the manager's own is given them when it is made. A
+// copy of a dimension has no facts of its own and answers with those of the original.
+//
+// The functions that name a geometry ask about one end. It may be another geometry object, if it stands for
+// the same geometry of the application.
+class HXL3_dimension_data {
+ public:
+  // Either the application's or the manager's own. Without a type it is that of the internal dimension, or
+  // the application tells it. A radius or an equation has neither node nor geometry here.
+  HXL3_dimension_data(void* application_pointer, std::unique_ptr<HXL3_internal_dimension> internal,
+                      const HXL3_d_node* node = nullptr, const HXL3_geometry* g1 = nullptr,
+                      const HXL3_geometry* g2 = nullptr, const std::int32_t* type = nullptr);
+  HXL3_dimension_data(const HXL3_dimension_data&) = delete;
+  HXL3_dimension_data& operator=(const HXL3_dimension_data&) = delete;
+
+  void* application_pointer() const { return application_pointer_; }
+  bool is_internal() const { return is_internal_; }
+
+  std::int32_t type() const { return type_; }
+  void read_type(std::int32_t type) { type_ = type; }
+  std::int32_t type_class() const { return HXL3_dimension_type_class(type_); }
+
+  // --- What is asked for ---
+
+  void reload_cache();  // asks the application again
+
+  double value() const { return value_holder_ ? *value_holder_ : request().value; }
+  void set_value(double value);  // of a dimension of the manager's
+  HXL3_alignment alignment() const { return request().alignment; }
+  HXL3_surface_orientation surface_orientation() const { return request().surface_orientation; }
+  bool is_rigid() const { return request().rigidity == HXL3_DIMENSION_RIGID; }
+  HXL3_g_node* angle_axis() const { return request().angle_axis; }
+  HXL3_half_space half_space(const HXL3_geometry& end) const;
+  // 1 and 2: positive and negative on the first geometry; 3 and 4: on the second; 0: none.
+  int half_space_code(const HXL3_geometry& g1, const HXL3_geometry& g2) const;
+
+  // A solved value, which then goes before the one that is asked for.
+  double& value_holder() { return value_holder_ ? *value_holder_ : value_holder_.emplace(0.0); }
+  void clear_value_holder() { value_holder_.reset(); }
+
+  // --- Which of the mirror solutions is meant (dimension_sides.cpp) ---
+
+  // Reads the codes off the present geometry, for evaluations to stay with that solution, after the help
+  // points have returned to where the application has them. A symmetric dimension needs its plane.
+  void update(const HXL3_geometry& g1, const HXL3_geometry& g2,
+              const HXL3_geometry* symmetry_plane = nullptr);
+  // Without `has_position` there is nothing to tell.
+  void store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2, bool has_position);
+
+  HXL3_half_space_pair half_space_pair;
+  HXL3_half_space_pair centre_half_space_pair;  // with circles taken by their planes
+  HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
+  HXL3_position_code position_code;
+
+  // --- Where it ends on a geometry ---
+
+  // The point is written where the dimension has a help point.
+  HXL3_help_points help_status(const HXL3_geometry& end, HXL3_vec_3d* point = nullptr) const;
+  const HXL3_dd_help_point* help_point_for(const HXL3_geometry& end) const;
+  HXL3_dd_help_point* help_point_for(const HXL3_geometry& end);
+  bool has_help_point_for(const HXL3_geometry& end) const { return help_point_for(end) != nullptr; }
+  int n_help_points() const;
+
+  // Each is false, and writes nothing, where there is no such help point.
+  bool copy_help_point_for(const HXL3_geometry& end, HXL3_help_point& place) const;
+  bool help_parameters_for(const HXL3_geometry& end, double& t, HXL3_vec_3d* point = nullptr) const;
+  bool help_uv_parameters_for(const HXL3_geometry& end, double& u, double& v) const;
+  double help_parameter_for(const HXL3_geometry& end) const;
+  HXL3_vec_3d help_point_position(const HXL3_geometry& end) const;  // or else the position of the geometry
+
+  // As long as the dimension ends at the help point. The place is given on the geometry as it now stands, or
+  // with `before_step` as it stood when the current step began.
+  void set_help_parameters_for(const HXL3_geometry& end, const HXL3_help_point& place,
+                               bool before_step = false);
+  void set_help_position_for(const HXL3_geometry& end, const HXL3_vec_3d& point);
+  void set_help_parameter_for(const HXL3_geometry& end, double t);
+  void set_help_uv_for(const HXL3_geometry& end, double u, double v);
+  bool nudge_help_point_for(const HXL3_geometry& end, double scale);  // false when it is fixed
+
+  // A fixed help point is determined by a parameter node, a held one by a group of equal parameters.
+  bool help_point_fixed_for(const HXL3_geometry& end) const;
+  void fix_help_point_for(const HXL3_geometry& end);
+  void unfix_help_point_for(const HXL3_geometry& end);
+  void hold_first_parameter_for(const HXL3_geometry& end);
+  void hold_second_parameter_for(const HXL3_geometry& end);
+
+  // --- The help points in the course of an evaluation. A dimension that shares another's leaves them to it
+  // ---
+
+  void reload_free_help_points();   // to where the application has them; releases those held
+  void reload_fixed_help_points();  // the others
+  void reset_help_points();         // back, for a new attempt
+  void reset_help_point_for(const HXL3_geometry& end);
+  void enable_help_undo();
+  void undo_help_points();   // to the initial state
+  void merge_help_points();  // to the previous state
+  void commit_help_points();
+  void output_help_points();  // tells the application what has moved
+
+  // --- Statuses, for a dimension of the application; the same status isn't news ---
+
+  void report_status(HXL3_d_node_status previous, HXL3_d_node_status current) const;
+  void report_minimum_status(HXL3_min_d_status previous, HXL3_min_d_status current) const;
+
+ private:
+  friend std::unique_ptr<HXL3_internal_dimension> HXL3_copy_dimension(HXL3_dimension_data& source);
+
+  const HXL3_dimension_request& request() const { return copied_ ? copied_->request() : request_; }
+  const HXL3_dimension_end* end_for(const HXL3_geometry& g) const;
+  HXL3_dimension_end* end_for(const HXL3_geometry& g);
+  template <typename Step>
+  void for_each_help_point(Step step) {
+    for (HXL3_dimension_end& end : ends_)
+      if (end.help_point) step(*end.help_point);
+  }
+
+  void make_help_points();
+  HXL3_help_need help_need(const HXL3_dimension_end& end) const;
+  void reload_end(HXL3_dimension_end& end);
+  void report_help_point(const HXL3_dimension_end& end) const;
+
+  void* application_pointer_;
+  const HXL3_d_node* node_;  // null for constraints that aren't dimensions
+  bool is_internal_;
+  std::int32_t type_ = HXL3_DISTANCE;
+  HXL3_dimension_request request_;
+  int half_space_code_ = 0;  // of a dimension of the manager's
+  std::optional<double> value_holder_;
+  std::array<HXL3_dimension_end, 2> ends_;
+  HXL3_dimension_data* copied_ = nullptr;      // asks for what this one asks for
+  HXL3_dimension_data* help_owner_ = nullptr;  // ends where this one ends
+};

@@ -1,0 +1,321 @@
+#include "model/dimension_help_points.h"
+
+#include "foundation/tolerance.h"
+#include "model/geometry.h"
+#include "model/help_point_pair.h"
+bool HXL3_closest_distance(const HXL3_geometry&, const HXL3_geometry&, double&, bool, bool);
+
+using kind = HXL3_g_node_type;
+
+HXL3_help_need HXL3_help_point_class(kind end, std::int32_t dimension_type, kind other_end) {
+  if (HXL3_dimension_type_class(dimension_type) != HXL3_DISTANCE_LIKE || dimension_type == HXL3_CONCENTRIC ||
+      dimension_type == HXL3_IDENTITY)
+    return HXL3_help_need::nothing;
+  switch (end) {
+    case kind::circle:
+    case kind::cylinder:
+    case kind::sphere: {
+      if (dimension_type == HXL3_TANGENT) return HXL3_help_need::contact_point;
+      if (dimension_type != HXL3_COINCIDENT) return HXL3_help_need::boundary_point;
+      // What lies in a round geometry touches it in one place only when it is thin enough.
+      const bool touches = other_end == kind::point || (end == kind::cylinder && other_end == kind::line) ||
+                           (end == kind::sphere && other_end == kind::circle);
+      return touches ? HXL3_help_need::contact_point : HXL3_help_need::nothing;
+    }
+    case kind::parametric_curve:
+    case kind::spline_curve:
+    case kind::parametric_surface: return HXL3_help_need::parameters;
+    case kind::sweep_surface: return HXL3_help_need::ruling_point;
+    default: return HXL3_help_need::nothing;
+  }
+}
+
+bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                     const HXL3_geometry& g2, bool both_ends) {
+  if (dimension.n_help_points() > 0 && !both_ends) return true;
+  switch (dimension.type()) {
+    case HXL3_DISTANCE: {
+      const auto counts = [&dimension](const HXL3_geometry& g) {
+        return g.n_parameters() > 0 || (g.is_round() && dimension.help_status(g) != HXL3_DIM_TO_CENTRE);
+      };
+      return both_ends ? counts(g1) && counts(g2) : counts(g1) || counts(g2);
+    }
+    case HXL3_TANGENT:
+    case HXL3_BOUNDARY_MEETING: return true;
+    case HXL3_COINCIDENT: break;
+    default: return false;
+  }
+  const auto lies_on = [](const HXL3_geometry& thin, const HXL3_geometry& other) {
+    switch (thin.solving_kind()) {
+      case kind::point: return other.solving_kind() != kind::point;
+      case kind::line:
+        return other.solving_kind() == kind::cylinder || other.solving_kind() == kind::sweep_surface;
+      case kind::circle: return other.solving_kind() == kind::sphere;
+      default: return false;
+    }
+  };
+  return lies_on(g1, g2) || lies_on(g2, g1);
+}
+
+bool HXL3_help_point_location(const HXL3_geometry& g, const HXL3_dimension_data& dimension,
+                              HXL3_help_point& place) {
+  if (!dimension.copy_help_point_for(g, place)) {
+    place.set_point(g.position());
+    return false;
+  }
+  // A stored point is where the current step began.
+  const bool has_own_place =
+      g.solving_kind() == kind::circle || (g.n_parameters() > 0 && !place.has_vector());
+  if (has_own_place) return true;
+  const HXL3_vec_3d point = g.current_transform().apply_to_point(dimension.help_point_position(g));
+  place.set_point(g.is_round() ? g.closest_point_to(point, false) : point);
+  return true;
+}
+
+// --- Sides ---
+
+namespace {
+
+// The help points on their geometries. On a cylinder or a sphere each has an opposite place, across the
+// centre.
+struct placed_end {
+  const HXL3_geometry& g;
+  HXL3_help_point& place;
+  bool is_kept;  // by the dimension
+
+  bool has_opposite() const { return g.solving_kind() == kind::cylinder || g.solving_kind() == kind::sphere; }
+  HXL3_vec_3d centre_near(const HXL3_vec_3d& point) const {
+    return has_opposite() ? g.closest_point_to(point, true) : place.point();
+  }
+  void flip() {
+    if (has_opposite()) place.set_point(2.0 * centre_near(place.point()) - place.point());
+  }
+  // 1 outwards along the direction, 2 inwards.
+  int side(const HXL3_vec_3d& centre, const HXL3_vec_3d& direction) const {
+    const double x = is_kept ? dot(place.point() - centre, direction) : 0.0;
+    return HXL3_is_zero_length(x) ? 0 : x > 0.0 ? 1 : 2;
+  }
+};
+
+struct placed_pair {
+  placed_end end1;
+  placed_end end2;
+
+  placed_pair(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
+              HXL3_help_point& place1, HXL3_help_point& place2)
+      : end1{g1, place1, dimension.has_help_point_for(g1)},
+        end2{g2, place2, dimension.has_help_point_for(g2)} {}
+
+  double length_apart() const { return distance(end1.place.point(), end2.place.point()); }
+
+  HXL3_help_placement sides(HXL3_position_code code) const {
+    if (!code.has_sides() || (!end1.has_opposite() && !end2.has_opposite()))
+      return HXL3_help_placement::agreed;
+    const HXL3_vec_3d point1 = end1.place.point(), point2 = end2.place.point();
+    const HXL3_vec_3d centre1 = end1.centre_near(point1);
+    const HXL3_vec_3d centre2 = end2.centre_near(end1.has_opposite() ? centre1 : point2);
+    HXL3_dir_3d direction = HXL3_dir_3d::x_axis();
+    for (const HXL3_vec_3d& candidate : {point1 - centre1, centre1 - centre2, point1 - point2})
+      direction = unit_or(candidate, direction);
+
+    const int asked = (code.value - HXL3_position_code::first_of_sides) % 9;
+    const auto agrees = [&](const HXL3_dir_3d& d) {
+      return end1.side(centre1, d) + 3 * end2.side(centre2, d) == asked;
+    };
+    if (agrees(direction)) return HXL3_help_placement::agreed;
+    return agrees(-direction) ? HXL3_help_placement::reversed : HXL3_help_placement::contrary;
+  }
+
+  // Goes through the help points and their opposites until the test holds; else they end where they were.
+  template <typename Test>
+  bool find(Test test) {
+    for (placed_end* next : {&end1, &end2, &end1, &end2}) {
+      if (test()) return true;
+      next->flip();
+    }
+    return false;
+  }
+};
+
+}  // namespace
+
+HXL3_help_placement HXL3_dimension_check_sides(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                               const HXL3_geometry& g2, HXL3_position_code code,
+                                               HXL3_help_point& place1, HXL3_help_point& place2) {
+  const HXL3_help_placement placed =
+      HXL3_dimension_place_help_points(dimension, g1, g2, code, place1, place2);
+  if (placed == HXL3_help_placement::failed || placed == HXL3_help_placement::agreed) return placed;
+  placed_pair pair(dimension, g1, g2, place1, place2);
+  for (const HXL3_help_placement wanted : {HXL3_help_placement::agreed, HXL3_help_placement::reversed})
+    if (pair.find([&] { return pair.sides(code) == wanted; })) return wanted;
+  return HXL3_help_placement::contrary;
+}
+
+int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                         const HXL3_geometry& g2, HXL3_position_code code, double value,
+                                         HXL3_help_point& place1, HXL3_help_point& place2) {
+  HXL3_help_point found1 = place1, found2 = place2;
+  const HXL3_help_placement placed =
+      HXL3_dimension_place_help_points(dimension, g1, g2, code, found1, found2);
+  if (placed == HXL3_help_placement::failed) return 0;
+
+  placed_pair pair(dimension, g1, g2, found1, found2);
+  int sign = placed == HXL3_help_placement::reversed ? -1 : 1;
+  const auto fits = [&] { return HXL3_equal_lengths(sign * pair.length_apart(), value); };
+  const auto fits_on_sides = [&] {
+    const HXL3_help_placement sides = pair.sides(code);
+    sign = sides == HXL3_help_placement::reversed ? -1 : 1;
+    return sides != HXL3_help_placement::contrary && fits();
+  };
+  if (!fits()) {
+    if (!g1.has_radius() && !g2.has_radius()) {
+      sign = -1;
+      if (!fits()) return 0;
+    } else if (!pair.find(fits_on_sides)) {
+      return 0;
+    }
+  }
+  place1 = found1;
+  place2 = found2;
+  return sign;
+}
+
+// --- Placing ---
+
+namespace {
+
+HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                               const HXL3_geometry& g2, HXL3_position_code code, HXL3_help_point& place1,
+                               HXL3_help_point& place2) {
+  const HXL3_help_points status1 = dimension.help_status(g1), status2 = dimension.help_status(g2);
+  const bool to_centre1 = status1 == HXL3_DIM_TO_CENTRE, to_centre2 = status2 == HXL3_DIM_TO_CENTRE;
+  const bool is_kept1 = status1 == HXL3_DIM_TO_HELP_POINT, is_kept2 = status2 == HXL3_DIM_TO_HELP_POINT;
+
+  if (!is_kept1 && !is_kept2) {
+    HXL3_vec_3d point1, point2;
+    HXL3_closest_points(point1, point2, g1, g2, to_centre1, to_centre2);
+    place1.set_point(point1);
+    place2.set_point(point2);
+    return HXL3_help_placement::agreed;
+  }
+
+  HXL3_help_point hint1(g1, to_centre1), hint2(g2, to_centre2);
+  if (is_kept1) HXL3_help_point_location(g1, dimension, hint1);
+  if (is_kept2) HXL3_help_point_location(g2, dimension, hint2);
+  if (!is_kept1) hint1.set_point(g1.closest_point_to(hint2.point(), to_centre1));
+  if (!is_kept2) hint2.set_point(g2.closest_point_to(hint1.point(), to_centre2));
+  if (!HXL3_help_point_pair(g1, &hint1, g2, &hint2, place1, place2, to_centre1, to_centre2))
+    return HXL3_help_placement::failed;
+
+  const bool has_side = (is_kept1 && g1.has_radius()) || (is_kept2 && g2.has_radius());
+  return has_side ? placed_pair(dimension, g1, g2, place1, place2).sides(code) : HXL3_help_placement::agreed;
+}
+
+// A parameter that is determined elsewhere isn't searched for.
+void keep_fixed(const HXL3_dimension_data& dimension, const HXL3_geometry& g, HXL3_help_point& place) {
+  if (!dimension.help_point_fixed_for(g)) return;
+  if (g.solving_kind() == kind::sweep_surface)
+    place.set_parameter(dimension.help_parameter_for(g));
+  else
+    dimension.copy_help_point_for(g, place);
+}
+
+bool is_to_centre(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
+  return dimension.help_status(g) == HXL3_DIM_TO_CENTRE;
+}
+
+}  // namespace
+
+HXL3_help_placement HXL3_dimension_place_help_points(const HXL3_dimension_data& dimension,
+                                                     const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                     HXL3_position_code code, HXL3_help_point& place1,
+                                                     HXL3_help_point& place2) {
+  const HXL3_help_placement placed = place_pair(dimension, g1, g2, code, place1, place2);
+  keep_fixed(dimension, g1, place1);
+  keep_fixed(dimension, g2, place2);
+  return placed;
+}
+
+namespace {
+
+// To where the geometry now is, on whatever side that turns out to be.
+bool follow_geometry(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
+                     HXL3_position_code code, HXL3_help_point& place1, HXL3_help_point& place2,
+                     const double* expected) {
+  if (dimension.n_help_points() == 0) return false;
+  if (expected &&
+      HXL3_dimension_help_points_for_value(dimension, g1, g2, code, *expected, place1, place2) != 0)
+    return true;
+  return HXL3_dimension_check_sides(dimension, g1, g2, code, place1, place2) != HXL3_help_placement::failed;
+}
+
+}  // namespace
+
+void HXL3_update_help_points(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                             const HXL3_geometry& g2, HXL3_position_code code, HXL3_help_point& place1,
+                             HXL3_help_point& place2, const double* expected) {
+  if (expected && follow_geometry(dimension, g1, g2, code, place1, place2, expected)) return;
+  if (HXL3_dimension_check_sides(dimension, g1, g2, code, place1, place2) == HXL3_help_placement::agreed)
+    return;
+  dimension.copy_help_point_for(g1, place1);
+  dimension.copy_help_point_for(g2, place2);
+}
+
+bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, double& value,
+                                      const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                      HXL3_position_code code, const double* expected,
+                                      HXL3_help_point* place1, HXL3_help_point* place2) {
+  const bool centre1 = is_to_centre(dimension, g1), centre2 = is_to_centre(dimension, g2);
+  if (dimension.n_help_points() == 0) {
+    value = 0.0;
+    switch (dimension.type()) {
+      case HXL3_IDENTITY:
+      case HXL3_EQUAL_PARA: return true;
+      case HXL3_DISTANCE: return HXL3_closest_distance(g1, g2, value, centre1, centre2);
+      case HXL3_CONCENTRIC:
+      case HXL3_MEETING: return HXL3_closest_distance(g1, g2, value, true, true);
+      default: return HXL3_closest_distance(g1, g2, value, false, false);
+    }
+  }
+
+  HXL3_help_point found1(g1, centre1), found2(g2, centre2);
+  if (expected &&
+      HXL3_dimension_help_points_for_value(dimension, g1, g2, code, *expected, found1, found2) != 0) {
+    value = *expected;
+  } else {
+    const HXL3_help_placement placed = HXL3_dimension_check_sides(dimension, g1, g2, code, found1, found2);
+    if (placed == HXL3_help_placement::failed) return false;
+    value = distance(found1.point(), found2.point());
+    if (placed == HXL3_help_placement::reversed) value = -value;
+  }
+  if (place1) *place1 = found1;
+  if (place2) *place2 = found2;
+  return true;
+}
+
+// --- The places that the dimension keeps ---
+
+void HXL3_initialise_help_points(HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                 const HXL3_geometry& g2) {
+  const auto is_kept = [&dimension](const HXL3_geometry& g) {
+    return dimension.help_status(g) == HXL3_DIM_TO_HELP_POINT;
+  };
+  if (!is_kept(g1) && !is_kept(g2)) return;
+  HXL3_help_point place1(g1, is_to_centre(dimension, g1)), place2(g2, is_to_centre(dimension, g2));
+  if (HXL3_dimension_place_help_points(dimension, g1, g2, dimension.position_code, place1, place2) ==
+      HXL3_help_placement::failed)
+    return;
+  if (is_kept(g1)) dimension.set_help_parameters_for(g1, place1);
+  if (is_kept(g2)) dimension.set_help_parameters_for(g2, place2);
+}
+
+void HXL3_dimension_refresh_help_points(HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                        const HXL3_geometry& g2, HXL3_position_code code,
+                                        const double* expected) {
+  if (dimension.n_help_points() == 0) return;
+  HXL3_help_point place1(g1, is_to_centre(dimension, g1)), place2(g2, is_to_centre(dimension, g2));
+  if (!follow_geometry(dimension, g1, g2, code, place1, place2, expected))
+    HXL3_update_help_points(dimension, g1, g2, code, place1, place2);
+  dimension.set_help_parameters_for(g1, place1, true);
+  dimension.set_help_parameters_for(g2, place2, true);
+}

@@ -1,0 +1,180 @@
+#include <optional>
+
+#include "foundation/tolerance.h"
+#include "model/dimension_data.h"
+#include "model/dimension_help_points.h"
+#include "model/geometry.h"
+#include "values/pla_3d.h"
+
+// A dimension holds on either side of a plane, or of one axis past another. These codes record on which side
+// the geometry lies when an evaluation starts, unless the application has chosen one.
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+HXL3_side inferred_side(int sign) {
+  return sign > 0 ? HXL3_side::inferred_positive : sign < 0 ? HXL3_side::inferred_negative : HXL3_side::none;
+}
+
+HXL3_side opposite(HXL3_side side) {
+  return HXL3_is_positive(side) ? HXL3_side::inferred_negative : inferred_side(HXL3_is_negative(side));
+}
+
+bool is_point_like(const HXL3_geometry& g) {
+  return g.solving_kind() == kind::point || g.solving_kind() == kind::sphere;
+}
+
+bool is_curve(const HXL3_geometry& g) {
+  return g.solving_kind() == kind::parametric_curve || g.solving_kind() == kind::spline_curve;
+}
+
+// A cylinder or sphere is tested by its distance from the other end, not by sides.
+bool is_radial_surface(const HXL3_geometry& g) {
+  return g.solving_kind() == kind::cylinder || g.solving_kind() == kind::sphere;
+}
+
+bool has_tangent_plane(const HXL3_geometry& g) { return g.is_surface() && !is_radial_surface(g); }
+
+// --- Where an end stands, and how it is turned there ---
+
+HXL3_vec_3d reference_point(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
+  const HXL3_dd_help_point* place = dimension.help_point_for(g);
+  if (!place || g.n_parameters() == 0) return g.position();
+  return place->has_uv() ? place->position() : g.evaluate(place->parameter()).point;
+}
+
+std::optional<HXL3_pla_3d> reference_plane(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
+  if (g.is_plane() || g.solving_kind() == kind::circle) return HXL3_pla_3d(g);
+  const HXL3_dd_help_point* place = dimension.help_point_for(g);
+  if (!place || !has_tangent_plane(g)) return std::nullopt;
+
+  HXL3_vec_3d point, normal;
+  if (place->has_uv()) {
+    const HXL3_surface_evaluation at = g.evaluate_surface(place->uv_parameters().u, place->uv_parameters().v);
+    point = at.point;
+    normal = cross(at.u, at.v);
+  } else {
+    const HXL3_curve_evaluation profile = g.evaluate(place->parameter());
+    point = profile.point;
+    normal = cross(profile.first, g.direction());
+  }
+  if (length(normal) < HXL3_current_g3_globals().numeric_length_tolerance) return std::nullopt;
+  return HXL3_pla_3d(point, unit(normal));
+}
+
+std::optional<HXL3_ray_3d> reference_line(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
+  if (!is_curve(g)) return HXL3_ray_3d(g);
+  const HXL3_dd_help_point* place = dimension.help_point_for(g);
+  if (!place) return std::nullopt;
+  const HXL3_curve_evaluation at = g.evaluate(place->parameter());
+  return HXL3_ray_3d(at.point, unit(at.first));
+}
+
+HXL3_side side_towards(const HXL3_dimension_data& dimension, const std::optional<HXL3_pla_3d>& plane,
+                       const HXL3_geometry& other) {
+  if (!plane) return HXL3_side::none;
+  return inferred_side(
+      HXL3_length_sign(dot(reference_point(dimension, other) - plane->point, plane->normal)));
+}
+
+// --- The codes ---
+
+HXL3_side end_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g, const HXL3_geometry& other) {
+  const HXL3_half_space given =
+      dimension.type() == HXL3_DISTANCE ? dimension.half_space(g) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+  return given ? static_cast<HXL3_side>(given)
+               : side_towards(dimension, reference_plane(dimension, g), other);
+}
+
+// On which side the first of two skew lines passes the second.
+HXL3_side passing_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
+                       const HXL3_dir_3d* along) {
+  const std::optional<HXL3_ray_3d> line1 = reference_line(dimension, g1);
+  const std::optional<HXL3_ray_3d> line2 = reference_line(dimension, g2);
+  if (!line1 || !line2 || parallel(line1->direction, line2->direction)) return HXL3_side::none;
+  return inferred_side(HXL3_length_sign(line1->signed_distance_to_line(*line2, along)));
+}
+
+HXL3_half_space_pair half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                 const HXL3_geometry& g2, const HXL3_dir_3d* along, bool circle_as_plane) {
+  if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
+  const auto has_sides = [circle_as_plane](const HXL3_geometry& g) {
+    return has_tangent_plane(g) || (circle_as_plane && g.solving_kind() == kind::circle);
+  };
+  if (has_sides(g1) && g2.solving_kind() == kind::sweep_surface && dimension.type() == HXL3_COINCIDENT)
+    return {};
+  if (has_sides(g1) || has_sides(g2)) return {end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
+  if (is_point_like(g1) || is_point_like(g2)) return {};
+  const HXL3_side side = passing_side(dimension, g1, g2, along);
+  return {side, side};
+}
+
+// 1 and 2: the directions agree in the mirror or not; two more where the first points to the back of the
+// mirror.
+int symmetry_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
+                  const HXL3_dir_3d& normal) {
+  if (is_point_like(g1)) return 1;
+  if (!g1.is_round() && !g1.is_plane() && g1.solving_kind() != kind::line) return 0;
+  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  int code = dimension.alignment();
+  if (code == HXL3_ALIGNMENT_NOT_SPECIFIED) {
+    const HXL3_dir_3d image = reflect(g2.direction(), HXL3_pla_3d({}, normal));
+    code = dot(g1.direction(), image) > resolution ? 1 : 2;
+  }
+  return dot(g1.direction(), normal) < resolution ? code + 2 : code;
+}
+
+HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                       const HXL3_geometry& g2) {
+  const std::int32_t type = dimension.type();
+  if (dimension.type_class() != HXL3_DISTANCE_LIKE || type == HXL3_CONCENTRIC || !g1.is_surface() ||
+      !g2.is_surface())
+    return HXL3_side::none;
+  const bool is_radial1 = is_radial_surface(g1), is_radial2 = is_radial_surface(g2);
+  const bool is_coincident = type == HXL3_COINCIDENT;
+  const bool are_sweeps =
+      g1.solving_kind() == kind::sweep_surface && g2.solving_kind() == kind::sweep_surface;
+  if (is_coincident && (is_radial1 || is_radial2 || are_sweeps)) return HXL3_side::none;
+  if (type == HXL3_DISTANCE && is_radial1 && is_radial2) return HXL3_side::none;
+
+  const std::optional<HXL3_pla_3d> plane1 = reference_plane(dimension, g1),
+                                   plane2 = reference_plane(dimension, g2);
+  if ((!is_radial1 && !plane1) || (!is_radial2 && !plane2)) return HXL3_side::none;
+  if (const HXL3_surface_orientation given = dimension.surface_orientation())
+    return static_cast<HXL3_side>(given);
+
+  if (plane1 && plane2) {
+    const double cosine = dot(plane1->normal, plane2->normal);
+    return HXL3_is_zero_angle(cosine) ? HXL3_side::none : inferred_side(cosine > 0.0 ? 1 : -1);
+  }
+  if (plane1) return opposite(side_towards(dimension, plane1, g2));
+  if (plane2) return opposite(side_towards(dimension, plane2, g1));
+  // One around the other, or side by side.
+  HXL3_vec_3d centre1, centre2;
+  HXL3_closest_points(centre1, centre2, g1, g2, true, true);
+  const double between_centres = distance(centre1, centre2);
+  const int sign1 = HXL3_length_sign(between_centres - g1.radius());
+  const int sign2 = HXL3_length_sign(between_centres - g2.radius());
+  return sign1 == sign2 ? inferred_side(-sign1) : HXL3_side::none;
+}
+
+}  // namespace
+
+void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                 const HXL3_geometry* symmetry_plane) {
+  for_each_help_point([](HXL3_dd_help_point& p) { p.reset(); });
+  reload_free_help_points();
+  HXL3_initialise_help_points(*this, g1, g2);
+
+  std::optional<HXL3_dir_3d> normal;
+  if (symmetry_plane) normal = symmetry_plane->direction();
+  if (type_class() == HXL3_SYMMETRY_LIKE) {
+    half_space_pair = {normal ? HXL3_side(symmetry_code(*this, g1, g2, *normal)) : HXL3_side::none, {}};
+    centre_half_space_pair = {};
+  } else {
+    half_space_pair = half_spaces(*this, g1, g2, normal ? &*normal : nullptr, false);
+    centre_half_space_pair = half_spaces(*this, g1, g2, nullptr, true);
+  }
+  alignment_value = surface_alignment(*this, g1, g2);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "model/dimension_data.h"
+
+// What a dimension means for the two geometries that it joins. The geometries are passed, since a dimension
+// moves to others that stand for its own.
+
+// The value that must hold between centres and axes, for what is asked between boundaries. `code` tells how
+// the ends lie. Of a parallel dimension the directions agree, or else are opposite. `circle_as_centre`: a
+// circle's radius doesn't enter.
+double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                     const HXL3_geometry& g2, HXL3_position_code code, bool directions_agree,
+                                     bool circle_as_centre);
+
+// How two geometries lie that are measured at their boundaries.
+HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                                const HXL3_geometry& g2);
+
+// The number of freedoms that the dimension takes.
+int HXL3_dimension_n_dof(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                         const HXL3_geometry& g2);

@@ -1,0 +1,214 @@
+#include "model/geometry.h"
+
+#include <algorithm>
+
+#include "interface/frustum.h"
+#include "model/internal_geometry.h"
+
+HXL3_geometry_data::HXL3_geometry_data(const HXL3_ray_3d& axis, double r)
+    : point(axis.point), direction(axis.direction), reference(any_perpendicular(axis.direction)), radius(r) {}
+
+HXL3_geometry_data HXL3_geometry_data::moved(const HXL3_transform_3d& motion) const {
+  HXL3_geometry_data result = *this;
+  result.point = motion.apply_to_point(point);
+  result.direction = motion.apply_to_direction(direction);
+  result.reference = motion.apply_to_direction(reference);
+  return result;
+}
+
+HXL3_geometry::HXL3_geometry(void* app_pointer, HXL3_internal_geometry* internal, HXL3_g_node_type kind)
+    : app_pointer_(app_pointer), internal_geometry_(internal) {
+  if (internal)
+    kind = internal->g_type();
+  else if (app_pointer && kind == HXL3_g_node_type::none)
+    kind = HXL3_frustum::HXL3_g_identify(app_pointer);
+  set_kind(kind);
+}
+
+HXL3_geometry::HXL3_geometry(HXL3_g_node_type kind, const HXL3_geometry_data& data) : data_(data) {
+  set_kind(kind);
+}
+
+void HXL3_geometry::set_kind(HXL3_g_node_type kind) {
+  declared_kind_ = solving_kind_ = kind;
+  if (kind == HXL3_g_node_type::torus || kind == HXL3_g_node_type::cone)
+    solving_kind_ = HXL3_g_node_type::parametric_surface;
+  if (kind == HXL3_g_node_type::ellipse) solving_kind_ = HXL3_g_node_type::parametric_curve;
+}
+
+void HXL3_geometry::set_internal_geometry(HXL3_internal_geometry* internal) {
+  app_pointer_ = nullptr;
+  internal_geometry_ = internal;
+  set_kind(internal ? internal->g_type() : HXL3_g_node_type::none);
+}
+
+void HXL3_geometry::refresh_internal_geometry() {
+  if (internal_geometry_) internal_geometry_->measure();
+}
+
+// --- What kinds have in common ---
+
+HXL3_g_node_type HXL3_geometry::centre_kind() const {
+  return is(HXL3_g_node_type::circle) ? HXL3_g_node_type::line : surface_centre_kind();
+}
+
+HXL3_g_node_type HXL3_geometry::surface_centre_kind() const {
+  switch (solving_kind_) {
+    case HXL3_g_node_type::cylinder: return HXL3_g_node_type::line;
+    case HXL3_g_node_type::sphere: return HXL3_g_node_type::point;
+    default: return solving_kind_;
+  }
+}
+
+namespace {
+
+struct freedoms {
+  int position = 0;
+  int rotation = 0;
+  int parameters = 0;  // of a place on the geometry
+};
+
+freedoms freedoms_of(HXL3_g_node_type solving_kind) {
+  switch (solving_kind) {
+    case HXL3_g_node_type::point:
+    case HXL3_g_node_type::sphere: return {3, 0, 0};
+    case HXL3_g_node_type::plane: return {1, 2, 0};
+    case HXL3_g_node_type::line:
+    case HXL3_g_node_type::cylinder: return {2, 2, 0};
+    case HXL3_g_node_type::circle: return {3, 2, 0};
+    case HXL3_g_node_type::sweep_surface: return {2, 2, 1};
+    case HXL3_g_node_type::parametric_curve:
+    case HXL3_g_node_type::spline_curve: return {3, 3, 1};
+    case HXL3_g_node_type::parametric_surface: return {3, 3, 2};
+    case HXL3_g_node_type::set: return {3, 3, 0};
+    default: return {};
+  }
+}
+
+}  // namespace
+
+int HXL3_geometry::n_dof() const {
+  // A variable has its value, and a sweep can also turn about its direction.
+  const bool has_another = is(HXL3_g_node_type::variable, HXL3_g_node_type::sweep_surface);
+  return n_position_dof() + n_rotation_dof() + has_another;
+}
+int HXL3_geometry::n_position_dof() const { return freedoms_of(solving_kind_).position; }
+int HXL3_geometry::n_rotation_dof() const { return freedoms_of(solving_kind_).rotation; }
+int HXL3_geometry::n_parameters() const { return freedoms_of(solving_kind_).parameters; }
+
+// --- Exchange with the source ---
+
+namespace {
+
+HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) {
+  using namespace HXL3_frustum;
+  using data = HXL3_geometry_data;
+  switch (kind) {
+    case HXL3_g_node_type::point: return data({HXL3_point_point(geometry), {}});
+    case HXL3_g_node_type::line: return data({HXL3_line_point(geometry), HXL3_line_direction(geometry)});
+    case HXL3_g_node_type::plane: return data({HXL3_plane_point(geometry), HXL3_plane_normal(geometry)});
+    case HXL3_g_node_type::circle:
+      return data({HXL3_circle_center(geometry), HXL3_circle_axis(geometry)}, HXL3_circle_radius(geometry));
+    case HXL3_g_node_type::cylinder:
+      return data({HXL3_cylinder_center(geometry), HXL3_cylinder_axis(geometry)},
+                  HXL3_cylinder_radius(geometry));
+    case HXL3_g_node_type::sphere:
+      return data({HXL3_sphere_center(geometry), {}}, HXL3_sphere_radius(geometry));
+    case HXL3_g_node_type::sweep_surface: return data({{}, HXL3_sweep_direction(geometry)});
+    case HXL3_g_node_type::torus: {
+      const torus t = HXL3_torus_data(geometry);
+      data result({t.centre, t.axis}, t.major_radius);
+      result.minor_radius = t.minor_radius;
+      return result;
+    }
+    case HXL3_g_node_type::cone: {
+      const cone c = HXL3_cone_data(geometry);
+      data result({c.point, c.axis}, c.radius);
+      result.sin_alpha = c.sin_alpha;
+      result.cos_alpha = c.cos_alpha;
+      return result;
+    }
+    case HXL3_g_node_type::ellipse: {
+      const ellipse e = HXL3_ellipse_data(geometry);
+      data result({e.centre, e.axis}, e.major_radius);
+      result.reference = e.major_axis;
+      result.minor_radius = e.minor_radius;
+      return result;
+    }
+    case HXL3_g_node_type::set: {
+      data result;
+      result.freedoms = HXL3_dof_of_set(geometry);
+      return result;
+    }
+    default: return {};
+  }
+}
+
+}  // namespace
+
+void HXL3_geometry::update_cache() {
+  if (!app_pointer_) return;
+  data_ = read_from_application(declared_kind_, app_pointer_);
+  // The angle on a circle stays with it: it follows the axis by the shortest turn, wherever the application
+  // has that.
+  const bool was_read = dot(told_direction_, told_direction_) > 0.0;
+  if (was_read && declared_kind_ != HXL3_g_node_type::ellipse) {
+    const HXL3_rotation turn = HXL3_rotation_between({told_direction_, -1}, data_.direction);
+    data_.reference = HXL3_rotate_direction(turn, {told_reference_, -1});
+  }
+  told_direction_ = data_.direction;
+  told_reference_ = data_.reference;
+}
+
+void HXL3_geometry::copy_class_data(HXL3_geometry& same_class) {
+  data_ = same_class.data_;
+  told_direction_ = same_class.told_direction_;
+  told_reference_ = same_class.told_reference_;
+}
+
+const HXL3_geometry_data& HXL3_geometry::source_data() const {
+  return internal_geometry_ ? internal_geometry_->value() : data_;
+}
+
+void HXL3_geometry::output_to_application() {
+  const HXL3_transform_3d& motion = current_transform();
+  const bool is_moved = !motion.is_identity(HXL3_strict);
+  const bool is_resized = std::abs(current_value()) >= HXL3_current_g3_globals().numeric_length_tolerance;
+  if (internal_geometry_) {
+    if (is_moved) internal_geometry_->apply_transform(motion);
+    if (is_resized) internal_geometry_->add_to_radius(current_value());
+  } else if (app_pointer_) {
+    if (is_moved) HXL3_frustum::HXL3_transform(motion, app_pointer_);
+    if (is_resized) HXL3_frustum::HXL3_set_radius(radius(), app_pointer_);
+    told_direction_ = motion.apply_to_vector(told_direction_);
+    told_reference_ = motion.apply_to_vector(told_reference_);
+  } else {
+    data_ = data_.moved(motion);
+    data_.radius += current_value();
+  }
+}
+
+void HXL3_geometry::report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const {
+  if (app_pointer_ && previous != current) HXL3_frustum::HXL3_g_status(previous, current, app_pointer_);
+}
+
+void HXL3_geometry::report_underdefined_status(int previous, int current) const {
+  if (app_pointer_ && previous != current)
+    HXL3_frustum::HXL3_new_underdefined_status(previous, current, app_pointer_);
+}
+
+// --- Coplanar tags ---
+
+void HXL3_geometry::add_tag(std::uint32_t tag) {
+  // Only what is straight or round can lie in several planes.
+  const bool has_many = is(HXL3_g_node_type::point, HXL3_g_node_type::line, HXL3_g_node_type::cylinder,
+                           HXL3_g_node_type::sphere);
+  if (!has_many || tag == 0) tags_.clear();
+  if (tag != 0) tags_.push_back(tag);
+}
+
+bool HXL3_geometry::has_tag(std::uint32_t tag) const { return std::ranges::find(tags_, tag) != tags_.end(); }
+
+bool HXL3_geometry::shares_tag(const HXL3_geometry& other) const {
+  return std::ranges::any_of(tags_, [&other](std::uint32_t tag) { return other.has_tag(tag); });
+}

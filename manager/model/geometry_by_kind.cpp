@@ -1,0 +1,162 @@
+#include "foundation/bounding_box.h"
+#include "foundation/parameter.h"
+#include "model/geometry.h"
+#include "model/geometry_kinds.h"
+#include "model/help_point.h"
+#include "values/geo_3d.h"
+
+// --- Where it is ---
+
+HXL3_vec_3d HXL3_geometry::position() const {
+  switch (declared_kind_) {
+    case HXL3_g_node_type::parametric_curve:
+    case HXL3_g_node_type::spline_curve:
+    case HXL3_g_node_type::sweep_surface: return evaluate(parameter_limits().low).point;
+    case HXL3_g_node_type::parametric_surface: {
+      HXL3_parameter_range u, v;
+      parametric_surface_limits(u, v);
+      return evaluate_surface(u.low, v.low).point;
+    }
+    case HXL3_g_node_type::set:
+    case HXL3_g_node_type::variable:
+    case HXL3_g_node_type::star:
+    case HXL3_g_node_type::none: return HXL3_vec_3d::origin();
+    default: return current_transform().apply_to_point(source_data().point);
+  }
+}
+
+HXL3_dir_3d HXL3_geometry::direction() const {
+  switch (declared_kind_) {
+    case HXL3_g_node_type::line:
+    case HXL3_g_node_type::circle:
+    case HXL3_g_node_type::ellipse:
+    case HXL3_g_node_type::plane:
+    case HXL3_g_node_type::cylinder:
+    case HXL3_g_node_type::torus:
+    case HXL3_g_node_type::cone:
+    case HXL3_g_node_type::sweep_surface:
+      return {current_transform().apply_to_direction(source_data().direction), relations_.parallel_class};
+    default: return HXL3_dir_3d::z_axis();
+  }
+}
+
+HXL3_dir_3d HXL3_geometry::reference_direction() const {
+  return current_transform().apply_to_direction(source_data().reference);
+}
+
+HXL3_dir_3d HXL3_geometry::surface_normal(const HXL3_help_point& where) const {
+  switch (solving_kind_) {
+    case HXL3_g_node_type::cylinder: return unit(where.point() - HXL3_ray_3d(*this).project(where.point()));
+    case HXL3_g_node_type::sphere: return unit(where.point() - position());
+    case HXL3_g_node_type::sweep_surface:
+      return common_normal(unit(evaluate(where.parameter()).first), direction());
+    case HXL3_g_node_type::parametric_surface: {
+      const HXL3_surface_evaluation at = evaluate_surface(where.uv().u, where.uv().v);
+      return common_normal(unit(at.u), unit(at.v));
+    }
+    default: return direction();
+  }
+}
+
+HXL3_vec_3d HXL3_geometry::closest_point_to(const HXL3_vec_3d& point, bool to_centre) const {
+  return HXL3_new_geo_3d(*this, to_centre).project(point);
+}
+
+bool HXL3_geometry::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const {
+  return HXL3_new_geo_3d(*this).tangent_at(tangent, where);
+}
+
+void HXL3_geometry::bounding_box(HXL3_bounding_box& box) const {
+  // A curve or surface is known by a few samples. Where it closes, the last would be the first again.
+  const auto for_samples = [](const HXL3_parameter_range& range, auto&& visit) {
+    double t = 0.0;
+    for (int i = 0; HXL3_sample_parameter(t, i, 3, !range.periodic, range.low, range.high); ++i) visit(t);
+  };
+  switch (solving_kind_) {
+    case HXL3_g_node_type::point:
+    case HXL3_g_node_type::line:
+    case HXL3_g_node_type::plane: return box.extend(position());
+    case HXL3_g_node_type::circle:
+    case HXL3_g_node_type::cylinder:
+    case HXL3_g_node_type::sphere: {
+      const HXL3_vec_3d corner = radius() * HXL3_vec_3d(1.0, 1.0, 1.0);
+      box.extend(position() + corner);
+      return box.extend(position() - corner);
+    }
+    case HXL3_g_node_type::parametric_curve:
+    case HXL3_g_node_type::spline_curve:
+    case HXL3_g_node_type::sweep_surface:
+      return for_samples(parameter_limits(), [&](double t) { box.extend(evaluate(t).point); });
+    case HXL3_g_node_type::parametric_surface: {
+      HXL3_parameter_range u_range, v_range;
+      parametric_surface_limits(u_range, v_range);
+      return for_samples(u_range, [&](double u) {
+        for_samples(v_range, [&](double v) { box.extend(evaluate_surface(u, v).point); });
+      });
+    }
+    default: return;
+  }
+}
+
+// --- By parameter ---
+
+HXL3_curve_evaluation HXL3_geometry::evaluate(double t, HXL3_discontinuity_side side) const {
+  if (is(HXL3_g_node_type::circle)) return HXL3_cir_3d(*this).evaluate(t);
+  const HXL3_curve_evaluation at = source_curve(t, side);
+  const HXL3_transform_3d& motion = current_transform();
+  return {motion.apply_to_point(at.point), motion.apply_to_vector(at.first),
+          motion.apply_to_vector(at.second)};
+}
+
+HXL3_surface_evaluation HXL3_geometry::evaluate_surface(double u, double v, HXL3_discontinuity_side side_u,
+                                                        HXL3_discontinuity_side side_v) const {
+  const HXL3_surface_evaluation at = source_surface(u, v, side_u, side_v);
+  const HXL3_transform_3d& motion = current_transform();
+  return {motion.apply_to_point(at.point), motion.apply_to_vector(at.u),  motion.apply_to_vector(at.v),
+          motion.apply_to_vector(at.uu),   motion.apply_to_vector(at.uv), motion.apply_to_vector(at.vv)};
+}
+
+HXL3_surface_parameters HXL3_geometry::parameters_of_point(const HXL3_vec_3d& point) const {
+  if (is(HXL3_g_node_type::circle)) return {HXL3_cir_3d(*this).angle_of(point), 0.0};
+  return source_parameters(current_transform().inverse().apply_to_point(point));
+}
+
+HXL3_parameter_range HXL3_geometry::parameter_limits() const {
+  if (is(HXL3_g_node_type::circle)) return HXL3_cir_3d().parameter_range();
+  return {};
+}
+
+double HXL3_geometry::normalise_parameter(double t) const {
+  const HXL3_parameter_range range = parameter_limits();
+  return range.length() > 0.0 ? HXL3_clamp_or_wrap_parameter(range, t) : t;
+}
+
+// --- Copies ---
+
+HXL3_point::HXL3_point(const HXL3_geometry& geometry) : HXL3_geometry(HXL3_g_node_type::point, {}) {
+  const HXL3_phase_scope unmoved(0);
+  data_.point = geometry.position();
+  HXL3_undoable_transform::operator=(geometry);
+}
+
+std::unique_ptr<HXL3_geometry> HXL3_geometry::make_frozen_copy() const {
+  const bool has_closed_form = is(HXL3_g_node_type::point) || is_plane() || is_round() || has_axis();
+  if (!has_closed_form) return std::make_unique<HXL3_geometry>();
+  HXL3_geometry_data data = source_data().moved(current_transform());
+  data.radius = radius();
+  return std::make_unique<HXL3_geometry>(solving_kind_, data);
+}
+
+std::unique_ptr<HXL3_geometry> HXL3_geometry::make_mirror_image(const HXL3_geometry& plane) const {
+  const HXL3_pla_3d mirror(plane);
+  std::unique_ptr<HXL3_geometry> image = make_frozen_copy();
+  image->data_.point = reflect(image->data_.point, mirror);
+  image->data_.direction = reflect(image->data_.direction, mirror);
+  image->data_.reference = reflect(image->data_.reference, mirror);
+  return image;
+}
+
+bool HXL3_closest_points(HXL3_vec_3d& on_a, HXL3_vec_3d& on_b, const HXL3_geometry& a, const HXL3_geometry& b,
+                         bool centre_of_a, bool centre_of_b) {
+  return HXL3_new_geo_3d(a, centre_of_a).pair_solve_2(on_a, on_b, HXL3_new_geo_3d(b, centre_of_b));
+}

@@ -1,0 +1,145 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/node.h"
+#include "foundation/stack.h"
+#include "nodes/solve_state.h"
+#include "values/g_node_type.h"
+
+class HXL3_cycle_factor;
+class HXL3_d_node;
+class HXL3_equal_para;
+class HXL3_equal_size;
+class HXL3_g_node;
+class HXL3_set_g_node;
+class HXL3_spline_g_node;
+class HXL3_subdiagram_geometry_entry;
+class HXL3_super_set;
+struct HXL3_transform_3d;
+class HXL3_variable_g_node;
+
+// The vertices of a graph that are placed one after the other: geometry, rigid sets, variables, equal-size groups.
+using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, class HXL3_idimension_system>;
+
+// When a node can be placed in closed form.
+enum class HXL3_resolvability : std::int32_t {
+  not_now = -1,
+  now = 0,
+  after_others = 1,
+  last = 2,
+  numerically = 3,
+};
+
+// What came of placing a node.
+enum class HXL3_placement : std::int32_t {
+  inconsistent = -2,  // placed, but a constraint that was not used for it is violated
+  failed = -1,
+  unchanged = 0,
+  placed = 1,
+};
+
+// A vertex of the constraint graph: whatever the solver can place. The kinds answer the as_… views of what they are;
+// a geometry node can be reached through a virtual base, so the views are the only way from here to a kind.
+class HXL3_basic_g_node : public HXL3_node {
+ public:
+  explicit HXL3_basic_g_node(HXL3_node_list* list);
+
+  // --- What it is ---
+
+  virtual HXL3_g_node* as_g_node() { return nullptr; }  // ordinary geometry, not a set
+  virtual HXL3_g_node* as_any_g_node() { return nullptr; }
+  virtual HXL3_spline_g_node* as_spline_g_node() { return nullptr; }
+  virtual HXL3_variable_g_node* as_variable_g_node() { return nullptr; }
+  virtual HXL3_set_g_node* as_set_g_node() { return nullptr; }
+  virtual HXL3_super_set* as_super_set() { return nullptr; }
+  virtual HXL3_equal_size* as_equal_size() { return nullptr; }
+  virtual HXL3_equal_para* as_equal_para() { return nullptr; }
+  virtual bool is_symmetry_star() const { return false; }
+  virtual bool is_drag_node() const { return false; }
+  bool is_spline_g_node() { return as_spline_g_node() != nullptr; }
+  // Copies stand for the node that they were made from; a node of the application stands for itself.
+  virtual HXL3_basic_g_node* as_basic_g_node() { return this; }
+  virtual HXL3_g_node* copy_source() { return nullptr; }
+  virtual bool is_auxiliary() const { return false; }  // made by the manager for itself
+  virtual bool is_dragged() const { return false; }
+
+  std::uint32_t type_bit() const { return HXL3_kind_bit(type); }
+  bool has_type(std::uint32_t kinds) const { return (type_bit() & kinds) != 0; }
+
+  // --- An evaluation: start, results, undo (driver/) ---
+
+  virtual void reset();  // back to unsolved, with the present status as history
+  virtual void start_step() {}
+  virtual void update_dependants() {}  // re-reads what the application says
+  virtual void refresh_value() {}      // of a variable or a group, from what it is tied to
+  virtual void promote_final_state();
+  virtual void settle_definition() {}  // well or under defined, by comparing two placements
+  virtual void accept_status() { status.accept(); }
+  virtual void offer_status(HXL3_g_node_status offered);  // the graver of the two stays
+  virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
+  virtual void report_status(HXL3_undo_mode) {}  // what changed since then
+  virtual bool output_to_application() { return false; }
+  virtual void enable_undo() {}
+  virtual void undo_to_initial() {}
+  virtual void undo_to_previous() { status.swap(HXL3_UNDO_TO_PREVIOUS); }
+  virtual void save_as_previous() { status.save_as_previous(); }
+  virtual void erase_auxiliary();  // destroys what the manager made for the last evaluation
+
+  // --- Levelling and decomposition ---
+
+  virtual int component_number() const { return 0; }
+  virtual void set_tag(int value) { tag = value; }
+  virtual void level_from(int /*level*/, HXL3_basic_g_node* /*origin*/) {}
+  virtual int free_dof() const { return 0; }  // none while it is fixed
+  // 1 when this node is resolved first, and so placed last; -1 when the other is; 0 when it doesn't matter.
+  virtual int compare_resolution_order(HXL3_basic_g_node& other);
+
+  // --- Closed-form resolution (resolve/) ---
+
+  virtual HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
+                                           bool allow_pending_link) = 0;
+  // Takes the node out of the graph, and counts the freedoms that it keeps.
+  virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
+                           int& freedoms) = 0;
+  virtual HXL3_placement compute_position(bool first_pass, bool propagate) = 0;
+  virtual void mark_not_changed(bool first_pass) = 0;
+  virtual void settle_failure() = 0;  // finds who is not consistent, and tells the graph
+  virtual void discard_change() { lower_solve_state(HXL3_solve_state::not_changed); }
+  virtual bool lower_solve_state(HXL3_solve_state state);
+  virtual void mark_unsolved() { lower_solve_state(HXL3_solve_state::unsolved); }
+  virtual void hold_dimensions() {}
+  virtual void release_dimensions() {}
+  virtual void hand_over_geometry();  // a solved numerical group has placed the node
+
+  // --- Moving ---
+
+  virtual void apply_motion(const HXL3_transform_3d& /*motion*/, double /*radius_change*/, bool /*own_members_only*/,
+                            bool /*skip_geometry*/) {}
+  virtual void prepare_perturbation() {}
+  virtual bool perturb(HXL3_cycle_factor&) { return false; }  // off a special position; true when it moved something
+
+  // --- State ---
+
+  virtual HXL3_level level() const { return raw_level; }  // that of its set, when higher
+  bool level_not_0() const { return level() != HXL3_level::free; }
+  bool is_solved_state() const {
+    return solve_state >= HXL3_solve_state::inconsistent_unknown && solve_state <= HXL3_solve_state::under_defined;
+  }
+  bool is_defined() const {
+    return solve_state == HXL3_solve_state::well_defined || solve_state == HXL3_solve_state::under_defined;
+  }
+  HXL3_g_node_status status_from_state() const;
+
+  HXL3_g_node_type type = HXL3_g_node_type::none;  // as it is solved: never ellipse, torus or cone
+  HXL3_solve_state solve_state = HXL3_solve_state::never_evaluated;
+  HXL3_level raw_level = HXL3_level::free;  // without what its set says
+  HXL3_status_history<HXL3_g_node_status> status;
+  bool defined_before = false;  // when the last evaluation ended
+  std::int32_t number = 0;      // in order of creation, from 1; 0 outside a graph
+  std::int32_t rank = 0;        // place among the resolved nodes, the last one lowest
+  std::int32_t tag = 0;         // distance in dimensions, while levelling
+  std::int32_t reference_index = -1;
+  double measure = 0.0;  // key of the node in the queue of its level
+  HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while the node is solved numerically
+};

@@ -1,0 +1,31 @@
+#include "interface/frustum.h"
+#include "model/geometry.h"
+#include "nodes/d_node.h"
+
+// Only a node knows which questions make sense for its dimension; the others are never put to the
+// application.
+void HXL3_dimension_data::reload_cache() {
+  if (is_internal_ || (node_ && node_->between_known) || type_ == HXL3_EQUAL_PARAMETER) return;
+
+  const bool is_length = type_ == HXL3_DISTANCE || type_ == HXL3_RADIUS;
+  if (type_ == HXL3_ANGLE) {
+    request_.value = HXL3_frustum::HXL3_dimension_value(application_pointer_);
+    request_.angle_axis = HXL3_frustum::HXL3_angle_axis(application_pointer_);
+  } else if (is_length) {
+    const bool is_minimum = node_ && node_->is_minimum();
+    request_.value = is_minimum ? 0.0 : std::abs(HXL3_frustum::HXL3_dimension_value(application_pointer_));
+  }
+  for (HXL3_dimension_end& end : ends_)
+    if (end.geometry) reload_end(end);
+  if (!node_) return;
+
+  const bool has_alignment = type_ == HXL3_SYMMETRIC || node_->fixes_direction() || node_->implies_parallel();
+  const bool has_rigidity = !node_->variable_link && (type_ == HXL3_DISTANCE || type_ == HXL3_ANGLE);
+  request_.alignment =
+      has_alignment ? HXL3_frustum::HXL3_dimension_align(application_pointer_) : HXL3_ALIGNMENT_NOT_SPECIFIED;
+  request_.surface_orientation = node_->has_surface_orientation()
+                                     ? HXL3_frustum::HXL3_dimension_surface_orientation(application_pointer_)
+                                     : HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
+  request_.rigidity =
+      has_rigidity ? HXL3_frustum::HXL3_dimension_rigid(application_pointer_) : HXL3_DIMENSION_NON_RIGID;
+}

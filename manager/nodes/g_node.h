@@ -1,0 +1,276 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "foundation/transform_3d.h"
+#include "model/geometry.h"
+#include "nodes/basic_g_node.h"
+#include "nodes/h_node.h"
+#include "values/freedom_status.h"
+
+class HXL3_ai_node;
+class HXL3_all_connected_data;
+class HXL3_coplanar_node_wrapper;
+class HXL3_di_node;
+class HXL3_drag_node;
+class HXL3_graph_h_node;
+class HXL3_hr_node;
+class HXL3_identity_class;
+class HXL3_identity_node;
+class HXL3_p_node;
+class HXL3_parallel_class;
+class HXL3_parallel_node;
+class HXL3_r_node;
+class HXL3_resolving_partree;
+class HXL3_resolving_sctree;
+class HXL3_same_centre_class;
+class HXL3_same_centre_node;
+class HXL3_si_node;
+class HXL3_split_vertex;
+class HXL3_star_g_node;
+class HXL3_symmetry_star;
+
+// Where the application asked a geometry to be moved before the evaluation; copies of the geometry share it.
+struct HXL3_move_record {
+  HXL3_transform_3d transform;
+  double radius_change = 0.0;
+};
+
+// A node's memberships in the relation classes, either of the whole system or of its rigid set.
+struct HXL3_relation_links {
+  HXL3_identity_node* identity = nullptr;
+  HXL3_same_centre_node* same_centre = nullptr;
+  HXL3_parallel_node* parallel = nullptr;
+  std::unique_ptr<HXL3_typed_list<HXL3_coplanar_node_wrapper, HXL3_g_node>> coplanar;  // made on first use
+};
+
+// A geometry in the constraint graph. It holds the geometry object, the halves of its constraints, its place in rigid
+// sets and relation classes, and what solving has found out about it.
+//
+// Rigid sets, spline nodes and the copies that the stages make for themselves derive from it, some of them through a
+// virtual base: go from here to a kind by the as_… views, never by a cast.
+class HXL3_g_node : public HXL3_basic_g_node {
+ public:
+  using h_node_list = HXL3_typed_list<HXL3_h_node, HXL3_g_node>;
+
+  // For a geometry of the application, or with a null pointer for one that the manager makes up.
+  HXL3_g_node(void* application_pointer, HXL3_node_list* list, HXL3_g_node_type type,
+              HXL3_internal_geometry* internal = nullptr, bool read_data = true);
+  // A second node for the same geometry, which moves on its own.
+  HXL3_g_node(HXL3_node_list* list, const HXL3_geometry& original);
+  void destroy() override;  // with everything that hangs on the node
+
+  // --- What it is ---
+
+  HXL3_g_node* as_g_node() override { return this; }
+  HXL3_g_node* as_any_g_node() override { return this; }
+  virtual HXL3_star_g_node* as_star_node() { return nullptr; }
+  virtual HXL3_symmetry_star* as_symmetry_star() { return nullptr; }
+  bool is_auxiliary() const override { return has_copy_geometry(); }
+  bool has_copy_geometry() const;  // or none, as the hub of a star
+  virtual bool is_marker() const { return false; }
+  virtual bool is_numerical() const { return false; }
+  virtual bool is_angular() const { return false; }
+  virtual bool is_radial() const { return false; }
+  virtual bool is_alias() const { return false; }
+  virtual HXL3_g_node* angular_source() { return nullptr; }  // what a copy that only keeps the direction was made from,
+  virtual HXL3_g_node* radial_source() { return nullptr; }   // one that has a radius of its own,
+  virtual HXL3_g_node* alias_source() { return nullptr; }    // and one that shares centre and radius
+  bool is_own_copy();                                        // holds a copy geometry that is its own to report and free
+  bool is_dragged() const override { return dragged; }
+  void* application_pointer() const { return geometry->app_pointer(); }
+
+  // --- An evaluation: start, results, undo (driver/) ---
+
+  void reset() override;
+  void start_step() override;
+  void update_dependants() override;
+  void settle_definition() override;
+  void accept_status() override;
+  void swap_status(HXL3_undo_mode which) override;
+  void report_status(HXL3_undo_mode since) override;
+  bool output_to_application() override;
+  void enable_undo() override;
+  void undo_to_initial() override;
+  void undo_to_previous() override;
+  void save_as_previous() override;
+  void erase_auxiliary() override;
+  virtual bool rebuild_geometry();  // has a dependent geometry regenerated
+
+  // --- Fixed or free ---
+
+  HXL3_level level() const override;
+  virtual bool is_known(bool strict) const;  // strict: fixed by the application, not just for now
+  virtual void toggle_fixed();
+  virtual void after_fix_change();  // reports it, and updates the constraints
+  void release_fixed();             // after a drag
+  int free_dof() const override { return freedoms > 0 ? freedoms : 0; }
+  bool radius_free();
+
+  // --- Rigid sets (decompose/) ---
+
+  HXL3_set_g_node* home_set() const;   // the set that the node was added to
+  HXL3_set_g_node* rigid_set() const;  // the set that holds its entry now
+  bool is_in_rigid_set() const;        // and isn't loose there
+  HXL3_g_node* set_or_self();
+  bool same_rigid_set(const HXL3_g_node& other) const;
+  bool is_set_representative() const;
+  bool set_record_active() const;
+  bool set_record_idle() const;
+  bool constrained_or_active() const;
+  bool owning_set_pointer(HXL3_g_node*& set, void*& pointer) const;
+  HXL3_drag_node* drag_node() const;  // that gathers this node while dragging
+  HXL3_drag_node* undecided_drag_node() const;
+
+  // --- Relation classes (relation_classes.h) ---
+
+  static bool same_centre(const HXL3_g_node& a, const HXL3_g_node& b);
+  bool is_identical(const HXL3_g_node& other) const;
+  bool is_parallel(const HXL3_g_node& other) const;
+  bool is_perpendicular(const HXL3_g_node& other) const;
+  bool is_perpendicular_second(const HXL3_g_node& other) const;  // by an angle constraint
+  bool same_radius_class(const HXL3_g_node& other) const;
+  bool same_geometry_mark(const HXL3_g_node& other) const;
+  bool coplanar_with(const HXL3_g_node& other) const;
+  bool compatible_types(const HXL3_g_node& other) const;  // could coincide
+  HXL3_identity_class* identity_class_record() const;
+  HXL3_same_centre_class* same_centre_class_record() const;
+  HXL3_parallel_class* parallel_class_record() const;
+  HXL3_identity_class* local_identity_class() const;
+  HXL3_same_centre_class* local_same_centre_class() const;
+  HXL3_parallel_class* local_parallel_class() const;
+  void clear_coplanar();
+
+  // --- Its constraints ---
+
+  void increment_h_count() { ++h_count; }
+  void decrement_h_count() { --h_count; }
+  void insert_pending(HXL3_h_node& half);
+  void release_pending(HXL3_h_node& half);
+  bool check_h_nodes() const;  // true when the ring is in order
+  HXL3_d_node* find_d_node_to(const HXL3_g_node& other) const;      // a coincidence,
+  HXL3_d_node* find_any_d_node_to(const HXL3_g_node& other) const;  // or whatever comes first
+  HXL3_d_node* find_concentric_to(const HXL3_g_node& other) const;
+  bool has_dependence_from() const;
+  bool has_set_renormalised_dimension() const;
+  bool split_candidate() const;
+
+  // --- Parameters and radii ---
+
+  int n_parameters() const { return geometry->n_parameters(); }
+  void drop_p_node(HXL3_d_node& dimension);
+
+  // --- For the caller: nodes and their application pointers, as far as there is room; answers how many there are ---
+
+  virtual int list_connected(int room, HXL3_g_node** nodes, void** pointers);
+  int list_p_nodes(int room, HXL3_p_node** nodes, void** pointers);
+  int list_radius_nodes(int room, HXL3_r_node** nodes, void** pointers);
+
+  // --- Levelling (driver/) ---
+
+  int component_number() const override;
+  virtual void set_component_number(int value) { component_number_ = value; }
+  void level_from(int level, HXL3_basic_g_node* origin) override;
+
+  // --- Copies made where the graph is split (decompose/) ---
+
+  virtual HXL3_g_node* split_parent() { return nullptr; }
+  virtual void set_split_parent(HXL3_g_node*) {}
+  virtual HXL3_d_node* split_attachment() { return nullptr; }  // the parallel dimension that ties it to its parent
+  virtual void set_split_attachment(HXL3_d_node*) {}
+  virtual void set_split_done() {}
+  virtual void clear_split_done() {}
+  virtual bool split_done() const { return false; }
+  virtual void merge_split_copy(HXL3_g_node* /*target*/) {}
+
+  // --- Walking all that is linked (search/, resolve/) ---
+
+  // Without a visitor the walk takes the mark off again. False when the node was not entered.
+  virtual bool walk_connected(HXL3_all_connected_data* visitor, HXL3_h_node* arrival, std::uint32_t mark, bool flag);
+  void clear_connected_marks(std::uint32_t mark, bool flag) { walk_connected(nullptr, nullptr, mark, flag); }
+  void end_connected_walk(HXL3_all_connected_data& visitor, bool flag);
+
+  // --- Closed-form resolution (resolve/) ---
+
+  int compare_resolution_order(HXL3_basic_g_node& other) override;
+  HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
+                                   bool allow_pending_link) override;
+  virtual double resolution_measure(HXL3_resolving_sctree& centre_tree, HXL3_resolving_partree& parallel_tree,
+                                    HXL3_ptr_array<HXL3_basic_g_node>* used);
+  virtual int classify_resolution(HXL3_resolving_sctree& centre_tree, HXL3_resolving_partree& parallel_tree,
+                                  bool enquiry, bool allow_pending_link);
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
+                   int& freedoms) override;
+  HXL3_placement compute_position(bool first_pass, bool propagate) override;
+  void mark_not_changed(bool first_pass) override;
+  void settle_failure() override;
+  void discard_change() override;
+  bool lower_solve_state(HXL3_solve_state state) override;
+  void mark_unsolved() override;
+  void hold_dimensions() override;
+  void release_dimensions() override;
+  virtual void reopen_dimensions();
+  void hand_over_geometry() override;
+  virtual void close_resolution() { solve_state = HXL3_solve_state::under_defined; }
+  virtual bool requeue(HXL3_g_node_list& list);
+  virtual void requeue_with_relatives(HXL3_g_node_list& list, bool follow_same_centre);
+
+  // --- Moving ---
+
+  void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only,
+                    bool skip_geometry) override;
+  bool perturb(HXL3_cycle_factor& factor) override;
+  bool perturb_in_set(HXL3_cycle_factor& factor);
+  void move_generic(double scale, bool with_radius, int variant);
+  void apply_move_record();  // to the place that was asked for,
+  void add_move_record();    // or on top of the present motion
+
+  std::unique_ptr<HXL3_geometry> geometry;
+  HXL3_freedom_status freedom_status;
+  std::int32_t freedoms = 0;  // negative while the node is fixed
+  HXL3_status_history<HXL3_g_node_status> under_status;
+
+  // The halves of its constraints: in h_nodes first the open ones, then the pending, then the used.
+  h_node_list h_nodes{this};
+  std::int32_t h_count = 0;              // of the open ones
+  HXL3_h_node* first_pending = nullptr;
+  h_node_list set_aside_h_nodes{this};
+  h_node_list minimum_h_nodes{this};
+  HXL3_typed_list<HXL3_graph_h_node, HXL3_g_node> graph_h_nodes{this};  // while super sets are formed
+
+  HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry
+  HXL3_typed_list<HXL3_p_node, HXL3_g_node> p_nodes{this};
+  std::vector<HXL3_spline_g_node*> point_of_splines;  // the splines that run through this point
+
+  HXL3_typed_list<HXL3_ai_node, HXL3_g_node> attached_copies{this};  // its angular copies
+  HXL3_ai_node* ai_entry = nullptr;                                  // an angular copy's own entry at its source
+  HXL3_g_node* radial_copy = nullptr;
+  HXL3_g_node* alias_copy = nullptr;
+  std::vector<HXL3_g_node*> children;  // its split copies, newest first
+
+  HXL3_si_node* set_entry = nullptr;
+  HXL3_di_node* di_entry = nullptr;  // towards the drag node that gathers it
+  HXL3_relation_links links;
+  HXL3_relation_links local_links;  // within its rigid set
+  std::shared_ptr<HXL3_move_record> move_record;
+
+  HXL3_split_vertex* split_vertex = nullptr;  // while the graph is split
+  void* count_slot = nullptr;                 // scratch of two passes of the preprocessor
+  std::int32_t resolution_code = 1;           // group * 16 + variant: how the node can be resolved
+  std::int32_t chirality_answer = 0;          // 0 not asked yet, 1 not changeable, 2 changeable
+  bool dragged = false;
+  bool renormalised_in_set = false;
+
+ protected:
+  // For kinds that derive through a virtual base, and give the node its geometry themselves.
+  HXL3_g_node();
+  void set_up(std::unique_ptr<HXL3_geometry> made);
+
+ private:
+  int component_number_ = 0;
+};
+
+// The class that holds the data of a geometry of the application, by its kind; a plain geometry without a pointer.
+std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL3_internal_geometry* internal,
+                                                  HXL3_g_node_type type);

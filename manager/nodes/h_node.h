@@ -1,0 +1,55 @@
+#pragma once
+
+#include "foundation/node.h"
+
+class HXL3_d_node;
+class HXL3_g_node;
+class HXL3_set_g_node;
+
+// What has become of a constraint, seen from one of its ends. The order is that of the ring in the geometry node.
+enum class HXL3_h_state : std::int32_t {
+  open = 0,       // still to be used to place this geometry
+  pending = 1,    // taken up by the step that runs
+  used = 2,       // the other end is settled, so the constraint ties this geometry to a known one
+  set_aside = 3,  // redundant; in a list of its own
+  minimum = 4,    // belongs to a distance to be minimised; in a list of its own
+};
+
+// One half of an edge: it ties a dimension to the geometry node in whose list it hangs, and knows the other half.
+class HXL3_h_node : public HXL3_node {
+ public:
+  HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node);
+  void destroy() override;
+
+  HXL3_h_state state() const { return state_; }
+  HXL3_h_node* partner() const { return partner_; }
+  void set_partner(HXL3_h_node& other) { partner_ = &other; }
+  HXL3_d_node& d_node() const { return d_node_; }
+  HXL3_g_node* owner() const { return list_owner<HXL3_g_node>(); }  // where the half hangs now
+  HXL3_g_node* given_g_node() const { return given_g_node_; }       // where it was made; never changes
+  HXL3_g_node* g_node_or_set() const;
+  HXL3_set_g_node* rigid_set() const;
+
+  void set_state_0();  // pending or used to open
+  void set_state_1();  // open to pending
+  void set_state_2();  // open or pending to used
+  void set_aside();
+  void restore_set_aside();
+  void set_minimum();
+  void restore_minimum();
+  void move_to_g_node(HXL3_g_node& target);  // keeps its state there
+
+  bool reaches_through_parallel(HXL3_g_node& target) const;
+  // The member of the set that this end stands for, directly or as an identical or parallel one; null for none.
+  HXL3_g_node* end_in_set(HXL3_set_g_node& set) const;
+  bool is_equivalent(const HXL3_h_node& other) const;  // the same constraint between the same rigid pieces
+
+ private:
+  HXL3_h_state state_ = HXL3_h_state::open;
+  HXL3_h_node* partner_ = nullptr;
+  HXL3_d_node& d_node_;
+  HXL3_g_node* given_g_node_;
+};
+
+// The open halves at the head of a geometry node's list: `for (HXL3_h_node& half : HXL3_open_h_nodes(node))`.
+class HXL3_open_h_nodes;

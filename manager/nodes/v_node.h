@@ -1,0 +1,128 @@
+#pragma once
+
+#include <memory>
+
+#include "foundation/node.h"
+#include "model/dimension_data.h"
+#include "nodes/basic_g_node.h"
+#include "nodes/solve_state.h"
+
+class HXL3_all_connected_data;
+class HXL3_cf_node;
+class HXL3_dependent_bond;
+class HXL3_e_node;
+class HXL3_implication_node;
+class HXL3_r_node;
+class HXL3_subdiagram;
+
+// How well a constraint is met by the present geometry.
+enum class HXL3_satisfaction : std::int32_t { satisfied = 0, nearly = 1, violated = 2, not_checkable = 3 };
+
+// Base of all constraints: dimensions, radii and equations. It carries what was asked for (the dimension data), the
+// variable that may drive it, and how far solving came with it. Everything that a stage does to constraints of any
+// kind goes through here; the bodies of the base are those of a constraint without ends.
+class HXL3_v_node : public HXL3_node {
+ public:
+  void destroy() override;
+
+  // --- What it is ---
+
+  virtual HXL3_d_node* as_d_node() { return nullptr; }
+  virtual HXL3_r_node* as_r_node() { return nullptr; }
+  virtual HXL3_e_node* as_e_node() { return nullptr; }
+  virtual HXL3_dimension_data* dimension_data() const { return data_.get(); }
+  virtual bool is_internal() const;  // made by the manager, so the application never hears of it
+  virtual bool is_angle_like() const { return false; }
+  virtual bool is_planar_angle() const { return false; }
+  virtual bool accepts_unknown(const HXL3_variable_g_node*) const { return false; }
+  void* application_pointer() const;
+  bool has_application_pointer() const { return application_pointer() != nullptr; }
+
+  // --- An evaluation: start, results, undo (driver/) ---
+
+  virtual void reset();
+  virtual void start_step();
+  virtual void clean_up();
+  virtual void update_from_application(bool* changed);
+  virtual void refresh_between_known() {}
+  virtual void set_reported_status(HXL3_d_node_status s) { reported.current = s; }
+  virtual void merge_reported_status(HXL3_d_node_status s);  // the graver stays, here and in all that depends on it
+  virtual void report_status(HXL3_undo_mode since);
+  virtual void output_help_points() {}
+  virtual void move_help_points() {}
+  virtual void undo_to_initial();
+  virtual void undo_to_previous();
+  virtual void save_as_previous() { reported.save_as_previous(); }
+  virtual void update_internal_status();  // whether it lies between known geometry, after that changed
+  virtual bool status_is_consistent() const;
+
+  // --- Its ends and its place in the graph ---
+
+  virtual void walk_ends(HXL3_all_connected_data*, std::uint32_t /*mark*/, bool /*flag*/) {}
+  virtual bool is_between_known() const { return false; }
+  virtual bool ends_known() const { return false; }
+  virtual bool is_set_aside() const { return false; }
+  virtual void set_aside(HXL3_solve_state) {}
+  virtual void restore_set_aside() {}
+  virtual void mark_ends_used() {}
+  virtual void mark_used_and_solved() { set_status(HXL3_solve_state::solved); }
+  virtual void release_ends() {}
+  virtual void requeue_ends(HXL3_g_node_list&) = 0;
+  virtual void requeue_linked(HXL3_g_node_list& list);
+
+  // --- Its value ---
+
+  virtual bool is_met() const { return true; }  // unless plainly violated
+  // The present value, between the given geometries or else its ends'.
+  virtual bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
+                       bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
+                       HXL3_help_point* help2 = nullptr) const = 0;
+  virtual bool value_for(HXL3_cf_node* link, double& value) const;  // an equation solves itself for the link's variable
+  virtual double* value_holder() = 0;                               // a solved value that goes before the asked one
+  virtual void clear_value_holder();
+  HXL3_variable_g_node* variable_node() const;
+  virtual bool unlink_variable(HXL3_cf_node* link);
+
+  // --- Numerical solution (numeric/) ---
+
+  virtual void mark_solved_numerically() { set_status(HXL3_solve_state::solved); }
+  virtual void leave_subdiagram(HXL3_subdiagram&);
+  virtual void hand_over(HXL3_g_node_list&) {}
+  virtual void hand_over_outside_end(HXL3_subdiagram&, HXL3_g_node_list&) {}
+
+  // --- Status ---
+
+  HXL3_solve_state status() const { return status_; }
+  void set_status(HXL3_solve_state state);
+  void lower_status(HXL3_solve_state state) {
+    if (state < status_) set_status(state);
+  }
+  bool has_final_status() const {
+    return status_ >= HXL3_solve_state::inconsistent_unknown && status_ <= HXL3_solve_state::solved;
+  }
+  void promote_final_status() {
+    if (has_final_status()) set_status(HXL3_solve_state::solved);
+  }
+  HXL3_d_node_status reported_status_of() const;
+
+  HXL3_status_history<HXL3_d_node_status> reported;
+  bool between_known = false;             // both ends are known: left out of evaluations
+  HXL3_cf_node* variable_link = nullptr;  // to the variable that drives the value
+
+  // The implication graph (search/dependencies.h); each list is made on first use.
+  std::unique_ptr<HXL3_typed_list<HXL3_dependent_bond, HXL3_v_node>> dependants;
+  std::unique_ptr<HXL3_typed_list<HXL3_implication_node, HXL3_v_node>> implies;
+  std::unique_ptr<HXL3_typed_list<HXL3_implication_node, HXL3_v_node>> implied_by;
+
+ protected:
+  HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list, void* application_pointer);
+  ~HXL3_v_node() override;
+
+  std::unique_ptr<HXL3_dimension_data> data_;
+
+ private:
+  HXL3_solve_state status_ = HXL3_solve_state::never_evaluated;
+};
+
+// The graver of two statuses to report.
+HXL3_d_node_status HXL3_graver_status(HXL3_d_node_status present, HXL3_d_node_status offered);

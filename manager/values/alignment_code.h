@@ -1,0 +1,145 @@
+#pragma once
+
+#include <cstdint>
+
+#include "interface/enumerations.h"
+
+class HXL3_dimension_data;
+class HXL3_geometry;
+
+// A dimension between geometries that have sides or a sense is met by several mirror-image solutions. These
+// values tell which one is meant. Each has its own code; none can be read as another.
+
+// Of one end: the side of its geometry that the other end lies on, or whether the directions agree. The
+// application says so (given), or it was read off the geometry as it stood (inferred), which weighs less.
+enum class HXL3_side : std::int32_t {
+  none = 0,
+  given_positive = 1,
+  given_negative = 2,
+  inferred_positive = 3,
+  inferred_negative = 4,
+};
+constexpr bool HXL3_is_positive(HXL3_side s) {
+  return s == HXL3_side::given_positive || s == HXL3_side::inferred_positive;
+}
+constexpr bool HXL3_is_negative(HXL3_side s) {
+  return s == HXL3_side::given_negative || s == HXL3_side::inferred_negative;
+}
+constexpr bool HXL3_is_given(HXL3_side s) {
+  return s == HXL3_side::given_positive || s == HXL3_side::given_negative;
+}
+
+// The sides of both ends. A symmetric dimension has a single value from 1 to 4 instead, which stands at
+// end 1.
+struct HXL3_half_space_pair {
+  HXL3_side end1 = HXL3_side::none;
+  HXL3_side end2 = HXL3_side::none;
+
+  constexpr bool is_unspecified() const { return end1 == HXL3_side::none && end2 == HXL3_side::none; }
+  friend constexpr bool operator==(const HXL3_half_space_pair&, const HXL3_half_space_pair&) = default;
+};
+
+// Whether two surfaces face the same way: positive is aligned.
+using HXL3_alignment_value = HXL3_side;
+
+struct HXL3_position_signs {
+  int end1 = 0;
+  int end2 = 0;
+  int third = 1;
+};
+
+// How two geometries lie, one of which has a radius: it tells how the radii enter a distance between their
+// boundaries.
+//
+// Up to 6 they touch, and the code says how far the circles overlap. From 10 on it holds the side of each
+// boundary point along the direction of measuring, and whether the centres lie that way round too.
+struct HXL3_position_code {
+  std::int32_t value = 0;  // 0 is unspecified
+
+  static constexpr int first_of_sides = 10;
+
+  // The sides are 0 none, 1 outwards, 2 inwards.
+  static constexpr HXL3_position_code from_sides(int end1, int end2, bool centres_agree) {
+    return {first_of_sides + end1 + 3 * end2 + 9 * centres_agree};
+  }
+  static constexpr HXL3_position_code from_signs(const HXL3_position_signs& s) {
+    return from_sides(s.end1 < 0 ? 2 : s.end1, s.end2 < 0 ? 2 : s.end2, s.third > 0);
+  }
+
+  constexpr bool is_unspecified() const { return value == 0; }
+  constexpr bool has_sides() const { return value >= first_of_sides; }
+  // A distance d between boundaries is one of third * (d - end1 * radius1 + end2 * radius2) between centres.
+  HXL3_position_signs signs() const;
+
+  friend constexpr bool operator==(const HXL3_position_code&, const HXL3_position_code&) = default;
+};
+
+// The choice as the solving stages carry it. It is made from the record of a dimension, and taken along when
+// the dimension moves to geometry that stands for its ends but may look the other way.
+class HXL3_alignment_code {
+ public:
+  enum class meaning : std::int32_t {
+    unspecified = 0,
+    // 1 or 2: the other end lies on the positive or negative side of this surface. Of two axes both hold the
+    // side on which the first passes the second.
+    per_end = 1,
+    // 1 to 4, at both ends: the mirrored directions agree or not, on the positive (1, 2) or negative side of
+    // the mirror.
+    symmetric = 2,
+  };
+
+  constexpr HXL3_alignment_code() = default;
+  constexpr HXL3_alignment_code(int end1, int end2, meaning m) : end1_(end1), end2_(end2), meaning_(m) {}
+
+  static constexpr HXL3_alignment_code set_all_aligned() { return {1, 1, meaning::per_end}; }
+  static constexpr HXL3_alignment_code set_all_anti_aligned() { return {2, 2, meaning::per_end}; }
+  static constexpr HXL3_alignment_code set_symmetric_aligned() { return {1, 1, meaning::symmetric}; }
+
+  constexpr int end1() const { return end1_; }
+  constexpr int end2() const { return end2_; }
+  constexpr meaning mode() const { return meaning_; }
+  constexpr bool is_unspecified() const { return *this == HXL3_alignment_code(); }
+  friend constexpr bool operator==(const HXL3_alignment_code&, const HXL3_alignment_code&) = default;
+
+  [[nodiscard]] constexpr HXL3_alignment_code swapped() const { return {end2_, end1_, meaning_}; }
+  [[nodiscard]] constexpr HXL3_alignment_code reversed() const {
+    return {turned(end1_), turned(end2_), meaning_};
+  }
+
+  // --- Signs; what isn't specified counts as the first choice ---
+
+  constexpr int sign1() const { return end1_ == 2 ? -1 : 1; }
+  constexpr int sign2() const { return end2_ == 2 ? -1 : 1; }
+  constexpr int end1_opposite_sign() const { return -sign1(); }
+  // Of two surfaces: 1 when they face the same way, -1 when against each other, 0 when that isn't specified.
+  constexpr int relative_sign() const { return -strict_sign(end1_) * strict_sign(end2_); }
+  constexpr int symmetric_direction_sign() const { return end1_ == 1 || end1_ == 3 ? 1 : -1; }
+  constexpr int symmetric_side_sign() const { return end1_ == 1 || end1_ == 2 ? 1 : -1; }
+
+  // --- With a dimension (model/alignment_of_dimension.cpp) ---
+
+  // Of a dimension between these geometries. Where the ends contradict each other the stronger wins; of equal
+  // ones that of the caller, who may speak for the second end.
+  static HXL3_alignment_code from_dimension(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                            const HXL3_geometry& g2, bool for_end2);
+  // The same, with round geometry taken by its axis or centre.
+  static HXL3_alignment_code from_dimension_centre(const HXL3_dimension_data& dimension,
+                                                   const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                   bool for_end2);
+  // Whether it doesn't contradict the half spaces of the dimension.
+  bool agrees_with_dimension(const HXL3_half_space_pair& sides, const HXL3_half_space_pair& centre_sides,
+                             const HXL3_geometry& g1, const HXL3_geometry& g2, bool opposed) const;
+  // The code of the same dimension, after other geometries have taken the place of its ends.
+  HXL3_alignment_code transfer(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& new_g1,
+                               const HXL3_geometry& new_g2) const;
+  HXL3_alignment_code transfer_centre(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                      const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const;
+
+ private:
+  static constexpr int turned(int end) { return end == 1 ? 2 : end == 2 ? 1 : end; }
+  static constexpr int strict_sign(int end) { return end == 1 ? 1 : end == 2 ? -1 : 0; }
+
+  int end1_ = 0;
+  int end2_ = 0;
+  meaning meaning_ = meaning::unspecified;
+};

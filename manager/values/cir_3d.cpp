@@ -1,0 +1,211 @@
+#include "values/cir_3d.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "foundation/globals.h"
+#include "model/geometry.h"
+#include "model/help_point.h"
+#include "values/chord.h"
+#include "values/cyl_3d.h"
+#include "values/freedom_status.h"
+#include "values/pla_3d.h"
+#include "values/sph_3d.h"
+
+HXL3_cir_3d::HXL3_cir_3d(const HXL3_vec_3d& centre, const HXL3_dir_3d& direction, double circle_radius)
+    : axis(centre, direction), radius(circle_radius) {
+  complete_frame(axis.direction, e1, e2);
+}
+
+HXL3_cir_3d::HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HXL3_dir_3d& first,
+                         const HXL3_dir_3d& second)
+    : axis(line), e1(first), e2(second), radius(circle_radius) {
+  refresh_frame();
+}
+
+HXL3_cir_3d::HXL3_cir_3d(const HXL3_pla_3d& plane, double circle_radius)
+    : HXL3_cir_3d(plane.point, plane.normal, circle_radius) {}
+
+void HXL3_cir_3d::set_axis(const HXL3_ray_3d& line) {
+  axis = line;
+  complete_frame(axis.direction, e1, e2);
+}
+
+void HXL3_cir_3d::set_dir(const HXL3_dir_3d& direction) {
+  axis.set_dir(direction);
+  complete_frame(axis.direction, e1, e2);
+}
+
+void HXL3_cir_3d::refresh_frame() {
+  if (dot(e1, e2) > 0.5) complete_frame(axis.direction, e1, e2);
+}
+
+// --- Nearest places ---
+
+bool HXL3_cir_3d::closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const {
+  const HXL3_vec_3d spoke = HXL3_pla_3d(*this).project(point) - axis.point;
+  const double reach = length(spoke);
+  const bool is_unique = reach >= HXL3_current_g3_globals().linear_resolution;
+  on_circle = axis.point + (is_unique ? radius / reach * spoke : radius * any_perpendicular(axis.direction));
+  return is_unique;
+}
+
+HXL3_vec_3d HXL3_cir_3d::project(const HXL3_vec_3d& point) const {
+  HXL3_vec_3d on_circle;
+  closest_point(on_circle, point);
+  return on_circle;
+}
+
+double HXL3_cir_3d::distance_to_point(const HXL3_vec_3d& point) const {
+  return distance(point, project(point));
+}
+
+double HXL3_cir_3d::distance_to_line(const HXL3_ray_3d& line) const {
+  HXL3_vec_3d on_circle, on_line;
+  closest_to_line(on_circle, on_line, line);
+  return distance(on_circle, on_line);
+}
+
+// --- Meetings ---
+
+HXL3_meeting HXL3_cir_3d::intersect_coplanar_line(HXL3_vec_3d& point, const HXL3_ray_3d& line) const {
+  return HXL3_chord::of_line(axis.point, line.project(axis.point), line.direction, radius)
+      .choose(point, nullptr);
+}
+
+HXL3_meeting HXL3_cir_3d::intersect_coplanar_line_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
+                                                    const HXL3_ray_3d& line) const {
+  const HXL3_chord chord = HXL3_chord::of_line(axis.point, line.project(axis.point), line.direction, radius);
+  first = chord.first();
+  if (chord.meeting != HXL3_meeting::none) second = chord.second();
+  return chord.meeting;
+}
+
+HXL3_meeting HXL3_cir_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line) const {
+  switch (HXL3_pla_3d(*this).intersect_line(point, line)) {
+    case HXL3_meeting::none: return HXL3_meeting::none;
+    case HXL3_meeting::many: return intersect_coplanar_line(point, line);
+    default: break;
+  }
+  const bool is_met =
+      std::abs(radius - distance(point, axis.point)) <= HXL3_current_g3_globals().linear_resolution;
+  return is_met ? HXL3_meeting::one : HXL3_meeting::none;
+}
+
+HXL3_meeting HXL3_cir_3d::intersect_plane(HXL3_vec_3d& point, const HXL3_pla_3d& other) const {
+  HXL3_ray_3d line;
+  const HXL3_meeting meeting = HXL3_pla_3d(*this).intersect_plane(line, other);
+  return meeting == HXL3_meeting::one ? intersect_coplanar_line(point, line) : meeting;
+}
+
+HXL3_meeting HXL3_cir_3d::intersect_plane_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
+                                            const HXL3_pla_3d& other) const {
+  HXL3_ray_3d line;
+  const HXL3_meeting meeting = HXL3_pla_3d(*this).intersect_plane(line, other);
+  return meeting == HXL3_meeting::one ? intersect_coplanar_line_2(first, second, line) : meeting;
+}
+
+HXL3_meeting HXL3_cir_3d::intersect_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other) const {
+  HXL3_vec_3d first, second;
+  const HXL3_meeting cut = intersect_plane_2(first, second, HXL3_pla_3d(other));
+  if (cut == HXL3_meeting::none) return HXL3_meeting::none;
+  if (cut == HXL3_meeting::many) return intersect_coplanar_circle(point, other);
+
+  // The other circle may run through one of the two crossings alone, whatever side the hint is on.
+  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const bool meets_first = other.distance_to_point(first) < resolution;
+  const bool meets_second = other.distance_to_point(second) < resolution;
+  if (!meets_first && !meets_second) return HXL3_meeting::none;
+  const bool prefers_first = distance(point, first) < distance(point, second);
+  point = meets_first && (prefers_first || !meets_second) ? first : second;
+  return HXL3_meeting::one;
+}
+
+HXL3_meeting HXL3_cir_3d::intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
+                                                    const HXL3_freedom_status* choice) const {
+  const HXL3_chord chord =
+      HXL3_chord::of_circles(axis.point, radius, other.axis.point, other.radius, axis.direction);
+  if (chord.meeting == HXL3_meeting::none) return HXL3_meeting::none;
+  if (chord.meeting == HXL3_meeting::many) {
+    point = project(point);
+    return HXL3_meeting::many;
+  }
+  return chord.choose(point, choice);
+}
+
+HXL3_freedom_status HXL3_cir_3d::side_of(const HXL3_vec_3d& point, const HXL3_cir_3d& other) const {
+  const HXL3_vec_3d towards_other = other.axis.point - axis.point;
+  const double side = dot(cross(axis.direction, towards_other), point - axis.point);
+  const bool is_first = side > HXL3_current_g3_globals().linear_resolution * length(towards_other);
+  return HXL3_freedom_status().set(is_first ? 1 : 0);
+}
+
+// --- By parameter ---
+
+HXL3_curve_evaluation HXL3_cir_3d::evaluate(double t, HXL3_discontinuity_side) const {
+  const HXL3_vec_3d spoke = radius * (std::cos(t) * e1 + std::sin(t) * e2);
+  return {axis.point + spoke, radius * (std::cos(t) * e2 - std::sin(t) * e1), -spoke};
+}
+
+HXL3_parameter_range HXL3_cir_3d::parameter_range() const { return {0.0, 2.0 * std::numbers::pi, true}; }
+
+double HXL3_cir_3d::angle_of(const HXL3_vec_3d& point) const {
+  const HXL3_vec_3d spoke = project(point) - axis.point;
+  const double angle = std::atan2(dot(spoke, e2), dot(spoke, e1));
+  return angle < 0.0 ? angle + 2.0 * std::numbers::pi : angle;
+}
+
+bool HXL3_cir_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const {
+  const HXL3_vec_3d point = where.point();
+  if (distance_to_point(point) > HXL3_current_g3_globals().linear_resolution) return false;
+  tangent = unit(cross(point - axis.point, axis.direction));
+  return true;
+}
+
+// --- Mirror images and incidence ---
+
+HXL3_cir_3d HXL3_cir_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
+
+bool HXL3_cir_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
+                               bool check_radius) const {
+  if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
+    return false;
+  return axis.is_symmetric(image, mirror, true) && HXL3_pla_3d(*this).is_symmetric(image, mirror, true);
+}
+
+bool HXL3_cir_3d::equals(const HXL3_cir_3d& other) const {
+  return std::abs(radius - other.radius) < HXL3_current_g3_globals().linear_resolution &&
+         coincident(axis.point, other.axis.point) && parallel(axis.direction, other.axis.direction);
+}
+
+bool HXL3_cir_3d::lies_in_plane(const HXL3_pla_3d& other) const {
+  return HXL3_pla_3d(*this).coincides(other);
+}
+
+bool HXL3_cir_3d::lies_on_cylinder(const HXL3_cyl_3d& cylinder) const {
+  return parallel(axis.direction, cylinder.axis.direction) &&
+         std::abs(radius - cylinder.radius) < HXL3_current_g3_globals().linear_resolution &&
+         cylinder.axis.contains_point(axis.point);
+}
+
+bool HXL3_cir_3d::lies_on_sphere(const HXL3_sph_3d& sphere) const {
+  const HXL3_vec_3d first = radius * e1;
+  const HXL3_vec_3d second = radius * e2;
+  return sphere.contains_point(axis.point + first) && sphere.contains_point(axis.point - first) &&
+         sphere.contains_point(axis.point + second) && sphere.contains_point(axis.point - second);
+}
+
+bool HXL3_cir_3d::contains_point(const HXL3_vec_3d& point) const {
+  const HXL3_vec_3d spoke = point - axis.point;
+  const double reach = length(spoke);
+  return std::abs(reach - radius) <= HXL3_current_g3_globals().linear_resolution &&
+         std::abs(dot(spoke, axis.direction)) < HXL3_current_g3_globals().angular_resolution * reach;
+}
+
+bool HXL3_cir_3d::left_of_chord(const HXL3_vec_3d& start, const HXL3_vec_3d& end,
+                                const HXL3_vec_3d& point) const {
+  const HXL3_vec_3d chord = end - start;
+  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double size = length(chord);
+  return size < resolution || dot(cross(chord, axis.direction), point - start) < resolution * size;
+}

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "interface/enumerations.h"
+#include "values/evaluation.h"
+#include "values/g_node_type.h"
+#include "values/meeting.h"
+#include "values/ray_3d.h"
+
+class HXL3_geo_3d;
+class HXL3_geometry;
+class HXL3_help_point;
+struct HXL3_cyl_3d;
+struct HXL3_freedom_status;
+struct HXL3_nr_status;
+struct HXL3_pla_3d;
+struct HXL3_sph_3d;
+
+// A circle: its centre and axis, its radius, and the frame in its plane that says where the parameter starts.
+//
+// Where a meeting has two points, the incoming value of `point` is the hint that chooses between them, and
+// the chosen one overwrites it.
+struct HXL3_cir_3d {
+  const HXL3_geometry* geometry = nullptr;  // that it was built from, if any
+  HXL3_ray_3d axis;
+  HXL3_dir_3d e1 = HXL3_dir_3d::x_axis();  // from the centre to the point at parameter 0,
+  HXL3_dir_3d e2 = HXL3_dir_3d::y_axis();  // and to the one at π/2; e1 × e2 is the axis
+  double radius = 0.0;
+
+  HXL3_cir_3d() = default;
+  HXL3_cir_3d(const HXL3_vec_3d& centre, const HXL3_dir_3d& direction, double circle_radius);
+  HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius)
+      : HXL3_cir_3d(line.point, line.direction, circle_radius) {}
+  HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HXL3_dir_3d& first,
+              const HXL3_dir_3d& second);
+  HXL3_cir_3d(const HXL3_pla_3d& plane, double circle_radius);  // around the plane's point
+  explicit HXL3_cir_3d(const HXL3_geometry& source);
+  HXL3_cir_3d(const HXL3_geometry& source, const HXL3_dir_3d& first, const HXL3_dir_3d& second);
+  HXL3_cir_3d(const HXL3_geometry& source, bool flip, const HXL3_vec_3d& offset);
+
+  static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::circle; }
+  const HXL3_vec_3d* vec() const { return &axis.point; }
+  const HXL3_ray_3d* ray() const { return &axis; }
+  const HXL3_cir_3d* cir() const { return this; }
+  const HXL3_dir_3d* dir() const { return &axis.direction; }
+
+  void set_axis(const HXL3_ray_3d& line);
+  void set_dir(const HXL3_dir_3d& direction);
+  void set_centre(const HXL3_vec_3d& centre) { axis.point = centre; }
+  void refresh_frame();  // makes a new one when the two directions can't be a frame
+
+  // --- Nearest places ---
+
+  // False when every point of the circle is equally near: `point` stands on the axis.
+  bool closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const;
+  HXL3_vec_3d project(const HXL3_vec_3d& point) const;
+  double distance_to_point(const HXL3_vec_3d& point) const;
+  HXL3_vec_3d nearest_to_line(const HXL3_ray_3d& line) const;
+  HXL3_vec_3d farthest_from_line(const HXL3_ray_3d& line) const;
+  // False when the line is parallel to the circle's plane, or runs along the axis.
+  bool closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line, const HXL3_ray_3d& line) const;
+  double distance_to_line(const HXL3_ray_3d& line) const;
+
+  // Places a stationary pair of points near the two hints; the hints may be the outputs too.
+  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
+                  bool shared_tag) const;
+  // The nearest pair of points; false when others are as near.
+  bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
+
+  // --- Meetings ---
+
+  HXL3_meeting intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line) const;
+  HXL3_meeting intersect_coplanar_line(HXL3_vec_3d& point, const HXL3_ray_3d& line) const;
+  HXL3_meeting intersect_coplanar_line_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
+                                         const HXL3_ray_3d& line) const;
+  HXL3_meeting intersect_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane) const;
+  HXL3_meeting intersect_plane_2(HXL3_vec_3d& first, HXL3_vec_3d& second, const HXL3_pla_3d& plane) const;
+  HXL3_meeting intersect_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other) const;
+  // The choice record, when given, chooses instead of the hint.
+  HXL3_meeting intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
+                                         const HXL3_freedom_status* choice = nullptr) const;
+  // The choice that makes `intersect_coplanar_circle` answer the meeting point on the side of `point`.
+  HXL3_freedom_status side_of(const HXL3_vec_3d& point, const HXL3_cir_3d& other) const;
+
+  // --- By parameter ---
+
+  HXL3_curve_evaluation evaluate(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
+  HXL3_parameter_range parameter_range() const;
+  double angle_of(const HXL3_vec_3d& point) const;  // in [0, 2π)
+  // The tangent against growing parameter; false when the help point isn't on the circle.
+  bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
+
+  // --- Mirror images and incidence ---
+
+  HXL3_cir_3d reflect(const HXL3_pla_3d& mirror) const;
+  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool equals(const HXL3_cir_3d& other) const;
+  bool lies_in_plane(const HXL3_pla_3d& plane) const;
+  bool lies_on_cylinder(const HXL3_cyl_3d& cylinder) const;
+  bool lies_on_sphere(const HXL3_sph_3d& sphere) const;
+  bool contains_point(const HXL3_vec_3d& point) const;
+  static constexpr bool contains_line(const HXL3_ray_3d&) { return false; }
+  // Seen along the axis: `point` isn't to the right of the chord from `start` to `end`.
+  bool left_of_chord(const HXL3_vec_3d& start, const HXL3_vec_3d& end, const HXL3_vec_3d& point) const;
+};

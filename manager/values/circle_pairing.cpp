@@ -1,0 +1,195 @@
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "foundation/globals.h"
+#include "model/help_point.h"
+#include "values/cir_3d.h"
+#include "values/common_normal.h"
+#include "values/curve_3d.h"
+#include "values/geo_3d.h"
+
+// In its own plane a circle pairs with a line or a circle on their common normal, also where they cross: that
+// is where a distance between them is measured. In space it pairs at the nearest points.
+namespace {
+
+HXL3_common_normal coplanar_normal(const HXL3_cir_3d& circle, const HXL3_ray_3d& line) {
+  const HXL3_vec_3d& centre = circle.axis.point;
+  const HXL3_vec_3d foot = line.project(centre);
+  return {centre, foot, HXL3_facing(unit(cross(line.direction, circle.axis.direction)), foot - centre)};
+}
+
+// For concentric circles the normal runs through the first circle's point at parameter 0.
+HXL3_common_normal coplanar_normal(const HXL3_cir_3d& a, const HXL3_cir_3d& b) {
+  return {a.axis.point, b.axis.point, unit_or(b.axis.point - a.axis.point, a.e1)};
+}
+
+// Of a diameter; the end against its direction when both are equally near.
+HXL3_vec_3d nearer_end(const HXL3_cir_3d& circle, const HXL3_dir_3d& direction, const HXL3_vec_3d& hint) {
+  const HXL3_vec_3d spoke = circle.radius * direction;
+  return HXL3_nearer_of(hint, circle.axis.point - spoke, circle.axis.point + spoke);
+}
+
+// The angle where `slope`, negative after `low`, stops being so on the way to `high`.
+template <typename Slope>
+double minimum_between(const Slope& slope, double low, double high) {
+  for (int bit = 0; bit < std::numeric_limits<double>::digits; ++bit) {
+    const double middle = 0.5 * (low + high);
+    (slope(middle) < 0.0 ? low : high) = middle;
+  }
+  return high;
+}
+
+// The circle's point at which the distance to a line is least, or greatest.
+//
+// Let x run across the line and y along it, in the circle's plane and turned to the side of the wanted point,
+// and s be the sine between line and axis. But for a constant, the squared distance of the point at angle φ
+// from x is ∓2r (a cos φ + b sin φ) − r² s² sin² φ with a, b ≥ 0, and the wanted point is the only stationary
+// one in the first quadrant.
+HXL3_vec_3d extreme_point(const HXL3_cir_3d& circle, const HXL3_ray_3d& line, bool is_nearest) {
+  const HXL3_vec_3d& centre = circle.axis.point;
+  const HXL3_vec_3d to_line = line.project(centre) - centre;
+  const HXL3_vec_3d wanted_side = is_nearest ? to_line : -to_line;
+  HXL3_vec_3d x = common_normal(circle.axis.direction, line.direction);
+  HXL3_vec_3d y = cross(circle.axis.direction, x);
+  if (dot(wanted_side, x) < 0.0) x = -x;
+  if (dot(wanted_side, y) < 0.0) y = -y;
+
+  const double a = dot(wanted_side, x);
+  const double b = dot(wanted_side, y);
+  const double sine = dot(line.direction, y);
+  const double pull = (is_nearest ? 1.0 : -1.0) * circle.radius * sine * sine;
+  const auto slope = [&](double angle) {
+    return a * std::sin(angle) - (b + pull * std::sin(angle)) * std::cos(angle);
+  };
+  const double angle = minimum_between(slope, 0.0, 0.5 * std::numbers::pi);
+  return centre + circle.radius * (std::cos(angle) * x + std::sin(angle) * y);
+}
+
+// Walks round the smaller circle, on which the distance to the larger one varies slowly, and descends into
+// each dip.
+HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
+  constexpr int steps = 32;
+  const auto slope = [&](double t) {
+    const HXL3_curve_evaluation here = smaller.evaluate(t);
+    return dot(here.point - larger.project(here.point), here.first);
+  };
+  HXL3_vec_3d nearest = smaller.evaluate(0.0).point;
+  double low = 0.0;
+  double slope_at_low = slope(low);
+  for (int step = 1; step <= steps; ++step) {
+    const double high = step * (2.0 * std::numbers::pi / steps);
+    const double slope_at_high = slope(high);
+    if (slope_at_low < 0.0 && slope_at_high >= 0.0) {
+      const HXL3_vec_3d dip = smaller.evaluate(minimum_between(slope, low, high)).point;
+      if (larger.distance_to_point(dip) < larger.distance_to_point(nearest)) nearest = dip;
+    }
+    low = high;
+    slope_at_low = slope_at_high;
+  }
+  return nearest;
+}
+
+}  // namespace
+
+HXL3_vec_3d HXL3_cir_3d::nearest_to_line(const HXL3_ray_3d& line) const {
+  return extreme_point(*this, line, true);
+}
+
+HXL3_vec_3d HXL3_cir_3d::farthest_from_line(const HXL3_ray_3d& line) const {
+  return extreme_point(*this, line, false);
+}
+
+bool HXL3_cir_3d::closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line,
+                                  const HXL3_ray_3d& line) const {
+  pair_solve_2(on_circle, on_line, line);
+  if (parallel(axis.direction, line.direction)) return !line.contains_point(axis.point);
+  return !perpendicular(axis.direction, line.direction);
+}
+
+bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                             const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                             HXL3_help_point& on_other, HXL3_nr_status* status, bool) const {
+  const HXL3_pla_3d plane(*this);
+  const HXL3_vec_3d near_this = hint.point();
+  const HXL3_vec_3d near_other = other_hint.point();
+  // The distance is stationary at both ends of a diameter.
+  const auto place_on_diameter = [&](const HXL3_dir_3d& direction) {
+    on_this.set_point(nearer_end(*this, direction, near_this));
+  };
+
+  switch (other.solve_type()) {
+    case HXL3_g_node_type::point:
+    case HXL3_g_node_type::sphere: {
+      const HXL3_vec_3d foot = plane.project(*other.vec());
+      place_on_diameter(unit_or(foot - axis.point, unit(project(near_this) - axis.point)));
+      const HXL3_vec_3d facing = other.project(on_this.point());
+      on_other.set_point(HXL3_nearer_of(near_other, facing, 2.0 * *other.vec() - facing));
+      return true;
+    }
+    case HXL3_g_node_type::line: {
+      if (!other.ray()->lies_in_plane(plane)) break;
+      const HXL3_common_normal normal = coplanar_normal(*this, *other.ray());
+      place_on_diameter(normal.direction);
+      on_other.set_point(normal.to);
+      return true;
+    }
+    case HXL3_g_node_type::circle: {
+      const HXL3_cir_3d& circle = *other.cir();
+      if (!circle.lies_in_plane(plane)) break;
+      if (coincident(axis.point, circle.axis.point)) {
+        on_this.set_point(project(near_this));
+        on_other.set_point(circle.project(on_this.point()));
+        return true;
+      }
+      const HXL3_common_normal normal = coplanar_normal(*this, circle);
+      place_on_diameter(normal.direction);
+      on_other.set_point(nearer_end(circle, normal.direction, near_other));
+      return true;
+    }
+    case HXL3_g_node_type::plane: {
+      const HXL3_pla_3d& partner = *other.pla();
+      if (parallel(axis.direction, partner.normal))
+        on_this.place_near(hint);
+      else
+        place_on_diameter(unit(plane.project(axis.point + partner.normal) - axis.point));
+      on_other.set_point(partner.project(on_this.point()));
+      return true;
+    }
+    default: break;
+  }
+  return HXL3_par_3d::pair_solve_curve(*this, hint, other, other_hint, on_this, on_other, status);
+}
+
+bool HXL3_cir_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {
+  switch (other.solve_type()) {
+    case HXL3_g_node_type::point: {
+      on_other = *other.vec();
+      return closest_point(on_this, on_other);
+    }
+    case HXL3_g_node_type::line: {
+      const HXL3_ray_3d& line = *other.ray();
+      if (line.lies_in_plane(HXL3_pla_3d(*this))) {
+        coplanar_normal(*this, line).nearest_pair(radius, 0.0, on_this, on_other);
+      } else {
+        on_this = nearest_to_line(line);
+        on_other = line.project(on_this);
+      }
+      return true;
+    }
+    case HXL3_g_node_type::circle: {
+      const HXL3_cir_3d& circle = *other.cir();
+      if (circle.lies_in_plane(HXL3_pla_3d(*this))) {
+        coplanar_normal(*this, circle).nearest_pair(radius, circle.radius, on_this, on_other);
+      } else if (radius <= circle.radius) {
+        on_this = nearest_point(*this, circle);
+        on_other = circle.project(on_this);
+      } else {
+        on_other = nearest_point(circle, *this);
+        on_this = project(on_other);
+      }
+      return true;
+    }
+    default: return other.pair_solve_2(on_other, on_this, *this);
+  }
+}

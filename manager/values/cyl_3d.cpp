@@ -1,0 +1,132 @@
+#include "values/cyl_3d.h"
+
+#include <cmath>
+
+#include "foundation/globals.h"
+#include "model/geometry.h"
+#include "values/chord.h"
+#include "values/cir_3d.h"
+#include "values/freedom_status.h"
+#include "values/pla_3d.h"
+#include "values/sph_3d.h"
+
+HXL3_cyl_3d::HXL3_cyl_3d(const HXL3_cir_3d& section) : axis(section.axis), radius(section.radius) {}
+
+HXL3_vec_3d HXL3_cyl_3d::project(const HXL3_vec_3d& point) const {
+  const HXL3_vec_3d foot = axis.project(point);
+  const HXL3_vec_3d spoke = point - foot;
+  const double reach = length(spoke);
+  if (reach < HXL3_current_g3_globals().linear_resolution)
+    return foot + radius * any_perpendicular(axis.direction);
+  return foot + radius / reach * spoke;
+}
+
+// --- Meetings ---
+
+HXL3_meeting HXL3_cyl_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line,
+                                         const HXL3_freedom_status* choice) const {
+  HXL3_vec_3d on_axis, on_line;
+  if (!axis.closest_points(on_axis, on_line, line)) {
+    const HXL3_vec_3d foot = line.project(point);
+    point = project(foot);
+    return distance(foot, point) > HXL3_current_g3_globals().linear_resolution ? HXL3_meeting::none
+                                                                               : HXL3_meeting::many;
+  }
+  // Seen along the axis the line crosses a circle; along the line itself that chord is longer by the slope.
+  HXL3_chord chord = HXL3_chord::of_line(on_axis, on_line, line.direction, radius);
+  chord.half_length /= length(cross(axis.direction, line.direction));
+  return chord.choose(point, choice);
+}
+
+HXL3_meeting HXL3_cyl_3d::intersect_sphere(HXL3_vec_3d& point, const HXL3_sph_3d& sphere,
+                                           const HXL3_freedom_status* choice) const {
+  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const HXL3_cir_3d section(axis.project(sphere.centre), axis.direction,
+                            radius);  // level with the sphere's centre
+  const double offset = distance(sphere.centre, section.axis.point);
+  const double sum = radius + sphere.radius;
+  const double difference = radius - sphere.radius;
+  if (offset > sum + resolution || offset < difference - resolution) return HXL3_meeting::none;
+
+  if (offset > sum - resolution || offset < difference + resolution) {
+    const bool is_centred = offset < resolution;  // and so touches along the whole section
+    point = section.project(is_centred ? point : sphere.centre);
+    return is_centred ? HXL3_meeting::many : HXL3_meeting::one;
+  }
+
+  // Along the ruling through the hint, else to the nearest ruling that still reaches the sphere.
+  point = project(point);
+  const HXL3_ray_3d ruling(point, axis.direction);
+  if (sphere.intersect_line(point, ruling, choice) != HXL3_meeting::none) return HXL3_meeting::many;
+  point = section.project(ruling.point);
+  const HXL3_cir_3d equator(sphere.centre, axis.direction, sphere.radius);
+  const HXL3_meeting meeting = section.intersect_coplanar_circle(point, equator);
+  return meeting == HXL3_meeting::none ? HXL3_meeting::none : HXL3_meeting::many;
+}
+
+HXL3_meeting HXL3_cyl_3d::intersect_plane(HXL3_ray_3d& first, HXL3_ray_3d& second,
+                                          const HXL3_pla_3d& plane) const {
+  if (!perpendicular(axis.direction, plane.normal)) return HXL3_meeting::none;
+  const HXL3_vec_3d foot = plane.project(axis.point);
+  const HXL3_dir_3d across = unit(cross(plane.normal, axis.direction));
+  const HXL3_chord chord = HXL3_chord::of_line(axis.point, foot, across, radius);
+  if (chord.meeting == HXL3_meeting::none) return HXL3_meeting::none;
+  first = {chord.first(), axis.direction};
+  second = {chord.second(), axis.direction};
+  return chord.meeting;
+}
+
+HXL3_meeting HXL3_cyl_3d::intersect_cylinder(HXL3_ray_3d& first, HXL3_ray_3d& second,
+                                             const HXL3_cyl_3d& other) const {
+  if (!parallel(axis.direction, other.axis.direction)) return HXL3_meeting::none;
+  const HXL3_chord chord = HXL3_chord::of_circles(axis.point, radius, other.axis.project(axis.point),
+                                                  other.radius, axis.direction);
+  if (chord.meeting == HXL3_meeting::none || chord.meeting == HXL3_meeting::many) return HXL3_meeting::none;
+  first = {chord.first(), axis.direction};
+  second = {chord.second(), axis.direction};
+  return chord.meeting;
+}
+
+HXL3_meeting HXL3_cyl_3d::intersect_cylinder(HXL3_ray_3d& nearer, const HXL3_cyl_3d& other,
+                                             const HXL3_vec_3d& hint) const {
+  HXL3_ray_3d first, second;
+  if (intersect_cylinder(first, second, other) == HXL3_meeting::none) return HXL3_meeting::none;
+  nearer = second.distance_to_point(hint) < first.distance_to_point(hint) ? second : first;
+  return HXL3_meeting::one;
+}
+
+HXL3_meeting HXL3_cyl_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& sphere,
+                                         const HXL3_freedom_status* choice) const {
+  if (sphere.radius < radius - HXL3_current_g3_globals().linear_resolution) return HXL3_meeting::none;
+  const double reach =
+      sphere.radius > radius ? std::sqrt((sphere.radius - radius) * (sphere.radius + radius)) : 0.0;
+  const bool is_below = choice && !choice->choice();
+  circle = HXL3_cir_3d(sphere.centre + (is_below ? -reach : reach) * axis.direction, axis.direction, radius);
+  return HXL3_meeting::many;
+}
+
+// --- Mirror images and incidence ---
+
+HXL3_cyl_3d HXL3_cyl_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
+
+bool HXL3_cyl_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
+                               bool check_radius) const {
+  if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
+    return false;
+  return axis.is_symmetric(image, mirror, true);
+}
+
+bool HXL3_cyl_3d::equals(const HXL3_cyl_3d& other) const {
+  return std::abs(radius - other.radius) < HXL3_current_g3_globals().linear_resolution &&
+         axis.coincides(other.axis);
+}
+
+bool HXL3_cyl_3d::contains_point(const HXL3_vec_3d& point) const {
+  return std::abs(axis.distance_to_point(point) - radius) < HXL3_current_g3_globals().linear_resolution;
+}
+
+bool HXL3_cyl_3d::contains_line(const HXL3_ray_3d& line) const {
+  return parallel(axis.direction, line.direction) && contains_point(line.point);
+}
+
+bool HXL3_cyl_3d::contains_circle(const HXL3_cir_3d& circle) const { return circle.lies_on_cylinder(*this); }

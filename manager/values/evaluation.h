@@ -1,0 +1,44 @@
+#pragma once
+
+#include <algorithm>
+
+#include "foundation/vec_3d.h"
+
+// A curve at one parameter: its point and the derivatives there.
+struct HXL3_curve_evaluation {
+  HXL3_vec_3d point;
+  HXL3_vec_3d first;
+  HXL3_vec_3d second;
+};
+
+// A surface at one (u, v): its point and the partial derivatives there.
+struct HXL3_surface_evaluation {
+  HXL3_vec_3d point;
+  HXL3_vec_3d u;
+  HXL3_vec_3d v;
+  HXL3_vec_3d uu;
+  HXL3_vec_3d uv;
+  HXL3_vec_3d vv;
+};
+
+struct HXL3_surface_parameters {
+  double u = 0.0;
+  double v = 0.0;
+};
+
+// Where a curve, or a surface in one of its parameters, is defined.
+struct HXL3_parameter_range {
+  double low = 0.0;
+  double high = 0.0;
+  bool periodic = true;  // else bounded
+
+  double length() const { return high - low; }
+  // Parameters closer than this are the same.
+  double tolerance() const { return HXL3_singular * std::max({std::abs(low), std::abs(high), length()}); }
+};
+
+// The parameter brought into the range: by whole periods, or to the nearer end.
+inline double HXL3_clamp_or_wrap_parameter(const HXL3_parameter_range& range, double t) {
+  if (!range.periodic) return std::clamp(t, range.low, range.high);
+  return t - std::floor((t - range.low) / range.length()) * range.length();
+}

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <type_traits>
+#include <variant>
+
+#include "interface/enumerations.h"
+#include "values/cir_3d.h"
+#include "values/curve_3d.h"
+#include "values/cyl_3d.h"
+#include "values/pla_3d.h"
+#include "values/sph_3d.h"
+#include "values/surface_3d.h"
+#include "values/swp_3d.h"
+
+// A value of any kind, for code that measures and pairs geometry without asking what it is.
+//
+// Two values are paired by the one of higher kind, which knows about all lower ones: an operation that meets
+// a partner it doesn't know calls the partner's with the roles exchanged.
+class HXL3_geo_3d {
+ public:
+  HXL3_geo_3d(const HXL3_vec_3d& point) : value(point_value{point}) {}
+  template <typename Value>
+  requires requires { Value::solve_type(); }
+  HXL3_geo_3d(const Value& v) : value(v) {}
+
+  HXL3_g_node_type solve_type() const;  // the kind under which it is solved
+  HXL3_g_node_type g_type() const;      // its own: a torus or a cone is solved as a surface
+  HXL3_geo_3d geo() const;  // what defines it: the axis of a circle or cylinder, the centre of a sphere
+
+  // The value itself, or its part of that kind; null when it has none.
+  const HXL3_vec_3d* vec() const;
+  const HXL3_ray_3d* ray() const;
+  const HXL3_cir_3d* cir() const;
+  const HXL3_pla_3d* pla() const;
+  const HXL3_cyl_3d* cyl() const;
+  const HXL3_sph_3d* sph() const;
+  const HXL3_swp_3d* swp() const;
+  const HXL3_spl_3d* spl() const;
+  const HXL3_iso_par_3d* iso_par() const;
+  const HXL3_sur_3d* sur() const;
+  const HXL3_dir_3d* dir() const;
+  void set_dir(const HXL3_dir_3d& direction);
+  const HXL3_geometry* geometry() const;  // that evaluates it, if one does
+
+  // --- Nearest places ---
+
+  HXL3_vec_3d project(const HXL3_vec_3d& point) const;
+  // Places a stationary pair of points near the hints; the hints may be the outputs too. False when there is
+  // none.
+  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status = nullptr,
+                  bool shared_tag = false) const;
+  // The nearest pair of points; false when others are as near.
+  bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
+
+  // --- Curves ---
+
+  bool is_curve() const;  // can be evaluated at a parameter
+  HXL3_curve_evaluation evaluate(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
+  HXL3_parameter_range parameter_range() const;
+  double parameter_tolerance() const;  // parameters closer than this are the same
+  bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
+
+  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+
+ private:
+  // Points are plain vectors everywhere else; here they answer like the other kinds.
+  struct point_value {
+    HXL3_vec_3d point;
+
+    static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::point; }
+    const HXL3_vec_3d* vec() const { return &point; }
+    HXL3_vec_3d project(const HXL3_vec_3d&) const { return point; }
+    bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
+                    HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
+                    bool shared_tag) const;
+    bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
+    bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  };
+
+  std::variant<point_value, HXL3_ray_3d, HXL3_cir_3d, HXL3_ell_3d, HXL3_pla_3d, HXL3_cyl_3d, HXL3_sph_3d,
+               HXL3_tor_3d, HXL3_cone_3d, HXL3_par_3d, HXL3_spl_3d, HXL3_iso_par_3d, HXL3_swp_3d, HXL3_sur_3d>
+      value;
+};
+
+static_assert(std::is_trivially_copyable_v<HXL3_geo_3d>);
+
+// The value of a geometry as it now stands: as what it was declared, or its centre (an axis, a sphere's
+// centre).
+HXL3_geo_3d HXL3_new_geo_3d(const HXL3_geometry& geometry, bool centre = false);

@@ -1,0 +1,118 @@
+#include "values/pla_3d.h"
+
+#include "model/geometry.h"
+#include "model/help_point.h"
+#include "values/geo_3d.h"
+
+HXL3_pla_3d::HXL3_pla_3d(const HXL3_cir_3d& circle)
+    : point(circle.axis.point), normal(circle.axis.direction) {}
+
+double HXL3_pla_3d::distance_to_line(const HXL3_ray_3d& line) const {
+  const bool crosses = std::abs(dot(line.direction, normal)) > HXL3_current_g3_globals().angular_resolution;
+  return crosses ? 0.0 : distance_to_point(line.point);
+}
+
+double HXL3_pla_3d::distance_to_plane(const HXL3_pla_3d& other) const {
+  const bool crosses = length(cross(normal, other.normal)) > HXL3_current_g3_globals().angular_resolution;
+  return crosses ? 0.0 : distance_to_point(other.point);
+}
+
+bool HXL3_pla_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                             const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                             HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
+  switch (other.solve_type()) {
+    case HXL3_g_node_type::point: break;
+    case HXL3_g_node_type::line:
+      if (!perpendicular(other.ray()->direction, normal)) return false;
+      break;
+    case HXL3_g_node_type::plane:
+      if (!parallel(other.pla()->normal, normal)) return false;
+      break;
+    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status, shared_tag);
+  }
+  on_other.set_point(*other.vec());
+  on_this.set_point(project(*other.vec()));
+  return true;
+}
+
+bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {
+  switch (other.solve_type()) {
+    case HXL3_g_node_type::point:
+      on_other = *other.vec();
+      on_this = project(on_other);
+      return true;
+    case HXL3_g_node_type::line:
+      if (intersect_line(on_this, *other.ray()) == HXL3_meeting::one) {
+        on_other = on_this;
+      } else {
+        on_other = *other.vec();
+        on_this = project(on_other);
+      }
+      return false;
+    case HXL3_g_node_type::circle: {
+      const HXL3_cir_3d& circle = *other.cir();
+      const HXL3_vec_3d& centre = circle.axis.point;
+      if (parallel(circle.axis.direction, normal)) {
+        on_other = circle.evaluate(0.0).point;
+      } else {
+        // Of the circle's steepest diameter the end on the side of the plane, also when the circle cuts it.
+        const HXL3_vec_3d uphill = cross(circle.axis.direction, common_normal(normal, circle.axis.direction));
+        on_other = centre + (dot(centre - point, normal) > 0.0 ? -circle.radius : circle.radius) * uphill;
+      }
+      on_this = project(on_other);
+      return true;
+    }
+    case HXL3_g_node_type::plane: {
+      HXL3_ray_3d line;
+      const bool meet = intersect_plane(line, *other.pla()) == HXL3_meeting::one;
+      on_this = meet ? project(line.point) : point;
+      on_other = other.pla()->project(on_this);
+      return false;
+    }
+    default: return other.pair_solve_2(on_other, on_this, *this);
+  }
+}
+
+HXL3_meeting HXL3_pla_3d::intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const {
+  const double slope = dot(line.direction, normal);
+  if (std::abs(slope) < HXL3_current_g3_globals().angular_resolution)
+    return contains_point(line.point) ? HXL3_meeting::many : HXL3_meeting::none;
+  meeting = line.point - (dot(line.point - point, normal) / slope) * line.direction;
+  return HXL3_meeting::one;
+}
+
+HXL3_meeting HXL3_pla_3d::intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const {
+  const HXL3_vec_3d along = cross(normal, other.normal);
+  const double sine = length(along);
+  if (sine < HXL3_current_g3_globals().angular_resolution)
+    return contains_point(other.point) ? HXL3_meeting::many : HXL3_meeting::none;
+  const HXL3_vec_3d offset = point - other.point;
+  const HXL3_vec_3d from_middle =
+      dot(offset, other.normal) * cross(normal, along) + dot(offset, normal) * cross(other.normal, along);
+  line.point = 0.5 * (point + other.point + from_middle / (sine * sine));
+  line.direction = common_normal(normal, other.normal);
+  return HXL3_meeting::one;
+}
+
+bool HXL3_pla_3d::contains_geometry(const HXL3_geometry& geometry) const {
+  switch (geometry.solving_kind()) {
+    case HXL3_g_node_type::point: return contains_point(geometry.position());
+    case HXL3_g_node_type::line: return HXL3_ray_3d(geometry).lies_in_plane(*this);
+    case HXL3_g_node_type::circle:
+    case HXL3_g_node_type::plane: return coincides(HXL3_pla_3d(geometry));
+    default: return false;
+  }
+}
+
+bool HXL3_is_symmetric(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {
+  return coincident(reflect(image.position(), mirror), point);
+}
+
+bool HXL3_pla_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
+  return HXL3_pla_3d(image).reflect(mirror).coincides(*this);
+}
+
+bool HXL3_is_mirror_geometry(const HXL3_pla_3d& mirror, const HXL3_geometry& first,
+                             const HXL3_geometry& second) {
+  return HXL3_new_geo_3d(first).is_symmetric(second, mirror, true);
+}

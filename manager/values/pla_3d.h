@@ -1,0 +1,74 @@
+#pragma once
+
+#include "values/ray_3d.h"
+
+struct HXL3_cir_3d;
+
+// An endless plane.
+struct HXL3_pla_3d {
+  HXL3_vec_3d point;
+  HXL3_dir_3d normal;
+
+  constexpr HXL3_pla_3d() = default;
+  constexpr HXL3_pla_3d(const HXL3_vec_3d& p, const HXL3_dir_3d& n) : point(p), normal(n) {}
+  explicit HXL3_pla_3d(const HXL3_geometry& geometry);  // through its position across its direction
+  HXL3_pla_3d(const HXL3_geometry& geometry, bool flip, const HXL3_vec_3d& offset);
+  explicit HXL3_pla_3d(const HXL3_cir_3d& circle);  // in which the circle lies
+
+  static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::plane; }
+  const HXL3_vec_3d* vec() const { return &point; }
+  const HXL3_pla_3d* pla() const { return this; }
+  const HXL3_dir_3d* dir() const { return &normal; }
+  void set_dir(const HXL3_dir_3d& d) { normal.assign(d); }
+
+  // --- Nearest places ---
+
+  HXL3_vec_3d project(const HXL3_vec_3d& p) const { return p + dot(point - p, normal) * normal; }
+  double distance_to_point(const HXL3_vec_3d& p) const { return std::abs(dot(p - point, normal)); }
+  double distance_to_line(const HXL3_ray_3d& line) const;    // 0 when they aren't parallel
+  double distance_to_plane(const HXL3_pla_3d& other) const;  // 0 when they aren't parallel
+  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
+                  bool shared_tag) const;
+  bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
+
+  // --- Meetings and incidence ---
+
+  HXL3_meeting intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const;
+  // The line, when there is one, runs past the middle of the two planes' points.
+  HXL3_meeting intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const;
+  bool contains_point(const HXL3_vec_3d& p) const {
+    return distance_to_point(p) < HXL3_current_g3_globals().linear_resolution;
+  }
+  bool coincides(const HXL3_pla_3d& other) const {
+    return parallel(normal, other.normal) && other.contains_point(point);
+  }
+  bool contains_geometry(const HXL3_geometry& geometry) const;
+  // Moves the plane along its normal, so that the point lies that far ahead of it.
+  void place_at_distance(const HXL3_vec_3d& p, double distance) {
+    point += (dot(p - point, normal) - distance) * normal;
+  }
+
+  // --- Mirror images ---
+
+  HXL3_pla_3d reflect(const HXL3_pla_3d& mirror) const;
+  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+};
+
+inline HXL3_vec_3d reflect(const HXL3_vec_3d& point, const HXL3_pla_3d& mirror) {
+  return 2.0 * mirror.project(point) - point;
+}
+inline HXL3_dir_3d reflect(const HXL3_dir_3d& direction, const HXL3_pla_3d& mirror) {
+  return unit(direction - 2.0 * dot(direction, mirror.normal) * mirror.normal);
+}
+inline HXL3_pla_3d HXL3_pla_3d::reflect(const HXL3_pla_3d& mirror) const {
+  return {::reflect(point, mirror), ::reflect(normal, mirror)};
+}
+inline HXL3_ray_3d HXL3_ray_3d::reflect(const HXL3_pla_3d& mirror) const {
+  return {::reflect(point, mirror), ::reflect(direction, mirror)};
+}
+// Whether the point is the mirror image of the geometry's position.
+bool HXL3_is_symmetric(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror);
+// Whether the two geometries, of one kind and size, are mirror images of each other.
+bool HXL3_is_mirror_geometry(const HXL3_pla_3d& mirror, const HXL3_geometry& first,
+                             const HXL3_geometry& second);

@@ -1,0 +1,109 @@
+#include "values/place_point.h"
+
+#include <cmath>
+
+#include "foundation/globals.h"
+#include "values/freedom_status.h"
+#include "values/pla_3d.h"
+#include "values/ray_3d.h"
+
+// --- Displacements ---
+
+HXL3_vec_3d HXL3_line_point_offset(const HXL3_vec_3d& a, const HXL3_vec_3d& b, const HXL3_dir_3d& direction,
+                                   double radius) {
+  const HXL3_dir_3d outward =
+      unit_or(HXL3_perpendicular_offset(a, b, direction), any_perpendicular(direction));
+  return b - a - radius * outward;
+}
+
+HXL3_vec_3d HXL3_line_point_correction(const HXL3_vec_3d& a, const HXL3_vec_3d& b,
+                                       const HXL3_dir_3d& direction, double distance) {
+  return HXL3_line_point_offset(a, b, direction, distance) - HXL3_parallel_offset(a, b, direction);
+}
+
+HXL3_vec_3d HXL3_point_point_correction(const HXL3_vec_3d& a, const HXL3_vec_3d& b, double distance) {
+  return (length(b - a) - distance) * unit_or(b - a, HXL3_dir_3d::x_axis());
+}
+
+// --- Points ---
+
+void HXL3_place_point_at_distance_from_point(HXL3_vec_3d& point, const HXL3_vec_3d& centre, double distance) {
+  point = centre + distance * unit_or(point - centre, HXL3_dir_3d::x_axis());
+}
+
+void HXL3_place_point_at_distance_from_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane, double distance) {
+  point = plane.project(point) + distance * plane.normal;
+}
+
+void HXL3_place_point_at_distance_from_line(HXL3_vec_3d& point, const HXL3_ray_3d& line, double distance,
+                                            const HXL3_dir_3d* towards) {
+  const bool follows = towards && perpendicular(*towards, line.direction);
+  point = line.project(point) + distance * (follows ? *towards : line.normal_to_point(point));
+}
+
+int HXL3_place_point_on_sphere_and_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane,
+                                         const HXL3_vec_3d& centre, double plane_distance, double radius) {
+  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const HXL3_vec_3d foot = plane.project(centre) + plane_distance * plane.normal;
+  const double height = distance(centre, foot);
+  const double reach = std::abs(radius);
+  if (height > reach + resolution) return HXL3_no_placement;
+  if (height > reach - resolution) {
+    point = foot;
+    return 3;
+  }
+  const HXL3_dir_3d outward = HXL3_ray_3d(foot, plane.normal).normal_to_point(point);
+  point = foot + std::sqrt((reach - height) * (reach + height)) * outward;
+  return 2;
+}
+
+// --- Directions ---
+
+int HXL3_place_direction_at_angle(HXL3_dir_3d& direction, const HXL3_dir_3d& axis, double angle) {
+  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const HXL3_vec_3d across = cross(axis, cross(direction, axis));
+  const HXL3_dir_3d outward = length(across) < resolution ? any_perpendicular(axis) : unit(across);
+  const double sine = std::sin(angle);
+  direction = {unit(std::cos(angle) * axis + sine * outward), direction.class_id};
+  return std::abs(sine) < resolution ? 2 : 1;
+}
+
+int HXL3_place_direction_at_two_angles(HXL3_dir_3d& direction, const HXL3_dir_3d& axis_a,
+                                       const HXL3_dir_3d& axis_b, double angle_a, double angle_b,
+                                       const HXL3_freedom_status& choice) {
+  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double cosine_a = std::cos(angle_a);
+  const double cosine_b = std::cos(angle_b);
+
+  HXL3_dir_3d normal;
+  const double sine_between = unit_normal(axis_a, axis_b, normal);
+  if (sine_between < resolution) {
+    const double same_cosine_b = dot(axis_a, axis_b) < 0 ? -cosine_b : cosine_b;
+    if (std::abs(cosine_a - same_cosine_b) >= resolution) return HXL3_no_placement;
+    return HXL3_place_direction_at_angle(direction, axis_a, angle_a);
+  }
+
+  // The solution is the sum of three parts: along the axis with the smaller angle, across it in the plane of
+  // the axes, and along their normal.
+  const double sine_a = std::abs(std::sin(angle_a));
+  const double sine_b = std::abs(std::sin(angle_b));
+  const bool from_a = sine_a - sine_b < resolution;
+  const HXL3_dir_3d& axis = from_a ? axis_a : axis_b;
+  const HXL3_dir_3d& other_axis = from_a ? axis_b : axis_a;
+  const double sine = from_a ? sine_a : sine_b;
+  const double across = dot(cosine_a * axis_a - cosine_b * axis_b, other_axis) / sine_between;
+
+  const double rest = (sine - across) * (sine + across);
+  const double tolerance = resolution * (sine + resolution);
+  if (rest < -tolerance) return HXL3_no_placement;
+  const double height = rest < tolerance ? 0 : std::sqrt(rest);
+  const HXL3_vec_3d in_plane = (from_a ? cosine_a : cosine_b) * axis + across * cross(axis, normal);
+  direction = {unit(in_plane + (choice.choice() ? -height : height) * normal), direction.class_id};
+  return 2;
+}
+
+HXL3_freedom_status HXL3_direction_side(const HXL3_dir_3d& direction, const HXL3_dir_3d& axis_a,
+                                        const HXL3_dir_3d& axis_b) {
+  const double side = dot(cross(axis_a, axis_b), direction);
+  return HXL3_freedom_status().set(side < -HXL3_current_g3_globals().angular_resolution);
+}

@@ -1,0 +1,108 @@
+#include "values/ray_3d.h"
+
+#include "model/geometry.h"
+#include "model/help_point.h"
+#include "values/cyl_3d.h"
+#include "values/geo_3d.h"
+#include "values/pla_3d.h"
+
+double HXL3_ray_3d::distance_to_line(const HXL3_ray_3d& other) const {
+  HXL3_vec_3d on_this, on_other;
+  closest_points(on_this, on_other, other);
+  return distance(on_this, on_other);
+}
+
+double HXL3_ray_3d::signed_distance_to_line(const HXL3_ray_3d& other, const HXL3_dir_3d* along) const {
+  const HXL3_vec_3d offset = point - other.point;
+  if (along) return dot(offset, *along);
+  HXL3_dir_3d normal;
+  const double sine = normalise(cross(direction, other.direction), normal);
+  if (sine < HXL3_current_g3_globals().angular_resolution) normal = other.normal_to_point(point);
+  return dot(offset, normal);
+}
+
+bool HXL3_ray_3d::closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other,
+                                 const HXL3_ray_3d& other) const {
+  const HXL3_vec_3d normal = cross(direction, other.direction);
+  const double sine = length(normal);
+  if (sine < HXL3_current_g3_globals().angular_resolution) {
+    on_this = point;
+    on_other = other.project(point);
+    return false;
+  }
+  const HXL3_vec_3d offset = point - other.point;
+  const HXL3_vec_3d scaled = normal / (sine * sine);
+  on_this = point - dot(cross(offset, other.direction), scaled) * direction;
+  on_other = other.point - dot(cross(offset, direction), scaled) * other.direction;
+  return true;
+}
+
+HXL3_dir_3d HXL3_ray_3d::normal_to_point(const HXL3_vec_3d& p) const {
+  const HXL3_vec_3d across = cross(direction, cross(p - point, direction));
+  return is_zero(across) ? any_perpendicular(direction) : unit(across);
+}
+
+bool HXL3_ray_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                             const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                             HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
+  switch (other.solve_type()) {
+    case HXL3_g_node_type::point:
+      on_this.set_point(project(*other.vec()));
+      on_other.set_point(*other.vec());
+      return true;
+    case HXL3_g_node_type::line: {
+      HXL3_vec_3d here, there;
+      if (!closest_points(here, there, *other.ray())) {
+        here = project(hint.point());
+        there = other.ray()->project(here);
+      }
+      on_this.set_point(here);
+      on_other.set_point(there);
+      return true;
+    }
+    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status, shared_tag);
+  }
+}
+
+bool HXL3_ray_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {
+  switch (other.solve_type()) {
+    case HXL3_g_node_type::point:
+      on_other = *other.vec();
+      on_this = project(on_other);
+      return true;
+    case HXL3_g_node_type::line: return closest_points(on_this, on_other, *other.ray());
+    default: return other.pair_solve_2(on_other, on_this, *this);
+  }
+}
+
+HXL3_meeting HXL3_ray_3d::intersect(HXL3_vec_3d& meeting, const HXL3_ray_3d& other) const {
+  HXL3_vec_3d on_this, on_other;
+  if (!closest_points(on_this, on_other, other)) {
+    meeting = (point + other.point) / 2.0;
+    return contains_point(other.point) ? HXL3_meeting::many : HXL3_meeting::none;
+  }
+  meeting = (on_this + on_other) / 2.0;
+  return coincident(on_this, on_other) ? HXL3_meeting::one : HXL3_meeting::none;
+}
+
+bool HXL3_ray_3d::lies_in_plane(const HXL3_pla_3d& plane) const {
+  return perpendicular(direction, plane.normal) && plane.contains_point(point);
+}
+
+bool HXL3_ray_3d::lies_on_cylinder(const HXL3_cyl_3d& cylinder) const {
+  return parallel(direction, cylinder.axis.direction) && cylinder.contains_point(point);
+}
+
+bool HXL3_ray_3d::lies_on_geometry(const HXL3_geometry& geometry) const {
+  switch (geometry.solving_kind()) {
+    case HXL3_g_node_type::point: return contains_point(geometry.position());
+    case HXL3_g_node_type::line: return coincides(HXL3_ray_3d(geometry));
+    case HXL3_g_node_type::plane: return lies_in_plane(HXL3_pla_3d(geometry));
+    case HXL3_g_node_type::cylinder: return lies_on_cylinder(HXL3_cyl_3d(geometry));
+    default: return false;
+  }
+}
+
+bool HXL3_ray_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
+  return HXL3_ray_3d(image).reflect(mirror).coincides(*this);
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "foundation/vec_3d.h"
+#include "values/g_node_type.h"
+#include "values/meeting.h"
+
+class HXL3_geo_3d;
+class HXL3_geometry;
+class HXL3_help_point;
+struct HXL3_cyl_3d;
+struct HXL3_nr_status;
+struct HXL3_pla_3d;
+
+// An endless line, and the axis of whatever has one. Its point is just one of the line's.
+struct HXL3_ray_3d {
+  HXL3_vec_3d point;
+  HXL3_dir_3d direction;
+
+  constexpr HXL3_ray_3d() = default;
+  constexpr HXL3_ray_3d(const HXL3_vec_3d& p, const HXL3_dir_3d& d) : point(p), direction(d) {}
+  explicit HXL3_ray_3d(const HXL3_geometry& geometry);  // through its position along its direction
+  HXL3_ray_3d(const HXL3_geometry& geometry, bool flip, const HXL3_vec_3d& offset);
+
+  static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::line; }
+  const HXL3_vec_3d* vec() const { return &point; }
+  const HXL3_ray_3d* ray() const { return this; }
+  const HXL3_dir_3d* dir() const { return &direction; }
+  void set_dir(const HXL3_dir_3d& d) { direction.assign(d); }
+
+  // --- Nearest places ---
+
+  HXL3_vec_3d project(const HXL3_vec_3d& p) const { return point + dot(p - point, direction) * direction; }
+  double distance_to_point(const HXL3_vec_3d& p) const { return length(cross(p - point, direction)); }
+  double distance_to_line(const HXL3_ray_3d& other) const;
+  // Along the given direction, or else along the common normal: positive where this line lies ahead.
+  double signed_distance_to_line(const HXL3_ray_3d& other, const HXL3_dir_3d* along = nullptr) const;
+  // False for parallel lines: then one of many pairs.
+  bool closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_ray_3d& other) const;
+  // Perpendicular to the line, towards the point.
+  HXL3_dir_3d normal_to_point(const HXL3_vec_3d& p) const;
+
+  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
+                  bool shared_tag) const;
+  bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
+
+  // --- Meetings, incidence and mirror images ---
+
+  HXL3_meeting intersect(HXL3_vec_3d& meeting, const HXL3_ray_3d& other) const;
+  bool contains_point(const HXL3_vec_3d& p) const {
+    return distance_to_point(p) < HXL3_current_g3_globals().linear_resolution;
+  }
+  bool coincides(const HXL3_ray_3d& other) const {
+    return parallel(direction, other.direction) && other.contains_point(point);
+  }
+  bool lies_in_plane(const HXL3_pla_3d& plane) const;
+  bool lies_on_cylinder(const HXL3_cyl_3d& cylinder) const;
+  bool lies_on_geometry(const HXL3_geometry& geometry) const;
+
+  HXL3_ray_3d reflect(const HXL3_pla_3d& mirror) const;
+  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point&) const {
+    tangent.assign(direction);
+    return true;
+  }
+};

@@ -1,0 +1,60 @@
+#include "values/sph_3d.h"
+
+#include <cmath>
+
+#include "foundation/globals.h"
+#include "model/geometry.h"
+#include "values/chord.h"
+#include "values/cir_3d.h"
+#include "values/pla_3d.h"
+
+HXL3_vec_3d HXL3_sph_3d::project(const HXL3_vec_3d& point) const {
+  return centre + radius * unit(point - centre);
+}
+
+HXL3_meeting HXL3_sph_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line,
+                                         const HXL3_freedom_status* choice) const {
+  return HXL3_chord::of_line(centre, line.project(centre), line.direction, radius).choose(point, choice);
+}
+
+HXL3_meeting HXL3_sph_3d::plane_section(HXL3_cir_3d& circle, const HXL3_pla_3d& plane) const {
+  const HXL3_vec_3d foot = plane.project(centre);
+  const HXL3_chord chord = HXL3_chord::of_line(centre, foot, any_perpendicular(plane.normal), radius);
+  if (chord.meeting == HXL3_meeting::none) return HXL3_meeting::none;
+  circle = HXL3_cir_3d(foot, plane.normal, chord.half_length);
+  return chord.meeting == HXL3_meeting::one ? HXL3_meeting::one : HXL3_meeting::many;
+}
+
+HXL3_meeting HXL3_sph_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& other) const {
+  // In any plane through both centres the spheres are two circles, whose chord the section's circle spans.
+  const HXL3_dir_3d between = unit(centre - other.centre);
+  const HXL3_chord chord =
+      HXL3_chord::of_circles(centre, radius, other.centre, other.radius, any_perpendicular(between));
+  if (chord.meeting == HXL3_meeting::none || chord.meeting == HXL3_meeting::many) return chord.meeting;
+  circle = HXL3_cir_3d(chord.middle, between, chord.half_length);
+  return chord.meeting == HXL3_meeting::one ? HXL3_meeting::one : HXL3_meeting::many;
+}
+
+// --- Mirror images and incidence ---
+
+HXL3_sph_3d HXL3_sph_3d::reflect(const HXL3_pla_3d& mirror) const {
+  return {::reflect(centre, mirror), radius};
+}
+
+bool HXL3_sph_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
+                               bool check_radius) const {
+  if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
+    return false;
+  return HXL3_is_symmetric(centre, image, mirror);
+}
+
+bool HXL3_sph_3d::equals(const HXL3_sph_3d& other) const {
+  return std::abs(radius - other.radius) < HXL3_current_g3_globals().linear_resolution &&
+         coincident(centre, other.centre);
+}
+
+bool HXL3_sph_3d::contains_point(const HXL3_vec_3d& point) const {
+  return std::abs(distance(point, centre) - radius) < HXL3_current_g3_globals().linear_resolution;
+}
+
+bool HXL3_sph_3d::contains_circle(const HXL3_cir_3d& circle) const { return circle.lies_on_sphere(*this); }

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "foundation/vec_3d.h"
+#include "values/g_node_type.h"
+#include "values/meeting.h"
+
+class HXL3_geo_3d;
+class HXL3_geometry;
+class HXL3_help_point;
+struct HXL3_cir_3d;
+struct HXL3_cyl_3d;
+struct HXL3_freedom_status;
+struct HXL3_nr_status;
+struct HXL3_pla_3d;
+struct HXL3_ray_3d;
+
+struct HXL3_sph_3d {
+  HXL3_vec_3d centre;
+  double radius = 0.0;
+
+  HXL3_sph_3d() = default;
+  HXL3_sph_3d(const HXL3_vec_3d& sphere_centre, double sphere_radius)
+      : centre(sphere_centre), radius(sphere_radius) {}
+  explicit HXL3_sph_3d(const HXL3_geometry& source);
+  HXL3_sph_3d(const HXL3_geometry& source, const HXL3_vec_3d& offset);
+
+  static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::sphere; }
+  const HXL3_vec_3d* vec() const { return &centre; }
+
+  // --- Nearest places ---
+
+  HXL3_vec_3d project(const HXL3_vec_3d& point) const;
+  // Places a stationary pair of points near the two hints; the hints may be the outputs too.
+  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
+                  bool shared_tag) const;
+  // The nearest pair of points; false when others are as near.
+  bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
+
+  // --- Meetings ---
+
+  // Of two points, the choice record chooses, else the incoming value of `point`.
+  HXL3_meeting intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line,
+                              const HXL3_freedom_status* choice = nullptr) const;
+  // The circle that a plane or another sphere cuts out: `many`, or `one` with the radius 0 where they only
+  // touch. It is left alone when the spheres are the same.
+  HXL3_meeting plane_section(HXL3_cir_3d& circle, const HXL3_pla_3d& plane) const;
+  HXL3_meeting sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& other) const;
+
+  // --- Mirror images and incidence ---
+
+  HXL3_sph_3d reflect(const HXL3_pla_3d& mirror) const;
+  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool equals(const HXL3_sph_3d& other) const;
+  bool contains_point(const HXL3_vec_3d& point) const;
+  bool contains_circle(const HXL3_cir_3d& circle) const;
+  static constexpr bool contains_line(const HXL3_ray_3d&) { return false; }
+  static constexpr bool contains_plane(const HXL3_pla_3d&) { return false; }
+  static constexpr bool contains_cylinder(const HXL3_cyl_3d&) { return false; }
+};

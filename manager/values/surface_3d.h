@@ -1,0 +1,85 @@
+#pragma once
+
+#include "interface/enumerations.h"
+#include "values/cir_3d.h"
+#include "values/evaluation.h"
+#include "values/g_node_type.h"
+
+class HXL3_geo_3d;
+class HXL3_geometry;
+class HXL3_help_point;
+struct HXL3_nr_status;
+struct HXL3_pla_3d;
+
+// A surface that is known only through evaluation at (u, v). The geometry evaluates it and outlives the
+// value.
+struct HXL3_sur_3d {
+  const HXL3_geometry* geometry = nullptr;
+
+  HXL3_sur_3d() = default;
+  explicit HXL3_sur_3d(const HXL3_geometry& source) : geometry(&source) {}
+
+  static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::parametric_surface; }
+  const HXL3_sur_3d* sur() const { return this; }
+
+  HXL3_surface_evaluation evaluate_surface(double u, double v, HXL3_discontinuity_side side_u = HXL3_DS_UPPER,
+                                           HXL3_discontinuity_side side_v = HXL3_DS_UPPER) const;
+  void surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const;
+
+  // There is no closed form for either.
+  static HXL3_vec_3d project(const HXL3_vec_3d&) { return {0.0, 0.0, 0.0}; }
+  static bool pair_solve_2(HXL3_vec_3d&, HXL3_vec_3d&, const HXL3_geo_3d&) { return false; }
+
+  // Places the pair of points where the two values have a common normal, by iteration from the hints. When
+  // that fails and the status record allows it, the nearest place on the surface's boundary.
+  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
+                  bool shared_tag) const;
+  bool pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                              HXL3_help_point& on_other, HXL3_nr_status* status) const;
+};
+
+// A torus and a cone are solved as parametric surfaces; their own data say where they stand.
+struct HXL3_tor_3d : HXL3_sur_3d {
+  HXL3_cir_3d circle;  // in the middle of the tube
+  double minor_radius = 0.0;
+
+  HXL3_tor_3d() = default;
+  explicit HXL3_tor_3d(const HXL3_geometry& source);
+  HXL3_tor_3d(const HXL3_cir_3d& centre_circle, double tube_radius)
+      : circle(centre_circle), minor_radius(tube_radius) {}
+
+  static constexpr HXL3_g_node_type g_type() { return HXL3_g_node_type::torus; }
+  const HXL3_vec_3d* vec() const { return circle.vec(); }
+  const HXL3_ray_3d* ray() const { return circle.ray(); }
+  const HXL3_cir_3d* cir() const { return &circle; }
+  const HXL3_dir_3d* dir() const { return circle.dir(); }
+
+  const HXL3_ray_3d& axis_line() const { return circle.axis; }
+  HXL3_tor_3d reflect(const HXL3_pla_3d& mirror) const { return {circle.reflect(mirror), minor_radius}; }
+};
+
+struct HXL3_cone_3d : HXL3_sur_3d {
+  HXL3_cir_3d circle;      // the section at the base point
+  double sin_alpha = 0.0;  // of the half angle; the cone widens along the axis
+  double cos_alpha = 1.0;
+
+  HXL3_cone_3d() = default;
+  explicit HXL3_cone_3d(const HXL3_geometry& source);
+  HXL3_cone_3d(const HXL3_cir_3d& base, double half_angle_sine, double half_angle_cosine)
+      : circle(base), sin_alpha(half_angle_sine), cos_alpha(half_angle_cosine) {}
+
+  static constexpr HXL3_g_node_type g_type() { return HXL3_g_node_type::cone; }
+  const HXL3_vec_3d* vec() const { return circle.vec(); }
+  const HXL3_ray_3d* ray() const { return circle.ray(); }
+  const HXL3_dir_3d* dir() const { return circle.dir(); }
+
+  HXL3_vec_3d apex() const {
+    return circle.axis.point - circle.radius * cos_alpha / sin_alpha * circle.axis.direction;
+  }
+  const HXL3_ray_3d& axis_line() const { return circle.axis; }
+  HXL3_cone_3d reflect(const HXL3_pla_3d& mirror) const {
+    return {circle.reflect(mirror), sin_alpha, cos_alpha};
+  }
+};

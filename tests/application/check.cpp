@@ -1,0 +1,265 @@
+#include "application/check.h"
+
+#include <algorithm>
+#include <numbers>
+#include <span>
+#include <sstream>
+
+#include "application/measure.h"
+#include "interface/enumeration_names.h"
+
+namespace in_memory {
+
+namespace {
+
+constexpr double length_tolerance = 1e-7;
+constexpr double angle_tolerance = 1e-9;
+
+bool is_near(double a, double b) { return std::abs(a - b) < length_tolerance; }
+
+bool has_direction(const geometry& g) {
+  switch (g.type) {
+    case HXL3_LINE:
+    case HXL3_CIRCLE:
+    case HXL3_PLANE:
+    case HXL3_CYLINDER:
+    case HXL3_SWEEP_SURFACE:
+    case HXL3_TORUS:
+    case HXL3_CONE:
+    case HXL3_ELLIPSE:
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool is_curve(const geometry& g) {
+  return g.type == HXL3_LINE || g.type == HXL3_CIRCLE || g.type == HXL3_ELLIPSE ||
+         g.type == HXL3_PARAMETRIC_CURVE;
+}
+
+bool are_parallel(const geometry& a, const geometry& b) {
+  return length(cross(a.along, b.along)) < angle_tolerance;
+}
+bool are_perpendicular(const geometry& a, const geometry& b) {
+  return std::abs(dot(a.along, b.along)) < angle_tolerance;
+}
+
+// A plane stands at a distance from planes that are parallel, and from lines and cylinders along it.
+bool stand_apart(const geometry& a, const geometry& b) {
+  if (a.type != HXL3_PLANE && b.type != HXL3_PLANE) return true;
+  const geometry& other = a.type == HXL3_PLANE ? b : a;
+  if (other.type == HXL3_PLANE) return are_parallel(a, b);
+  return (other.type != HXL3_LINE && other.type != HXL3_CYLINDER) || are_perpendicular(a, b);
+}
+
+bool is_aligned(const dimension& d) {
+  if (d.alignment == HXL3_ALIGNMENT_NOT_SPECIFIED || !has_direction(*d.first.on) ||
+      !has_direction(*d.second.on)) {
+    return true;
+  }
+  return (dot(d.first.on->along, d.second.on->along) > 0) == (d.alignment == HXL3_ALIGNMENT_ALIGN);
+}
+
+// The positive side is that of a plane's normal, and the outside of a round geometry.
+bool is_on_side(const dimension_end& of, const geometry& other, double distance) {
+  if (of.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED) return true;
+  double outward = 0;
+  if (of.on->type == HXL3_PLANE) {
+    outward = dot(other.at - of.on->at, of.on->along);
+  } else if (of.on->type == HXL3_CYLINDER || of.on->type == HXL3_SPHERE) {
+    outward = distance - of.on->radius;
+  }
+  return of.half_space == HXL3_HALF_SPACE_POSITIVE ? outward > -length_tolerance : outward < length_tolerance;
+}
+
+// The distances that a dimension may mean: radii count to either side of the centres.
+std::vector<double> possible_values(const dimension& d) {
+  const geometry& a = *d.first.on;
+  const geometry& b = *d.second.on;
+  const shape shape_a = shape_of(a, d.first.meets == HXL3_DIM_TO_CENTRE);
+  const shape shape_b = shape_of(b, d.second.meets == HXL3_DIM_TO_CENTRE);
+  std::vector<double> values;
+  for (const approach& each : approaches(shape_a, shape_b)) {
+    if (d.type == HXL3_TANGENT && each.is_abrupt) continue;
+    if (!is_on_side(d.first, b, each.distance) || !is_on_side(d.second, a, each.distance)) continue;
+    for (double r : {shape_a.radius, -shape_a.radius}) {
+      for (double s : {shape_b.radius, -shape_b.radius}) values.push_back(std::abs(each.distance + r + s));
+    }
+  }
+  return values;
+}
+
+double angle_of(const dimension& d) {
+  const vec& a = d.first.on->along;
+  const vec& b = d.second.on->along;
+  const vec normal = cross(a, b);
+  if (d.hinge == nullptr) return std::atan2(length(normal), dot(a, b));
+  return std::atan2(dot(normal, d.hinge->along), dot(a, b));
+}
+
+// What the dimension measures, on the reading that is nearest to what was asked for.
+double measured(const dimension& d) {
+  if (d.type == HXL3_ANGLE) return angle_of(d);
+  if (d.type == HXL3_RADIUS) return d.first.on->radius;
+  const double asked = std::abs(d.driven_by != nullptr ? d.driven_by->value : d.value);
+  const auto error = [asked](double value) { return std::abs(value - asked); };
+  const std::vector<double> values = possible_values(d);
+  return values.empty() ? std::nan("") : std::ranges::min(values, {}, error);
+}
+
+double value_of(const variable& v) { return v.of != nullptr ? measured(*v.of) : v.value; }
+
+bool lies_on(const geometry& inner, const geometry& outer) {
+  const shape boundary = shape_of(outer);
+  return std::ranges::all_of(samples(shape_of(inner)), [&](const vec& point) {
+    return distance_to(boundary, point) < length_tolerance;
+  });
+}
+
+// The one with fewer dimensions lies on the other.
+bool coincide(const geometry& a, const geometry& b) {
+  const auto extent = [](const geometry& g) { return g.type == HXL3_POINT ? 0 : is_curve(g) ? 1 : 2; };
+  return extent(a) <= extent(b) ? lies_on(a, b) : lies_on(b, a);
+}
+
+bool are_concentric(const geometry& a, const geometry& b) {
+  const bool have_axes = has_direction(a) && has_direction(b);
+  if (have_axes && (a.type == HXL3_PLANE || b.type == HXL3_PLANE)) return coincide(a, b);
+  return (!have_axes || are_parallel(a, b)) &&
+         is_near(approaches(shape_of(a, true), shape_of(b, true))[0].distance, 0);
+}
+
+geometry mirrored(const geometry& original, const geometry& plane) {
+  const auto reflect = [&](const vec& v) { return v - (2 * dot(v, plane.along)) * plane.along; };
+  geometry image = original;
+  image.at = plane.at + reflect(original.at - plane.at);
+  image.along = reflect(original.along);
+  image.major = reflect(original.major);
+  return image;
+}
+
+// Their distance and angle are still those that they had in the set.
+bool is_rigid(const geometry& a, const geometry& b) {
+  const auto before = [](geometry g) {
+    g.at = g.at_in_set;
+    g.along = g.along_in_set;
+    return g;
+  };
+  const geometry old_a = before(a), old_b = before(b);
+  const auto distance = [](const geometry& x, const geometry& y) {
+    return approaches(shape_of(x, true), shape_of(y, true))[0].distance;
+  };
+  const auto cosine = [](const geometry& x, const geometry& y) { return dot(x.along, y.along); };
+  const bool have_directions = has_direction(a) && has_direction(b);
+  return is_near(distance(a, b), distance(old_a, old_b)) &&
+         (!have_directions || std::abs(cosine(a, b) - cosine(old_a, old_b)) < angle_tolerance);
+}
+
+bool holds(const dimension& d) {
+  const auto asked = [&](double value) {
+    return d.driven_by != nullptr || is_near(value, std::abs(d.value));
+  };
+  switch (d.type) {
+    case HXL3_RADIUS:
+      return asked(d.first.on->radius);
+    case HXL3_EQUAL_PARAMETER: {
+      const dimension_end& a = d.parameters[0]->of->end(d.parameters[0]->on);
+      const dimension_end& b = d.parameters[1]->of->end(d.parameters[1]->on);
+      return is_near(a.u, b.u) && is_near(a.v, b.v);
+    }
+    case HXL3_DEPENDENCE:
+      return true;
+    default:
+      break;
+  }
+
+  const geometry& a = *d.first.on;
+  const geometry& b = *d.second.on;
+  switch (d.type) {
+    case HXL3_DISTANCE:
+      return stand_apart(a, b) && is_aligned(d) && asked(measured(d));
+    case HXL3_ANGLE:
+      // Without a hinge it is the angle between two directions, which has no sense of turning.
+      return d.driven_by != nullptr ||
+             std::abs(std::remainder(
+                 (d.hinge != nullptr ? d.value : std::abs(std::remainder(d.value, 2 * std::numbers::pi))) -
+                     angle_of(d),
+                 2 * std::numbers::pi)) < angle_tolerance;
+    case HXL3_CONCENTRIC:
+      return are_concentric(a, b) && is_aligned(d);
+    case HXL3_PARALLEL:
+      return are_parallel(a, b) && is_aligned(d);
+    case HXL3_PERPENDICULAR:
+      return are_perpendicular(a, b);
+    case HXL3_COINCIDENT:
+      return coincide(a, b) && is_aligned(d);
+    case HXL3_TANGENT:
+      return stand_apart(a, b) &&
+             std::ranges::any_of(possible_values(d), [](double gap) { return is_near(gap, 0); });
+    case HXL3_EQUAL_RADIUS:
+      return is_near(a.radius, b.radius);
+    case HXL3_SYMMETRIC: {
+      const geometry image = mirrored(a, *d.mirror);
+      return lies_on(image, b) && lies_on(b, image);
+    }
+    default:
+      return true;
+  }
+}
+
+std::ostream& operator<<(std::ostream& out, const vec& v) {
+  return out << '(' << v.x << ", " << v.y << ", " << v.z << ')';
+}
+
+std::ostream& operator<<(std::ostream& out, const geometry& g) {
+  out << HXL3_name_of(g.type) << " at " << g.at;
+  if (has_direction(g)) out << " along " << g.along;
+  if (g.radius != 0) out << " of radius " << g.radius;
+  return out;
+}
+
+}  // namespace
+
+std::string objections_to(const dimension& asked) {
+  const bool is_refused = asked.is_added && asked.node == nullptr && asked.r_node == nullptr;
+  if (asked.is_erased || (!is_refused && holds(asked))) return {};
+  std::ostringstream out;
+  out.precision(12);
+  out << HXL3_name_of(asked.type) << (is_refused ? " was refused" : " doesn't hold");
+  if (asked.first.on != nullptr) out << ": " << *asked.first.on;
+  if (asked.second.on != nullptr) out << ", " << *asked.second.on;
+  if (asked.type == HXL3_DISTANCE || asked.type == HXL3_ANGLE || asked.type == HXL3_RADIUS) {
+    out << "; " << measured(asked) << " instead of " << asked.value;
+  }
+  out << '\n';
+  return out.str();
+}
+
+std::string objections_to(const equation& asked) {
+  if (asked.is_erased) return {};
+  double residual = asked.constant;
+  if (asked.residual) {
+    std::vector<double> values;
+    for (const term& each : asked.terms) values.push_back(value_of(*each.of));
+    residual = asked.residual(values);
+  } else {
+    for (const term& each : asked.terms) residual += each.coefficient * value_of(*each.of);
+  }
+  return is_near(residual, 0) ? "" : "an equation is off by " + std::to_string(residual) + '\n';
+}
+
+std::string objections_to(const geometry& asked) {
+  std::ostringstream out;
+  if (asked.is_moved_while_fixed) out << asked << " was moved although it is fixed\n";
+  for (const geometry* member : asked.members) {
+    // Three members pin the others.
+    for (const geometry* anchor :
+         std::span(asked.members).first(std::min<std::size_t>(3, asked.members.size()))) {
+      if (!is_rigid(*anchor, *member)) out << *member << " has moved within its rigid set\n";
+    }
+  }
+  return out.str();
+}
+
+}  // namespace in_memory

@@ -1,0 +1,128 @@
+#include "foundation/node.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "foundation/node_walk.h"
+
+namespace {
+
+struct letter : HXL3_node {
+  letter(HXL3_node_list& list, char c, HXL3_node* before = nullptr) : HXL3_node(&list, before), text(c) {}
+  std::string* owner() const { return list_owner<std::string>(); }
+  const char text;
+};
+
+using letter_list = HXL3_typed_list<letter, std::string>;
+
+std::string text(const letter_list& list) {
+  EXPECT_TRUE(list.check());
+  std::string result;
+  for (const letter& node : list) result += node.text;
+  EXPECT_EQ(list.count(), result.size());
+  return result;
+}
+
+// A list of the letters of a word, in order.
+class word : public letter_list {
+ public:
+  explicit word(const char* letters, std::string* owner = nullptr) : letter_list(owner) {
+    for (; *letters; ++letters) new letter(*this, *letters, first());
+  }
+  ~word() { destroy_nodes(); }
+
+  letter& operator[](char wanted) const {
+    for (letter& node : *this)
+      if (node.text == wanted) return node;
+    throw std::out_of_range("no such letter");
+  }
+};
+
+}  // namespace
+
+TEST(node, enters_at_the_front_or_before_another_node) {
+  word list("");
+  EXPECT_TRUE(list.is_empty());
+  EXPECT_EQ(text(list), "");
+  auto* a = new letter(list, 'a');
+  auto* b = new letter(list, 'b');
+  EXPECT_EQ(text(list), "ba");
+  new letter(list, 'c', a);
+  EXPECT_EQ(text(list), "bca");
+  new letter(list, 'd', b);  // before the first of a ring is the end of the list
+  EXPECT_EQ(text(list), "bcad");
+}
+
+TEST(node, moves_within_and_between_lists) {
+  std::string left_name = "left", right_name = "right";
+  word left("abc", &left_name), right("xy", &right_name);
+
+  left['a'].move_to_back();
+  EXPECT_EQ(text(left), "bca");
+  left['c'].move_to_front();
+  EXPECT_EQ(text(left), "cba");
+  left['b'].move_to_list(&left);
+  EXPECT_EQ(text(left), "cba");
+  left['a'].move_to_list(&left, &left['b']);
+  EXPECT_EQ(text(left), "cab");
+  left['a'].move_to_list(&left, &left['a']);
+  EXPECT_EQ(text(left), "cab");
+
+  EXPECT_EQ(left['c'].owner(), &left_name);
+  left['c'].move_to_list(&right, &right['y']);
+  EXPECT_EQ(text(left) + " " + text(right), "ab xcy");
+  EXPECT_EQ(right['c'].owner(), &right_name);
+
+  left.move_all_to(right);
+  EXPECT_EQ(text(left) + " " + text(right), " baxcy");
+  right.move_all_to(right);
+  EXPECT_EQ(text(right), "baxcy");
+}
+
+TEST(node, can_stand_without_a_list) {
+  HXL3_node* node = new HXL3_node(nullptr);
+  word list("a");
+  node->move_to_list(&list);
+  EXPECT_EQ(list.count(), 2);
+  node->move_to_list(nullptr);
+  EXPECT_EQ(text(list), "a");
+  node->destroy();
+}
+
+TEST(node, walk_meets_what_enters_behind_it_but_not_at_the_front) {
+  word list("abc");
+  std::string met;
+  for (const letter& node : list) {
+    met += node.text;
+    if (node.text == 'a') new letter(list, 'f');
+    if (node.text == 'c') new letter(list, 'e', list.first());
+  }
+  EXPECT_EQ(met, "abce");
+  EXPECT_EQ(text(list), "fabce");
+}
+
+TEST(node, removable_walk_survives_the_loss_of_any_node) {
+  for (const std::string lost : {"a", "b", "d", "ad", "bcd", "abcd"}) {
+    word list("abcd");
+    std::string met;
+    for (letter& node : HXL3_removable(list)) {
+      met += node.text;
+      if (lost.find(node.text) != std::string::npos) node.destroy();
+    }
+    EXPECT_EQ(met, "abcd") << "without " << lost;
+    EXPECT_EQ(list.count(), 4 - lost.size());
+  }
+}
+
+TEST(node, views_pass_over_the_other_nodes) {
+  word list("xaybz");
+  const auto vowels = HXL3_views(list, [](letter& node) { return node.text < 'x' ? &node : nullptr; });
+  std::string met;
+  for (letter& node : HXL3_removable(vowels)) {
+    met += node.text;
+    node.destroy();
+  }
+  EXPECT_EQ(met, "ab");
+  EXPECT_EQ(text(list), "xyz");
+}

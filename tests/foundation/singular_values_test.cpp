@@ -1,0 +1,127 @@
+#include "foundation/singular_values.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+#include "support/current_system.h"
+#include "support/random_matrix.h"
+
+namespace {
+
+class singular_values : public testing::Test, protected current_system {};
+
+HXL3_dense_matrix diagonal(const std::vector<double>& values) {
+  const int size = static_cast<int>(values.size());
+  HXL3_dense_matrix result(size, size);
+  for (int i = 0; i < size; ++i) result.at(i, i) = values[i];
+  return result;
+}
+
+// Singular values and dependences are the same in every orthonormal frame.
+HXL3_dense_matrix turned(const HXL3_dense_matrix& m) {
+  HXL3_svd frame;
+  EXPECT_TRUE(HXL3_svd_decompose(random_matrix(m.cols(), m.cols()), frame));
+  return m * frame.left;
+}
+
+double distance_from_orthonormal(const HXL3_dense_matrix& rows) {
+  HXL3_dense_matrix identity(rows.rows(), rows.rows());
+  identity.set_identity();
+  return (rows * rows.transpose() - identity).largest_magnitude();
+}
+
+}  // namespace
+
+TEST_F(singular_values, make_up_the_matrix) {
+  for (const int cols : {1, 2, 3, 5, 12, 40})
+    for (const int more_rows : {0, 3})
+      for (const int empty_columns : {0, 1, cols / 2}) {
+        HXL3_dense_matrix m = random_matrix(cols + more_rows, cols);
+        for (int i = 0; i < m.rows(); ++i) std::fill_n(m.row(i), empty_columns, 0.0);
+        if (cols > 4) m.assign_row(0, m, 3);
+        HXL3_svd svd;
+        ASSERT_TRUE(HXL3_svd_decompose(m, svd));
+        EXPECT_TRUE(std::is_sorted(svd.values.begin(), svd.values.end(), std::greater<>()));
+        EXPECT_GE(svd.values.at(cols - 1), 0);
+        EXPECT_LT(distance_from_orthonormal(svd.left), 3e-14);
+        EXPECT_LT(distance_from_orthonormal(svd.right), 3e-14);
+        const HXL3_dense_matrix product =
+            svd.left.transpose() * diagonal({svd.values.begin(), svd.values.end()}) * svd.right;
+        EXPECT_LT((product - m).largest_magnitude(), 3e-14)
+            << cols << " " << more_rows << " " << empty_columns;
+      }
+}
+
+TEST_F(singular_values, need_numbers_and_no_more_columns_than_rows) {
+  HXL3_svd svd;
+  EXPECT_FALSE(HXL3_svd_decompose(HXL3_dense_matrix(2, 3), svd));
+  HXL3_dense_matrix m = random_matrix(4, 4);
+  for (const double bad :
+       {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
+    m.at(2, 3) = bad;
+    EXPECT_FALSE(HXL3_svd_decompose(m, svd));
+    EXPECT_EQ(HXL3_svd_rank_analysis(m).rank, 0);
+  }
+}
+
+TEST_F(singular_values, least_squares_leaves_out_what_a_singular_matrix_does_not_reach) {
+  // x + y = 2 twice, with contradicting thirds.
+  const double rows[] = {1, 1, 0, 1, 1, 0, 0, 0, 1e-13};
+  const double residual[] = {-1, -3, -1};
+  HXL3_dense_vector x(3);
+  ASSERT_TRUE(HXL3_solve_least_squares_svd({rows, 3, 3, 3}, {residual, 3}, x));
+  EXPECT_NEAR(x.at(0), 1, 1e-14);
+  EXPECT_NEAR(x.at(1), 1, 1e-14);
+  EXPECT_NEAR(x.at(2), 0, 1e-14);
+
+  HXL3_dense_vector other_size(2);
+  EXPECT_FALSE(HXL3_solve_least_squares_svd({rows, 3, 3, 3}, {residual, 3}, other_size));
+  EXPECT_FALSE(HXL3_solve_least_squares_svd({rows, 2, 3, 3}, {residual, 2}, x));
+  EXPECT_FALSE(HXL3_solve_least_squares_svd(HXL3_dense_matrix(3, 3), {residual, 3}, x));
+  EXPECT_FALSE(HXL3_solve_least_squares_svd({}, {}, x));
+}
+
+TEST_F(singular_values, tell_the_rank_and_the_rows_that_depend_on_each_other) {
+  constexpr auto free = HXL3_ROW_INDEPENDENT, bound = HXL3_ROW_DEPENDENT, doubtful = HXL3_ROW_DOUBTFUL;
+  struct {
+    std::vector<double> values;
+    int rank, firm_rank;
+    std::vector<HXL3_row_dependence> rows;
+  } const cases[] = {
+      {{1, 1e-12}, 1, 1, {free, bound}},
+      {{3, 2, 1}, 3, 3, {free, free, free}},
+      {{1, 0, 2, 0}, 2, 2, {free, bound, free, bound}},
+      {{1, 0.01, 1, 1e-9}, 3, 2, {free, doubtful, free, bound}},
+      // A wide gap above a narrow one: what lies between is deficient, not doubtful.
+      {{1, 1e-4, 1e-5, 1e-5}, 1, 1, {free, bound, bound, bound}},
+      {{0, 0, 0}, 0, 0, {bound, bound, bound}},
+      {{}, 0, 0, {}},
+  };
+  for (const auto& [values, rank, firm_rank, rows] : cases) {
+    const HXL3_rank_analysis analysis = HXL3_svd_rank_analysis(turned(diagonal(values)));
+    EXPECT_EQ(analysis.rank, rank);
+    EXPECT_EQ(analysis.firm_rank, firm_rank);
+    EXPECT_EQ(analysis.rows, rows);
+  }
+}
+
+TEST_F(singular_values, deficient_directions_combine_rows_to_nothing) {
+  HXL3_dense_matrix m = random_matrix(3, 5);
+  m.assign_row(1, m, 2);
+  const HXL3_rank_analysis analysis = HXL3_svd_rank_analysis(m);
+  EXPECT_EQ(analysis.rank, 2);
+  EXPECT_EQ(analysis.deficient_directions.rows(),
+            3);  // the two rows that are missing to a square matrix count
+  for (int i = 0; i < 3; ++i) {
+    const HXL3_dense_vector direction(analysis.deficient_directions.row(i), 3);
+    EXPECT_LT((m.transpose() * direction).squared_norm(), 1e-28);
+  }
+}
+
+TEST(hypot, neither_overflows_nor_divides_by_zero) {
+  EXPECT_EQ(HXL3_hypot(3, -4), 5);
+  EXPECT_EQ(HXL3_hypot(0, 0), 0);
+  EXPECT_DOUBLE_EQ(HXL3_hypot(3e200, 4e200), 5e200);
+}

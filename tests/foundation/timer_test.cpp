@@ -1,0 +1,61 @@
+#include "foundation/timer.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "support/current_system.h"
+
+namespace {
+
+int now = 0;  // in milliseconds
+std::vector<std::string> reports;
+
+void clock(int* seconds, int* milliseconds) {
+  *seconds = now / 1000;
+  *milliseconds = now % 1000;
+}
+void report(const char* text, int milliseconds) {
+  reports.push_back(text + (" " + std::to_string(milliseconds)));
+}
+
+class timer : public testing::Test, protected current_system {
+ protected:
+  timer() {
+    driver_globals.timer_registry = &registry;
+    reports.clear();
+  }
+  HXL3_timer_registry registry;
+};
+
+}  // namespace
+
+TEST_F(timer, reports_a_scope_within_those_that_are_still_open) {
+  registry.clock = clock;
+  registry.report[HXL3_KIT_TIMER] = registry.report[HXL3_COMPANION_TIMER] = report;
+  now = 10900;
+  {
+    HXL3_timer prepare("driver::prepare");
+    HXL3_timer other("other", HXL3_COMPANION_TIMER);
+    {
+      HXL3_timer sort("lists::sort");
+      now += 1200;
+    }
+    HXL3_timer mark("lists::mark");
+  }
+  EXPECT_EQ(reports, (std::vector<std::string>{"HXL3_timer <lists::sort - driver::prepare 1200",
+                                               "HXL3_timer <lists::mark - driver::prepare 0",
+                                               "NLV_timer <other 1200", "HXL3_timer <driver::prepare 1200"}));
+}
+
+TEST_F(timer, records_nothing_without_a_clock_and_a_report_of_its_kind) {
+  { HXL3_timer without_callbacks("a"); }
+  registry.report[HXL3_KIT_TIMER] = report;
+  { HXL3_timer without_clock("b"); }
+  registry.clock = clock;
+  { HXL3_timer without_report("c", HXL3_COMPANION_TIMER); }
+  EXPECT_TRUE(reports.empty());
+  { HXL3_timer recorded("d"); }
+  EXPECT_EQ(reports, std::vector<std::string>{"HXL3_timer <d 0"});
+}

@@ -1,0 +1,109 @@
+#include "foundation/undoable_transform.h"
+
+#include <gtest/gtest.h>
+
+#include "support/current_system.h"
+#include "support/random_values.h"
+
+namespace {
+
+class undoable : public testing::Test, protected current_system {
+ protected:
+  random_values random;
+};
+
+bool same_place(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
+  return (a * b.inverse()).is_identity();
+}
+
+TEST_F(undoable, the_phase_selects_the_copy) {
+  HXL3_undoable_real value;
+  value.set(1);
+  {
+    HXL3_phase_scope second(2);
+    value.set(2);
+    HXL3_phase_scope conditional(1, /*only_from=*/0);
+    EXPECT_EQ(value.current(), 2);
+  }
+  EXPECT_EQ(value.current(), 1);
+  HXL3_phase_scope none(0);
+  value.add(5);
+  EXPECT_EQ(value.current(), 0);
+}
+
+TEST_F(undoable, undo_leads_to_the_initial_state_and_back) {
+  HXL3_undoable_real value;
+  value.set(3);
+  value.commit();
+  value.set(2);
+  value.undo();
+  EXPECT_EQ(value.current(), -5);
+  value.undo();
+  EXPECT_EQ(value.current(), 5);
+  value.commit();
+  EXPECT_EQ(value.total(), 5);
+}
+
+TEST_F(undoable, merge_leads_to_the_previous_state) {
+  HXL3_undoable_vector value;
+  value.set({3, 0, 0});
+  value.commit();
+  value.set({0, 2, 0});
+  ASSERT_TRUE(value.merge());
+  value.commit();
+  EXPECT_EQ(length(value.total() - HXL3_vec_3d{3, 0, 0}), 0);
+  value.undo();
+  EXPECT_FALSE(value.merge());
+}
+
+TEST_F(undoable, a_geometry_moves_and_grows_in_steps) {
+  const HXL3_transform_3d first = random.motion(), second = random.motion();
+  HXL3_undoable_transform geometry;
+  geometry.apply_current(first);
+  geometry.add_to_value(2);
+  geometry.commit();
+  geometry.clear_change();
+  geometry.apply_current(second);
+  EXPECT_TRUE(same_place(geometry.full_transform(), second * first));
+
+  geometry.set_inverse_of_total();
+  EXPECT_TRUE(same_place(geometry.current_transform(), first.inverse()));
+  EXPECT_EQ(geometry.current_value(), -2);
+}
+
+// With or without undo, in either phase, a place is reached from whatever was done before.
+TEST_F(undoable, apply_change_reaches_the_place) {
+  const HXL3_transform_3d place = random.motion();
+  for (const bool records_undo : {false, true})
+    for (const int phase : {1, 2}) {
+      HXL3_phase_scope scope(phase);
+      HXL3_undoable_transform geometry;
+      if (records_undo) geometry.enable_undo();
+      for (int step = 0; step < 3; ++step) {
+        geometry.apply_current_saving(random.motion());
+        geometry.commit();
+        geometry.apply_change(place, nullptr);
+        EXPECT_TRUE(same_place(geometry.full_transform(), place));
+      }
+    }
+}
+
+TEST_F(undoable, a_step_starts_from_the_saved_place) {
+  HXL3_undoable_transform geometry;
+  geometry.enable_undo();
+  const HXL3_transform_3d start = random.motion();
+  geometry.apply_current(start);
+  geometry.commit();
+  geometry.clear_change();
+  geometry.apply_current_saving(random.motion());  // leaves the start as the place to go back to
+  geometry.apply_current_saving(random.motion());
+  geometry.commit();
+  geometry.set_undo_change();
+  EXPECT_TRUE(same_place(geometry.full_transform(), start));
+
+  settings.undo_enabled = false;
+  geometry.set_undo_change();
+  EXPECT_TRUE(geometry.full_transform().is_identity());
+}
+
+}  // namespace

@@ -1,0 +1,82 @@
+#include "foundation/vec_3d.h"
+
+#include <gtest/gtest.h>
+
+#include "support/current_system.h"
+#include "support/random_values.h"
+
+namespace {
+
+class vectors : public testing::Test, protected current_system {
+ protected:
+  // The x axis, turned by so many angular resolutions.
+  HXL3_dir_3d tilted(double resolutions) const {
+    return unit({1.0, resolutions * settings.angular_resolution, 0.0});
+  }
+};
+
+TEST_F(vectors, normalise_however_short_they_are) {
+  HXL3_dir_3d direction(1, 0, 0, 7);
+  EXPECT_EQ(normalise({0, -1e-100, 0}, direction), 1e-100);
+  EXPECT_EQ(direction.y, -1.0);
+  EXPECT_EQ(normalise({0, 0, 0}, direction), 0.0);
+  EXPECT_TRUE(equal(direction, HXL3_dir_3d::z_axis()));
+  EXPECT_EQ(direction.class_id, 7);
+}
+
+TEST_F(vectors, have_the_same_product_when_balanced) {
+  random_values random;
+  for (const double scale : {1e-9, 1.0, 1e9}) {
+    const HXL3_vec_3d a = random.point(), b = scale * random.point();
+    EXPECT_LT(distance(balanced_cross(a, b), cross(a, b)), 1e-12 * length(a) * length(b));
+  }
+}
+
+TEST_F(vectors, know_which_points_lie_between_two) {
+  EXPECT_TRUE(between({0, 0, 0}, {4, 0, 0}, {1, 0, 0}));
+  EXPECT_TRUE(between({0, 0, 0}, {4, 0, 0}, {4, 0, 0}));
+  EXPECT_FALSE(between({0, 0, 0}, {4, 0, 0}, {4.1, 0, 0}));
+  EXPECT_TRUE(between({4, 0, 0}, {4, 0, 0}, {4, 0, 0}));
+  EXPECT_FALSE(between({4, 0, 0}, {4, 0, 0}, {5, 0, 0}));
+}
+
+TEST_F(vectors, compare_directions_within_the_angular_resolution) {
+  const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), y = HXL3_dir_3d::y_axis();
+  EXPECT_TRUE(equal(x, tilted(0.5)));
+  EXPECT_FALSE(equal(x, -tilted(0.5)));
+  EXPECT_TRUE(parallel(x, -tilted(0.5)));
+  EXPECT_FALSE(parallel(x, tilted(2)));
+  EXPECT_TRUE(perpendicular(y, tilted(0.5)));
+  EXPECT_FALSE(perpendicular(y, tilted(2)));
+}
+
+TEST_F(vectors, keep_the_class_of_a_direction_unless_they_learn_another) {
+  HXL3_dir_3d direction(1, 0, 0, 3);
+  direction.assign({0, 1, 0});
+  EXPECT_TRUE(same_class(direction, {0, -1, 0, 3}));
+  EXPECT_TRUE(same_class(-direction, direction));
+  direction.assign({0, 1, 0, 0});
+  EXPECT_FALSE(same_class(direction, direction));
+}
+
+TEST_F(vectors, complete_any_direction_to_a_right_handed_frame) {
+  random_values random;
+  // The second is the direction from which the others take their perpendicular.
+  for (const HXL3_dir_3d& d :
+       {random.direction(), unit({1.1198765432198765, 0.22298765432198767, 0.33339876543219876}),
+        HXL3_dir_3d::z_axis(), -HXL3_dir_3d::z_axis()}) {
+    HXL3_dir_3d e1, e2;
+    complete_frame(d, e1, e2);
+    EXPECT_TRUE(is_unit(e1) && perpendicular(e1, d));
+    EXPECT_TRUE(equal(unit(cross(e1, e2)), d));
+  }
+}
+
+TEST_F(vectors, have_an_accurate_normal_when_nearly_parallel) {
+  HXL3_dir_3d normal;
+  EXPECT_NEAR(unit_normal(tilted(0), tilted(3), normal) / settings.angular_resolution, 3.0, 1e-9);
+  EXPECT_TRUE(equal(normal, HXL3_dir_3d::z_axis()));
+  EXPECT_TRUE(equal(common_normal(tilted(0), tilted(0.5)), any_perpendicular(tilted(0))));
+}
+
+}  // namespace

@@ -1,0 +1,107 @@
+#include "model/dd_help_point.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "model/geometry.h"
+#include "support/current_system.h"
+#include "support/formula_geometry.h"
+
+namespace {
+
+using std::numbers::pi;
+
+constexpr HXL3_parameter_range full_turn{0, 2 * pi, true};
+constexpr HXL3_parameter_range half_turn{0, pi, false};
+
+HXL3_surface_evaluation plane_z0(double u, double v) { return {{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}}; }
+
+class dd_help_point : public testing::Test, protected current_system {
+ protected:
+  static HXL3_geometry cylinder(double radius) {
+    return {HXL3_g_node_type::cylinder, HXL3_geometry_data({{0, 0, 0}, HXL3_dir_3d::z_axis()}, radius)};
+  }
+
+  formula_curve ring{circle_formula({0, 0, 0}, 2), full_turn};
+  formula_curve arc{circle_formula({0, 0, 0}, 2), half_turn};
+  formula_surface square{plane_z0, {0, 1, false}, {0, 1, false}};
+};
+
+TEST_F(dd_help_point, exists_where_a_dimension_can_end_anywhere_on_the_geometry) {
+  EXPECT_TRUE(HXL3_make_dd_help_point(ring));
+  EXPECT_TRUE(HXL3_make_dd_help_point(cylinder(2)));
+  EXPECT_FALSE(HXL3_make_dd_help_point(HXL3_geometry(HXL3_g_node_type::set, {})));
+}
+
+TEST_F(dd_help_point, returns_to_its_base) {
+  HXL3_dd_help_point place(ring);
+  place.set_base_parameter(1);
+  place.set_undo_change();
+  place.move_parameter_to(2 * pi + 3);
+  EXPECT_NEAR(place.parameter(), 3, 1e-14);
+  EXPECT_TRUE(coincident(place.position(), ring.evaluate(3).point));
+  EXPECT_TRUE(place.has_moved());
+
+  place.undo();
+  EXPECT_NEAR(place.parameter(), -1, 1e-14);  // from a base that had been agreed after the move, that is 1
+  place.reset();
+  EXPECT_EQ(place.parameter(), 1);
+  EXPECT_FALSE(place.has_moved());
+
+  place.move_parameter_to(2);
+  place.rebase();
+  place.reset();
+  EXPECT_NEAR(place.parameter(), 2, 1e-14);
+}
+
+TEST_F(dd_help_point, takes_a_point_of_moved_geometry_back_to_where_the_step_began) {
+  HXL3_geometry pipe = cylinder(2);
+  HXL3_dd_help_point place(pipe);
+  place.set_base_point({2, 0, 0});
+  pipe.apply_current(HXL3_transform_3d::translation_by({5, 0, 0}));
+  place.move_to_point({5, 2, 0}, true);
+  EXPECT_TRUE(coincident(place.position(), {0, 2, 0}));
+  place.move_to_point({5, 2, 0});
+  EXPECT_TRUE(coincident(place.position(), {5, 2, 0}));
+}
+
+TEST_F(dd_help_point, keeps_parameters_that_are_determined_elsewhere) {
+  HXL3_dd_help_point place(square);
+  place.set_base_uv_parameters(0.25, 0.5);
+  place.held_1 = true;
+  place.move_uv_to(0.75, 0.75);
+  EXPECT_EQ(place.uv_parameters().u, 0.25);
+  EXPECT_EQ(place.uv_parameters().v, 0.75);
+  EXPECT_FALSE(place.is_fixed());
+
+  place.fixed_2 = true;
+  EXPECT_TRUE(place.is_fixed());
+  EXPECT_TRUE(place.nudge(1));
+  EXPECT_EQ(place.uv_parameters().v, 0.75);
+}
+
+TEST_F(dd_help_point, is_nudged_along_its_geometry) {
+  const struct {
+    const char* description;
+    const HXL3_geometry& on;
+    double from;
+    int direction;
+  } cases[] = {
+      {"in the middle", arc, 1, 1},
+      {"back from the end", arc, pi, -1},
+      {"on, past the start of a ring", ring, 1, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    HXL3_dd_help_point place(c.on);
+    place.set_base_parameter(c.from);
+    EXPECT_TRUE(place.nudge(1));
+    const double step = c.direction * (place.parameter() - c.from);
+    EXPECT_GT(step, 1e-6);
+    EXPECT_LT(step, 1e-4);
+  }
+  EXPECT_FALSE(HXL3_dd_help_point(cylinder(1)).nudge(1));
+}
+
+}  // namespace

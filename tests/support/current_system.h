@@ -1,0 +1,22 @@
+#pragma once
+
+#include "foundation/globals.h"
+
+// A dimension system without a driver, current as long as it lives: enough for code that reads its settings.
+// Use it as a local variable, or as a fixture: class vectors : public testing::Test, protected current_system
+// {}.
+class current_system {
+ public:
+  explicit current_system(double linear_resolution = 1e-8, double model_size = 1000) {
+    settings.make_current();
+    driver_globals.make_current();
+    settings.set_resolution(linear_resolution, model_size);
+    settings.reset_numeric_length_tolerance();
+    driver_globals.undo_phase = 1;
+  }
+  current_system(const current_system&) = delete;
+  current_system& operator=(const current_system&) = delete;
+
+  HXL3_implementation settings;
+  HXL3_idimsys_implementation driver_globals;
+};

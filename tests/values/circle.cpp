@@ -1,0 +1,156 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "support/current_system.h"
+#include "values/cir_3d.h"
+#include "values/cyl_3d.h"
+#include "values/freedom_status.h"
+#include "values/pla_3d.h"
+#include "values/sph_3d.h"
+
+namespace {
+
+using std::numbers::pi;
+
+class circle : public testing::Test, protected current_system {
+ protected:
+  static HXL3_ray_3d line(const HXL3_vec_3d& point, const HXL3_vec_3d& direction) {
+    return {point, unit(direction)};
+  }
+  static HXL3_cir_3d flat(const HXL3_vec_3d& centre, double radius) {
+    return {line(centre, {0, 0, 1}), radius};
+  }
+};
+
+TEST_F(circle, finds_the_angle_at_which_it_evaluates_to_a_point) {
+  const HXL3_cir_3d tilted(line({1, 2, 3}, {1, -2, 0.5}), 4);
+  for (const double t : {0.0, 0.3, pi / 2, 3.0, 4.5, 6.28}) {
+    const HXL3_curve_evaluation here = tilted.evaluate(t);
+    const HXL3_curve_evaluation next = tilted.evaluate(t + 1e-6);
+    EXPECT_TRUE(tilted.contains_point(here.point));
+    EXPECT_NEAR(tilted.angle_of(here.point), t, 1e-12);
+    EXPECT_LT(distance((next.point - here.point) / 1e-6, here.first), 1e-5);
+    EXPECT_LT(distance((next.first - here.first) / 1e-6, here.second), 1e-5);
+  }
+}
+
+TEST_F(circle, keeps_a_given_frame_but_replaces_one_that_cannot_be_a_frame) {
+  const HXL3_ray_3d axis = line({0, 0, 0}, {0, 0, 1});
+  const HXL3_dir_3d x = unit(HXL3_vec_3d{1, 0, 0}), y = unit(HXL3_vec_3d{0, 1, 0});
+  EXPECT_TRUE(coincident(HXL3_cir_3d(axis, 2, y, -x).evaluate(0).point, {0, 2, 0}));
+  const HXL3_cir_3d repaired(axis, 2, x, x);
+  EXPECT_NEAR(distance(repaired.evaluate(0).point, repaired.evaluate(pi / 2).point), 2 * std::sqrt(2), 1e-12);
+}
+
+TEST_F(circle, says_when_a_point_has_no_single_nearest_place) {
+  const HXL3_cir_3d unit_circle = flat({0, 0, 0}, 1);
+  HXL3_vec_3d nearest;
+  EXPECT_FALSE(unit_circle.closest_point(nearest, {0, 0, 7}));
+  EXPECT_TRUE(unit_circle.contains_point(nearest));
+  EXPECT_TRUE(unit_circle.closest_point(nearest, {0, 5, 7}));
+  EXPECT_TRUE(coincident(nearest, {0, 1, 0}));
+}
+
+TEST_F(circle, meets_lines_of_its_plane) {
+  const struct {
+    const char* description;
+    double height;
+    HXL3_meeting meeting;
+  } cases[] = {
+      {"crossing", 1, HXL3_meeting::two},
+      {"touching", 2 + 4e-9, HXL3_meeting::one},
+      {"missing", 2.5, HXL3_meeting::none},
+  };
+  const HXL3_cir_3d two = flat({0, 0, 0}, 2);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    const HXL3_ray_3d across = line({7, c.height, 0}, {1, 0, 0});
+    HXL3_vec_3d first, second;
+    EXPECT_EQ(two.intersect_coplanar_line_2(first, second, across), c.meeting);
+    EXPECT_TRUE(two.contains_point(first));
+    if (c.meeting == HXL3_meeting::none) continue;
+    EXPECT_TRUE(two.contains_point(second));
+    EXPECT_TRUE(across.contains_point(first) && across.contains_point(second));
+  }
+}
+
+TEST_F(circle, takes_the_meeting_point_on_the_side_of_the_hint) {
+  const HXL3_cir_3d two = flat({0, 0, 0}, 2);
+  for (const double side : {-1.0, 1.0}) {
+    HXL3_vec_3d point{side, 0, 0};
+    EXPECT_EQ(two.intersect_line(point, line({0, 1, 0}, {1, 0, 0})), HXL3_meeting::one);
+    EXPECT_TRUE(coincident(point, {side * std::sqrt(3), 1, 0}));
+    EXPECT_EQ(two.intersect_plane(point, {{0, -1, 0}, unit(HXL3_vec_3d{0, 1, 0})}), HXL3_meeting::one);
+    EXPECT_TRUE(coincident(point, {side * std::sqrt(3), -1, 0}));
+  }
+}
+
+TEST_F(circle, meets_lines_and_planes_across_its_own) {
+  const HXL3_cir_3d two = flat({0, 0, 0}, 2);
+  HXL3_vec_3d point{9, 9, 9};
+  EXPECT_EQ(two.intersect_plane(point, HXL3_pla_3d(two)), HXL3_meeting::many);
+  EXPECT_TRUE(coincident(point, {9, 9, 9}));
+  EXPECT_EQ(two.intersect_plane(point, {{0, 0, 1}, unit(HXL3_vec_3d{0, 0, 1})}), HXL3_meeting::none);
+  EXPECT_EQ(two.intersect_line(point, line({0, 0, 0}, {1, 2, 3})), HXL3_meeting::none);
+  EXPECT_EQ(two.intersect_line(point, line({0, 2, 0}, {1, 2, 3})), HXL3_meeting::one);
+  EXPECT_TRUE(coincident(point, {0, 2, 0}));
+}
+
+TEST_F(circle, meets_coplanar_circles) {
+  const struct {
+    const char* description;
+    double distance, radius;
+    HXL3_meeting meeting;
+  } cases[] = {
+      {"crossing", 10, 8, HXL3_meeting::one},
+      {"touching from outside", 10, 4, HXL3_meeting::one},
+      {"touching from inside", 2, 4, HXL3_meeting::one},
+      {"around it", 2, 9, HXL3_meeting::none},
+      {"apart", 10, 3, HXL3_meeting::none},
+      {"concentric", 0, 3, HXL3_meeting::none},
+      {"the same", 0, 6, HXL3_meeting::many},
+  };
+  const HXL3_cir_3d six = flat({0, 0, 0}, 6);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    const HXL3_cir_3d other = flat({c.distance, 0, 0}, c.radius);
+    for (const double side : {-1.0, 1.0}) {
+      HXL3_vec_3d point{3, 5 * side, 0};
+      EXPECT_EQ(six.intersect_circle(point, other), c.meeting);
+      if (c.meeting == HXL3_meeting::none) continue;
+      EXPECT_TRUE(six.contains_point(point) && other.contains_point(point));
+      EXPECT_GT(point.y * side, -1e-12);
+
+      const HXL3_freedom_status choice = six.side_of(point, other);
+      HXL3_vec_3d again{3, -5 * side, 0};
+      six.intersect_coplanar_circle(again, other, &choice);
+      EXPECT_TRUE(c.meeting == HXL3_meeting::many || coincident(again, point));
+    }
+  }
+}
+
+// The circles share one of the two points at which either crosses the other's plane.
+TEST_F(circle, meets_a_circle_of_another_plane_whatever_the_side_of_the_hint) {
+  const HXL3_cir_3d five = flat({0, 0, 0}, 5);
+  const HXL3_cir_3d upright(line({7, 0, 0}, {0, 1, 0}), 2);
+  for (const double side : {-1.0, 1.0}) {
+    HXL3_vec_3d point{5 * side, 0, 0};
+    EXPECT_EQ(five.intersect_circle(point, upright), HXL3_meeting::one);
+    EXPECT_TRUE(coincident(point, {5, 0, 0}));
+  }
+  HXL3_vec_3d point;
+  EXPECT_EQ(five.intersect_circle(point, {line({8, 0, 0}, {0, 1, 0}), 2}), HXL3_meeting::none);
+}
+
+TEST_F(circle, knows_what_it_lies_on) {
+  const HXL3_cir_3d four(line({1, 1, 3}, {0, 0, 1}), 4);
+  EXPECT_TRUE(four.lies_on_sphere({{1, 1, 0}, 5}));
+  EXPECT_FALSE(four.lies_on_sphere({{1, 1, 1}, 5}));
+  EXPECT_TRUE(four.lies_on_cylinder({line({1, 1, -9}, {0, 0, -1}), 4}));
+  EXPECT_FALSE(four.lies_on_cylinder({line({1, 2, -9}, {0, 0, -1}), 4}));
+  EXPECT_TRUE(four.lies_in_plane({{5, 5, 3}, unit(HXL3_vec_3d{0, 0, -1})}));
+}
+
+}  // namespace

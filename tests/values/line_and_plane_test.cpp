@@ -1,0 +1,207 @@
+#include <gtest/gtest.h>
+
+#include "model/geometry.h"
+#include "model/help_point.h"
+#include "support/current_system.h"
+#include "support/random_values.h"
+#include "values/geo_3d.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+HXL3_ray_3d line(const HXL3_vec_3d& point, const HXL3_vec_3d& direction) { return {point, unit(direction)}; }
+HXL3_pla_3d plane(const HXL3_vec_3d& point, const HXL3_vec_3d& normal) { return {point, unit(normal)}; }
+HXL3_cir_3d circle(const HXL3_vec_3d& centre, const HXL3_vec_3d& axis, double radius) {
+  return {line(centre, axis), radius};
+}
+HXL3_geometry geometry(kind type, const HXL3_vec_3d& point, const HXL3_vec_3d& direction = {0, 0, 1},
+                       double radius = 1) {
+  return {type, HXL3_geometry_data(line(point, direction), radius)};
+}
+
+class line_and_plane : public testing::Test, protected current_system {};
+
+TEST_F(line_and_plane, pair_at_their_nearest_points_whichever_is_asked) {
+  const struct {
+    const char* description;
+    HXL3_geo_3d first, second;
+    double gap;
+    bool is_unique;
+  } cases[] = {
+      {"point, point", HXL3_vec_3d{1, 2, 3}, HXL3_vec_3d{4, 6, 3}, 5, true},
+      {"point, line", HXL3_vec_3d{7, 3, 4}, line({0, 0, 0}, {1, 0, 0}), 5, true},
+      {"point, plane", HXL3_vec_3d{7, 3, -4}, plane({0, 0, 0}, {0, 0, 1}), 4, true},
+      {"skew lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 2}, {1, 1, 0}), 2, true},
+      {"crossing lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 0}, {1, 1, 0}), 0, true},
+      {"parallel lines", line({9, 0, 0}, {1, 0, 0}), line({0, 3, 4}, {-1, 0, 0}), 5, false},
+      {"line, plane that it crosses", line({9, 0, 4}, {1, 2, 3}), plane({0, 0, 0}, {0, 0, 1}), 0, false},
+      {"line, parallel plane", line({9, 0, 4}, {1, 2, 0}), plane({0, 0, 0}, {0, 0, 1}), 4, false},
+      {"crossing planes", plane({9, 0, 4}, {1, 2, 0}), plane({0, 0, 0}, {0, 0, 1}), 0, false},
+      {"parallel planes", plane({9, 0, 4}, {0, 0, -1}), plane({0, 0, 0}, {0, 0, 1}), 4, false},
+      {"circle, parallel plane", circle({9, 0, 4}, {0, 0, -1}, 2), plane({0, 0, 0}, {0, 0, 1}), 4, true},
+      {"circle over a plane", circle({9, 0, 4}, {3, 0, 4}, 5), plane({0, 0, 0}, {0, 0, 1}), 1, true},
+      {"circle under a plane", circle({9, 0, -4}, {3, 0, 4}, 5), plane({0, 0, 0}, {0, 0, 1}), 1, true},
+      {"circle, plane that cuts it", circle({9, 0, 1}, {1, 0, 0}, 5), plane({0, 0, 0}, {0, 0, 1}), 4, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    const auto expect_pair = [&](const HXL3_geo_3d& asked, const HXL3_geo_3d& other) {
+      HXL3_vec_3d on_asked, on_other;
+      EXPECT_EQ(asked.pair_solve_2(on_asked, on_other, other), c.is_unique);
+      EXPECT_NEAR(distance(on_asked, on_other), c.gap, 1e-12);
+      EXPECT_LT(distance(asked.project(on_asked), on_asked), 1e-12);
+      EXPECT_LT(distance(other.project(on_other), on_other), 1e-12);
+    };
+    expect_pair(c.first, c.second);
+    expect_pair(c.second, c.first);
+  }
+}
+
+TEST_F(line_and_plane, pair_near_the_hints_only_where_their_distance_is_stationary) {
+  const HXL3_geo_3d point = HXL3_vec_3d{3, 4, 5}, x_line = line({0, 0, 0}, {1, 0, 0}),
+                    raised_line = line({0, 0, 2}, {-1, 0, 0}), floor = plane({0, 0, 0}, {0, 0, 1}),
+                    ceiling = plane({8, 8, 2}, {0, 0, -1}), wall = plane({0, 0, 0}, {1, 0, 0});
+  const struct {
+    const char* description;
+    HXL3_geo_3d first, second;
+    bool has_pair;
+    HXL3_vec_3d on_first, on_second;
+  } cases[] = {
+      {"point, line", point, x_line, true, {3, 4, 5}, {3, 0, 0}},
+      {"point, plane", point, floor, true, {3, 4, 5}, {3, 4, 0}},
+      {"parallel lines", x_line, raised_line, true, {7, 0, 0}, {7, 0, 2}},
+      {"line, parallel plane", raised_line, floor, true, {0, 0, 2}, {0, 0, 0}},
+      {"line, plane that it crosses", raised_line, wall, false, {}, {}},
+      {"parallel planes", floor, ceiling, true, {8, 8, 0}, {8, 8, 2}},
+      {"crossing planes", floor, wall, false, {}, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    HXL3_help_point on_first(c.first), on_second(c.second);
+    on_first.set_point({7, 0, 0});
+    EXPECT_EQ(c.first.pair_solve(on_first, c.second, on_second, on_first, on_second), c.has_pair);
+    if (!c.has_pair) continue;
+    EXPECT_TRUE(coincident(on_first.point(), c.on_first));
+    EXPECT_TRUE(coincident(on_second.point(), c.on_second));
+  }
+}
+
+TEST_F(line_and_plane, meet) {
+  const HXL3_ray_3d x_line = line({5, 0, 0}, {1, 0, 0});
+  const HXL3_pla_3d floor = plane({5, 5, 0}, {0, 0, 1});
+  HXL3_vec_3d meeting;
+  EXPECT_EQ(x_line.intersect(meeting, line({2, 9, 0}, {0, 1, 0})), HXL3_meeting::one);
+  EXPECT_TRUE(coincident(meeting, {2, 0, 0}));
+  EXPECT_EQ(x_line.intersect(meeting, line({2, 9, 1}, {0, 1, 0})), HXL3_meeting::none);
+  EXPECT_EQ(x_line.intersect(meeting, line({2, 0, 1}, {1, 0, 0})), HXL3_meeting::none);
+  EXPECT_EQ(x_line.intersect(meeting, line({2, 0, 0}, {-1, 0, 0})), HXL3_meeting::many);
+
+  EXPECT_EQ(floor.intersect_line(meeting, line({1, 2, 3}, {1, 1, 1})), HXL3_meeting::one);
+  EXPECT_TRUE(coincident(meeting, {-2, -1, 0}));
+  EXPECT_EQ(floor.intersect_line(meeting, x_line), HXL3_meeting::many);
+  EXPECT_EQ(floor.intersect_line(meeting, line({1, 2, 3}, {1, 1, 0})), HXL3_meeting::none);
+
+  HXL3_ray_3d crease;
+  EXPECT_EQ(floor.intersect_plane(crease, plane({1, 2, 3}, {1, 2, 2})), HXL3_meeting::one);
+  EXPECT_TRUE(crease.lies_in_plane(floor) && crease.lies_in_plane(plane({1, 2, 3}, {1, 2, 2})));
+  const HXL3_vec_3d middle = {3, 3.5, 1.5};
+  EXPECT_TRUE(coincident(crease.project(middle), crease.point));
+  EXPECT_EQ(floor.intersect_plane(crease, plane({1, 2, 0}, {0, 0, -1})), HXL3_meeting::many);
+  EXPECT_EQ(floor.intersect_plane(crease, plane({1, 2, 3}, {0, 0, -1})), HXL3_meeting::none);
+}
+
+TEST_F(line_and_plane, measure_distances_with_a_sign_across_the_lines) {
+  const HXL3_ray_3d x_line = line({5, 0, 0}, {1, 0, 0});
+  const HXL3_dir_3d up = HXL3_dir_3d::z_axis(), down = -up;
+  for (const HXL3_ray_3d& other : {line({0, 0, 3}, {1, 0, 0}), line({0, 0, 3}, {0, 1, 0})}) {
+    EXPECT_NEAR(other.distance_to_line(x_line), 3, 1e-12);
+    EXPECT_NEAR(other.signed_distance_to_line(x_line, &up), 3, 1e-12);
+    EXPECT_NEAR(other.signed_distance_to_line(x_line, &down), -3, 1e-12);
+    EXPECT_NEAR(std::abs(other.signed_distance_to_line(x_line)), 3, 1e-12);
+  }
+
+  const HXL3_pla_3d floor = plane({0, 0, 0}, {0, 0, 1});
+  EXPECT_NEAR(floor.distance_to_line(line({0, 0, -3}, {1, 2, 0})), 3, 1e-12);
+  EXPECT_EQ(floor.distance_to_line(line({0, 0, -3}, {1, 2, 1})), 0.0);
+  EXPECT_NEAR(floor.distance_to_plane(plane({7, 7, 3}, {0, 0, -1})), 3, 1e-12);
+  EXPECT_EQ(floor.distance_to_plane(plane({7, 7, 3}, {0, 1, 0})), 0.0);
+
+  HXL3_pla_3d placed = plane({1, 2, 3}, {1, -2, 2});
+  placed.place_at_distance({4, 4, 4}, -2.5);
+  EXPECT_NEAR(dot(HXL3_vec_3d{4, 4, 4} - placed.point, placed.normal), -2.5, 1e-12);
+}
+
+TEST_F(line_and_plane, know_the_geometry_that_lies_in_them) {
+  const HXL3_ray_3d x_line = line({5, 0, 0}, {1, 0, 0});
+  const HXL3_pla_3d floor = plane({5, 5, 0}, {0, 0, 1});
+  const struct {
+    const char* description;
+    HXL3_geometry other;
+    bool lies_with_line, lies_in_plane;
+  } cases[] = {
+      {"point of both", geometry(kind::point, {9, 0, 0}), true, true},
+      {"point of the plane", geometry(kind::point, {9, 1, 0}), false, true},
+      {"same line", geometry(kind::line, {9, 0, 0}, {-1, 0, 0}), true, true},
+      {"line of the plane", geometry(kind::line, {9, 0, 0}, {0, 1, 0}), false, true},
+      {"line across the plane", geometry(kind::line, {9, 0, 0}, {0, 1, 1}), false, false},
+      {"same plane", geometry(kind::plane, {0, 0, 0}, {0, 0, -1}), true, true},
+      {"plane through the line", geometry(kind::plane, {0, 0, 0}, {0, 1, 0}), true, false},
+      {"circle of the plane", geometry(kind::circle, {0, 0, 0}, {0, 0, 1}, 2), false, true},
+      {"circle round the line", geometry(kind::circle, {0, 0, 0}, {1, 0, 0}, 2), false, false},
+      {"cylinder along the line", geometry(kind::cylinder, {0, 0, 2}, {1, 0, 0}, 2), true, false},
+      {"cylinder round the line", geometry(kind::cylinder, {0, 0, 0}, {1, 0, 0}, 2), false, false},
+      {"sphere", geometry(kind::sphere, {0, 0, 0}, {0, 0, 1}, 2), false, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    EXPECT_EQ(x_line.lies_on_geometry(c.other), c.lies_with_line);
+    EXPECT_EQ(floor.contains_geometry(c.other), c.lies_in_plane);
+  }
+}
+
+TEST_F(line_and_plane, tell_mirror_images) {
+  const HXL3_pla_3d mirror = plane({0, 0, 0}, {0, 0, 1});
+  const struct {
+    const char* description;
+    HXL3_geometry first, second;
+    bool are_images;
+  } cases[] = {
+      {"points", geometry(kind::point, {1, 2, 3}), geometry(kind::point, {1, 2, -3}), true},
+      {"point, same point", geometry(kind::point, {1, 2, 3}), geometry(kind::point, {1, 2, 3}), false},
+      {"point of the mirror, same point", geometry(kind::point, {1, 2, 0}), geometry(kind::point, {1, 2, 0}),
+       true},
+      {"points of the mirror", geometry(kind::point, {1, 2, 0}), geometry(kind::point, {1, 3, 0}), false},
+      {"lines", geometry(kind::line, {0, 0, 1}, {1, 0, 1}), geometry(kind::line, {-1, 0, 0}, {-1, 0, 1}),
+       true},
+      {"line across the mirror, itself", geometry(kind::line, {0, 0, 1}), geometry(kind::line, {0, 0, 7}),
+       true},
+      {"skew lines", geometry(kind::line, {0, 0, 1}, {1, 0, 0}), geometry(kind::line, {0, 0, -1}, {0, 1, 0}),
+       false},
+      {"planes", geometry(kind::plane, {0, 0, 1}, {1, 0, 1}), geometry(kind::plane, {1, 0, 0}, {1, 0, -1}),
+       true},
+      {"plane, itself", geometry(kind::plane, {0, 0, 1}, {1, 0, 1}),
+       geometry(kind::plane, {0, 0, 1}, {1, 0, 1}), false},
+      {"spheres", geometry(kind::sphere, {0, 0, 1}, {}, 2), geometry(kind::sphere, {0, 0, -1}, {}, 2), true},
+      {"spheres of two sizes", geometry(kind::sphere, {0, 0, 1}, {}, 2),
+       geometry(kind::sphere, {0, 0, -1}, {}, 3), false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    EXPECT_EQ(HXL3_is_mirror_geometry(mirror, c.first, c.second), c.are_images);
+    EXPECT_EQ(HXL3_is_mirror_geometry(mirror, c.second, c.first), c.are_images);
+  }
+}
+
+TEST_F(line_and_plane, reflect_to_themselves_in_two_steps) {
+  random_values random;
+  const HXL3_pla_3d mirror(random.point(), random.direction());
+  const HXL3_ray_3d some_line(random.point(), random.direction());
+  const HXL3_pla_3d some_plane(random.point(), random.direction());
+  EXPECT_TRUE(some_line.reflect(mirror).reflect(mirror).coincides(some_line));
+  EXPECT_TRUE(some_plane.reflect(mirror).reflect(mirror).coincides(some_plane));
+  EXPECT_NEAR(mirror.distance_to_point(some_line.reflect(mirror).point),
+              mirror.distance_to_point(some_line.point), 1e-12);
+}
+
+}  // namespace

@@ -1,0 +1,160 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "model/help_point.h"
+#include "support/current_system.h"
+#include "support/formula_geometry.h"
+#include "values/geo_3d.h"
+
+namespace {
+
+using std::numbers::pi;
+
+constexpr HXL3_parameter_range full_turn{0, 2 * pi, true};
+
+// A straight piece along x up to t = 1, then a parabola that bends to the left.
+HXL3_curve_evaluation straight_then_curved(double t) {
+  const double bend = std::max(0.0, t - 1);
+  return {{t, bend * bend, 0}, {1, 2 * bend, 0}, {0, t > 1 ? 2.0 : 0.0, 0}};
+}
+
+// Bent the same way at both ends.
+HXL3_curve_evaluation straight_between_arcs(double t) {
+  const double bend = t > 1 ? t - 1 : t < -1 ? t + 1 : 0;
+  return {{t, bend * bend, 0}, {1, 2 * bend, 0}, {0, bend == 0 ? 0.0 : 2.0, 0}};
+}
+
+class sweep : public testing::Test, protected current_system {
+ protected:
+  // The help points that the pairing leaves, from a start at a parameter and height on the sweep.
+  struct pair {
+    HXL3_help_point on_sweep, on_other;
+    bool found;
+  };
+  static pair solve(const HXL3_swp_3d& surface, double t, const HXL3_vec_3d& near, const HXL3_geo_3d& other,
+                    double other_t = 0) {
+    const HXL3_geo_3d value = surface;
+    pair result{HXL3_help_point(value), HXL3_help_point(other), false};
+    result.on_sweep.set_parameter(t);
+    result.on_sweep.set_point(near);
+    result.on_other.set_parameter(other_t);
+    result.found =
+        value.pair_solve(result.on_sweep, other, result.on_other, result.on_sweep, result.on_other);
+    return result;
+  }
+
+  // A cylinder of radius 2, but known as a sweep only.
+  formula_sweep tube{circle_formula({0, 0, 0}, 2), full_turn};
+};
+
+TEST_F(sweep, pairs_its_nearest_ruling_with_every_simple_value) {
+  const HXL3_vec_3d near{2, 0, 40};
+  const struct {
+    const char* description;
+    HXL3_geo_3d other;
+    HXL3_vec_3d on_sweep, on_other;
+  } cases[] = {
+      {"point", HXL3_vec_3d{0, 5, 7}, {0, 2, 7}, {0, 5, 7}},
+      {"line across", HXL3_ray_3d({0, 5, 7}, unit(HXL3_vec_3d{1, 0, 1})), {0, 2, 7}, {0, 5, 7}},
+      {"line along", HXL3_ray_3d({0, 5, 7}, HXL3_dir_3d::z_axis()), {0, 2, 40}, {0, 5, 40}},
+      {"plane", HXL3_pla_3d({0, 5, 7}, HXL3_dir_3d::y_axis()), {0, 2, 40}, {0, 5, 40}},
+      {"sphere", HXL3_sph_3d({0, 5, 7}, 1), {0, 2, 7}, {0, 4, 7}},
+      {"cylinder across", HXL3_cyl_3d({{0, 5, 7}, HXL3_dir_3d::x_axis()}, 1), {0, 2, 7}, {0, 4, 7}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    const pair p = solve(HXL3_swp_3d(tube), 1.2, near, c.other);
+    EXPECT_TRUE(p.found);
+    EXPECT_NEAR(p.on_sweep.parameter(), pi / 2, 1e-9);
+    EXPECT_LT(distance(p.on_sweep.point(), c.on_sweep), 1e-8);
+    EXPECT_LT(distance(p.on_other.point(), c.on_other), 1e-8);
+  }
+}
+
+TEST_F(sweep, does_not_pair_with_a_plane_across_it) {
+  const pair p =
+      solve(HXL3_swp_3d(tube), 1.2, {2, 0, 40}, HXL3_pla_3d({0, 5, 7}, unit(HXL3_vec_3d{0, 1, 1})));
+  EXPECT_FALSE(p.found);
+  EXPECT_TRUE(coincident(p.on_sweep.point(), {2, 0, 40}));
+}
+
+TEST_F(sweep, pairs_with_another_sweep) {
+  const formula_sweep along({circle_formula({5, 0, 0}, 1)}, full_turn);
+  const pair parallel = solve(HXL3_swp_3d(tube), 0.3, {2, 0, 40}, HXL3_swp_3d(along), pi - 0.4);
+  EXPECT_TRUE(parallel.found);
+  EXPECT_LT(distance(parallel.on_sweep.point(), {2, 0, 40}), 1e-8);
+  EXPECT_LT(distance(parallel.on_other.point(), {4, 0, 40}), 1e-8);
+
+  // Around the line x = 5, z = 7.
+  const formula_sweep across(
+      [](double t) {
+        const HXL3_vec_3d spoke{std::cos(t), 0, std::sin(t)};
+        return HXL3_curve_evaluation{HXL3_vec_3d{5, 0, 7} + spoke, {-spoke.z, 0, spoke.x}, -spoke};
+      },
+      full_turn, HXL3_dir_3d::y_axis());
+  const pair skew = solve(HXL3_swp_3d(tube), 0.3, {2, 0, 40}, HXL3_swp_3d(across), pi - 0.4);
+  EXPECT_TRUE(skew.found);
+  EXPECT_LT(distance(skew.on_sweep.point(), {2, 0, 7}), 1e-8);
+  EXPECT_LT(distance(skew.on_other.point(), {4, 0, 7}), 1e-8);
+}
+
+TEST_F(sweep, finds_the_tangent_plane_from_a_straight_stretch) {
+  const formula_sweep surface(straight_then_curved, {0, 3, false});
+  const HXL3_dir_3d slope = unit(HXL3_vec_3d{-2, 1, 0});  // where the tangent is (1, 2)
+  const pair p = solve(HXL3_swp_3d(surface), 0.5, {0.5, 0, 0}, HXL3_pla_3d({0, 0, 0}, slope));
+  EXPECT_TRUE(p.found);
+  EXPECT_NEAR(p.on_sweep.parameter(), 2, 1e-9);
+}
+
+TEST_F(sweep, walks_to_the_next_arc_of_its_profile) {
+  const formula_sweep surface(straight_then_curved, {0, 3, false});
+  const HXL3_swp_3d value(surface);
+  double t = 0;
+  EXPECT_TRUE(value.next_curved_parameter(t, 0.2, 0.3));
+  EXPECT_NEAR(t, 1, 1e-10);
+  EXPECT_FALSE(value.next_curved_parameter(t, 0.2, -0.3));
+  EXPECT_EQ(t, 0);
+}
+
+TEST_F(sweep, answers_a_curvature_where_the_profile_is_straight) {
+  const formula_sweep surface(straight_between_arcs, {-3, 3, false});
+  const HXL3_swp_3d value(surface);
+  HXL3_vec_3d curvature;
+  EXPECT_TRUE(value.curvature_vector(curvature, 2));
+  EXPECT_TRUE(coincident(curvature, {0, 4, 0}));  // of both sides together
+  EXPECT_TRUE(value.curvature_vector(curvature, 0.5));
+  EXPECT_NEAR(length(curvature), 2, 1e-9);
+
+  const formula_sweep plane(straight_then_curved, {0, 0.9, false});
+  EXPECT_FALSE(HXL3_swp_3d(plane).curvature_vector(curvature, 0.5));
+}
+
+TEST_F(sweep, has_a_frame_that_changes_with_the_profile) {
+  const formula_sweep slanted(circle_formula({0, 0, 0}, 2), full_turn, unit(HXL3_vec_3d{0, 1, 3}));
+  const HXL3_swp_3d value(slanted);
+  HXL3_sweep_frame frame;
+  ASSERT_TRUE(value.surface_frame(frame, 0.4));
+  const HXL3_dir_3d tangent = evaluate_tangent(value, 0.4).tangent;
+  EXPECT_NEAR(dot(frame.normal, tangent), 0, 1e-12);
+  EXPECT_NEAR(dot(frame.normal, value.direction), 0, 1e-12);
+  EXPECT_NEAR(dot(frame.across, value.direction), 0, 1e-12);
+  EXPECT_GT(dot(frame.across, tangent), 0);
+
+  const HXL3_vec_3d next = evaluate_tangent(value, 0.4 + 1e-7).tangent;
+  EXPECT_LT(
+      distance((cross(next, value.direction) - cross(tangent, value.direction)) / 1e-7, frame.normal_change),
+      1e-6);
+
+  const formula_sweep degenerate(circle_formula({0, 0, 0}, 2), full_turn, HXL3_dir_3d::y_axis());
+  EXPECT_FALSE(HXL3_swp_3d(degenerate).surface_frame(frame, 0));
+}
+
+TEST_F(sweep, tells_its_rulings_by_a_point_of_the_profile) {
+  const HXL3_swp_3d value(tube);
+  EXPECT_TRUE(coincident(value.reference_point(), {2, 0, 0}));
+  EXPECT_TRUE(coincident(value.reference_point(true), tube.evaluate(pi / 6).point));
+}
+
+}  // namespace
