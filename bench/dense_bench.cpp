@@ -4,24 +4,15 @@
 #include <benchmark/benchmark.h>
 
 #include <Eigen/Dense>
-#include <random>
 
-#include "foundation/globals.h"
 #include "foundation/linear_system.h"
 #include "foundation/singular_values.h"
+#include "support/current_system.h"
+#include "support/random_matrix.h"
 
 namespace {
 
 using eigen_matrix = Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, Eigen::RowMajor>;
-
-HXL3_dense_matrix random_matrix(int rows, int cols) {
-  std::mt19937 engine;
-  std::uniform_real_distribution<double> element(-1, 1);
-  HXL3_dense_matrix result(rows, cols);
-  for (int i = 0; i < rows; ++i)
-    for (int j = 0; j < cols; ++j) result.at(i, j) = element(engine);
-  return result;
-}
 
 // Eigen stores by columns.
 Eigen::MatrixXd to_eigen(const HXL3_dense_matrix& m) {
@@ -81,9 +72,10 @@ void shortest_solution_eigen(benchmark::State& state) {
 }
 
 void least_squares(benchmark::State& state) {
+  const current_system system;
   const int n = static_cast<int>(state.range(0));
   const HXL3_dense_matrix a = random_matrix(n, n);
-  const HXL3_dense_vector b(random_matrix(n, 1).data(), n);
+  const HXL3_dense_vector b = random_vector(n);
   HXL3_dense_vector x(n);
   for (auto _ : state) {
     HXL3_solve_least_squares_svd(a, b, x);
@@ -104,6 +96,7 @@ void least_squares_eigen(benchmark::State& state) {
 }
 
 void singular_values(benchmark::State& state) {
+  const current_system system;
   const int n = static_cast<int>(state.range(0));
   const HXL3_dense_matrix a = random_matrix(n, n);
   for (auto _ : state) benchmark::DoNotOptimize(HXL3_svd_rank_analysis(a));
@@ -132,10 +125,4 @@ BENCHMARK(singular_values_eigen)->Apply(sizes);
 
 }  // namespace
 
-int main(int argc, char** argv) {
-  HXL3_implementation settings;
-  settings.make_current();
-  settings.set_resolution(1e-8, 1000);
-  benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
-}
+BENCHMARK_MAIN();

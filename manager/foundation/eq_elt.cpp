@@ -6,21 +6,21 @@ HXL3_eq_elt* HXL3_eq_elt::find() {
   if (parent_ == nullptr) return this;
   HXL3_eq_elt* const root = parent_->find();
   if (parent_ != root) {
-    on_union(parent_, *root);
+    on_union(*parent_);
     parent_ = root;
   }
   return root;
 }
 
 void HXL3_eq_elt::join(HXL3_eq_elt& a, HXL3_eq_elt& b) {
-  HXL3_eq_elt* smaller = a.find();
-  HXL3_eq_elt* larger = b.find();
-  if (smaller == larger) return;
-  HXL3_eq_elt* const last_member = larger->last;
-  std::swap(smaller->last->next, last_member->next);
+  HXL3_eq_elt* const root_a = a.find();
+  HXL3_eq_elt* const root_b = b.find();
+  if (root_a == root_b) return;
+  HXL3_eq_elt* const last_member = root_b->last;
+  std::swap(root_a->last->next, last_member->next);
 
-  if (smaller->size > larger->size) std::swap(smaller, larger);
-  smaller->on_union(nullptr, *larger);
+  const auto [smaller, larger] =
+      root_a->size > root_b->size ? std::pair(root_b, root_a) : std::pair(root_a, root_b);
   smaller->parent_ = larger;
   larger->size += smaller->size;
   larger->last = last_member;
@@ -39,7 +39,6 @@ int HXL3_sign_elt::relative_sign(HXL3_sign_elt& a, HXL3_sign_elt& b) {
   return a.find() == b.find() ? a.sign * b.sign : 0;
 }
 
-// The old parent is by now a child of the new one, whose sign is 1.
-void HXL3_sign_elt::on_union(const HXL3_eq_elt* old_parent, const HXL3_eq_elt& /*new_parent*/) {
-  if (old_parent != nullptr) sign *= static_cast<const HXL3_sign_elt*>(old_parent)->sign;
+void HXL3_sign_elt::on_union(const HXL3_eq_elt& old_parent) {
+  sign *= static_cast<const HXL3_sign_elt&>(old_parent).sign;
 }

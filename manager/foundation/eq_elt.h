@@ -19,14 +19,15 @@ class HXL3_eq_elt {
   HXL3_eq_elt* next_member() const { return next; }
 
  protected:
-  // Another element is about to become the parent; the old one is null when this was a root.
-  virtual void on_union(const HXL3_eq_elt* /*old_parent*/, const HXL3_eq_elt& /*new_parent*/) {}
+  // After unions the root takes the place of this element's parent, which is a child of the root by now.
+  virtual void on_union(const HXL3_eq_elt& /*old_parent*/) {}
 
  private:
   HXL3_eq_elt* parent_ = nullptr;
   HXL3_eq_elt* next = this;
-  HXL3_eq_elt* last = this;  // member, known to the root alone
-  int size = 1;              // of the class, known to the root alone
+  // Of the class; kept by the root alone.
+  HXL3_eq_elt* last = this;
+  int size = 1;
 };
 
 // An element that also knows whether it agrees with the other members of its class or is opposite to them.
@@ -40,8 +41,8 @@ class HXL3_sign_elt : public HXL3_eq_elt {
   static int relative_sign(HXL3_sign_elt& a, HXL3_sign_elt& b);
 
  protected:
-  void on_union(const HXL3_eq_elt* old_parent, const HXL3_eq_elt& new_parent) override;
+  void on_union(const HXL3_eq_elt& old_parent) override;
 
  private:
-  int sign = 1;  // relative to the parent
+  int sign = 1;  // relative to the parent; always 1 for a root
 };

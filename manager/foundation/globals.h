@@ -3,13 +3,10 @@
 #include <cstdint>
 
 class HXL3_class_pair_table;
-class HXL3_coplanar_registry;
-class HXL3_identity_registry;
 class HXL3_idimension_system;
 class HXL3_journal_stream;
-class HXL3_parallel_registry;
-class HXL3_same_centre_registry;
 class HXL3_timer_registry;
+struct HXL3_relation_registries;
 struct HXL3_resolution_statistics;
 
 // Ten times the distance from 1 to the next double: below it a determinant or a pivot counts as zero.
@@ -72,10 +69,7 @@ struct HXL3_idimsys_g3_unshared_globals : HXL3_unshared_globals<HXL3_idimsys_g3_
 };
 
 struct HXL3_idimsys_hxl3_unshared_globals : HXL3_unshared_globals<HXL3_idimsys_hxl3_unshared_globals> {
-  HXL3_parallel_registry* parallel_registry = nullptr;
-  HXL3_same_centre_registry* same_centre_registry = nullptr;
-  HXL3_identity_registry* identity_registry = nullptr;
-  HXL3_coplanar_registry* coplanar_registry = nullptr;
+  HXL3_relation_registries* relations = nullptr;  // the classes of related geometry
   HXL3_timer_registry* timer_registry = nullptr;
   HXL3_resolution_statistics* statistics = nullptr;
 };

@@ -26,7 +26,7 @@ bool HXL3_LINEAR_SYSTEM_2x2::solve() {
 namespace {
 
 // Hands out a solution, unless something in the system was not a number: that spreads to every later result.
-bool deliver(double* solution, int size, double* x) {
+bool deliver(const double* solution, int size, double* x) {
   if (!std::all_of(solution, solution + size, [](double value) { return std::isfinite(value); }))
     return false;
   std::copy(solution, solution + size, x);
@@ -61,8 +61,7 @@ bool HXL3_LINEAR_SYSTEM_nxn::copy_rows() {
          });
 }
 
-// Gaussian elimination. The pivot of a column is its largest element in proportion to the row that it stands
-// in.
+// Gaussian elimination. The pivot of a column is its largest element in proportion to the element's row.
 bool HXL3_LINEAR_SYSTEM_nxn::eliminate() {
   for (int k = 0; k < n; ++k) {
     int pivot = -1;
@@ -108,16 +107,18 @@ bool solve_underdetermined(int rows, int cols, const double* a, const double* b,
   HXL3_work_array<double, 128> work((rows + 1) * cols + rows);
   double* const q = work.data();
   double* const solution = q + rows * cols;
-  double* const squares = solution + cols;
+  double* const squared_length = solution + cols;
   std::copy(a, a + rows * cols, q);
-  for (int k = 0; k < rows; ++k) squares[k] = HXL3_dot(a + k * cols, a + k * cols, cols);
-  const double negligible = *std::max_element(squares, squares + rows) * HXL3_singular * HXL3_singular;
+  for (int k = 0; k < rows; ++k) squared_length[k] = HXL3_dot(a + k * cols, a + k * cols, cols);
+  const double negligible =
+      *std::max_element(squared_length, squared_length + rows) * HXL3_singular * HXL3_singular;
 
   std::fill(solution, solution + cols, 0.0);
   for (int k = 0; k < rows; ++k) {
     double* const row = q + k * cols;
     const double corner = HXL3_make_reflection(row + k, cols - k);
-    if (!(squares[k] > negligible && corner * corner > HXL3_singular * squares[k])) return false;
+    if (!(squared_length[k] > negligible && corner * corner > HXL3_singular * squared_length[k]))
+      return false;
     for (int i = k + 1; i < rows; ++i) HXL3_reflect(q + i * cols + k, row + k, cols - k);
     solution[k] = (-b[k] - HXL3_dot(row, solution, k)) / corner;
   }

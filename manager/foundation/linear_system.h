@@ -41,6 +41,7 @@ class HXL3_LINEAR_SYSTEM_nxn : public HXL3_LINEAR_SYSTEM {
 
  private:
   static constexpr int inline_order = 10;
+  static constexpr int inline_elements = inline_order * (inline_order + 1);
 
   // A row of A with the right-hand side as its last element, and the inverse of its largest element.
   struct scaled_row {
@@ -53,7 +54,7 @@ class HXL3_LINEAR_SYSTEM_nxn : public HXL3_LINEAR_SYSTEM {
   void substitute_back();  // into the solution
 
   int n;
-  HXL3_work_array<double, inline_order*(inline_order + 1)> elements;
+  HXL3_work_array<double, inline_elements> elements;
   HXL3_work_array<scaled_row, inline_order> rows;
   HXL3_work_array<double, inline_order> solution;
 };

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// The same random numbers on every platform: each is the one before it times a constant,
-// modulo a prime (Lehmer's method).
+// The same random numbers on every platform: each is the one before it times a constant, modulo a prime
+// (Lehmer's method).
 class HXL3_random {
  public:
   void reset() {

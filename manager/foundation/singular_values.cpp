@@ -229,13 +229,14 @@ struct cut {
   int last_firm = 0;
 };
 
-// Looks for gaps from the smallest value up. Values below the angular resolution are never reached, and above
-// 1 no gap counts.
+// Looks for gaps from the smallest value up. What lies below the angular resolution is never reached, and a
+// gap above 1 doesn't count.
 cut find_cut(const HXL3_dense_vector& values, double wide_gap, double narrow_gap) {
   const double resolution = HXL3_current_g3_globals().angular_resolution;
   cut result;
-  double smaller = 0;
-  for (int k = values.size() - 1; k >= 0 && smaller < 1; smaller = values.at(k--)) {
+  for (int k = values.size() - 1; k >= 0; --k) {
+    const double smaller = k + 1 < values.size() ? values.at(k + 1) : 0;
+    if (smaller >= 1) break;
     if (smaller < resolution || values.at(k) > wide_gap * smaller)
       result = {k, k};
     else if (values.at(k) > narrow_gap * smaller)

@@ -6,8 +6,8 @@
 // The scopes of the manager and those of a companion that builds on it are reported apart.
 enum HXL3_timer_kind { HXL3_COMPANION_TIMER = 0, HXL3_KIT_TIMER = 1 };
 
-// What the application installs to have the work of a dimension system timed: its clock, and a report for
-// each kind.
+// What the application installs to have a dimension system's work timed: its clock, and a report for each
+// kind.
 class HXL3_timer_registry {
  public:
   void (*clock)(int* seconds, int* milliseconds) = nullptr;
@@ -16,8 +16,7 @@ class HXL3_timer_registry {
   HXL3_ptr_array<const char> open_scopes[2];
 };
 
-// Times the function that it is a local variable of. As long as the application wants no times it costs a
-// test.
+// Times the function that it is a local variable of; costs a test while the application wants no times.
 class HXL3_timer {
  public:
   // The name, "class::member", must outlive the timer.

@@ -93,34 +93,20 @@ namespace HXL3_frustum {
 
 HXL3_g_node_type HXL3_g_identify(void* geometry) {
   switch (ask(APPLICATION(HXL3_g_identify), geometry)) {
-    case HXL3_POINT:
-      return HXL3_g_node_type::point;
-    case HXL3_LINE:
-      return HXL3_g_node_type::line;
-    case HXL3_CIRCLE:
-      return HXL3_g_node_type::circle;
-    case HXL3_PLANE:
-      return HXL3_g_node_type::plane;
-    case HXL3_CYLINDER:
-      return HXL3_g_node_type::cylinder;
-    case HXL3_SPHERE:
-      return HXL3_g_node_type::sphere;
-    case HXL3_SWEEP_SURFACE:
-      return HXL3_g_node_type::sweep_surface;
-    case HXL3_PARAMETRIC_SURFACE:
-      return HXL3_g_node_type::parametric_surface;
-    case HXL3_PARAMETRIC_CURVE:
-      return HXL3_g_node_type::parametric_curve;
-    case HXL3_SPLINE_CURVE:
-      return HXL3_g_node_type::spline_curve;
-    case HXL3_SET:
-      return HXL3_g_node_type::set;
-    case HXL3_TORUS:
-      return HXL3_g_node_type::torus;
-    case HXL3_CONE:
-      return HXL3_g_node_type::cone;
-    case HXL3_ELLIPSE:
-      return HXL3_g_node_type::ellipse;
+    case HXL3_POINT: return HXL3_g_node_type::point;
+    case HXL3_LINE: return HXL3_g_node_type::line;
+    case HXL3_CIRCLE: return HXL3_g_node_type::circle;
+    case HXL3_PLANE: return HXL3_g_node_type::plane;
+    case HXL3_CYLINDER: return HXL3_g_node_type::cylinder;
+    case HXL3_SPHERE: return HXL3_g_node_type::sphere;
+    case HXL3_SWEEP_SURFACE: return HXL3_g_node_type::sweep_surface;
+    case HXL3_PARAMETRIC_SURFACE: return HXL3_g_node_type::parametric_surface;
+    case HXL3_PARAMETRIC_CURVE: return HXL3_g_node_type::parametric_curve;
+    case HXL3_SPLINE_CURVE: return HXL3_g_node_type::spline_curve;
+    case HXL3_SET: return HXL3_g_node_type::set;
+    case HXL3_TORUS: return HXL3_g_node_type::torus;
+    case HXL3_CONE: return HXL3_g_node_type::cone;
+    case HXL3_ELLIPSE: return HXL3_g_node_type::ellipse;
   }
   return HXL3_g_node_type::point;  // applications rely on this for types that are unknown here
 }

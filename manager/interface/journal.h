@@ -6,7 +6,6 @@
 
 #include <concepts>
 #include <fstream>
-#include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>

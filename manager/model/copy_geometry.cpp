@@ -21,18 +21,13 @@ void HXL3_copy_geometry::parametric_surface_limits(HXL3_parameter_range& u, HXL3
   master_->parametric_surface_limits(u, v);
 }
 
-double HXL3_copy_geometry::curve_step_to_discontinuity(double t, double step,
-                                                       HXL3_discontinuity_side side) const {
-  return master_->curve_step_to_discontinuity(t, step, side);
-}
-
-double HXL3_copy_geometry::surface_step_to_discontinuity(double u, double v, double du, double dv,
-                                                         HXL3_discontinuity_side side_u,
-                                                         HXL3_discontinuity_side side_v) const {
-  return master_->surface_step_to_discontinuity(u, v, du, dv, side_u, side_v);
-}
-
 HXL3_vec_3d HXL3_copy_geometry::control_point(int index, bool transformed) const {
   const HXL3_vec_3d point = master_->control_point(index, false);
   return transformed ? current_transform().apply_to_point(point) : point;
+}
+
+HXL3_point::HXL3_point(const HXL3_geometry& geometry) : HXL3_geometry(HXL3_g_node_type::point, {}) {
+  const HXL3_phase_scope unmoved(0);
+  data_.point = geometry.position();
+  HXL3_undoable_transform::operator=(geometry);
 }

@@ -29,10 +29,6 @@ class HXL3_copy_geometry : public HXL3_geometry {
   const HXL3_parameter_interval* discontinuity_record_v() const override {
     return master_->discontinuity_record_v();
   }
-  double curve_step_to_discontinuity(double t, double step, HXL3_discontinuity_side side) const override;
-  double surface_step_to_discontinuity(double u, double v, double du, double dv,
-                                       HXL3_discontinuity_side side_u,
-                                       HXL3_discontinuity_side side_v) const override;
 
   bool is_periodic() const override { return master_->is_periodic(); }
   bool is_rational() const override { return master_->is_rational(); }
@@ -44,4 +40,10 @@ class HXL3_copy_geometry : public HXL3_geometry {
   void set_control_point(int index, const HXL3_vec_3d& point) override {
     master_->set_control_point(index, point);
   }
+};
+
+// A point that stands for another geometry and has moved with it so far. It has no source.
+class HXL3_point : public HXL3_geometry {
+ public:
+  explicit HXL3_point(const HXL3_geometry& geometry);
 };

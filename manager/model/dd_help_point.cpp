@@ -35,10 +35,10 @@ HXL3_surface_parameters normalised(const HXL3_geometry& surface, double u, doubl
 
 }  // namespace
 
-std::optional<HXL3_dd_help_point> HXL3_make_dd_help_point(const HXL3_geometry& geometry) {
+std::unique_ptr<HXL3_dd_help_point> HXL3_make_dd_help_point(const HXL3_geometry& geometry) {
   const HXL3_help_point place(geometry);
-  if (!place.has_vector() && !place.has_parameter() && !place.has_uv()) return std::nullopt;
-  return HXL3_dd_help_point(geometry);
+  if (!place.has_vector() && !place.has_parameter() && !place.has_uv()) return nullptr;
+  return std::make_unique<HXL3_dd_help_point>(geometry);
 }
 
 bool HXL3_dd_help_point::has_parameter() const {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
+#include <memory>
 
 #include "foundation/undoable.h"
 #include "model/help_point.h"
@@ -81,4 +81,4 @@ class HXL3_dd_help_point {
 };
 
 // None for a kind of geometry that has no places.
-std::optional<HXL3_dd_help_point> HXL3_make_dd_help_point(const HXL3_geometry& geometry);
+std::unique_ptr<HXL3_dd_help_point> HXL3_make_dd_help_point(const HXL3_geometry& geometry);

@@ -111,7 +111,7 @@ HXL3_help_points HXL3_dimension_data::help_status(const HXL3_geometry& g, HXL3_v
 
 const HXL3_dd_help_point* HXL3_dimension_data::help_point_for(const HXL3_geometry& g) const {
   const HXL3_dimension_end* end = end_for(g);
-  return end && end->help_point ? &*end->help_point : nullptr;
+  return end ? end->help_point.get() : nullptr;
 }
 
 HXL3_dd_help_point* HXL3_dimension_data::help_point_for(const HXL3_geometry& g) {
@@ -120,7 +120,7 @@ HXL3_dd_help_point* HXL3_dimension_data::help_point_for(const HXL3_geometry& g) 
 
 int HXL3_dimension_data::n_help_points() const {
   if (help_owner_) return help_owner_->n_help_points();
-  return ends_[0].help_point.has_value() + ends_[1].help_point.has_value();
+  return (ends_[0].help_point != nullptr) + (ends_[1].help_point != nullptr);
 }
 
 bool HXL3_dimension_data::copy_help_point_for(const HXL3_geometry& g, HXL3_help_point& place) const {

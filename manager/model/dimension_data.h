@@ -38,9 +38,12 @@ class HXL3_dimension_data {
 
   // --- What is asked for ---
 
-  void reload_cache();  // asks the application again
+  void reload_cache();  // asks the application again (nodes/dimension_reload.cpp)
 
-  double value() const { return value_holder_ ? *value_holder_ : request().value; }
+  double value() const {
+    if (value_holder_) return *value_holder_;
+    return copied_ ? copied_->value() : request_.value;
+  }
   void set_value(double value);  // of a dimension of the manager's
   HXL3_alignment alignment() const { return request().alignment; }
   HXL3_surface_orientation surface_orientation() const { return request().surface_orientation; }
@@ -100,8 +103,7 @@ class HXL3_dimension_data {
   void hold_first_parameter_for(const HXL3_geometry& end);
   void hold_second_parameter_for(const HXL3_geometry& end);
 
-  // --- The help points in the course of an evaluation. A dimension that shares another's leaves them to it
-  // ---
+  // --- Its own help points in the course of an evaluation ---
 
   void reload_free_help_points();   // to where the application has them; releases those held
   void reload_fixed_help_points();  // the others
@@ -146,3 +148,11 @@ class HXL3_dimension_data {
   HXL3_dimension_data* copied_ = nullptr;      // asks for what this one asks for
   HXL3_dimension_data* help_owner_ = nullptr;  // ends where this one ends
 };
+
+// The sides on which the geometries now lie, or shall lie as the application wants it. Of two axes it is the
+// side on which the first passes the second, seen along the given direction or else their common normal. For
+// a symmetry the direction is the normal of its plane.
+HXL3_half_space_pair HXL3_dimension_alignment_code(const HXL3_dimension_data& dimension,
+                                                   const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                   const HXL3_dir_3d* along = nullptr,
+                                                   bool circle_as_plane = false);

@@ -3,7 +3,7 @@
 #include "foundation/tolerance.h"
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
-bool HXL3_closest_distance(const HXL3_geometry&, const HXL3_geometry&, double&, bool, bool);
+#include "model/measure.h"
 
 using kind = HXL3_g_node_type;
 
@@ -162,19 +162,27 @@ int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, c
   placed_pair pair(dimension, g1, g2, found1, found2);
   int sign = placed == HXL3_help_placement::reversed ? -1 : 1;
   const auto fits = [&] { return HXL3_equal_lengths(sign * pair.length_apart(), value); };
+  const auto fits_reversed = [&] {
+    sign = -1;
+    return fits();
+  };
   const auto fits_on_sides = [&] {
     const HXL3_help_placement sides = pair.sides(code);
     sign = sides == HXL3_help_placement::reversed ? -1 : 1;
     return sides != HXL3_help_placement::contrary && fits();
   };
-  if (!fits()) {
-    if (!g1.has_radius() && !g2.has_radius()) {
-      sign = -1;
-      if (!fits()) return 0;
-    } else if (!pair.find(fits_on_sides)) {
-      return 0;
-    }
-  }
+  // Geometry that touches does so in one place, however far from there the dimension was.
+  const auto touches = [&] {
+    if (!HXL3_is_zero_length(value) || g1.n_parameters() > 0 || g2.n_parameters() > 0) return false;
+    HXL3_vec_3d point1, point2;
+    HXL3_closest_points(point1, point2, g1, g2);
+    found1.set_point(point1);
+    found2.set_point(point2);
+    sign = 1;
+    return fits();
+  };
+  const bool has_sides = g1.has_radius() || g2.has_radius();
+  if (!fits() && !(has_sides ? pair.find(fits_on_sides) : fits_reversed()) && !touches()) return 0;
   place1 = found1;
   place2 = found2;
   return sign;

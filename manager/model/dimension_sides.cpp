@@ -96,20 +96,6 @@ HXL3_side passing_side(const HXL3_dimension_data& dimension, const HXL3_geometry
   return inferred_side(HXL3_length_sign(line1->signed_distance_to_line(*line2, along)));
 }
 
-HXL3_half_space_pair half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                 const HXL3_geometry& g2, const HXL3_dir_3d* along, bool circle_as_plane) {
-  if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
-  const auto has_sides = [circle_as_plane](const HXL3_geometry& g) {
-    return has_tangent_plane(g) || (circle_as_plane && g.solving_kind() == kind::circle);
-  };
-  if (has_sides(g1) && g2.solving_kind() == kind::sweep_surface && dimension.type() == HXL3_COINCIDENT)
-    return {};
-  if (has_sides(g1) || has_sides(g2)) return {end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
-  if (is_point_like(g1) || is_point_like(g2)) return {};
-  const HXL3_side side = passing_side(dimension, g1, g2, along);
-  return {side, side};
-}
-
 // 1 and 2: the directions agree in the mirror or not; two more where the first points to the back of the
 // mirror.
 int symmetry_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
@@ -161,20 +147,32 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
 
 }  // namespace
 
+HXL3_half_space_pair HXL3_dimension_alignment_code(const HXL3_dimension_data& dimension,
+                                                   const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                   const HXL3_dir_3d* along, bool circle_as_plane) {
+  if (dimension.type_class() == HXL3_SYMMETRY_LIKE && along && !circle_as_plane)
+    return {HXL3_side(symmetry_code(dimension, g1, g2, *along)), HXL3_side::none};
+  if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
+
+  const auto has_sides = [circle_as_plane](const HXL3_geometry& g) {
+    return has_tangent_plane(g) || (circle_as_plane && g.solving_kind() == kind::circle);
+  };
+  if (has_sides(g1) && g2.solving_kind() == kind::sweep_surface && dimension.type() == HXL3_COINCIDENT)
+    return {};
+  if (has_sides(g1) || has_sides(g2)) return {end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
+  if (is_point_like(g1) || is_point_like(g2)) return {};
+  const HXL3_side side = passing_side(dimension, g1, g2, along);
+  return {side, side};
+}
+
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2,
                                  const HXL3_geometry* symmetry_plane) {
   for_each_help_point([](HXL3_dd_help_point& p) { p.reset(); });
   reload_free_help_points();
   HXL3_initialise_help_points(*this, g1, g2);
 
-  std::optional<HXL3_dir_3d> normal;
-  if (symmetry_plane) normal = symmetry_plane->direction();
-  if (type_class() == HXL3_SYMMETRY_LIKE) {
-    half_space_pair = {normal ? HXL3_side(symmetry_code(*this, g1, g2, *normal)) : HXL3_side::none, {}};
-    centre_half_space_pair = {};
-  } else {
-    half_space_pair = half_spaces(*this, g1, g2, normal ? &*normal : nullptr, false);
-    centre_half_space_pair = half_spaces(*this, g1, g2, nullptr, true);
-  }
+  const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();
+  half_space_pair = HXL3_dimension_alignment_code(*this, g1, g2, symmetry_plane ? &normal : nullptr);
+  centre_half_space_pair = HXL3_dimension_alignment_code(*this, g1, g2, nullptr, true);
   alignment_value = surface_alignment(*this, g1, g2);
 }

@@ -149,8 +149,7 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
 void HXL3_geometry::update_cache() {
   if (!app_pointer_) return;
   data_ = read_from_application(declared_kind_, app_pointer_);
-  // The angle on a circle stays with it: it follows the axis by the shortest turn, wherever the application
-  // has that.
+  // Where angles start stays with the geometry: from there it follows the axis by the shortest turn.
   const bool was_read = dot(told_direction_, told_direction_) > 0.0;
   if (was_read && declared_kind_ != HXL3_g_node_type::ellipse) {
     const HXL3_rotation turn = HXL3_rotation_between({told_direction_, -1}, data_.direction);

@@ -48,7 +48,7 @@ struct HXL3_relation_numbers {
 // the change of radius in the base, which can be undone; every getter answers with both applied. The
 // operations named source_... are what a kind has to tell, as its source has it and without them.
 //
-// This class does for all kinds that their data define. Those that are evaluated are in geometry_kinds.h.
+// This class does for all kinds that their data define. Those that are evaluated are in evaluated_geometry.h.
 class HXL3_geometry : public HXL3_undoable_transform {
  public:
   HXL3_geometry() = default;
@@ -72,6 +72,11 @@ class HXL3_geometry : public HXL3_undoable_transform {
     return is(HXL3_g_node_type::line, HXL3_g_node_type::circle, HXL3_g_node_type::cylinder);
   }
   bool has_radius() const { return is_round(); }
+  // Also the kinds that are solved by evaluation, and so don't count as round.
+  bool has_declared_radius() const {
+    return is_round() || declared_kind_ == HXL3_g_node_type::ellipse ||
+           declared_kind_ == HXL3_g_node_type::torus || declared_kind_ == HXL3_g_node_type::cone;
+  }
   bool is_plane() const { return is(HXL3_g_node_type::plane); }
   bool is_round() const {
     return is(HXL3_g_node_type::circle, HXL3_g_node_type::cylinder, HXL3_g_node_type::sphere);
@@ -98,6 +103,16 @@ class HXL3_geometry : public HXL3_undoable_transform {
   std::int32_t parallel_class() const { return relations_.parallel_class; }
   std::int32_t geometry_mark() const { return geometry_mark_; }
   void set_geometry_mark(std::int32_t mark) { geometry_mark_ = mark; }
+  // The marks tell which way geometry of one parallel class looks. That of different classes never disagrees.
+  bool same_parallel_class(const HXL3_geometry& other) const {
+    return std::abs(parallel_class()) == std::abs(other.parallel_class());
+  }
+  bool same_geometry_mark(const HXL3_geometry& other) const {
+    return !same_parallel_class(other) || geometry_mark_ == other.geometry_mark_;
+  }
+  bool geometry_mark_not_opposite(const HXL3_geometry& other) const {
+    return !same_parallel_class(other) || geometry_mark_ != -other.geometry_mark_;
+  }
 
   // --- Exchange with the source ---
 
@@ -145,11 +160,9 @@ class HXL3_geometry : public HXL3_undoable_transform {
   virtual const HXL3_parameter_interval* discontinuity_record_u() const { return nullptr; }
   virtual const HXL3_parameter_interval* discontinuity_record_v() const { return nullptr; }
   // The fraction of the step that reaches the next discontinuity; 2 when the step crosses none.
-  virtual double curve_step_to_discontinuity(double, double, HXL3_discontinuity_side) const { return 2.0; }
-  virtual double surface_step_to_discontinuity(double, double, double, double, HXL3_discontinuity_side,
-                                               HXL3_discontinuity_side) const {
-    return 2.0;
-  }
+  double curve_step_to_discontinuity(double t, double step, HXL3_discontinuity_side side) const;
+  double surface_step_to_discontinuity(double u, double v, double du, double dv,
+                                       HXL3_discontinuity_side side_u, HXL3_discontinuity_side side_v) const;
 
   // --- Spline curves ---
 
@@ -207,8 +220,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   HXL3_g_node_type declared_kind_ = HXL3_g_node_type::none;
   void* app_pointer_ = nullptr;                          // the application's
   HXL3_internal_geometry* internal_geometry_ = nullptr;  // its maker's
-  // Where the application now has these directions, after the motions that it was told. Zero before the first
-  // reading.
+  // Where the application has these directions after the motions that it was told; zero before it was asked.
   HXL3_vec_3d told_direction_;
   HXL3_vec_3d told_reference_;
   HXL3_relation_numbers relations_;

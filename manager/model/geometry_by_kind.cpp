@@ -1,7 +1,6 @@
 #include "foundation/bounding_box.h"
 #include "foundation/parameter.h"
 #include "model/geometry.h"
-#include "model/geometry_kinds.h"
 #include "model/help_point.h"
 #include "values/geo_3d.h"
 
@@ -131,13 +130,7 @@ double HXL3_geometry::normalise_parameter(double t) const {
   return range.length() > 0.0 ? HXL3_clamp_or_wrap_parameter(range, t) : t;
 }
 
-// --- Copies ---
-
-HXL3_point::HXL3_point(const HXL3_geometry& geometry) : HXL3_geometry(HXL3_g_node_type::point, {}) {
-  const HXL3_phase_scope unmoved(0);
-  data_.point = geometry.position();
-  HXL3_undoable_transform::operator=(geometry);
-}
+// --- Free-standing copies ---
 
 std::unique_ptr<HXL3_geometry> HXL3_geometry::make_frozen_copy() const {
   const bool has_closed_form = is(HXL3_g_node_type::point) || is_plane() || is_round() || has_axis();

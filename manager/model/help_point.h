@@ -37,6 +37,7 @@ class HXL3_help_point {
   explicit HXL3_help_point(const HXL3_geometry& geometry, bool centre = false);
   explicit HXL3_help_point(const HXL3_geo_3d& value, bool centre = false);
 
+  bool is_placed() const { return place_ != place::none; }
   bool has_vector() const {
     return place_ == place::free || place_ == place::circle || place_ == place::ruling;
   }

@@ -3,7 +3,6 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <optional>
 
 #include "interface/enumerations.h"
 #include "model/dd_help_point.h"
@@ -25,7 +24,7 @@ struct HXL3_dimension_end {
   const HXL3_geometry* geometry = nullptr;
   HXL3_help_points mode = HXL3_DIM_TO_CENTRE;
   HXL3_half_space half_space = HXL3_HALF_SPACE_NOT_SPECIFIED;
-  std::optional<HXL3_dd_help_point> help_point;  // where the dimension ends, if that is kept
+  std::unique_ptr<HXL3_dd_help_point> help_point;  // where the dimension ends, if that is kept
 
   void place_at(const HXL3_geometry& end, const HXL3_help_point& place);
 };

@@ -20,6 +20,8 @@ HXL3_ray_3d::HXL3_ray_3d(const HXL3_geometry& geometry, bool flip, const HXL3_ve
 
 HXL3_pla_3d::HXL3_pla_3d(const HXL3_geometry& geometry)
     : point(geometry.position()), normal(geometry.direction()) {}
+HXL3_pla_3d::HXL3_pla_3d(const HXL3_geometry& geometry, bool flip, const HXL3_vec_3d& offset)
+    : point(geometry.position() + offset), normal(oriented(flip, geometry.direction())) {}
 
 // The angle on a circle starts where it does on the geometry, so that a parameter stays in its place on it.
 HXL3_cir_3d::HXL3_cir_3d(const HXL3_geometry& source) : HXL3_cir_3d(source, false, {}) {}

@@ -12,6 +12,7 @@ class HXL3_d_node;
 class HXL3_equal_para;
 class HXL3_equal_size;
 class HXL3_g_node;
+class HXL3_levelling;
 class HXL3_set_g_node;
 class HXL3_spline_g_node;
 class HXL3_subdiagram_geometry_entry;
@@ -43,7 +44,7 @@ enum class HXL3_placement : std::int32_t {
 // a geometry node can be reached through a virtual base, so the views are the only way from here to a kind.
 class HXL3_basic_g_node : public HXL3_node {
  public:
-  explicit HXL3_basic_g_node(HXL3_node_list* list);
+  explicit HXL3_basic_g_node(HXL3_g_node_list* list);
 
   // --- What it is ---
 
@@ -69,7 +70,7 @@ class HXL3_basic_g_node : public HXL3_node {
 
   // --- An evaluation: start, results, undo (driver/) ---
 
-  virtual void reset();  // back to unsolved, with the present status as history
+  virtual void reset();  // to the start of an evaluation, with the present status as history
   virtual void start_step() {}
   virtual void update_dependants() {}  // re-reads what the application says
   virtual void refresh_value() {}      // of a variable or a group, from what it is tied to
@@ -79,7 +80,7 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void offer_status(HXL3_g_node_status offered);  // the graver of the two stays
   virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
   virtual void report_status(HXL3_undo_mode) {}  // what changed since then
-  virtual bool output_to_application() { return false; }
+  virtual void output_to_application() {}
   virtual void enable_undo() {}
   virtual void undo_to_initial() {}
   virtual void undo_to_previous() { status.swap(HXL3_UNDO_TO_PREVIOUS); }
@@ -90,7 +91,9 @@ class HXL3_basic_g_node : public HXL3_node {
 
   virtual int component_number() const { return 0; }
   virtual void set_tag(int value) { tag = value; }
-  virtual void level_from(int /*level*/, HXL3_basic_g_node* /*origin*/) {}
+  // Tags all that can be reached with the least number of dimensions that lead there; measured from the origin.
+  void level_from(int level, HXL3_basic_g_node* origin);
+  virtual void spread_level(HXL3_levelling&, HXL3_basic_g_node* /*origin*/) {}  // from here to the neighbours
   virtual int free_dof() const { return 0; }  // none while it is fixed
   // 1 when this node is resolved first, and so placed last; -1 when the other is; 0 when it doesn't matter.
   virtual int compare_resolution_order(HXL3_basic_g_node& other);

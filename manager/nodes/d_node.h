@@ -1,25 +1,29 @@
 #pragma once
 
+#include <array>
+
 #include "nodes/g_node.h"
 #include "nodes/v_node.h"
 #include "values/alignment_code.h"
 
-class HXL3_copy_d_node;
 class HXL3_equal_para_d_node;
 class HXL3_graph_d_node;
+class HXL3_hes_node;
 class HXL3_parameter_d_node;
 class HXL3_renormalise_d_node;
+class HXL3_star_node;
 
-// A dimension: an edge of the constraint graph between two geometry nodes, hung into each by a half-edge (h_node.h).
+// A dimension: an edge of the constraint graph between two geometry nodes, hung into each by a half-edge
+// (h_node.h).
 //
-// For each end there are two nodes. The given node is the one that the dimension was made on, and never changes; the end
-// node (g_node_1, g_node_2) is where the half hangs now, since the stages move halves to copies and identical geometry.
-// Graph walks use the end nodes, measuring uses the given ones.
+// For each end there are two nodes. The given node is the one that the dimension was made on, and never
+// changes; the end node (g_node_1, g_node_2) is where the half hangs now, since the stages move halves to
+// copies and identical geometry. Graph walks use the end nodes, measuring uses the given ones.
 class HXL3_d_node : public HXL3_v_node {
  public:
-  // The type is only needed for kinds whose record is made without geometry.
-  HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list,
-              void* application_pointer = nullptr, const std::int32_t* type = nullptr);
+  // The application is asked for the type, unless that was done already.
+  HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
+              HXL3_node_list& list, void* application_pointer = nullptr, const std::int32_t* type = nullptr);
   // A dimension between other geometry that asks for the same as the source.
   HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list);
   void destroy() override;
@@ -30,27 +34,28 @@ class HXL3_d_node : public HXL3_v_node {
   virtual HXL3_parameter_d_node* as_parameter_d_node() { return nullptr; }
   virtual HXL3_equal_para_d_node* as_equal_para_d_node() { return nullptr; }
   virtual HXL3_d_node* source() { return this; }  // what a copy was made from
-  virtual std::int32_t dimension_type() const;    // HXL3_d_type, or a type that only the manager uses
-  virtual std::int32_t type_class() const;        // 0 distance-like, 1 angle-like, 103 symmetric, else the type
-  bool is_angle_like() const override { return type_class() == 1; }
+  virtual std::int32_t dimension_type() const;    // HXL3_d_type or HXL3_internal_d_type
+  virtual std::int32_t type_class() const;        // HXL3_dimension_class, or else the type
+  bool is_dimension(std::int32_t type) const { return dimension_type() == type; }
+  bool is_dependence() const { return is_dimension(HXL3_DEPENDENCE); }
+  bool is_angle_like() const override { return type_class() == HXL3_ANGLE_LIKE; }
   virtual bool is_minimum() const { return false; }
   virtual bool is_renormalised() const { return false; }
   virtual bool is_star() const { return false; }  // an arm of a star
   virtual bool is_symmetry() const { return false; }
   bool is_rigid() const;  // the application wants its geometry not to move against each other
 
-  // --- An evaluation: start, results, undo (driver/) ---
+  // --- An evaluation: start, results, undo ---
 
   void reset() override;
-  void start_step() override;
   void refresh_between_known() override;
+  virtual void update_record();  // reads off the geometry which of the mirror solutions is meant
+  void update_position_code();
   void merge_reported_status(HXL3_d_node_status s) override;
   void report_status(HXL3_undo_mode since) override;
-  void output_help_points() override;
   void move_help_points() override;
+  void output_help_points() override;
   void save_as_previous() override;
-  bool status_is_consistent() const override;
-  virtual void update_record();
 
   // --- Its ends ---
 
@@ -58,153 +63,173 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_h_node& h_node_2() const { return *first_half_->partner(); }
   HXL3_g_node* g_node_1() const { return h_node_1().owner(); }
   HXL3_g_node* g_node_2() const { return h_node_2().owner(); }
+  std::array<HXL3_g_node*, 2> ends() const { return {g_node_1(), g_node_2()}; }
   HXL3_g_node* given_g_node_1() const { return h_node_1().given_g_node(); }
   HXL3_g_node* given_g_node_2() const { return h_node_2().given_g_node(); }
   HXL3_g_node* other_end(const HXL3_g_node* end) const { return end == g_node_1() ? g_node_2() : g_node_1(); }
-  bool ends_not_open() const;
-  void reset_h_nodes();    // both halves to open
-  void h_nodes_to_used();  // or to used
-  void restore_ends();     // to where they were made
+  void restore_ends();         // to where they were made
   bool ends_reversed() const;  // an odd number of ends sit on copies that look the other way
 
-  void walk_ends(HXL3_all_connected_data* visitor, std::uint32_t mark, bool flag) override;
-  bool is_between_known() const override;
-  bool ends_known() const override;
-  bool is_set_aside() const override;
-  void set_aside(HXL3_solve_state state) override;
-  void restore_set_aside() override;
-  void mark_ends_used() override { h_nodes_to_used(); }
-  void mark_used_and_solved() override;
-  void release_ends() override;
+  void walk_ends(HXL3_all_connected_data& visitor) override;
   void requeue_ends(HXL3_g_node_list& list) override;
-  bool make_pending();  // with the dimensions that depend on it; true when it acted
-  void reset_ends_state();
 
-  virtual HXL3_set_g_node* common_rigid_set() const;
-  virtual bool ends_fixed() const;
-  virtual bool given_ends_fixed() const;
-  virtual bool given_ends_fixed_or_in_one_set() const;
-  virtual bool given_ends_fixed_or_in_one_outer_set() const;
-  bool is_between_fixed_or_set() const { return ends_fixed() || common_rigid_set(); }
+  // Ends that can't move against each other: all fixed, or in one rigid set.
+  HXL3_set_g_node* common_rigid_set() const override;
   HXL3_set_g_node* common_set() const;  // none when a variable drives the value
   HXL3_set_g_node* common_set_if_renormalised() const { return is_renormalised() ? common_set() : nullptr; }
   HXL3_set_g_node* given_common_rigid_set() const;
-  bool ends_in_same_rigid_set() const;
-  bool ends_related(bool by_centre) const;  // same centre, or else parallel
-  bool ends_fixed_or_levelled(bool fixed) const;
+  bool ends_in_same_rigid_set() const { return g_node_1()->same_rigid_set(*g_node_2()); }
+  virtual bool ends_fixed() const;
+  virtual bool given_ends_fixed() const;
   bool basic_ends_fixed() const;
+  bool given_ends_fixed_or_in_one_set() const;
+  virtual bool given_ends_fixed_or_in_one_outer_set() const;
+  bool is_between_fixed_or_set() const { return ends_fixed() || common_rigid_set(); }
+  bool is_between_known() const override { return !variable_link && is_between_fixed_or_set(); }
+  bool ends_known() const override;
 
-  // --- What is asked for (dimension_measure.cpp) ---
+  // --- Its place in the graph while solving (dimension_state.cpp) ---
+
+  bool ends_not_open() const;
+  bool ends_not_used() const;
+  void reset_h_nodes();    // both halves to open
+  void h_nodes_to_used();  // or to used
+  bool is_set_aside() const override { return h_node_1().state() == HXL3_h_state::set_aside; }
+  void set_aside(HXL3_solve_state state) override;  // with the dimensions that hold its parameters
+  void restore_set_aside() override;
+  bool make_pending();  // with them too; false when it is out of the graph already
+  void reset_ends_state();
+  void release_ends() override;
+  void mark_ends_used() override { h_nodes_to_used(); }
+  void mark_used_and_solved() override;
+  void mark_solved_numerically() override;
+  virtual void note_solved();
+  void leave_subdiagram(HXL3_subdiagram& subdiagram) override;
+  void hand_over(HXL3_g_node_list& list) override;
+  void hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) override;
+  bool status_is_consistent() const override;
+
+  // The freedoms that it removes.
+  virtual int dof() const;
+  virtual int direction_dof() const;
+  virtual int position_dof() const;
+  virtual int radius_dof() const { return 0; }
+  virtual void compute_dof() const;
+  bool constrains_direction() const { return direction_dof() > 0; }
+  bool is_purely_angular() const { return dof() == direction_dof(); }
+  bool is_purely_positional() const { return dof() == position_dof(); }
+
+  // --- What is asked for, and what is measured (dimension_measure.cpp) ---
 
   virtual bool stated_value(double& value) const;
   // Between the reference elements of the ends, with radii and alignment taken in.
   virtual bool required_value(double& value, bool circle_as_centre) const;
-  virtual bool known_value(double* value) const;  // of a constraint that has no value of its own to vary
+  virtual bool known_value(double* value) const;  // the same, if the application can't vary it
   virtual HXL3_g_node* angle_axis() const;
-  virtual HXL3_alignment_code alignment_code_for(const HXL3_g_node& end) const;
-  virtual HXL3_alignment_code centre_alignment_code_for(const HXL3_g_node& end) const;
-  int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2
+  bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
+               bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
+               HXL3_help_point* help2 = nullptr) const override;
+
+  // Which of the mirror solutions.
+  virtual HXL3_alignment_code alignment_code_for(const HXL3_g_node& end) const;  // seen from that end,
+  virtual HXL3_alignment_code centre_alignment_code_for(
+      const HXL3_g_node& end) const;  // or from its axis or centre
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
+  int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2
   bool has_surface_orientation() const;
   HXL3_surface_orientation surface_orientation() const;
   HXL3_position_code position_code() const;
-  HXL3_position_code recompute_position_code(bool circle_as_centre);
-  void update_position_code();
+  HXL3_position_code recompute_position_code(bool circle_as_centre) const;
+  double sense_key() const;  // to sort dimensions by how well their ends are aligned
 
-  // --- What is measured (dimension_measure.cpp) ---
+  // Where it ends on its geometry.
+  virtual bool depends_on_help_points() const;
+  HXL3_vec_3d help_point_position(const HXL3_g_node& end) const;
+  double end_parameter(const HXL3_g_node& end) const;  // on a curve, a sweep or a circle
 
-  bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr, bool try_hard = false,
-               double expected = 0.0, HXL3_help_point* help1 = nullptr, HXL3_help_point* help2 = nullptr) const override;
+  // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
+
   virtual bool is_satisfied_now() const;  // strictly, within the resolutions
   virtual HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const;
   bool is_met() const override { return check_satisfied() != HXL3_satisfaction::violated; }
+  HXL3_satisfaction direction_grade() const;  // of what it says about directions
   bool sense_ok() const;
   bool sides_ok() const;
-  double sense_key() const;  // to sort dimensions by how well their ends are aligned
-  virtual bool depends_on_help_points() const;
-  HXL3_vec_3d help_point_position(const HXL3_g_node& end) const;
-  bool end_parameter(const HXL3_g_node& end, double& parameter) const;
-  double* value_holder() override;
 
-  // --- Freedoms that it removes ---
+  // --- What it means for the geometry at its ends (dimension_predicates.cpp) ---
 
-  virtual void compute_dof();
-  virtual int dof();
-  virtual int direction_dof();
-  virtual int position_dof();
-  virtual int radius_dof() { return 0; }
-  bool constrains_direction() { return direction_dof() > 0; }
-
-  // --- Predicates of the solving stages (dimension_predicates.cpp) ---
-
-  bool is_dimension(HXL3_d_type type) const { return dimension_type() == type; }
   bool is_logical() const;  // a constraint without a value
-  bool is_logical_not_perpendicular() const;
-  bool is_coincident_or_concentric() const;
-  bool is_coincident() const;
-  bool is_coincident_given() const;
-  bool is_concentric() const;
+  bool is_logical_not_perpendicular() const { return is_logical() && !is_dimension(HXL3_PERPENDICULAR); }
+
+  // A coincidence may say the same as a concentricity, and the other way round.
   bool acts_as_type(std::int32_t type) const;
+  bool is_coincident() const;
+  bool is_concentric() const;
+  bool is_coincident_or_concentric() const {
+    return is_dimension(HXL3_COINCIDENT) || is_dimension(HXL3_CONCENTRIC);
+  }
   bool makes_identical() const;
-  bool makes_identical_free() const;
-  bool is_identity_102() const;
+  bool makes_identical_free() const;  // where neither end is a circle, which could still turn about itself
   bool is_identity_making() const;
-  bool is_radius_coincidence() const;
-  bool is_curved_coincidence() const;
+  bool is_identity_102() const;
+
+  bool is_radius_coincidence() const;  // holds only if the radii agree
+  bool radius_coincidence_ok() const;
+  bool is_curved_coincidence() const;  // touches round geometry
   bool is_circle_on_plane_or_sphere() const;
-  bool is_purely_angular() const;
-  bool is_dependence() const { return is_dimension(HXL3_DEPENDENCE); }
-  bool is_planar_angle() const override;
+  double circle_on_plane_or_sphere_distance() const;
   bool radius_end_moved() const;
-  bool ends_not_used() const;
-  bool fixes_direction() const;
-  virtual bool implies_parallel() const;  // makes the ends parallel without being a parallel dimension
+
+  bool fixes_direction() const;           // the directions are parallel, in one sense or the other
+  virtual bool implies_parallel() const;  // without being a parallel dimension
   bool implies_perpendicular() const;
-  int symmetry_sign() const;
-  bool is_compatible_with_direction(const HXL3_vec_3d& translation) const;
+  bool perpendicular_is_supported() const;       // by other constraints too
+  virtual HXL3_alignment symmetry_sign() const;  // the sense; an arm of a symmetry has that of the symmetry
+  bool is_planar_angle() const override;
+  bool is_compatible_with_direction(const HXL3_vec_3d& translation) const;  // of both ends against each other
   bool constrains_against_plane(const HXL3_g_node& node) const;
-  HXL3_g_node* common_coplanar_plane() const;
-  bool depends_on(const HXL3_g_node& node) const;
+  HXL3_g_node* common_coplanar_plane() const;  // in which both ends lie
+
+  bool depends_on(const HXL3_g_node& node) const;  // on where it touches that end
   bool is_redundant_to(const HXL3_g_node& circle) const;
   bool can_solve_end(const HXL3_g_node& node) const;
-  bool share_linked_value(const HXL3_d_node& other) const;
   bool links_dragged_sets() const;
-  bool perpendicular_is_supported() const;
-  bool same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other, double tolerance) const;
-  bool radius_coincidence_ok() const;
-  double circle_on_plane_or_sphere_distance() const;
+
+  bool same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const;
   HXL3_d_node* find_parallel_twin(bool all_states) const;
-  HXL3_d_node* make_implied_parallel(HXL3_node_list& list, bool force);
+  HXL3_d_node* make_implied_parallel(HXL3_node_list& list, bool force) const;
 
-  // --- Parameter nodes on its ends (p_node.h) ---
+  // --- Parameters of its ends: parameter nodes (p_node.h), and those that are equal (equal_size.h) ---
 
-  virtual HXL3_p_node* parameter_p_node() { return nullptr; }
+  virtual HXL3_p_node* parameter_p_node() const { return nullptr; }
   virtual int parameter_index() const { return 0; }
   int end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const;  // answers how many are fixed
   bool fix_help_point(const HXL3_g_node& end);
   void unfix_help_point(const HXL3_g_node& end);
+
+  virtual HXL3_hes_node* equality_link() const { return nullptr; }  // a member's entry in its group
+  HXL3_equal_size* equal_size_group() const;
+  virtual int group_member_count() const { return 0; }
+  virtual HXL3_p_node* member_p_node() const { return nullptr; }
+  bool share_linked_value(const HXL3_d_node& other) const;
   void update_equal_para_flag();
 
-  // --- Equal-size groups and equal parameters (equal_size.h) ---
-
-  virtual class HXL3_hes_node* equality_link() { return nullptr; }
-  HXL3_equal_size* equal_size_group();
-  virtual int group_member_count() { return 0; }
+  virtual HXL3_p_node* first_p_node() {
+    return nullptr;
+  }  // of an equal-parameter dimension, with its geometry
+  virtual HXL3_p_node* second_p_node() { return nullptr; }
   virtual HXL3_g_node* second_g_node() { return nullptr; }
   virtual HXL3_g_node* second_other_g_node() { return nullptr; }
-  virtual HXL3_p_node* first_p_node() { return nullptr; }
-  virtual HXL3_p_node* second_p_node() { return nullptr; }
-  virtual HXL3_p_node* member_p_node() { return nullptr; }
 
   // --- Stars and symmetry (star_nodes.h) ---
 
-  virtual HXL3_star_g_node* star_node() { return nullptr; }
+  virtual HXL3_star_node* star_node() { return nullptr; }
   virtual HXL3_g_node* other_arm_g_node(const HXL3_g_node*) { return nullptr; }
   virtual HXL3_g_node* star_plane_g_node() { return nullptr; }
   virtual HXL3_g_node* arm1_original_g_node() { return nullptr; }
   virtual HXL3_g_node* arm2_original_g_node() { return nullptr; }
   virtual HXL3_g_node* symmetry_plane() { return star_plane_g_node(); }
-  virtual HXL3_star_g_node* symmetry_star() { return star_node(); }
+  virtual HXL3_star_node* symmetry_star() { return star_node(); }
 
   // --- Rings of dimensions that stand for one another across a split (renormalise_d_node.h) ---
 
@@ -216,40 +241,57 @@ class HXL3_d_node : public HXL3_v_node {
   virtual void use_last_member() {}
   virtual void reopen_last_member() {}
 
-  // --- Numerical solution (numeric/) ---
-
-  virtual void note_solved();
-  void mark_solved_numerically() override;
-  void leave_subdiagram(HXL3_subdiagram& subdiagram) override;
-  void hand_over(HXL3_g_node_list& list) override;
-  void hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) override;
-
-  // --- For the caller: nodes and their application pointers, as far as there is room; answers how many there are ---
+  // --- For the caller: nodes and their application pointers, as far as there is room; answers how many there
+  // are ---
 
   virtual int g_nodes(int room, HXL3_g_node** nodes, void** pointers);
   virtual int p_nodes(int room, HXL3_p_node** nodes, void** pointers);
-  bool linked_variable(HXL3_variable_g_node*& node, void*& pointer) const;
 
   // A quiet dimension changes without being counted as a change of the system.
-  bool is_quiet() const { return quiet_; }
-  void set_quiet(bool on, bool note);
-  bool test_and_toggle_mark(std::uint32_t mark);
+  bool is_quiet() const { return is_quiet_; }
+  void set_quiet(bool on = true, bool note = false);
 
-  HXL3_d_node* substitute = nullptr;       // the identity dimension that redirects this one while it is collected
+  HXL3_d_node* substitute = nullptr;  // the identity dimension that redirects this one while it is collected
   HXL3_graph_d_node* graph_edge = nullptr;  // while super sets are formed
   bool beside_dependence = false;           // joins the two geometries of a dependence
   bool derived_from_linked = false;
-  bool has_fixed_p_node = false;  // a parameter node on one of its ends holds its parameter
+  bool has_fixed_p_node = false;       // a parameter node on one of its ends holds its parameter,
+  bool has_equal_para_member = false;  // or shares it with others
 
  protected:
-  std::int32_t freedom_count_ = -1;  // -1: not counted yet
+  mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet
 
  private:
-  void make_dimension_data(std::unique_ptr<HXL3_internal_dimension> internal, void* application_pointer,
-                           const std::int32_t* type);
-  void join(HXL3_g_node& g1, HXL3_g_node& g2);
+  // The places where it ends on two geometries; `expected` apart, if they can be.
+  struct end_places {
+    end_places(const HXL3_d_node& d, const HXL3_g_node& end1, const HXL3_g_node& end2,
+               const double* expected = nullptr);
+    HXL3_help_point first, second;
+  };
+
+  void note_change() const;
+  HXL3_h_node* half_outside(const HXL3_subdiagram& subdiagram) const;
+  std::vector<HXL3_d_node*> parameter_dimensions() const;
+  std::vector<HXL3_d_node*> equal_para_members() const;
+
+  bool can_be_checked() const;
+  HXL3_satisfaction check_angle(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
+  HXL3_satisfaction check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
+  bool planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
+  bool directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
 
   HXL3_h_node* first_half_ = nullptr;
-  bool quiet_ = false;
-  bool has_equal_para_partner_ = false;
+  bool is_quiet_ = false;
 };
+
+// Copies of one geometry on the two sides of a split, which look in opposite directions.
+bool HXL3_split_counterparts(const HXL3_g_node& a, const HXL3_g_node& b);
+
+// Whether what lies on one another shares a centre, and what shares a centre lies on one another.
+bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b);
+bool HXL3_concentricity_counts_as_coincident(const HXL3_g_node& a, const HXL3_g_node& b);
+
+// Whether the directions at the places of contact are those of geometries that touch: surfaces share the
+// normal, curves the tangent.
+bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                  const HXL3_help_point& place1, const HXL3_help_point& place2);

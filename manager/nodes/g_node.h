@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "foundation/node_walk.h"
 #include "foundation/transform_3d.h"
 #include "model/geometry.h"
 #include "nodes/basic_g_node.h"
@@ -11,24 +12,21 @@
 
 class HXL3_ai_node;
 class HXL3_all_connected_data;
-class HXL3_coplanar_node_wrapper;
+class HXL3_coplanar_class;
 class HXL3_di_node;
 class HXL3_drag_node;
 class HXL3_graph_h_node;
 class HXL3_hr_node;
 class HXL3_identity_class;
-class HXL3_identity_node;
 class HXL3_p_node;
 class HXL3_parallel_class;
-class HXL3_parallel_node;
 class HXL3_r_node;
 class HXL3_resolving_partree;
 class HXL3_resolving_sctree;
 class HXL3_same_centre_class;
-class HXL3_same_centre_node;
 class HXL3_si_node;
 class HXL3_split_vertex;
-class HXL3_star_g_node;
+class HXL3_star_node;
 class HXL3_symmetry_star;
 
 // Where the application asked a geometry to be moved before the evaluation; copies of the geometry share it.
@@ -37,12 +35,26 @@ struct HXL3_move_record {
   double radius_change = 0.0;
 };
 
+// The record of a node's membership in a relation class (relation_classes.h).
+template <typename Class>
+class HXL3_relation_node;
+using HXL3_identity_node = HXL3_relation_node<HXL3_identity_class>;
+using HXL3_same_centre_node = HXL3_relation_node<HXL3_same_centre_class>;
+using HXL3_parallel_node = HXL3_relation_node<HXL3_parallel_class>;
+using HXL3_coplanar_node = HXL3_relation_node<HXL3_coplanar_class>;
+
 // A node's memberships in the relation classes, either of the whole system or of its rigid set.
 struct HXL3_relation_links {
   HXL3_identity_node* identity = nullptr;
   HXL3_same_centre_node* same_centre = nullptr;
   HXL3_parallel_node* parallel = nullptr;
-  std::unique_ptr<HXL3_typed_list<HXL3_coplanar_node_wrapper, HXL3_g_node>> coplanar;  // made on first use
+  std::vector<HXL3_coplanar_node*> coplanar;  // one for every plane that the node lies in, newest first
+};
+
+// The constraints by which a geometry is its own mirror image; either may be missing.
+struct HXL3_self_symmetry {
+  HXL3_d_node* position = nullptr;
+  HXL3_d_node* direction = nullptr;
 };
 
 // A geometry in the constraint graph. It holds the geometry object, the halves of its constraints, its place in rigid
@@ -54,21 +66,24 @@ class HXL3_g_node : public HXL3_basic_g_node {
  public:
   using h_node_list = HXL3_typed_list<HXL3_h_node, HXL3_g_node>;
 
-  // For a geometry of the application, or with a null pointer for one that the manager makes up.
-  HXL3_g_node(void* application_pointer, HXL3_node_list* list, HXL3_g_node_type type,
-              HXL3_internal_geometry* internal = nullptr, bool read_data = true);
+  // For a geometry of the application; without one the node only stands in the graph.
+  HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3_g_node_type type);
+  // For one that the manager makes up, which lives as long as the node.
+  HXL3_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list* list);
   // A second node for the same geometry, which moves on its own.
-  HXL3_g_node(HXL3_node_list* list, const HXL3_geometry& original);
+  HXL3_g_node(HXL3_g_node_list* list, HXL3_geometry& original);
+  HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> made);
+  ~HXL3_g_node() override;
   void destroy() override;  // with everything that hangs on the node
 
   // --- What it is ---
 
   HXL3_g_node* as_g_node() override { return this; }
   HXL3_g_node* as_any_g_node() override { return this; }
-  virtual HXL3_star_g_node* as_star_node() { return nullptr; }
+  virtual HXL3_star_node* as_star_node() { return nullptr; }
   virtual HXL3_symmetry_star* as_symmetry_star() { return nullptr; }
   bool is_auxiliary() const override { return has_copy_geometry(); }
-  bool has_copy_geometry() const;  // or none, as the hub of a star
+  bool has_copy_geometry() const;  // made up by the manager, or none as the hub of a star
   virtual bool is_marker() const { return false; }
   virtual bool is_numerical() const { return false; }
   virtual bool is_angular() const { return false; }
@@ -77,7 +92,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual HXL3_g_node* angular_source() { return nullptr; }  // what a copy that only keeps the direction was made from,
   virtual HXL3_g_node* radial_source() { return nullptr; }   // one that has a radius of its own,
   virtual HXL3_g_node* alias_source() { return nullptr; }    // and one that shares centre and radius
-  bool is_own_copy();                                        // holds a copy geometry that is its own to report and free
   bool is_dragged() const override { return dragged; }
   void* application_pointer() const { return geometry->app_pointer(); }
 
@@ -90,7 +104,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void accept_status() override;
   void swap_status(HXL3_undo_mode which) override;
   void report_status(HXL3_undo_mode since) override;
-  bool output_to_application() override;
+  void output_to_application() override;
   void enable_undo() override;
   void undo_to_initial() override;
   void undo_to_previous() override;
@@ -134,6 +148,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool same_geometry_mark(const HXL3_g_node& other) const;
   bool coplanar_with(const HXL3_g_node& other) const;
   bool compatible_types(const HXL3_g_node& other) const;  // could coincide
+  bool parallel_and_chain_linked(HXL3_g_node& other);     // and parallel constraints lead there, or to known geometry
   HXL3_identity_class* identity_class_record() const;
   HXL3_same_centre_class* same_centre_class_record() const;
   HXL3_parallel_class* parallel_class_record() const;
@@ -141,24 +156,51 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_same_centre_class* local_same_centre_class() const;
   HXL3_parallel_class* local_parallel_class() const;
   void clear_coplanar();
+  bool plane_on_known_circle() const;  // touches a circle that is known
+  // Unites the parallel classes, and makes the dimension that says so.
+  HXL3_d_node& record_parallel(HXL3_g_node& other, HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED);
+  void leave_relation_classes();
 
   // --- Its constraints ---
 
-  void increment_h_count() { ++h_count; }
-  void decrement_h_count() { --h_count; }
   void insert_pending(HXL3_h_node& half);
-  void release_pending(HXL3_h_node& half);
+  void release_pending(const HXL3_h_node& half);
   bool check_h_nodes() const;  // true when the ring is in order
   HXL3_d_node* find_d_node_to(const HXL3_g_node& other) const;      // a coincidence,
   HXL3_d_node* find_any_d_node_to(const HXL3_g_node& other) const;  // or whatever comes first
   HXL3_d_node* find_concentric_to(const HXL3_g_node& other) const;
   bool has_dependence_from() const;
   bool has_set_renormalised_dimension() const;
-  bool split_candidate() const;
+  bool is_first_of_dependence() const;
+  bool split_candidate();
+  void collect_contacts(HXL3_ptr_array<HXL3_g_node>& others, HXL3_ptr_array<HXL3_d_node>& contacts);
+  std::vector<HXL3_d_node*> symmetries() const;  // that this plane mirrors
+
+  // --- Beyond its own constraints (search/) ---
+
+  void collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group);  // and this node
+  HXL3_d_node* find_coincidence_through_identities(const HXL3_g_node& target);
+  HXL3_g_node* find_identical_known(bool strict);
+  const HXL3_geometry* known_geometry(int last_rank) const;  // its own, or that of an identical node placed before
+  static bool same_centre_connected(HXL3_g_node& a, HXL3_g_node& b);
+  static HXL3_g_node* common_identical_neighbour(HXL3_g_node& a, HXL3_g_node& b);
+  HXL3_d_node* find_dimension_to(std::int32_t dimension_type, const HXL3_g_node& other);  // or to its equals
+  static bool radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b);  // then also makes them coincident
+  static bool are_mirror_images(HXL3_g_node& a, HXL3_g_node& b, HXL3_g_node& plane);
+  // How the plane mirrors it onto itself: 1 keeps its sense, -1 turns it round; 0 not at all.
+  int is_incident(const HXL3_g_node& plane);
+  int is_direction_incident(const HXL3_g_node& plane) const;
+  HXL3_self_symmetry make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list);
 
   // --- Parameters and radii ---
 
   int n_parameters() const { return geometry->n_parameters(); }
+  HXL3_p_node* find_p_node(const HXL3_d_node& dimension);  // that is kept here for the dimension
+  bool place_radius();  // as its radius node asks; false when there is no such radius
+  // The existing one, or a new one if the dimension ends at a place of this curve or surface; null otherwise.
+  HXL3_p_node* add_p_node(HXL3_d_node& dimension, void* application_pointer);
+  HXL3_p_node* add_internal_p_node(HXL3_d_node& dimension, const HXL3_help_point* start = nullptr);
+  void update_p_node_statuses();
   void drop_p_node(HXL3_d_node& dimension);
 
   // --- For the caller: nodes and their application pointers, as far as there is room; answers how many there are ---
@@ -171,7 +213,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   int component_number() const override;
   virtual void set_component_number(int value) { component_number_ = value; }
-  void level_from(int level, HXL3_basic_g_node* origin) override;
+  void spread_level(HXL3_levelling& walk, HXL3_basic_g_node* origin) override;
 
   // --- Copies made where the graph is split (decompose/) ---
 
@@ -186,10 +228,9 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Walking all that is linked (search/, resolve/) ---
 
-  // Without a visitor the walk takes the mark off again. False when the node was not entered.
-  virtual bool walk_connected(HXL3_all_connected_data* visitor, HXL3_h_node* arrival, std::uint32_t mark, bool flag);
-  void clear_connected_marks(std::uint32_t mark, bool flag) { walk_connected(nullptr, nullptr, mark, flag); }
-  void end_connected_walk(HXL3_all_connected_data& visitor, bool flag);
+  // Shows the visitor everything that it wants to reach from here. False when it refuses the node, or has seen it.
+  bool walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival = nullptr);
+  virtual void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival);
 
   // --- Closed-form resolution (resolve/) ---
 
@@ -207,10 +248,20 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void settle_failure() override;
   void discard_change() override;
   bool lower_solve_state(HXL3_solve_state state) override;
+  void lower_radius_statuses(HXL3_solve_state state);
   void mark_unsolved() override;
   void hold_dimensions() override;
   void release_dimensions() override;
   virtual void reopen_dimensions();
+  void reset_subtree(bool with_dimensions);  // has what depends on this geometry regenerated
+  void settle_set_aside_dimensions();        // after a pass
+  // A trial with a numerical solution of this geometry alone, from these of its constraints.
+  bool solve_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
+                     double& quality, int* freedom_count = nullptr);
+  void estimate_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
+                        double& quality);
+  // Of two open constraints: 1 when they agree, 0 when they don't, -1 when that can't be told.
+  int dimension_pair_consistent(HXL3_h_node& a, HXL3_h_node& b);
   void hand_over_geometry() override;
   virtual void close_resolution() { solve_state = HXL3_solve_state::under_defined; }
   virtual bool requeue(HXL3_g_node_list& list);
@@ -221,12 +272,15 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only,
                     bool skip_geometry) override;
   bool perturb(HXL3_cycle_factor& factor) override;
-  bool perturb_in_set(HXL3_cycle_factor& factor);
+  bool perturb_in_set();
   void move_generic(double scale, bool with_radius, int variant);
   void apply_move_record();  // to the place that was asked for,
   void add_move_record();    // or on top of the present motion
 
   std::unique_ptr<HXL3_geometry> geometry;
+  // Its code while there is no placement to choose from.
+  static constexpr int not_analysed = -1;
+  static constexpr int placed_by_group = -2;
   HXL3_freedom_status freedom_status;
   std::int32_t freedoms = 0;  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;
@@ -262,15 +316,29 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool dragged = false;
   bool renormalised_in_set = false;
 
- protected:
-  // For kinds that derive through a virtual base, and give the node its geometry themselves.
-  HXL3_g_node();
-  void set_up(std::unique_ptr<HXL3_geometry> made);
-
  private:
+  HXL3_p_node* make_p_node(HXL3_d_node& dimension, void* application_pointer, bool internal,
+                           const HXL3_help_point* start);
+
+  HXL3_solve_state failure_verdict();
+  HXL3_placement place_by_constraints(bool propagate);
+  void set_orientation_parity();
+  HXL3_placement check_dimensions() const;
+
+  bool parallel_chain_linked(HXL3_g_node& other);
+  bool is_only_renormalised_in_set() const;
+
+  std::unique_ptr<HXL3_internal_geometry> made_up_geometry_;
   int component_number_ = 0;
 };
 
+// The dimensions on a geometry, listed in the same way.
+int HXL3_list_nodes_of_kind(HXL3_g_node& node, int room, HXL3_d_node** nodes, void** pointers);
+
+// The open halves of a node: `for (HXL3_h_node& half : HXL3_open_h_nodes(node))`.
+inline auto HXL3_open_h_nodes(const HXL3_g_node& node) {
+  return HXL3_node_walk{HXL3_h_node_iterator(node.h_nodes)};
+}
+
 // The class that holds the data of a geometry of the application, by its kind; a plain geometry without a pointer.
-std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL3_internal_geometry* internal,
-                                                  HXL3_g_node_type type);
+std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL3_g_node_type type);

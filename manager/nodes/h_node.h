@@ -39,17 +39,31 @@ class HXL3_h_node : public HXL3_node {
   void restore_minimum();
   void move_to_g_node(HXL3_g_node& target);  // keeps its state there
 
-  bool reaches_through_parallel(HXL3_g_node& target) const;
+  bool reaches_through_parallel(const HXL3_g_node& target) const;
   // The member of the set that this end stands for, directly or as an identical or parallel one; null for none.
   HXL3_g_node* end_in_set(HXL3_set_g_node& set) const;
   bool is_equivalent(const HXL3_h_node& other) const;  // the same constraint between the same rigid pieces
 
  private:
+  void leave_order();
+  void enter(HXL3_g_node& g_node, HXL3_h_state state);
+
   HXL3_h_state state_ = HXL3_h_state::open;
   HXL3_h_node* partner_ = nullptr;
   HXL3_d_node& d_node_;
   HXL3_g_node* given_g_node_;
 };
 
-// The open halves at the head of a geometry node's list: `for (HXL3_h_node& half : HXL3_open_h_nodes(node))`.
-class HXL3_open_h_nodes;
+// Walks the open halves, which stand first in the list of a geometry node (see HXL3_open_h_nodes in g_node.h).
+class HXL3_h_node_iterator : public HXL3_node_iterator<HXL3_h_node> {
+ public:
+  using HXL3_node_iterator::HXL3_node_iterator;
+
+  HXL3_h_node_iterator& operator++() {
+    HXL3_node_iterator::operator++();
+    return *this;
+  }
+  bool operator==(std::default_sentinel_t end) const {
+    return HXL3_node_iterator::operator==(end) || (*this)->state() != HXL3_h_state::open;
+  }
+};

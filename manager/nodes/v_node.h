@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "foundation/node.h"
 #include "model/dimension_data.h"
@@ -9,18 +10,16 @@
 
 class HXL3_all_connected_data;
 class HXL3_cf_node;
-class HXL3_dependent_bond;
 class HXL3_e_node;
-class HXL3_implication_node;
 class HXL3_r_node;
 class HXL3_subdiagram;
 
 // How well a constraint is met by the present geometry.
 enum class HXL3_satisfaction : std::int32_t { satisfied = 0, nearly = 1, violated = 2, not_checkable = 3 };
 
-// Base of all constraints: dimensions, radii and equations. It carries what was asked for (the dimension data), the
-// variable that may drive it, and how far solving came with it. Everything that a stage does to constraints of any
-// kind goes through here; the bodies of the base are those of a constraint without ends.
+// Base of all constraints: dimensions, radii and equations. It carries what was asked for (the dimension
+// data), the variable that may drive it, and how far solving came with it. Everything that a stage does to
+// constraints of any kind goes through here; the bodies of the base are those of a constraint without ends.
 class HXL3_v_node : public HXL3_node {
  public:
   void destroy() override;
@@ -35,18 +34,19 @@ class HXL3_v_node : public HXL3_node {
   virtual bool is_angle_like() const { return false; }
   virtual bool is_planar_angle() const { return false; }
   virtual bool accepts_unknown(const HXL3_variable_g_node*) const { return false; }
-  void* application_pointer() const;
+  virtual void* application_pointer() const;
   bool has_application_pointer() const { return application_pointer() != nullptr; }
 
   // --- An evaluation: start, results, undo (driver/) ---
 
   virtual void reset();
   virtual void start_step();
-  virtual void clean_up();
+  virtual void clean_up() { derived_from.clear(); }  // when it ends
   virtual void update_from_application(bool* changed);
   virtual void refresh_between_known() {}
   virtual void set_reported_status(HXL3_d_node_status s) { reported.current = s; }
-  virtual void merge_reported_status(HXL3_d_node_status s);  // the graver stays, here and in all that depends on it
+  virtual void merge_reported_status(
+      HXL3_d_node_status s);  // the graver stays, also in what it was derived from
   virtual void report_status(HXL3_undo_mode since);
   virtual void output_help_points() {}
   virtual void move_help_points() {}
@@ -58,8 +58,9 @@ class HXL3_v_node : public HXL3_node {
 
   // --- Its ends and its place in the graph ---
 
-  virtual void walk_ends(HXL3_all_connected_data*, std::uint32_t /*mark*/, bool /*flag*/) {}
+  virtual void walk_ends(HXL3_all_connected_data&) {}  // see search/all_connected_data.h
   virtual bool is_between_known() const { return false; }
+  virtual HXL3_set_g_node* common_rigid_set() const { return nullptr; }  // that holds all its ends
   virtual bool ends_known() const { return false; }
   virtual bool is_set_aside() const { return false; }
   virtual void set_aside(HXL3_solve_state) {}
@@ -77,10 +78,14 @@ class HXL3_v_node : public HXL3_node {
   virtual bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
                        bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
                        HXL3_help_point* help2 = nullptr) const = 0;
-  virtual bool value_for(HXL3_cf_node* link, double& value) const;  // an equation solves itself for the link's variable
-  virtual double* value_holder() = 0;                               // a solved value that goes before the asked one
+  virtual bool value_for(HXL3_cf_node* link,
+                         double& value) const;  // an equation solves itself for the link's variable
+  // A solved value that goes before the one that is asked for. An equation has none.
+  virtual double* value_holder() { return data_ ? &data_->value_holder() : nullptr; }
   virtual void clear_value_holder();
   HXL3_variable_g_node* variable_node() const;
+  bool linked_variable(HXL3_variable_g_node*& node,
+                       void*& pointer) const;  // for the caller; false when there is none
   virtual bool unlink_variable(HXL3_cf_node* link);
 
   // --- Numerical solution (numeric/) ---
@@ -109,13 +114,14 @@ class HXL3_v_node : public HXL3_node {
   bool between_known = false;             // both ends are known: left out of evaluations
   HXL3_cf_node* variable_link = nullptr;  // to the variable that drives the value
 
-  // The implication graph (search/dependencies.h); each list is made on first use.
-  std::unique_ptr<HXL3_typed_list<HXL3_dependent_bond, HXL3_v_node>> dependants;
-  std::unique_ptr<HXL3_typed_list<HXL3_implication_node, HXL3_v_node>> implies;
-  std::unique_ptr<HXL3_typed_list<HXL3_implication_node, HXL3_v_node>> implied_by;
+  // Kept by search/dependencies.h.
+  std::vector<HXL3_v_node*> derived_from;
+  std::vector<HXL3_v_node*> implies;
+  std::vector<HXL3_v_node*> implied_by;
 
  protected:
-  HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list, void* application_pointer);
+  HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,
+              void* application_pointer);
   ~HXL3_v_node() override;
 
   std::unique_ptr<HXL3_dimension_data> data_;
@@ -124,5 +130,7 @@ class HXL3_v_node : public HXL3_node {
   HXL3_solve_state status_ = HXL3_solve_state::never_evaluated;
 };
 
+// What the application hears of a constraint that solving left in this state.
+HXL3_d_node_status HXL3_reported_status(HXL3_solve_state state);
 // The graver of two statuses to report.
 HXL3_d_node_status HXL3_graver_status(HXL3_d_node_status present, HXL3_d_node_status offered);

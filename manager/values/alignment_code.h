@@ -136,8 +136,12 @@ class HXL3_alignment_code {
                                       const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const;
 
  private:
-  static constexpr int turned(int end) { return end == 1 ? 2 : end == 2 ? 1 : end; }
+  static constexpr int turned(int end) { return end == 0 ? 0 : end % 2 == 0 ? end - 1 : end + 1; }
   static constexpr int strict_sign(int end) { return end == 1 ? 1 : end == 2 ? -1 : 0; }
+
+  // Common: both ends have the same value, which turns when one of them does.
+  HXL3_alignment_code transferred(bool is_common, const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                  const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const;
 
   int end1_ = 0;
   int end2_ = 0;

@@ -1,7 +1,5 @@
 #include "application/application.h"
 
-#include <algorithm>
-#include <numbers>
 #include <utility>
 
 #include "application/check.h"

@@ -265,19 +265,12 @@ void HXL3_erased_node(HXL3_node_type type, void*, void* pointer) {
     object.is_erased = true;
   };
   switch (type) {
-    case HXL3_G_NODE:
-      return forget(geometry_at(pointer));
-    case HXL3_R_NODE:
-      dimension_at(pointer).r_node = nullptr;
-      [[fallthrough]];
+    case HXL3_G_NODE: return forget(geometry_at(pointer));
+    case HXL3_R_NODE: dimension_at(pointer).r_node = nullptr; [[fallthrough]];
     case HXL3_D_NODE:
-    case HXL3_MINIMUM_D_NODE:
-      return forget(dimension_at(pointer));
-    case HXL3_E_NODE:
-      return forget(equation_at(pointer));
-    case HXL3_V_NODE:
-      return forget(variable_at(pointer));
-    case HXL3_P_NODE:
-      return forget(*static_cast<parameter*>(pointer));
+    case HXL3_MINIMUM_D_NODE: return forget(dimension_at(pointer));
+    case HXL3_E_NODE: return forget(equation_at(pointer));
+    case HXL3_V_NODE: return forget(variable_at(pointer));
+    case HXL3_P_NODE: return forget(*static_cast<parameter*>(pointer));
   }
 }

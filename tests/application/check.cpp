@@ -26,10 +26,8 @@ bool has_direction(const geometry& g) {
     case HXL3_SWEEP_SURFACE:
     case HXL3_TORUS:
     case HXL3_CONE:
-    case HXL3_ELLIPSE:
-      return true;
-    default:
-      return false;
+    case HXL3_ELLIPSE: return true;
+    default: return false;
   }
 }
 
@@ -161,24 +159,20 @@ bool holds(const dimension& d) {
     return d.driven_by != nullptr || is_near(value, std::abs(d.value));
   };
   switch (d.type) {
-    case HXL3_RADIUS:
-      return asked(d.first.on->radius);
+    case HXL3_RADIUS: return asked(d.first.on->radius);
     case HXL3_EQUAL_PARAMETER: {
       const dimension_end& a = d.parameters[0]->of->end(d.parameters[0]->on);
       const dimension_end& b = d.parameters[1]->of->end(d.parameters[1]->on);
       return is_near(a.u, b.u) && is_near(a.v, b.v);
     }
-    case HXL3_DEPENDENCE:
-      return true;
-    default:
-      break;
+    case HXL3_DEPENDENCE: return true;
+    default: break;
   }
 
   const geometry& a = *d.first.on;
   const geometry& b = *d.second.on;
   switch (d.type) {
-    case HXL3_DISTANCE:
-      return stand_apart(a, b) && is_aligned(d) && asked(measured(d));
+    case HXL3_DISTANCE: return stand_apart(a, b) && is_aligned(d) && asked(measured(d));
     case HXL3_ANGLE:
       // Without a hinge it is the angle between two directions, which has no sense of turning.
       return d.driven_by != nullptr ||
@@ -186,25 +180,19 @@ bool holds(const dimension& d) {
                  (d.hinge != nullptr ? d.value : std::abs(std::remainder(d.value, 2 * std::numbers::pi))) -
                      angle_of(d),
                  2 * std::numbers::pi)) < angle_tolerance;
-    case HXL3_CONCENTRIC:
-      return are_concentric(a, b) && is_aligned(d);
-    case HXL3_PARALLEL:
-      return are_parallel(a, b) && is_aligned(d);
-    case HXL3_PERPENDICULAR:
-      return are_perpendicular(a, b);
-    case HXL3_COINCIDENT:
-      return coincide(a, b) && is_aligned(d);
+    case HXL3_CONCENTRIC: return are_concentric(a, b) && is_aligned(d);
+    case HXL3_PARALLEL: return are_parallel(a, b) && is_aligned(d);
+    case HXL3_PERPENDICULAR: return are_perpendicular(a, b);
+    case HXL3_COINCIDENT: return coincide(a, b) && is_aligned(d);
     case HXL3_TANGENT:
       return stand_apart(a, b) &&
              std::ranges::any_of(possible_values(d), [](double gap) { return is_near(gap, 0); });
-    case HXL3_EQUAL_RADIUS:
-      return is_near(a.radius, b.radius);
+    case HXL3_EQUAL_RADIUS: return is_near(a.radius, b.radius);
     case HXL3_SYMMETRIC: {
       const geometry image = mirrored(a, *d.mirror);
       return lies_on(image, b) && lies_on(b, image);
     }
-    default:
-      return true;
+    default: return true;
   }
 }
 

@@ -106,22 +106,15 @@ bool is_abrupt(const std::function<double(double)>& f, double t, const interval&
 
 shape shape_of(const geometry& of, bool to_centre) {
   switch (of.type) {
-    case HXL3_POINT:
-      return point_shape(of.at);
-    case HXL3_LINE:
-      return line_shape(of.at, of.along);
-    case HXL3_PLANE:
-      return {.core = {element::a_plane, of.at, of.along}};
-    case HXL3_CIRCLE:
-      return to_centre ? line_shape(of.at, of.along) : circle_shape(of);
+    case HXL3_POINT: return point_shape(of.at);
+    case HXL3_LINE: return line_shape(of.at, of.along);
+    case HXL3_PLANE: return {.core = {element::a_plane, of.at, of.along}};
+    case HXL3_CIRCLE: return to_centre ? line_shape(of.at, of.along) : circle_shape(of);
     case HXL3_CYLINDER:
       return {.core = {element::a_line, of.at, of.along}, .radius = to_centre ? 0 : of.radius};
-    case HXL3_SPHERE:
-      return {.core = {element::a_point, of.at, {}}, .radius = to_centre ? 0 : of.radius};
-    case HXL3_ELLIPSE:
-      return ellipse_shape(of.at, of.along, of.major, of.radius, of.minor_radius);
-    case HXL3_CONE:
-      return cone_shape(of);
+    case HXL3_SPHERE: return {.core = {element::a_point, of.at, {}}, .radius = to_centre ? 0 : of.radius};
+    case HXL3_ELLIPSE: return ellipse_shape(of.at, of.along, of.major, of.radius, of.minor_radius);
+    case HXL3_CONE: return cone_shape(of);
     case HXL3_TORUS: {
       shape tube = circle_shape(of);
       tube.radius = of.minor_radius;
@@ -136,8 +129,7 @@ shape shape_of(const geometry& of, bool to_centre) {
         return family(of.v, [&of, u](double v) { return point_shape(of.evaluate(u, v).point); });
       });
     case HXL3_SPLINE_CURVE:
-    case HXL3_SET:
-      break;
+    case HXL3_SET: break;
   }
   return {};
 }

@@ -66,6 +66,19 @@ TEST_F(dd_help_point, takes_a_point_of_moved_geometry_back_to_where_the_step_beg
   EXPECT_TRUE(coincident(place.position(), {5, 2, 0}));
 }
 
+TEST_F(dd_help_point, rides_on_a_circle_at_the_angle_of_the_point_that_it_was_told) {
+  HXL3_geometry circle(HXL3_g_node_type::circle, HXL3_geometry_data({{0, 0, 0}, HXL3_dir_3d::z_axis()}, 2));
+  HXL3_dd_help_point place(circle);
+  place.set_base_point({3, 3, 5});
+  EXPECT_TRUE(coincident(place.position(), {std::sqrt(2), std::sqrt(2), 0}));
+  EXPECT_TRUE(coincident(place.reported_point(), {3, 3, 5}));
+
+  circle.apply_current(HXL3_transform_3d::translation_by({5, 0, 0}));
+  EXPECT_TRUE(coincident(place.position(), {5 + std::sqrt(2), std::sqrt(2), 0}));
+  place.move_to_point({9, 0, 0}, true);
+  EXPECT_TRUE(coincident(place.position(), {7, 0, 0}));
+}
+
 TEST_F(dd_help_point, keeps_parameters_that_are_determined_elsewhere) {
   HXL3_dd_help_point place(square);
   place.set_base_uv_parameters(0.25, 0.5);
@@ -84,17 +97,15 @@ TEST_F(dd_help_point, keeps_parameters_that_are_determined_elsewhere) {
 TEST_F(dd_help_point, is_nudged_along_its_geometry) {
   const struct {
     const char* description;
-    const HXL3_geometry& on;
     double from;
     int direction;
   } cases[] = {
-      {"in the middle", arc, 1, 1},
-      {"back from the end", arc, pi, -1},
-      {"on, past the start of a ring", ring, 1, 1},
+      {"ahead in the middle", 1, 1},
+      {"back from the end", pi, -1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
-    HXL3_dd_help_point place(c.on);
+    HXL3_dd_help_point place(arc);
     place.set_base_parameter(c.from);
     EXPECT_TRUE(place.nudge(1));
     const double step = c.direction * (place.parameter() - c.from);

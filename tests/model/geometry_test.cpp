@@ -7,7 +7,6 @@
 #include "application/application.h"
 #include "foundation/bounding_box.h"
 #include "model/copy_geometry.h"
-#include "model/geometry_kinds.h"
 #include "model/help_point.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
@@ -40,8 +39,6 @@ class geometry : public testing::Test, protected current_system {
   }
 };
 
-HXL3_vec_3d to_vec_3d(const vec& v) { return {v.x, v.y, v.z}; }
-
 // --- The source and what solving changes ---
 
 TEST_F(geometry, hands_its_motion_to_the_application_and_takes_it_back) {
@@ -54,18 +51,18 @@ TEST_F(geometry, hands_its_motion_to_the_application_and_takes_it_back) {
   g.move_radius_to(4);
   EXPECT_TRUE(coincident(g.position(), {1, 2, 8}));
   EXPECT_EQ(g.radius(), 4);
-  EXPECT_EQ(ball->at, vec(1, 2, 3));
+  EXPECT_EQ(ball->at, (vec{1, 2, 3}));
 
   g.output_to_application();
   g.commit();
-  EXPECT_EQ(ball->at, vec(1, 2, 8));
+  EXPECT_EQ(ball->at, (vec{1, 2, 8}));
   EXPECT_EQ(ball->radius, 4);
 
   g.update_cache();
   g.merge();
   EXPECT_TRUE(coincident(g.position(), {1, 2, 3}));
   g.output_to_application();
-  EXPECT_EQ(ball->at, vec(1, 2, 3));
+  EXPECT_EQ(ball->at, (vec{1, 2, 3}));
   EXPECT_EQ(ball->radius, 2);
 }
 
@@ -111,7 +108,7 @@ TEST_F(geometry, answers_where_the_application_has_it) {
     EXPECT_EQ(g.n_dof(), c.n_dof);
     EXPECT_TRUE(coincident(g.position(), {1, 2, 3}));
     const bool has_direction = c.declared != kind::point && c.declared != kind::sphere;
-    EXPECT_TRUE(equal(g.direction(), has_direction ? unit({1, 1, 0}) : HXL3_dir_3d::z_axis()));
+    EXPECT_TRUE(equal(g.direction(), has_direction ? unit(HXL3_vec_3d{1, 1, 0}) : HXL3_dir_3d::z_axis()));
   }
 
   const HXL3_tor_3d torus(read(cases[6].object));
@@ -136,9 +133,11 @@ TEST_F(geometry, knows_the_class_of_its_direction) {
 TEST_F(geometry, a_place_on_a_circle_moves_with_it) {
   auto* ring = app.circle({0, 0, 0}, {1, 2, 3}, 2);
   HXL3_geometry g = read(ring);
+  g.enable_undo();
   const HXL3_vec_3d place = g.evaluate(0.5).point;
   // The turn has a part about the circle's own axis, which the application can't tell us of.
-  const HXL3_transform_3d motion = HXL3_transform_3d::rotation_about({1, 0, 0}, unit({1, 1, 1}), 0.6, 0.8);
+  const HXL3_transform_3d motion =
+      HXL3_transform_3d::rotation_about({1, 0, 0}, unit(HXL3_vec_3d{1, 1, 1}), 0.6, 0.8);
 
   g.set_undo_change();
   g.apply_current(motion);
@@ -193,7 +192,7 @@ TEST_F(geometry, mirror_images_are_where_they_were_made) {
   const auto frozen = g.make_frozen_copy();
   g.apply_current(HXL3_transform_3d::translation_by(up));
   EXPECT_TRUE(coincident(image->position(), {1, 0, 2}));
-  EXPECT_TRUE(equal(image->direction(), unit({1, 0, -1})));
+  EXPECT_TRUE(equal(image->direction(), unit(HXL3_vec_3d{1, 0, -1})));
   EXPECT_EQ(image->radius(), 2);
   EXPECT_TRUE(coincident(frozen->position(), {1, 0, 0}));
   EXPECT_EQ(read(app.torus({0, 0, 0}, {0, 0, 1}, 3, 1)).make_mirror_image(mirror)->solving_kind(),

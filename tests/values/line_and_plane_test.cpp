@@ -160,6 +160,27 @@ TEST_F(line_and_plane, know_the_geometry_that_lies_in_them) {
   }
 }
 
+TEST_F(line_and_plane, stand_for_the_centre_of_round_geometry) {
+  const struct {
+    kind declared, centre;
+  } cases[] = {
+      {kind::point, kind::point},
+      {kind::line, kind::line},
+      {kind::circle, kind::line},
+      {kind::ellipse, kind::parametric_curve},
+      {kind::plane, kind::plane},
+      {kind::cylinder, kind::line},
+      {kind::sphere, kind::point},
+      {kind::torus, kind::parametric_surface},
+      {kind::cone, kind::parametric_surface},
+  };
+  for (const auto& c : cases) {
+    const HXL3_geometry source = geometry(c.declared, {1, 2, 3});
+    EXPECT_EQ(HXL3_new_geo_3d(source).g_type(), c.declared);
+    EXPECT_EQ(HXL3_new_geo_3d(source, true).g_type(), c.centre);
+  }
+}
+
 TEST_F(line_and_plane, tell_mirror_images) {
   const HXL3_pla_3d mirror = plane({0, 0, 0}, {0, 0, 1});
   const struct {

@@ -1,5 +1,5 @@
-// A test that enters a stand-in hasn't passed: it counts as skipped until the function is built. A failure stays
-// a failure.
+// A test that enters a stand-in hasn't passed: it counts as skipped until the function is built. One that
+// fails has failed.
 
 #include <gtest/gtest.h>
 
@@ -8,13 +8,21 @@
 namespace {
 
 class report : public testing::EmptyTestEventListener {
+ public:
+  report() {
+    refuse_stand_in = [](const char* name) {
+      throw testing::AssertionException({testing::TestPartResult::kSkip, nullptr, 0, name});  // ends the test
+    };
+  }
+
+ private:
   void OnTestStart(const testing::TestInfo&) override { entered_stand_ins().clear(); }
 
   void OnTestEnd(const testing::TestInfo& test) override {
     const stand_in_names& names = entered_stand_ins();
     if (names.empty()) return;
-    GTEST_SKIP() << test.test_suite_name() << "." << test.name() << " went through " << names.size()
-                 << " unbuilt functions, " << *names.begin() << " among them";
+    GTEST_SKIP() << test.test_suite_name() << "." << test.name() << " waits for " << *names.begin()
+                 << (names.size() > 1 ? " and others" : "");
   }
 };
 

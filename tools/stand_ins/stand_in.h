@@ -23,8 +23,11 @@ inline void enter_stand_in(const char* name) {
   std::fflush(stdout);
 }
 
+// Leaves a constructor that can't answer by doing nothing.
+inline void (*refuse_stand_in)(const char* name) = std::__throw_logic_error;
+
 template <class T>
-T zero() {
+T answer_zero() {
   using value = std::remove_reference_t<T>;
   if constexpr (std::is_void_v<T>) {
     return;

@@ -1,0 +1,171 @@
+#include "decompose/set_g_node.h"
+
+#include <ranges>
+#include <vector>
+
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "model/internal_geometry.h"
+#include "model/locus.h"
+#include "nodes/caller_arrays.h"
+#include "nodes/minimum_d_node.h"
+
+// --- Life ---
+
+HXL3_set_g_node::HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& list)
+    : HXL3_g_node(application_pointer, &list, HXL3_g_node_type::set) {}
+
+HXL3_set_g_node::HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list& list)
+    : HXL3_g_node(std::move(made_up), &list) {}
+
+void HXL3_set_g_node::destroy() {
+  while (const HXL3_si_node* entry = member_list.first()) remove_member(entry->member);
+  dimension_list.destroy_nodes();
+  direction_list.destroy_nodes();
+  HXL3_g_node::destroy();
+}
+
+// --- Members ---
+
+bool HXL3_set_g_node::add_member(HXL3_g_node& node) {
+  if (node.set_entry) {
+    HXL3_set_g_node& holding = node.set_entry->holding_set();
+    if (&holding == this) return false;
+    holding.remove_member(node);
+  }
+  new HXL3_si_node(*this, node);
+  node.set_component_number(component_number());
+  for (HXL3_h_node& half : node.minimum_h_nodes) {
+    auto& dimension = static_cast<HXL3_minimum_d_node&>(half.d_node());
+    if (dimension.joins_two_sets()) add_member_dimension(dimension);
+  }
+  return true;
+}
+
+bool HXL3_set_g_node::remove_member(HXL3_g_node& node) {
+  if (!node.set_entry || &node.set_entry->holding_set() != this) return false;
+  for (HXL3_h_node& half : node.minimum_h_nodes)
+    remove_member_dimension(static_cast<HXL3_minimum_d_node&>(half.d_node()));
+  node.set_entry->destroy();
+  return true;
+}
+
+void HXL3_set_g_node::add_member_dimension(HXL3_minimum_d_node& dimension) {
+  new HXL3_smd_node(dimension_list, dimension);
+}
+
+void HXL3_set_g_node::remove_member_dimension(HXL3_minimum_d_node& dimension) {
+  for (HXL3_smd_node& entry : dimension_list)
+    if (&entry.dimension == &dimension) return entry.destroy();
+}
+
+int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointers) {
+  HXL3_caller_arrays<HXL3_g_node> found(room, nodes, pointers);
+  for (const HXL3_g_node_list* list : HXL3_current_hxl3_globals().driver->node_lists.g_node_lists())
+    for (HXL3_basic_g_node& node : *list) {
+      HXL3_g_node* member = node.as_g_node();
+      if (member && !member->is_auxiliary() && member->home_set() == this) found.add(*member);
+    }
+  return found.count();
+}
+
+// --- An evaluation ---
+
+namespace {
+
+// Only these members say where the set can be: the others follow it.
+bool is_active(const HXL3_g_node& member, bool is_set_free) {
+  return member.is_dragged() || (is_set_free && member.level() == HXL3_level::fixed) || member.h_count > 0 ||
+         !member.attached_copies.is_empty();
+}
+
+}  // namespace
+
+void HXL3_set_g_node::reset() {
+  outer_set = nullptr;
+  const bool is_free = !level_not_0(), is_fixed = level() == HXL3_level::fixed;
+  std::vector<HXL3_si_node*> entries, active;
+  HXL3_locus motions;
+  for (HXL3_si_node& entry : member_list) {
+    entries.push_back(&entry);
+    entry.loose = false;
+    if (!is_fixed && motions.kind() != HXL3_locus_kind::set && entry.member.level() == HXL3_level::fixed)
+      motions.reduce(*entry.member.geometry);
+    if (is_active(entry.member, is_free)) active.push_back(&entry);
+  }
+  if (motions.kind() == HXL3_locus_kind::set) HXL3_current_hxl3_globals().driver->work_stack.append(this);
+
+  // The live entries stand first, in the order that they had.
+  for (HXL3_si_node* entry : entries) entry->retire();
+  for (HXL3_si_node* entry : active | std::views::reverse) entry->activate();
+
+  HXL3_g_node::reset();
+  perturb_flag = true;
+  subsets_made = false;
+}
+
+// Like any geometry, by the two placements that an evaluation leaves.
+void HXL3_set_g_node::settle_definition() {
+  const auto motion_in = [this](int phase) {
+    const HXL3_phase_scope copy(phase);
+    return geometry->current_transform();
+  };
+  const HXL3_transform_3d difference = motion_in(2) * motion_in(1).inverse();
+  solve_state = difference.is_identity() ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
+  under_status.current = difference.rotation_is_identity() ? HXL3_G_UNKNOWN : HXL3_G_WELL_DEFINED;
+}
+
+void HXL3_set_g_node::collect_member_changes() {
+  if (!is_defined() || level() == HXL3_level::fixed) return;
+  solve_state = HXL3_solve_state::well_defined;
+  under_status.current = HXL3_G_UNKNOWN;
+  for (const HXL3_si_node& entry : (outer_set ? outer_set : this)->member_list) {
+    const HXL3_g_node& member = entry.member;
+    if (member.is_auxiliary() || member.home_set() != this) continue;
+    if (member.solve_state == HXL3_solve_state::under_defined) solve_state = member.solve_state;
+    if (member.under_status.current != HXL3_G_UNKNOWN) under_status.current = HXL3_G_WELL_DEFINED;
+  }
+}
+
+void HXL3_set_g_node::enable_undo() {
+  HXL3_g_node::enable_undo();
+  for (HXL3_si_node& entry : member_list) entry.member.enable_undo();
+}
+
+void HXL3_set_g_node::erase_auxiliary() { is_auxiliary() ? destroy() : direction_list.destroy_nodes(); }
+
+bool HXL3_set_g_node::is_known(bool strict) const {
+  for (const HXL3_si_node& entry : member_list) {
+    if (!entry.is_live()) break;
+    const HXL3_g_node& member = entry.member;
+    if (!entry.loose && !member.is_solved_state() && member.HXL3_g_node::is_known(strict)) return true;
+  }
+  return false;
+}
+
+void HXL3_set_g_node::after_fix_change() {
+  HXL3_g_node::after_fix_change();
+  for (HXL3_si_node& entry : member_list) entry.member.after_fix_change();
+}
+
+int HXL3_set_g_node::component_number() const {
+  return outer_set ? outer_set->component_number() : HXL3_g_node::component_number();
+}
+
+// --- Moving ---
+
+void HXL3_set_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change,
+                                   bool own_members_only, bool skip_geometry) {
+  HXL3_g_node::apply_motion(motion, radius_change, own_members_only, skip_geometry);
+  if (skip_geometry) return;
+  for (HXL3_si_node& entry : member_list) {
+    if (own_members_only && !entry.is_live()) break;
+    if (!own_members_only || !entry.loose)
+      entry.member.apply_motion(motion, radius_change, own_members_only, skip_geometry);
+  }
+}
+
+bool HXL3_set_g_node::member_transform(HXL3_g_node&, HXL3_transform_3d& motion) {
+  motion = geometry->current_transform();
+  return true;
+}

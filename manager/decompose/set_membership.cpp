@@ -1,0 +1,85 @@
+#include <algorithm>
+
+#include "decompose/find_in_set.h"
+#include "decompose/set_g_node.h"
+#include "drag/drag_node.h"
+#include "nodes/d_node.h"
+#include "nodes/relation_classes.h"
+
+// What a geometry node knows of the rigid set that holds it, and of the drag node that gathers it.
+
+HXL3_si_node::HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member_node)
+    : HXL3_ap_node(set.member_list), member(member_node), home_set(set.as_super_set() ? nullptr : &set) {
+  member.set_entry = this;
+}
+
+void HXL3_si_node::destroy() {
+  member.set_entry = nullptr;
+  HXL3_ap_node::destroy();
+}
+
+void HXL3_si_node::move_to_set(HXL3_set_g_node& set) { move_to(set.member_list); }
+
+void HXL3_si_node::return_home() {
+  if (!home_set) return;
+  move_to_set(*home_set);
+  home_set->outer_set = nullptr;
+  loose = false;
+}
+
+HXL3_set_g_node* HXL3_g_node::home_set() const { return set_entry ? &set_entry->owner_set() : nullptr; }
+
+// The geometry that a set made up for itself has no entry, but is in the set's own relation classes.
+HXL3_set_g_node* HXL3_g_node::rigid_set() const {
+  if (set_entry) return &set_entry->holding_set();
+  return local_links.identity ? local_links.identity->class_owner().registry().owner_set() : nullptr;
+}
+
+bool HXL3_g_node::is_in_rigid_set() const { return set_entry ? !set_entry->loose : rigid_set() != nullptr; }
+
+HXL3_g_node* HXL3_g_node::set_or_self() { return is_in_rigid_set() ? rigid_set() : this; }
+
+bool HXL3_g_node::same_rigid_set(const HXL3_g_node& other) const {
+  const HXL3_set_g_node* set = rigid_set();
+  return set && set == other.rigid_set();
+}
+
+HXL3_level HXL3_g_node::level() const {
+  const HXL3_set_g_node* set = is_in_rigid_set() ? home_set() : nullptr;
+  return set ? std::max(raw_level, set->level()) : raw_level;
+}
+
+int HXL3_g_node::component_number() const {
+  return is_in_rigid_set() ? rigid_set()->component_number() : component_number_;
+}
+
+bool HXL3_g_node::is_set_representative() const {
+  return local_links.identity && list() == &rigid_set()->direction_list;
+}
+
+bool HXL3_g_node::set_record_active() const { return set_entry && set_entry->is_live(); }
+bool HXL3_g_node::set_record_idle() const { return set_entry && !set_entry->is_live(); }
+bool HXL3_g_node::constrained_or_active() const {
+  return is_in_rigid_set() ? set_record_active() : !h_nodes.is_empty();
+}
+
+bool HXL3_g_node::owning_set_pointer(HXL3_g_node*& set, void*& pointer) const {
+  HXL3_set_g_node* home = home_set();
+  if (!home || home->is_auxiliary()) return false;
+  set = home;
+  pointer = home->application_pointer();
+  return true;
+}
+
+HXL3_drag_node* HXL3_g_node::drag_node() const { return di_entry ? &di_entry->drag_node() : nullptr; }
+
+HXL3_drag_node* HXL3_g_node::undecided_drag_node() const {
+  HXL3_drag_node* node = drag_node();
+  return node && !node->is_solved_state() ? node : nullptr;
+}
+
+HXL3_g_node* HXL3_h_node::end_in_set(HXL3_set_g_node& set) const {
+  if (rigid_set() == &set) return owner();
+  return d_node().is_purely_angular() ? HXL3_find_parallel_in_set(*owner(), set, nullptr)
+                                      : HXL3_find_identical_in_set(*owner(), set, nullptr);
+}

@@ -1,0 +1,129 @@
+#include <numbers>
+
+#include "driver/accepted_dimensions.h"
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "foundation/parameter.h"
+#include "foundation/undoable.h"
+#include "interface/frustum.h"
+#include "model/dimension_value.h"
+#include "model/measure.h"
+#include "nodes/d_node.h"
+
+// Whether a dimension could be added. An evaluation leaves two placements of the geometry, that differ where
+// it is free. When what the dimension measures differs too, its value can still be chosen.
+
+namespace {
+
+// Between the ends for as long as it is looked at; the application doesn't hear that it ends.
+class proposed_dimension : public HXL3_d_node {
+ public:
+  using HXL3_d_node::HXL3_d_node;
+  bool is_internal() const override { return true; }
+};
+
+// Phase 2 shows the geometry in its other placement, seen from where the application has it now.
+class other_placement {
+ public:
+  explicit other_placement(HXL3_geometry& geometry) : geometry_(geometry) {
+    HXL3_transform_3d present;
+    {
+      const HXL3_phase_scope first_copy(1);
+      present = geometry.current_transform();
+    }
+    const HXL3_phase_scope second_copy(2);
+    placement_ = geometry.current_transform();
+    geometry.set_transform(placement_ * present.inverse());
+  }
+  ~other_placement() {
+    const HXL3_phase_scope second_copy(2);
+    geometry_.set_transform(placement_);
+  }
+  other_placement(const other_placement&) = delete;
+  other_placement& operator=(const other_placement&) = delete;
+
+ private:
+  HXL3_geometry& geometry_;
+  HXL3_transform_3d placement_;
+};
+
+// A value in both placements.
+struct comparison {
+  double present = 0.0;
+  double other = 0.0;
+
+  explicit comparison(auto measure) {
+    {
+      const HXL3_phase_scope as_given(0);
+      measure(present);
+    }
+    const HXL3_phase_scope second_copy(2);
+    measure(other);
+  }
+  bool differs_by(double tolerance) const { return std::abs(present - other) > tolerance; }
+};
+
+// The angle of two directions that the dimension makes parallel or perpendicular, as a distance from that.
+comparison deviation_from(double right_angle, const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return comparison([&](double& deviation) {
+    HXL3_angle_between(g1, g2, deviation);
+    const double period = std::numbers::pi, tolerance = HXL3_current_g3_globals().angular_resolution;
+    deviation = period - HXL3_wrap_periodic(deviation - right_angle, 0.0, period, tolerance);
+  });
+}
+
+HXL3_check_result compare_placements(const HXL3_d_node& proposed) {
+  HXL3_geometry &g1 = *proposed.g_node_1()->geometry, &g2 = *proposed.g_node_2()->geometry;
+  const other_placement placement1(g1), placement2(g2);
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const int freedoms = HXL3_dimension_n_dof(*proposed.dimension_data(), g1, g2);
+  const auto judge = [](bool can_be_chosen, int removed) {
+    if (!can_be_chosen) return HXL3_CHECK_NOT_POSSIBLE;
+    return removed < 2 ? HXL3_CHECK_POSSIBLE : HXL3_CHECK_UNKNOWN;
+  };
+
+  // While the directions aren't as the dimension makes them, it has no value: it is judged by the directions.
+  const auto is_off = [&](const comparison& deviation) {
+    return deviation.present >= settings.angular_resolution || deviation.other >= settings.angular_resolution;
+  };
+  if (proposed.implies_parallel()) {
+    const comparison deviation = deviation_from(0.0, g1, g2);
+    if (is_off(deviation)) return judge(deviation.differs_by(settings.angular_resolution), freedoms + 2);
+  }
+  if (proposed.implies_perpendicular()) {
+    const comparison deviation = deviation_from(std::numbers::pi / 2, g1, g2);
+    if (is_off(deviation)) return judge(deviation.differs_by(settings.angular_resolution), freedoms + 1);
+  }
+  const comparison value([&](double& measured) { proposed.measure(measured); });
+  return judge(
+      value.differs_by(proposed.is_angle_like() ? settings.angular_resolution : settings.linear_resolution),
+      freedoms);
+}
+
+}  // namespace
+
+HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
+  const HXL3_current_system_scope current(this);
+  if (!is_mine(g1) || !is_mine(g2)) return HXL3_CHECK_UNKNOWN;
+  const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
+  g1->update_dependants();
+  g2->update_dependants();
+  if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type)) return HXL3_CHECK_NOT_POSSIBLE;
+
+  const std::int32_t known_type = type;
+  auto& proposed =
+      *new proposed_dimension(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, &known_type);
+  proposed.update_from_application(nullptr);
+  const auto judge = [&] {
+    if (proposed.is_between_fixed_or_set()) return HXL3_CHECK_NOT_POSSIBLE;
+    if (state != HXL3_driver_state::computed || !g1->is_defined() || !g2->is_defined())
+      return HXL3_CHECK_NOT_EVALUATED;
+    if (!g1->defined_before || !g2->defined_before) return HXL3_CHECK_UNKNOWN;
+    const bool are_determined = g1->solve_state == HXL3_solve_state::well_defined &&
+                                g2->solve_state == HXL3_solve_state::well_defined;
+    return are_determined ? HXL3_CHECK_NOT_POSSIBLE : compare_placements(proposed);
+  };
+  const HXL3_check_result result = judge();
+  proposed.destroy();
+  return result;
+}

@@ -1,0 +1,272 @@
+#include <algorithm>
+#include <vector>
+
+#include "decompose/set_g_node.h"
+#include "drag/drag_data.h"
+#include "driver/dimension_system.h"
+#include "driver/each_node.h"
+#include "driver/idimension_system.h"
+#include "foundation/cycle_factor.h"
+#include "foundation/undoable.h"
+#include "nodes/minimum_d_node.h"
+#include "nodes/p_node.h"
+#include "nodes/spline_g_node.h"
+
+// The last stage of an evaluation. All nodes are placed twice: first from a start that is a little off, in
+// the second copy of every undoable value, then from where they are. What ends up in the same place is well
+// defined.
+
+namespace {
+
+HXL3_set_g_node* as_set(HXL3_basic_g_node& node) { return node.as_set_g_node(); }
+auto sets_of(const HXL3_g_node_list& list) { return HXL3_views(list, as_set); }
+
+}  // namespace
+
+void HXL3_idimension_system::compute(bool full) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::compute");
+  HXL3_set_phase(1);
+  for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.mark_unsolved();
+
+  const bool is_full = full || prepare_kind == HXL3_prepare_kind::full;
+  if (is_full) {
+    HXL3_set_phase(2);
+    start_pass(false);
+    perturb();
+    settle(true);
+    HXL3_set_phase(1);
+    start_pass(true);
+  }
+  settle(false);
+  apply_soft_references();
+  if (is_full) settle_definitions(true);
+  output_results(is_full);
+  state = HXL3_driver_state::computed;
+}
+
+// --- A pass ---
+
+void HXL3_idimension_system::hold_determined_sets() {
+  for (HXL3_set_g_node* set : work_stack)
+    if (set->raw_level <= HXL3_level::dragged) set->toggle_fixed();
+}
+
+void HXL3_idimension_system::start_pass(bool again) {
+  statistics_.reset_per_evaluation();
+  hold_determined_sets();
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.start_step(); });
+  if (again)
+    for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.promote_final_state();
+  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { node.start_step(); });
+  follow_originals();
+}
+
+// Copies of set members go where their originals are, and geometry that the manager derived from others is
+// measured again, the oldest first. A move keeps what it was asked to move where it is.
+void HXL3_idimension_system::follow_originals() {
+  for (HXL3_set_g_node& set : sets_of(node_lists.resolved_g_nodes)) set.realign_copies();
+  for (HXL3_set_g_node& set : sets_of(node_lists.unresolved_g_nodes)) set.realign_copies();
+  if (prepare_kind == HXL3_prepare_kind::move) return;
+
+  std::vector<HXL3_g_node*> derived;
+  HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
+    HXL3_g_node* g = node.as_any_g_node();
+    if (g && g->geometry->internal_geometry()) derived.push_back(g);
+  });
+  std::ranges::sort(derived, {}, &HXL3_g_node::number);
+  const HXL3_phase_scope unmoved(0);
+  for (HXL3_g_node* g : derived) g->geometry->refresh_internal_geometry();
+}
+
+// Moves everything that is free a little off, each by another amount.
+void HXL3_idimension_system::perturb() {
+  std::vector<HXL3_basic_g_node*> nodes, super_sets;
+  const auto collect = [&](HXL3_basic_g_node& node) {
+    (node.as_super_set() ? super_sets : nodes).push_back(&node);
+  };
+  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) collect(node);
+  for (HXL3_set_g_node& set : sets_of(node_lists.unresolved_g_nodes)) collect(set);
+
+  for (HXL3_basic_g_node* node : nodes) node->prepare_perturbation();
+  for (HXL3_basic_g_node* node : super_sets) node->prepare_perturbation();
+  HXL3_cycle_factor factor;
+  for (HXL3_basic_g_node* node : nodes)
+    if (node->perturb(factor)) factor.advance();
+  for (HXL3_basic_g_node* node : super_sets)
+    if (node->perturb(factor)) factor.advance();
+
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    HXL3_dimension_data* data = d.dimension_data();
+    if (!data) continue;
+    for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()})
+      if (data->nudge_help_point_for(*end->geometry, factor.value())) factor.advance();
+  }
+
+  for (HXL3_basic_g_node* node : nodes) {
+    node->clear_walk_value();
+    if (HXL3_set_g_node* set = node->as_set_g_node()) set->set_perturb_flag();
+  }
+  for (HXL3_basic_g_node* node : super_sets) {
+    node->clear_walk_value();
+    node->as_set_g_node()->set_perturb_flag();
+  }
+}
+
+// --- Placing ---
+
+void HXL3_idimension_system::settle(bool perturbed) {
+  if (perturbed) follow_originals();
+  HXL3_set_phase(perturbed ? 2 : 1);
+  const HXL3_g_node_list &resolved = node_lists.resolved_g_nodes, &unresolved = node_lists.unresolved_g_nodes;
+  for (HXL3_basic_g_node& node : resolved) node.hold_dimensions();
+  for (HXL3_basic_g_node& node : resolved) settle_node(node, !perturbed);
+  for (const HXL3_g_node_list* list : {&resolved, &unresolved})
+    for (HXL3_set_g_node& set : sets_of(*list)) {
+      set.apply_transform_to_merged_sets();
+      set.realign_copies();
+    }
+
+  if (perturbed) {
+    for (HXL3_basic_g_node& node : resolved) node.defined_before = node.is_defined();
+    return;
+  }
+  for (const HXL3_g_node_list* list : {&resolved, &unresolved})
+    for (HXL3_basic_g_node& node : *list)
+      if (HXL3_g_node* g = node.as_any_g_node()) g->settle_set_aside_dimensions();
+  node_lists.resolution_tally.rigid_freedoms = HXL3_dof_counter::free_freedoms(resolved, unresolved);
+}
+
+void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node, bool first_pass) {
+  HXL3_placement outcome = HXL3_placement::unchanged;
+  if (node.solve_state != HXL3_solve_state::unsolved) {
+    const bool propagate =
+        mode != HXL3_driver_mode::no_propagation && (!drag_data || drag_data->yields_to_drag(node));
+    outcome = node.compute_position(first_pass, propagate);
+  }
+  if (outcome == HXL3_placement::placed) {
+    node.solve_state = HXL3_solve_state::under_defined;  // until the two passes are compared
+    return;
+  }
+  node.mark_not_changed(first_pass);
+  if (outcome == HXL3_placement::failed) node.settle_failure();
+}
+
+// --- Verdicts ---
+
+namespace {
+
+// The shape of such a curve or surface follows from the other geometry, and so does how well it is defined.
+void settle_dependence(HXL3_g_node& g) {
+  g.solve_state = HXL3_solve_state::well_defined;
+  g.under_status.current = HXL3_G_UNKNOWN;
+  if (g.level() == HXL3_level::fixed) return;
+  for (const HXL3_h_node& half : g.h_nodes) {
+    const HXL3_d_node& d = half.d_node();
+    if (d.is_dependence() && d.g_node_1() == &g &&
+        d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::under_defined)
+      g.solve_state = HXL3_solve_state::under_defined;
+  }
+}
+
+}  // namespace
+
+void HXL3_idimension_system::settle_definitions(bool is_full) {
+  // A constraint that no stage has taken up leaves its ends in doubt.
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (d.between_known || d.status() != HXL3_solve_state::unsolved) continue;
+    d.g_node_1()->solve_state = HXL3_solve_state::unsolved;
+    d.g_node_2()->solve_state = HXL3_solve_state::unsolved;
+  }
+
+  std::vector<HXL3_basic_g_node*> nodes;
+  for (const HXL3_g_node_list* list : {&node_lists.unresolved_g_nodes, &node_lists.resolved_g_nodes})
+    for (HXL3_basic_g_node& node : *list) nodes.push_back(&node);
+  for (HXL3_basic_g_node* node : nodes)
+    if (node->is_defined()) node->settle_definition();
+  for (HXL3_basic_g_node* node : nodes)
+    if (HXL3_g_node* g = node->as_g_node(); g && g->is_defined() && g->is_first_of_dependence())
+      settle_dependence(*g);
+  if (!is_full) return;
+
+  for (HXL3_basic_g_node* node : nodes) {
+    if (HXL3_g_node* g = node->as_any_g_node())
+      for (HXL3_p_node& parameter : g->p_nodes) parameter.check_under_defined();
+    if (HXL3_set_g_node* set = node->as_set_g_node()) {
+      set->refine_mate_states();
+      set->collect_member_changes();
+    }
+  }
+}
+
+void HXL3_idimension_system::derive_statuses(bool is_full) {
+  const auto each_placed = [this](auto step) {
+    for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) step(node);
+    for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) step(node);
+  };
+  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.set_reported_status(v.reported_status_of()); });
+  each_placed([](HXL3_basic_g_node& node) { node.status.current = node.status_from_state(); });
+
+  // What the manager made for itself speaks for what it was made from.
+  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.merge_reported_status(v.reported.current); });
+  each_placed([](HXL3_basic_g_node& node) { node.offer_status(node.status_from_state()); });
+
+  const bool is_step = prepare_kind == HXL3_prepare_kind::new_drag ||
+                       prepare_kind == HXL3_prepare_kind::continued_drag ||
+                       (prepare_kind == HXL3_prepare_kind::incremental && !is_full);
+  each_placed([is_step](HXL3_basic_g_node& node) {
+    if (HXL3_set_g_node* set = node.as_set_g_node()) set->update_status(is_step);
+    if (HXL3_g_node* g = node.as_any_g_node()) g->update_p_node_statuses();
+  });
+}
+
+// --- Results ---
+
+namespace {
+
+// Copies of a geometry end up where the geometry does.
+void follow_basic_node(HXL3_basic_g_node& node) {
+  HXL3_g_node* copy = node.as_any_g_node();
+  const HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
+  if (!copy || !original || copy == original) return;
+  copy->geometry->set_transform(original->geometry->current_transform());
+  if (copy->geometry->has_radius()) copy->geometry->move_radius_to(original->geometry->radius());
+}
+
+}  // namespace
+
+void HXL3_idimension_system::output_results(bool is_full) {
+  derive_statuses(is_full);
+  for (const HXL3_g_node_list* list : {&node_lists.unresolved_g_nodes, &node_lists.resolved_g_nodes})
+    for (HXL3_basic_g_node& node : *list) {
+      follow_basic_node(node);
+      HXL3_spline_g_node* spline = node.as_spline_g_node();
+      if (spline && spline->is_first_of_dependence()) spline->update_from_control_points();
+    }
+
+  // Solved is what holds, whatever the stages have said.
+  const auto check = [this](HXL3_v_node& v, bool is_met) {
+    if (is_met || v.is_internal() || v.reported.current != HXL3_D_SOLVED) return;
+    const bool is_coarse = op_status_option == HXL3_OP_STATUS_240;
+    v.reported.current = is_coarse ? HXL3_D_NOT_CONSISTENT : HXL3_D_NOT_CONSISTENT_UNKNOWN;
+  };
+  for (HXL3_d_node& d : node_lists.d_nodes) check(d, d.is_met());
+  for (HXL3_r_node& r : node_lists.r_nodes) check(r, r.is_met());
+  for (HXL3_e_node& e : node_lists.e_nodes) check(e, e.is_satisfied());
+
+  for (HXL3_d_node& d : node_lists.d_nodes) d.move_help_points();
+  HXL3_set_phase(1);
+  output_statuses(was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
+}
+
+// First where dimensions end, then where geometry is, then what became of each.
+void HXL3_idimension_system::output_statuses(HXL3_undo_mode since) {
+  for (HXL3_d_node& d : node_lists.d_nodes) d.output_help_points();
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.output_to_application(); });
+  HXL3_for_each_g_node(node_lists, [since](HXL3_basic_g_node& node) { node.report_status(since); });
+  HXL3_for_each_v_node(node_lists, [since](HXL3_v_node& v) {
+    if (!v.between_known) v.report_status(since);
+  });
+  HXL3_set_phase(0);
+  if (report_statistics) report_statistics(statistics_);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "nodes/d_node.h"
+#include "nodes/e_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/r_node.h"
+
+template <typename Step>
+void HXL3_for_each_g_node(HXL3_node_lists& lists, Step step) {
+  for (const HXL3_g_node_list* list : lists.g_node_lists())
+    for (HXL3_basic_g_node& node : *list) step(node);
+}
+
+// Dimensions, equations and radii.
+template <typename Step>
+void HXL3_for_each_v_node(const HXL3_node_lists& lists, Step step) {
+  for (HXL3_d_node& d : lists.d_nodes) step(d);
+  for (HXL3_e_node& e : lists.e_nodes) step(e);
+  for (HXL3_r_node& r : lists.r_nodes) step(r);
+}

@@ -1,0 +1,111 @@
+#include <cmath>
+
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "nodes/d_node.h"
+#include "nodes/p_node.h"
+#include "nodes/variable_g_node.h"
+
+// --- Statuses, as the last evaluation left them. The coarsest option may have been chosen since ---
+
+HXL3_g_node_status HXL3_idimension_system::status_g(const HXL3_basic_g_node* node) const {
+  if (!node) return HXL3_G_UNKNOWN;
+  const HXL3_g_node_status status = node->status.current;
+  const bool is_inconsistent = status >= HXL3_G_NOT_CONSISTENT && status <= HXL3_G_NOT_CONSISTENT_UNKNOWN;
+  return is_inconsistent && op_status_option == HXL3_OP_STATUS_240 ? HXL3_G_NOT_CONSISTENT : status;
+}
+
+HXL3_d_node_status HXL3_idimension_system::status_d(const HXL3_v_node* node) const {
+  if (!node) return HXL3_D_UNKNOWN;
+  const HXL3_d_node_status status = node->reported.current;
+  const bool is_inconsistent = status >= HXL3_D_NOT_CONSISTENT && status <= HXL3_D_NOT_CONSISTENT_UNKNOWN;
+  return is_inconsistent && op_status_option == HXL3_OP_STATUS_240 ? HXL3_D_NOT_CONSISTENT : status;
+}
+
+HXL3_g_node_status HXL3_idimension_system::status_p(const HXL3_p_node* p) const {
+  return p ? p->status() : HXL3_G_UNKNOWN;
+}
+
+int HXL3_idimension_system::underdefined_status_g(const HXL3_g_node* g) const {
+  return g ? g->under_status.current : HXL3_G_UNKNOWN;
+}
+
+// --- What has moved ---
+
+int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], double* radius_change) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_phase_scope with_changes(1, 0);
+  if (!g) return 0;
+  for (HXL3_g_node* pending : pending_g_nodes)
+    if (pending->as_basic_g_node() == g) {
+      g = pending;
+      break;
+    }
+
+  const HXL3_transform_3d& motion = g->geometry->current_transform();
+  const bool has_moved = !motion.is_identity(true);
+  if (matrix) (has_moved ? motion : HXL3_transform_3d{}).to_4x4(matrix);
+  // In P3 mode radii are held.
+  const double growth = g->geometry->has_radius() && !p3_set ? g->geometry->current_value() : 0.0;
+  const bool has_grown =
+      std::abs(growth) >= HXL3_current_g3_globals().numeric_length_tolerance && growth != 0.0;
+  if (radius_change) *radius_change = growth;
+  return (has_moved ? 1 : 0) | (has_grown ? 2 : 0);
+}
+
+double HXL3_idimension_system::enquire_value(HXL3_variable_g_node* v) const { return v ? v->value() : 0.0; }
+
+// --- Where a dimension ends, on the geometry as the application has it ---
+
+namespace {
+
+void refresh(HXL3_d_node& d) {
+  d.given_g_node_1()->update_dependants();
+  d.given_g_node_2()->update_dependants();
+  d.update_from_application(nullptr);
+}
+
+// An evaluation leaves the help points there where the application has been told they are.
+bool keeps_help_point(const HXL3_g_node& g) {
+  const HXL3_g_node_type kind = g.geometry->declared_kind();
+  return kind != HXL3_g_node_type::circle && kind != HXL3_g_node_type::ellipse &&
+         kind != HXL3_g_node_type::cone && kind != HXL3_g_node_type::torus;
+}
+
+}  // namespace
+
+void HXL3_idimension_system::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* point) {
+  const HXL3_current_system_scope current(this);
+  if (!g || !d || !point) return;
+  const HXL3_dimension_data* data = d->dimension_data();
+  const bool has_help_point = data && data->has_help_point_for(*g->geometry);
+  if (!has_help_point || !keeps_help_point(*g)) refresh(*d);
+  const HXL3_phase_scope as_given(0);
+  const HXL3_vec_3d at =
+      has_help_point ? data->help_point_position(*g->geometry) : d->help_point_position(*g);
+  point[0] = at.x;
+  point[1] = at.y;
+  point[2] = at.z;
+}
+
+double HXL3_idimension_system::enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d) {
+  const HXL3_current_system_scope current(this);
+  double parameter = 0.0;
+  if (!g || !d || !d->dimension_data()) return parameter;
+  const HXL3_phase_scope as_given(0);
+  d->dimension_data()->help_parameters_for(*g->geometry, parameter);
+  return parameter;
+}
+
+void HXL3_idimension_system::enquire_help_parameters(HXL3_g_node* g, HXL3_d_node* d, double* first,
+                                                     double* second) {
+  const HXL3_current_system_scope current(this);
+  if (!g || !d || !d->dimension_data()) return;
+  refresh(*d);
+  const HXL3_phase_scope as_given(0);
+  double u = 0.0, v = 0.0;
+  d->dimension_data()->help_uv_parameters_for(*g->geometry, u, v);
+  if (first) *first = u;
+  if (second) *second = v;
+}

@@ -1,0 +1,231 @@
+#include "decompose/set_g_node.h"
+#include "drag/drag_data.h"
+#include "driver/dimension_system.h"
+#include "driver/each_node.h"
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "nodes/minimum_d_node.h"
+#include "nodes/relation_classes.h"
+#include "preproc/preproc.h"
+
+// The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
+// be placed), compute (place them, and tell the application; computation.cpp).
+
+void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::evaluate");
+  reset();
+  set_mode(asked);
+  resolve();
+  compute(true);  // also without anything to solve: the application gets its statuses
+}
+
+void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode asked) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::evaluate");
+  reset();
+  set_mode(asked);
+  resolve();
+  process_soft_references(listed);
+  compute(true);
+}
+
+HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
+  if (!resolve_again(asked)) return HXL3_FULL;
+  compute(full);
+  return prepare_kind == HXL3_prepare_kind::full ? HXL3_FULL : HXL3_INCREMENTAL;
+}
+
+HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool full, HXL3_evaluate_mode asked) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
+  if (!resolve_again(asked)) return HXL3_FULL;
+  process_soft_references(listed);
+  compute(full);
+  return prepare_kind == HXL3_prepare_kind::full ? HXL3_FULL : HXL3_INCREMENTAL;
+}
+
+bool HXL3_idimension_system::resolve_again(HXL3_evaluate_mode asked) {
+  HXL3_set_phase(1);
+  if (prepare_kind == HXL3_prepare_kind::move) state = HXL3_driver_state::made;
+  if (evaluate_mode() != asked) reset();
+  set_mode(asked);
+  return resolve();
+}
+
+// --- Reset ---
+
+namespace {
+
+// Ending one may end others.
+template <typename List>
+void destroy_internal(List& nodes) {
+  List rest;
+  nodes.move_all_to(rest);
+  while (auto* node = rest.first()) node->is_internal() ? node->destroy() : node->move_to_list(&nodes);
+}
+
+}  // namespace
+
+void HXL3_idimension_system::reset(bool force) {
+  const HXL3_current_system_scope current(this);
+  if (state == HXL3_driver_state::reset && !force && !drag_data) return;
+
+  relations_->clear();
+  destroy_internal(node_lists.d_nodes);
+  destroy_internal(node_lists.r_nodes);
+  destroy_internal(node_lists.minimum_d_nodes);
+  node_lists.soft_reference_nodes.destroy_nodes();
+  reset_constraints();
+  if (!force) drag_data.reset();
+
+  HXL3_g_node_list all(this);
+  node_lists.unresolved_g_nodes.move_all_to(all);
+  node_lists.resolved_g_nodes.move_all_to(all);
+  node_lists.unknown_g_nodes.move_all_to(all);
+  while (HXL3_basic_g_node* node = all.first()) {
+    node->move_to_list(&node_lists.unknown_g_nodes);
+    if (!p3_set || node->as_set_g_node() != p3_set) node->erase_auxiliary();
+  }
+
+  pending_g_nodes.clear();
+  ordered_resolution = false;
+  change_count = 0;
+  numerical_seen = false;
+  state = HXL3_driver_state::reset;
+}
+
+// Back to where the application has put them. What lies between known geometry was left alone.
+void HXL3_idimension_system::reset_constraints() {
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (d.between_known) continue;
+    d.clean_up();
+    if (d.is_set_aside()) d.restore_set_aside();
+    d.restore_ends();
+    d.reset_h_nodes();
+  }
+  for (HXL3_r_node& r : node_lists.r_nodes) {
+    if (r.between_known) continue;
+    r.clean_up();
+    r.restore_link();
+  }
+}
+
+// --- Prepare and resolve ---
+
+bool HXL3_idimension_system::prepare() {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::prepare");
+  clear_marks();
+  HXL3_set_phase(1);
+  was_undone = state == HXL3_driver_state::undone;
+  prepare_kind = is_computed() ? HXL3_prepare_kind::incremental : HXL3_prepare_kind::full;
+  const bool has_work = is_computed() ? prepare_increment() : prepare_graph();
+  if (!has_work) state = HXL3_driver_state::computed;
+  return has_work;
+}
+
+bool HXL3_idimension_system::prepare_graph() {
+  reset();
+  if (node_lists.unknown_g_nodes.is_empty()) return false;
+  initialise_graph();
+  HXL3_preproc(*this).preprocess(true);
+  state = HXL3_driver_state::prepared;
+  return true;
+}
+
+// The order of placing is known from the last evaluation. Only geometry added since then has to find its
+// place in it.
+bool HXL3_idimension_system::prepare_increment() {
+  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
+    resolve_node(*node, node_lists.resolution_tally.geometry_freedoms);
+  if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
+  if (node_lists.resolved_g_nodes.is_empty()) return false;
+  save_as_previous();
+  start_pass(true);
+  return true;
+}
+
+bool HXL3_idimension_system::resolve() {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::resolve");
+  if (!prepare()) return false;
+  if (prepare_kind == HXL3_prepare_kind::full) resolve_geometries(0);
+  state = HXL3_driver_state::resolved;
+  return true;
+}
+
+// An interrupted walk may have left marks.
+void HXL3_idimension_system::clear_marks() {
+  const auto clear = [](HXL3_node& node) {
+    node.clear_marks();
+    node.clear_walk_value();
+  };
+  HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
+    clear(node);
+    HXL3_g_node* g = node.as_any_g_node();
+    if (g && g->set_entry) clear(*g->set_entry);
+  });
+  HXL3_for_each_v_node(node_lists, clear);
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    clear(d.h_node_1());
+    clear(d.h_node_2());
+  }
+}
+
+// --- Undo ---
+
+void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
+  const HXL3_current_system_scope current(this);
+  HXL3_set_phase(1);
+  const auto undo_all = [this](auto undo) {
+    HXL3_for_each_g_node(node_lists, undo);
+    HXL3_for_each_v_node(node_lists, undo);
+    for (HXL3_d_node& d : node_lists.minimum_d_nodes) undo(d);
+  };
+  switch (undo_mode) {
+    case HXL3_UNDO_TO_INITIAL:
+      undo_all([](auto& node) { node.undo_to_initial(); });
+      swap_statuses(HXL3_UNDO_TO_INITIAL);
+      state = undone_state();
+      break;
+    case HXL3_UNDO_TO_PREVIOUS:
+      if (state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone) return;
+      undo_all([](auto& node) { node.undo_to_previous(); });
+      break;
+  }
+  // The shape of these follows other geometry.
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+    HXL3_g_node* g = node.as_g_node();
+    if (g && g->is_first_of_dependence()) g->rebuild_geometry();
+  });
+  output_statuses(undo_mode);
+}
+
+// A second undo takes back the first.
+HXL3_driver_state HXL3_idimension_system::undone_state() const {
+  switch (state) {
+    case HXL3_driver_state::computed: return HXL3_driver_state::undone;
+    case HXL3_driver_state::undone: return HXL3_driver_state::computed;
+    case HXL3_driver_state::drag_undone: return HXL3_driver_state::dragged;
+    default: return HXL3_driver_state::drag_undone;
+  }
+}
+
+void HXL3_idimension_system::swap_statuses(HXL3_undo_mode which) {
+  HXL3_for_each_g_node(node_lists, [which](HXL3_basic_g_node& node) { node.swap_status(which); });
+  const auto swap = [which](HXL3_v_node& node) {
+    if (!node.between_known) node.reported.swap(which);
+  };
+  HXL3_for_each_v_node(node_lists, swap);
+  for (HXL3_d_node& d : node_lists.minimum_d_nodes) swap(d);
+}
+
+void HXL3_idimension_system::save_as_previous() {
+  const auto save = [](auto& node) { node.save_as_previous(); };
+  HXL3_for_each_g_node(node_lists, save);
+  HXL3_for_each_v_node(node_lists, save);
+  for (HXL3_d_node& d : node_lists.minimum_d_nodes) save(d);
+}

@@ -1,0 +1,98 @@
+#include "driver/idimension_system.h"
+
+#include "decompose/set_g_node.h"
+#include "drag/drag_data.h"
+#include "driver/dimension_system.h"
+#include "foundation/undoable.h"
+#include "nodes/d_node.h"
+#include "nodes/e_node.h"
+#include "nodes/r_node.h"
+#include "nodes/relation_classes.h"
+
+// --- Life ---
+
+HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size,
+                                               HXL3_dimension_system* system)
+    : dimension_system(system),
+      idimsys_implementation(std::make_unique<HXL3_idimsys_implementation>()),
+      relations_(std::make_unique<HXL3_relation_registries>()) {
+  idimsys_implementation->relations = relations_.get();
+  idimsys_implementation->class_pair_table = &class_pair_table_;
+  idimsys_implementation->timer_registry = &timer_registry_;
+  idimsys_implementation->statistics = &statistics_;
+
+  const HXL3_current_system_scope current(this);
+  HXL3_set_phase(1);
+  HXL3_current_g3_globals().set_resolution(linear_resolution, model_size);
+  HXL3_current_g3_globals().reset_numeric_length_tolerance();
+}
+
+HXL3_idimension_system::~HXL3_idimension_system() {
+  {
+    const HXL3_current_system_scope current(this);
+    reset();
+    // Sets first: their members then stand alone.
+    const auto as_set = [](HXL3_basic_g_node& node) { return node.as_set_g_node(); };
+    for (HXL3_set_g_node& set : HXL3_removable(HXL3_views(node_lists.unknown_g_nodes, as_set))) set.destroy();
+    node_lists.unknown_g_nodes.destroy_nodes();
+    node_lists.d_nodes.destroy_nodes();
+    node_lists.minimum_d_nodes.destroy_nodes();
+    node_lists.r_nodes.destroy_nodes();
+    node_lists.e_nodes.destroy_nodes();
+  }
+  idimsys_implementation.reset();
+  if (HXL3_current_hxl3_globals().driver == this) HXL3_current_hxl3_globals().driver = nullptr;
+}
+
+// --- Settings ---
+
+void HXL3_idimension_system::set_option(HXL3_option option) {
+  if (option < HXL3_OP_STATUS_240 || option > HXL3_OP_STATUS_CURRENT) return;
+  op_status_option = option == HXL3_OP_STATUS_CURRENT ? HXL3_OP_STATUS_260 : option;
+}
+
+void HXL3_idimension_system::set_resolution(double linear, double model_size) {
+  const HXL3_current_system_scope current(this);
+  reset();
+  HXL3_current_g3_globals().set_resolution(linear, model_size);
+}
+
+void HXL3_idimension_system::get_resolution(double* linear, double* model_size) const {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  if (linear) *linear = settings.linear_resolution;
+  if (model_size) *model_size = settings.model_size();
+}
+
+// --- The mode, from what the application asks for; anything else leaves it as it is ---
+
+HXL3_evaluate_mode HXL3_idimension_system::evaluate_mode() const {
+  switch (mode) {
+    case HXL3_driver_mode::relaxation: return HXL3_EVALUATE_RELAXATION;
+    case HXL3_driver_mode::no_propagation: return HXL3_EVALUATE_NO_PROPAGATION;
+    default: return HXL3_EVALUATE_STANDARD;
+  }
+}
+
+void HXL3_idimension_system::set_mode(HXL3_evaluate_mode asked) {
+  switch (asked) {
+    case HXL3_EVALUATE_STANDARD: mode = HXL3_driver_mode::standard; break;
+    case HXL3_EVALUATE_RELAXATION: mode = HXL3_driver_mode::relaxation; break;
+    case HXL3_EVALUATE_NO_PROPAGATION: mode = HXL3_driver_mode::no_propagation; break;
+  }
+}
+
+void HXL3_idimension_system::set_mode(HXL3_drag_mode asked) {
+  switch (asked) {
+    case HXL3_DRAG_MINIMUM_MOVE: mode = HXL3_driver_mode::minimum_move; break;
+    case HXL3_DRAG_MAXIMUM_MOVE: mode = HXL3_driver_mode::maximum_move; break;
+    case HXL3_DRAG_RELAXATION: mode = HXL3_driver_mode::relaxation; break;
+  }
+}
+
+void HXL3_idimension_system::set_mode(HXL3_move_eval_mode asked) {
+  switch (asked) {
+    case HXL3_MOVE_EVAL_STANDARD: mode = HXL3_driver_mode::standard; break;
+    case HXL3_MOVE_EVAL_RELAXATION: mode = HXL3_driver_mode::relaxation; break;
+    case HXL3_MOVE_EVAL_MINIMUM_MOVE: mode = HXL3_driver_mode::minimum_move; break;
+  }
+}

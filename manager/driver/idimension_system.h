@@ -1,0 +1,267 @@
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "foundation/bounding_box.h"
+#include "foundation/globals.h"
+#include "foundation/resolution_statistics.h"
+#include "foundation/stack.h"
+#include "foundation/timer.h"
+#include "interface/enumerations.h"
+#include "model/class_pair_table.h"
+#include "nodes/node_lists.h"
+
+class HXL3_cf_node;
+class HXL3_dimension_system;
+class HXL3_drag_data;
+class HXL3_level_queue;
+class HXL3_p_node;
+class HXL3_v_node;
+struct HXL3_freedoms;
+struct HXL3_level_queues;
+struct HXL3_transform_3d;
+
+// How far the system has been taken since it was made or changed.
+enum class HXL3_driver_state : std::int32_t {
+  made = 0,
+  reset = 1,
+  prepared = 2,
+  resolved = 3,
+  computed = 4,  // evaluated, and the results are handed out
+  dragged = 5,
+  undone = 6,  // back where it was before the evaluation
+  drag_undone = 7,
+};
+
+// How the evaluation that runs treats the model; what the application asks for in three enumerations of its
+// own.
+enum class HXL3_driver_mode : std::int32_t {
+  standard = 0,
+  minimum_move = 1,
+  maximum_move = 2,
+  relaxation = 3,
+  no_propagation = 4,
+};
+
+// What kind of evaluation runs.
+enum class HXL3_prepare_kind : std::int32_t {
+  full = 0,
+  undecided = 1,
+  incremental = 3,  // every node is placed as the last full evaluation found out
+  new_drag = 4,
+  continued_drag = 5,
+  move = 6,
+};
+
+// The driver of a dimension system: it owns the graph and takes it through the stages of an evaluation. The
+// interface functions call it; the stages reach it as HXL3_current_hxl3_globals().driver.
+class HXL3_idimension_system {
+ public:
+  using g_node_span =
+      std::span<HXL3_g_node* const>;  // as the application lists geometry; entries may be null
+
+  HXL3_idimension_system(double linear_resolution, double model_size, HXL3_dimension_system* system);
+  ~HXL3_idimension_system();
+  HXL3_idimension_system(const HXL3_idimension_system&) = delete;
+  HXL3_idimension_system& operator=(const HXL3_idimension_system&) = delete;
+
+  // --- Building the model (model_building.cpp). What can't be made is answered by null ---
+
+  HXL3_g_node* add_g(void* application_pointer);  // or a rigid set
+  HXL3_d_node* add_d(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2);
+  HXL3_d_node* add_d3(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2, HXL3_g_node* plane);
+  HXL3_d_node* add_dp(void* application_pointer, HXL3_p_node* p1, HXL3_p_node* p2);
+  HXL3_r_node* add_r(void* application_pointer, HXL3_g_node* g);
+  HXL3_e_node* add_e(void* application_pointer);
+  HXL3_e_node* add_e_const(void* application_pointer, double constant);
+  HXL3_variable_g_node* add_v(void* application_pointer, HXL3_v_node* owner = nullptr);
+  HXL3_p_node* parameter_node(void* application_pointer, HXL3_g_node* g, HXL3_d_node* d);
+  // A second term between the same two takes the first one away, and answers false.
+  bool add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v);
+  bool add_v_to_e_value(double coefficient, HXL3_e_node* e, HXL3_variable_g_node* v);
+
+  void erase_g(HXL3_g_node* g);
+  void erase_d(HXL3_d_node* d);
+  void erase_r(HXL3_r_node* r);
+  void erase_e(HXL3_e_node* e);
+  void erase_v(HXL3_variable_g_node* v);
+  void erase_p(HXL3_p_node* p);
+
+  void fix(HXL3_g_node* g);  // or frees it
+  void fix_p(HXL3_p_node* p);
+  bool move_to_set(HXL3_g_node* g, HXL3_g_node* set);  // null: out of its set
+  void set_p3_mode(bool on);
+  void set_option(HXL3_option option);
+  void set_resolution(double linear, double model_size);
+  void get_resolution(double* linear, double* model_size) const;
+  void update_cache();  // re-reads everything that the application may have changed
+
+  // Copies of another system's nodes, for a trial resolution of a part of it.
+  HXL3_g_node* copy_g(HXL3_g_node& source);
+  HXL3_d_node* copy_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2);
+  HXL3_d_node* copy_symmetric_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane);
+
+  // --- Spline curves ---
+
+  HXL3_g_node* add_spline_g(void* application_pointer, const HXL3_bs_data* data, HXL3_bs_status* status);
+  HXL3_bs_status update_spline(HXL3_g_node* spline, const HXL3_bs_data* data);
+  HXL3_bs_status enquire_spline(HXL3_g_node* spline, HXL3_bs_data* data);
+  HXL3_bs_status transform_spline(HXL3_g_node* spline, const double (*matrix)[4]);
+  HXL3_bs_status spline_parameter_limits(HXL3_g_node* spline, double* high, double* low);
+  HXL3_bs_status spline_evaluator(HXL3_g_node* spline, double t, int n_derivatives,
+                                  HXL3_discontinuity_side side, double* values);
+  HXL3_bs_status spline_discontinuities(HXL3_g_node* spline, int continuity, int* count, double* values);
+
+  // --- Evaluation (evaluation.cpp) ---
+
+  void evaluate(HXL3_evaluate_mode mode);
+  void evaluate(g_node_span listed, HXL3_evaluate_mode mode);
+  HXL3_solve_type re_evaluate(bool full, HXL3_evaluate_mode mode);
+  HXL3_solve_type re_evaluate(g_node_span listed, bool full, HXL3_evaluate_mode mode);
+  void undo_evaluation(HXL3_undo_mode mode);
+  // Forgets what the last evaluation found out about the graph, as every change of the model must. Nothing to
+  // do when nothing was found out, unless forced. A forced reset keeps the drag.
+  void reset(bool force = false);
+
+  // --- Drags and moves (drag/) ---
+
+  HXL3_solve_type dynamic_evaluate(g_node_span dragged, const double (*matrix)[4], HXL3_drag_result* result,
+                                   HXL3_drag_transformation transformation, HXL3_drag_mode mode,
+                                   HXL3_drag_option option);
+  HXL3_solve_type dynamic_evaluate(HXL3_g_node* dragged, const double* point, const double* direction,
+                                   HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
+  HXL3_solve_type dynamic_evaluate(g_node_span dragged, const double* point, const double* direction,
+                                   HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
+  HXL3_m_and_e_outcome move_and_evaluate(g_node_span moved, const double (*const* matrices)[4],
+                                         const double* values, HXL3_move_eval_mode mode);
+
+  // --- Enquiries (enquiries.cpp); a null node gives a neutral answer ---
+
+  HXL3_g_node_status status_g(const HXL3_basic_g_node* node) const;  // of geometry and variables
+  HXL3_d_node_status status_d(const HXL3_v_node* node) const;        // of dimensions, radii and equations
+  HXL3_g_node_status status_p(const HXL3_p_node* p) const;
+  int underdefined_status_g(const HXL3_g_node* g) const;
+  int enquire_transform2(HXL3_g_node* g, double (*matrix)[4], double* radius_change);
+  double enquire_value(HXL3_variable_g_node* v) const;
+  void enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* point);
+  double enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d);
+  void enquire_help_parameters(HXL3_g_node* g, HXL3_d_node* d, double* first, double* second);
+  HXL3_check_result check(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2);
+  HXL3_chirality_status chirality(HXL3_g_node* node, int* n_placements, int* placement, bool change);
+  HXL3_consbal_status constraint_balance(int* freedoms, int* constrained, int* rigid_freedoms);
+  HXL3_dof_result_status underdefined_dof(HXL3_g_node* set, HXL3_freedoms* freedoms);
+  bool debug_xmit(const char* path, int samples, bool in_phase);
+
+  // --- The stages of an evaluation, in order (evaluation.cpp) ---
+
+  bool prepare();  // false: there is nothing to solve
+  bool resolve();  // the same answer
+  void compute(bool full);
+  void process_soft_references(g_node_span listed);
+  void apply_soft_references();
+
+  // --- The resolution loop (resolution_loop.cpp) ---
+
+  void initialise_graph();
+  void resolve_geometries(int drag_steps);
+  bool resolve_more(bool last_pass);  // true when it placed something
+  void resolve_more_drag_by_ray();
+
+  // --- What the stages ask and note ---
+
+  bool mode_is_minimum_move() const { return mode == HXL3_driver_mode::minimum_move; }
+  bool mode_is_maximum_move() const { return mode == HXL3_driver_mode::maximum_move; }
+  bool mode_is_relaxation() const { return mode == HXL3_driver_mode::relaxation; }
+  HXL3_evaluate_mode evaluate_mode() const;
+  void set_mode(HXL3_evaluate_mode asked);
+  void set_mode(HXL3_drag_mode asked);
+  void set_mode(HXL3_move_eval_mode asked);
+
+  // The resolution has changed a constraint, so splitting the graph again may lead on.
+  void note_change() { ++change_count; }
+  void unnote_change() { --change_count; }
+  int next_node_number() { return ++node_count; }  // for a new geometry node
+
+  HXL3_node_lists node_lists{this};
+
+  HXL3_driver_state state = HXL3_driver_state::made;
+  HXL3_driver_mode mode = HXL3_driver_mode::standard;
+  HXL3_prepare_kind prepare_kind = HXL3_prepare_kind::full;
+  bool was_undone = false;  // when the evaluation began
+  HXL3_option default_op_status_option = HXL3_OP_STATUS_260;
+  HXL3_option op_status_option = HXL3_OP_STATUS_260;  // how finely statuses are told apart
+
+  HXL3_set_g_node* p3_set = nullptr;  // in P3 mode: holds all geometry that is in no other set
+  std::unique_ptr<HXL3_drag_data> drag_data;
+  HXL3_drag_option drag_option{};
+  HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
+
+  bool ordered_resolution = false;              // a drag decides which node is placed first
+  int change_count = 0;                         // since the graph was last split
+  int node_count = 0;                           // of all geometry nodes that were ever made
+  bool numerical_seen = false;                  // a numerical group was sought
+  HXL3_ptr_array<HXL3_g_node> pending_g_nodes;  // stand for other nodes until the next reset
+  HXL3_ptr_array<HXL3_set_g_node> work_stack;   // rigid sets that fixed geometry holds in this evaluation
+
+  // Called after every evaluation, if set.
+  void (*report_statistics)(const HXL3_resolution_statistics&) = nullptr;
+
+  HXL3_dimension_system* const dimension_system;
+  std::unique_ptr<HXL3_idimsys_implementation> idimsys_implementation;  // leads to the following
+
+ private:
+  bool is_prepared() const { return state >= HXL3_driver_state::prepared; }
+  bool is_computed() const {
+    return state == HXL3_driver_state::computed || state == HXL3_driver_state::undone;
+  }
+  void forget_freedoms() { node_lists.resolution_tally.resolution_count = HXL3_dof_counter::unknown; }
+
+  // --- Building the model ---
+
+  bool is_mine(const HXL3_g_node* g);
+  void erase_node(HXL3_node* node);
+  void place_again(HXL3_g_node& g, HXL3_set_g_node& set);
+
+  // --- The passes of an evaluation or a drag (evaluation.cpp, computation.cpp) ---
+
+  bool resolve_again(HXL3_evaluate_mode asked);
+  bool prepare_graph();
+  bool prepare_increment();
+  void reset_constraints();
+  void clear_marks();
+  HXL3_driver_state undone_state() const;
+  void swap_statuses(HXL3_undo_mode which);
+  void save_as_previous();
+  void hold_determined_sets();
+  void start_pass(bool again);  // over what an earlier pass has settled
+  void follow_originals();
+  void perturb();
+  void settle(bool perturbed);
+  void settle_node(HXL3_basic_g_node& node, bool first_pass);
+  void settle_definitions(bool is_full);
+  void derive_statuses(bool is_full);
+  void output_results(bool is_full);
+  void output_statuses(HXL3_undo_mode since);
+
+  // --- The resolution loop (resolution_loop.cpp) ---
+
+  void measure_model();
+  void release_drag(int steps);
+  void release_dragged(HXL3_g_node& node);
+  void requeue_known_sets();
+  void empty_unknown_list(HXL3_level_queues& queues);
+  bool resolve_node(HXL3_basic_g_node& node, int& freedoms);  // adds those that the constraints have taken
+  bool resolve_level_zero(HXL3_g_node_list& level_zero);
+  bool resolve_level_one(HXL3_level_queue& level);
+  bool split_fixed_sets(HXL3_level_queue& level_one);
+  bool split();
+  bool resolve_numerical_set();
+  bool seek_numerical(bool first_attempt, bool partial);
+  bool solve_group_from(HXL3_basic_g_node& seed, bool first_attempt, bool partial);
+
+  std::unique_ptr<HXL3_relation_registries> relations_;
+  HXL3_class_pair_table class_pair_table_;
+  HXL3_timer_registry timer_registry_;
+  HXL3_resolution_statistics statistics_;
+};

@@ -1,0 +1,341 @@
+#include <algorithm>
+
+#include "decompose/set_g_node.h"
+#include "driver/accepted_dimensions.h"
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "foundation/timer.h"
+#include "foundation/undoable.h"
+#include "interface/frustum.h"
+#include "model/internal_geometry.h"
+#include "nodes/copy_d_node.h"
+#include "nodes/copy_g_node.h"
+#include "nodes/e_node.h"
+#include "nodes/equal_parameter_d_node.h"
+#include "nodes/equal_radius_d_node.h"
+#include "nodes/p_node.h"
+#include "nodes/r_node.h"
+#include "nodes/symmetric_d_node.h"
+#include "nodes/variable_g_node.h"
+
+// A change of the model takes back what the last evaluation found out, before anything is touched. What a
+// change can't disturb is kept: then only the count of freedoms is out of date.
+
+// --- Adding ---
+
+bool HXL3_idimension_system::is_mine(const HXL3_g_node* g) {
+  if (!g) return false;
+  const auto lists = node_lists.g_node_lists();
+  return std::ranges::find(lists, g->list()) != lists.end();
+}
+
+HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_g_node_type kind = HXL3_frustum::HXL3_g_identify(application_pointer);
+  if (kind == HXL3_g_node_type::spline_curve) return nullptr;
+
+  HXL3_g_node* node;
+  if (kind == HXL3_g_node_type::set) {
+    node = new HXL3_set_g_node(application_pointer, node_lists.unknown_g_nodes);
+  } else {
+    node = new HXL3_g_node(application_pointer, &node_lists.unknown_g_nodes, kind);
+    if (p3_set) move_to_set(node, p3_set);
+  }
+  node->offer_status(node->status_from_state());
+  if (is_prepared() && !node->level_not_0())
+    forget_freedoms();
+  else
+    reset();
+  return node;
+}
+
+HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
+  const HXL3_current_system_scope current(this);
+  if (!is_mine(g1) || !is_mine(g2)) return nullptr;
+  const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
+  if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type)) return nullptr;
+
+  g1->update_dependants();
+  g2->update_dependants();
+  reset();
+  HXL3_d_node* node;
+  if (type == HXL3_EQUAL_RADIUS) {
+    node = new HXL3_equal_radius_d_node(*g1, *g2, node_lists.d_nodes, application_pointer);
+  } else {
+    const std::int32_t known_type = type;
+    node = new HXL3_d_node(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, &known_type);
+  }
+  node->update_from_application(nullptr);
+  node->update_position_code();
+  node->update_internal_status();
+  return node;
+}
+
+HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2,
+                                            HXL3_g_node* plane) {
+  const HXL3_current_system_scope current(this);
+  if (!is_mine(g1) || !is_mine(g2) || !is_mine(plane)) return nullptr;
+  const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
+  if (!HXL3_symmetric_dimension_is_valid(g1, g2, plane, type)) return nullptr;
+
+  for (HXL3_g_node* g : {g1, g2, plane}) g->update_dependants();
+  reset();
+  HXL3_d_node* node =
+      new HXL3_symmetric_d_node(nullptr, *g1, *g2, *plane, node_lists.d_nodes, application_pointer);
+  node->update_internal_status();
+  return node;
+}
+
+HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_node* g) {
+  const HXL3_current_system_scope current(this);
+  if (!application_pointer || !is_mine(g) || !HXL3_has_any_radius(*g)) return nullptr;
+  g->update_dependants();
+  reset();
+  auto* node = new HXL3_r_node(*g, node_lists.r_nodes, application_pointer);
+  node->update_internal_status();
+  return node;
+}
+
+HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
+  const HXL3_current_system_scope current(this);
+  reset();
+  auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes);
+  node->update_internal_status();
+  node->update_from_application(nullptr);
+  return node;
+}
+
+HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, double constant) {
+  const HXL3_current_system_scope current(this);
+  reset();
+  auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes, constant);
+  node->update_internal_status();
+  node->update_from_application(nullptr);
+  return node;
+}
+
+HXL3_variable_g_node* HXL3_idimension_system::add_v(void* application_pointer, HXL3_v_node* owner) {
+  const HXL3_current_system_scope current(this);
+  if (owner) {
+    owner->update_from_application(nullptr);
+    if (HXL3_variable_g_node* present = owner->variable_node()) return present;
+  }
+  reset();
+  auto* node = new HXL3_variable_g_node(application_pointer, node_lists.unknown_g_nodes, owner);
+  if (owner) owner->update_internal_status();
+  return node;
+}
+
+// --- Equations ---
+
+namespace {
+
+// Takes the term away that already joins the two; false when there is none.
+bool remove_term(HXL3_e_node& e, const HXL3_variable_g_node& v) {
+  HXL3_cf_node* term = e.link_to(v);
+  if (term) term->destroy();
+  return term != nullptr;
+}
+
+}  // namespace
+
+bool HXL3_idimension_system::add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v) {
+  const HXL3_current_system_scope current(this);
+  if (!e || !v) return false;
+  reset();
+  if (remove_term(*e, *v)) return false;
+  new HXL3_cf_node(*v, *e, application_pointer);
+  e->update_internal_status();
+  return true;
+}
+
+bool HXL3_idimension_system::add_v_to_e_value(double coefficient, HXL3_e_node* e, HXL3_variable_g_node* v) {
+  const HXL3_current_system_scope current(this);
+  if (!e || !v) return false;
+  reset();
+  if (!e->is_linear_type() || remove_term(*e, *v)) return false;
+  new HXL3_cf_node(*v, *e, coefficient);
+  e->update_internal_status();
+  return true;
+}
+
+// --- Parameter nodes ---
+
+HXL3_p_node* HXL3_idimension_system::parameter_node(void* application_pointer, HXL3_g_node* g,
+                                                    HXL3_d_node* d) {
+  const HXL3_current_system_scope current(this);
+  return g && d ? g->add_p_node(*d, application_pointer) : nullptr;
+}
+
+HXL3_d_node* HXL3_idimension_system::add_dp(void* application_pointer, HXL3_p_node* p1, HXL3_p_node* p2) {
+  const HXL3_current_system_scope current(this);
+  if (!p1 || !p2 || &p1->g_node() != &p2->g_node()) return nullptr;
+  reset();
+  return new HXL3_equal_parameter_d_node(*p1, *p2, node_lists.d_nodes, application_pointer);
+}
+
+void HXL3_idimension_system::fix_p(HXL3_p_node* p) {
+  const HXL3_current_system_scope current(this);
+  if (!p) return;
+  reset();
+  p->toggle_fixed();
+}
+
+// --- Erasing; what depends on the node goes with it ---
+
+void HXL3_idimension_system::erase_node(HXL3_node* node) {
+  const HXL3_current_system_scope current(this);
+  if (!node) return;
+  reset();
+  node->destroy();
+}
+
+void HXL3_idimension_system::erase_d(HXL3_d_node* d) { erase_node(d); }
+void HXL3_idimension_system::erase_r(HXL3_r_node* r) { erase_node(r); }
+void HXL3_idimension_system::erase_e(HXL3_e_node* e) { erase_node(e); }
+void HXL3_idimension_system::erase_v(HXL3_variable_g_node* v) { erase_node(v); }
+void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
+
+namespace {
+
+bool is_unconstrained(const HXL3_g_node& g) {
+  return g.h_nodes.is_empty() && g.set_aside_h_nodes.is_empty() && g.radius_entries.is_empty();
+}
+
+// Nothing that was solved rests on the node.
+bool can_go_quietly(HXL3_g_node& g) {
+  if (g.is_dragged()) return false;
+  if (const HXL3_set_g_node* set = g.as_set_g_node())
+    return set->member_list.is_empty() && !set->outer_set && !set->subsets_made;
+  return is_unconstrained(g) && g.children.empty() && (!g.set_entry || !g.level_not_0());
+}
+
+}  // namespace
+
+void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
+  const HXL3_current_system_scope current(this);
+  if (!g) return;
+  if (!can_go_quietly(*g))
+    reset();
+  else if (!g->as_set_g_node())
+    forget_freedoms();
+  node_lists.soft_reference_nodes.destroy_nodes();  // which may lead to it
+  // In P3 mode the members of a set that ends are held like all others.
+  if (HXL3_set_g_node* set = g->as_set_g_node(); set && p3_set)
+    while (const HXL3_si_node* entry = set->member_list.first()) move_to_set(&entry->member, nullptr);
+  g->destroy();
+}
+
+// --- Fixing, and rigid sets ---
+
+void HXL3_idimension_system::fix(HXL3_g_node* g) {
+  const HXL3_current_system_scope current(this);
+  if (!g) return;
+  reset();
+  g->toggle_fixed();
+  g->after_fix_change();
+}
+
+bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::move_to_set");
+  if (!g) return false;
+  if (g->as_set_g_node()) return !set;
+  HXL3_set_g_node* const target = set ? set->as_set_g_node() : p3_set;
+  if (set && !target) return false;
+  HXL3_set_g_node* const present = g->home_set();
+  if (present == target) return true;
+
+  const auto is_free = [](const HXL3_g_node* node) { return !node || !node->level_not_0(); };
+  const bool is_quiet = is_prepared() && is_free(g) && is_free(present) && is_free(target) &&
+                        g->h_nodes.is_empty() && g->set_aside_h_nodes.is_empty();
+  if (!is_quiet) reset();
+  if (present) g->rigid_set()->remove_member(*g);
+  const bool is_done = !target || target->add_member(*g);
+  g->after_fix_change();
+  if (is_quiet) place_again(*g, target ? *target : *present);
+  return is_done;
+}
+
+// A geometry without constraints has come into a solved set, or left it.
+void HXL3_idimension_system::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
+  const auto place = [this](HXL3_g_node& node, bool retry) {
+    return node.mark_resolved(false, nullptr, retry, false) != HXL3_resolvability::not_now &&
+           resolve_node(node, node_lists.resolution_tally.resolution_count);
+  };
+  bool is_placed = place(g, true);
+  if (is_placed && !set.is_solved_state()) {
+    const HXL3_phase_scope first_copy(1);
+    is_placed = place(set, false);
+  }
+  forget_freedoms();
+  if (!is_placed) reset();
+}
+
+void HXL3_idimension_system::set_p3_mode(bool on) {
+  const HXL3_current_system_scope current(this);
+  if (on == (p3_set != nullptr)) return;
+  reset();
+
+  HXL3_ptr_array<HXL3_g_node> to_move;
+  for (HXL3_g_node& g :
+       HXL3_views(node_lists.unknown_g_nodes, [](HXL3_basic_g_node& n) { return n.as_g_node(); }))
+    if (g.home_set() == p3_set) to_move.append(&g);
+
+  HXL3_set_g_node* const ended = p3_set;
+  if (on) {
+    p3_set = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), node_lists.unknown_g_nodes);
+    fix(p3_set);
+  } else {
+    p3_set = nullptr;
+  }
+  for (HXL3_g_node* g : to_move) move_to_set(g, p3_set);
+  if (ended) ended->destroy();
+}
+
+// --- What the application may have changed ---
+
+void HXL3_idimension_system::update_cache() {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::update_cache");
+  for (const HXL3_g_node_list* list : node_lists.g_node_lists())
+    for (HXL3_basic_g_node& g : *list) g.update_dependants();
+  for (HXL3_e_node& e : node_lists.e_nodes) e.update_from_application(nullptr);
+  for (HXL3_d_node& d : node_lists.d_nodes) d.update_from_application(nullptr);
+  for (HXL3_d_node& d : node_lists.extra_d_nodes) d.update_from_application(nullptr);
+}
+
+// --- Copies for a trial system ---
+
+HXL3_g_node* HXL3_idimension_system::copy_g(HXL3_g_node& source) {
+  const HXL3_current_system_scope current(this);
+  HXL3_g_node* copy;
+  if (source.as_set_g_node()) {
+    copy = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), node_lists.unknown_g_nodes);
+  } else {
+    copy = new HXL3_copy_g_node(source, node_lists.unknown_g_nodes);
+    if (p3_set) move_to_set(copy, p3_set);
+  }
+  copy->offer_status(copy->status_from_state());
+  return copy;
+}
+
+HXL3_d_node* HXL3_idimension_system::copy_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2) {
+  const HXL3_current_system_scope current(this);
+  HXL3_d_node* copy;
+  if (source.is_dimension(HXL3_EQUAL_RADIUS))
+    copy = new HXL3_equal_radius_d_node(source, g1, g2, node_lists.d_nodes);
+  else
+    copy = new HXL3_copy_d_node(g1, g2, source, node_lists.d_nodes);
+  copy->update_position_code();
+  copy->update_internal_status();
+  return copy;
+}
+
+HXL3_d_node* HXL3_idimension_system::copy_symmetric_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2,
+                                                      HXL3_g_node& plane) {
+  const HXL3_current_system_scope current(this);
+  HXL3_d_node* copy = new HXL3_symmetric_d_node(source, g1, g2, plane, node_lists.d_nodes);
+  copy->update_internal_status();
+  return copy;
+}

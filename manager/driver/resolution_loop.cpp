@@ -1,0 +1,393 @@
+#include "decompose/numerical_set_g_node.h"
+#include "decompose/set_g_node.h"
+#include "decompose/split_reducible.h"
+#include "drag/drag_data.h"
+#include "drag/drag_node.h"
+#include "driver/dimension_system.h"
+#include "driver/drag_levels.h"
+#include "driver/each_node.h"
+#include "driver/idimension_system.h"
+#include "driver/level_queue.h"
+#include "nodes/geometry_node_kinds.h"
+#include "nodes/p_node.h"
+#include "nodes/relation_classes.h"
+#include "nodes/variable_g_node.h"
+#include "numeric/set_subdiagram.h"
+
+// Finds out in which order the nodes can be placed. What can be placed from known geometry in closed form
+// goes first, one node after the other. When there is no such node left, the graph is split; when that leads
+// nowhere, a group of nodes is solved by iteration, which may be what others have waited for.
+
+namespace {
+
+HXL3_g_node* as_g_node(HXL3_basic_g_node& node) { return node.as_g_node(); }
+HXL3_set_g_node* as_set(HXL3_basic_g_node& node) { return node.as_set_g_node(); }
+auto sets_of(const HXL3_g_node_list& list) { return HXL3_views(list, as_set); }
+
+// The resolution codes of what follows its set, and of a set that follows the one around it.
+constexpr int member_of_idle_set = 67;
+constexpr int set_in_outer_set = 35;
+
+}  // namespace
+
+// --- Start ---
+
+void HXL3_idimension_system::initialise_graph() {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
+  statistics_.reset();
+  if (p3_set) p3_set->move_to_back();
+
+  const auto reset_node = [](HXL3_g_node& g) {
+    if (g.raw_level == HXL3_level::dragged_fixed) g.raw_level = HXL3_level::fixed;
+    g.reset();
+  };
+  for (HXL3_g_node& g : HXL3_views(node_lists.unknown_g_nodes, as_g_node)) {
+    reset_node(g);
+    for (HXL3_p_node& parameter : g.p_nodes)
+      if (parameter.is_fixed()) parameter.hold_parameter();
+  }
+  work_stack.clear();
+  for (HXL3_set_g_node& set : sets_of(node_lists.unknown_g_nodes)) reset_node(set);
+  // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    HXL3_g_node* third = d.symmetry_plane() ? d.symmetry_plane() : d.angle_axis();
+    if (third && third->set_entry && !d.between_known) third->set_entry->activate();
+  }
+
+  const auto reset_constraint = [](HXL3_v_node& v) {
+    v.between_known ? v.refresh_between_known() : v.reset();
+  };
+  for (HXL3_d_node& d : node_lists.d_nodes) reset_constraint(d);
+  for (HXL3_d_node& d : node_lists.minimum_d_nodes) reset_constraint(d);
+  for (HXL3_r_node& r : node_lists.r_nodes)
+    if (!r.between_known) r.reset();
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+    if (node.as_variable_g_node()) node.reset();
+  for (HXL3_e_node& e : node_lists.e_nodes) e.reset();
+
+  hold_determined_sets();
+  relations_->reset_counters();
+  measure_model();
+}
+
+// Rounding errors grow with the model.
+void HXL3_idimension_system::measure_model() {
+  bounding_box.clear();
+  bounding_box.extend({});
+  for (HXL3_g_node& g : HXL3_views(node_lists.unknown_g_nodes, as_g_node))
+    g.geometry->bounding_box(bounding_box);
+
+  HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  settings.reset_numeric_length_tolerance();
+  const double extent = bounding_box.largest_extent();
+  if (bounding_box.is_valid() && extent > settings.linear_resolution)
+    settings.numeric_length_tolerance = 5.0 * HXL3_singular * extent;
+}
+
+void HXL3_idimension_system::resolve_geometries(int drag_steps) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::resolve_geometries");
+  HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
+  HXL3_dof_counter& tally = node_lists.resolution_tally;
+  for (HXL3_basic_g_node& node : unknown) node.refresh_value();
+  tally.resolution_count = 0;
+
+  // What follows a settled set or an outer one needs no constraints.
+  HXL3_g_node_list followers(this);
+  for (HXL3_g_node& g : HXL3_removable(HXL3_views(unknown, as_g_node)))
+    if (g.set_record_idle()) {
+      g.resolution_code = member_of_idle_set;
+      g.move_to_list(&followers);
+    }
+  resolve_level_zero(followers);
+  for (HXL3_set_g_node& set : HXL3_removable(sets_of(unknown)))
+    if (set.outer_set) {
+      set.resolution_code = set_in_outer_set;
+      set.move_to_list(&followers);
+    }
+  resolve_level_zero(followers);
+
+  const bool is_ray_drag = prepare_kind == HXL3_prepare_kind::new_drag && drag_data && drag_data->is_ray();
+  if (drag_data && drag_data->option == HXL3_DRAG_SPECIFIC)
+    HXL3_drag_split(*drag_data);
+  else if (is_ray_drag)
+    for (int i = 0; i < drag_data->node_count(); ++i)
+      new HXL3_drag_node(unknown, *drag_data->item(i), *drag_data, i);
+
+  resolve_more(drag_steps == 0 && !is_ray_drag);
+  if (is_ray_drag)
+    resolve_more_drag_by_ray();
+  else if (drag_data)
+    release_drag(drag_steps);
+
+  int rank = node_lists.resolved_g_nodes.count();
+  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.rank = rank--;
+  if (!node_lists.unresolved_g_nodes.is_empty() || prepare_kind == HXL3_prepare_kind::new_drag)
+    forget_freedoms();
+}
+
+// The dragged geometry was held where it is dragged. Now it may give way, the last one first.
+void HXL3_idimension_system::release_drag(int steps) {
+  if (const HXL3_drag_rotate_data* rotation = drag_data->as_rotate_data()) {
+    HXL3_d_node* d = rotation->rotation_dimension;
+    if (!d || d->has_final_status()) return;
+    d->release_ends();
+    d->g_node_1()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
+    d->g_node_2()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
+    resolve_more(steps == 0);
+    if (!rotation->to_release) return;
+    release_dragged(*rotation->to_release);
+    resolve_more(steps == 0);
+    return;
+  }
+  for (int i = steps - 1; i >= 0; --i) {
+    release_dragged(*drag_data->item(i));
+    resolve_more(i == 0);
+  }
+  if (steps > 0 && mode_is_maximum_move()) ordered_resolution = false;
+}
+
+void HXL3_idimension_system::release_dragged(HXL3_g_node& node) {
+  HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
+  HXL3_flip_for_drag(node);
+  if (node.as_set_g_node()) node.requeue(unknown);
+  node.requeue_with_relatives(unknown, true);
+  if (!mode_is_relaxation()) requeue_known_sets();
+}
+
+void HXL3_idimension_system::requeue_known_sets() {
+  for (HXL3_set_g_node& set : HXL3_removable(sets_of(node_lists.unresolved_g_nodes)))
+    if (set.level_not_0()) set.requeue(node_lists.unknown_g_nodes);
+}
+
+// --- The loop ---
+
+bool HXL3_idimension_system::resolve_more(bool last_pass) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::resolve_more");
+  HXL3_level_queues queues(this);
+  const bool relaxing = mode_is_relaxation();
+  const auto place_next = [&] {
+    return resolve_level_zero(queues.level_zero) || resolve_level_one(queues.level_one) ||
+           resolve_level_one(queues.level_two) ||
+           (prepare_kind == HXL3_prepare_kind::new_drag && !relaxing && split_fixed_sets(queues.level_one));
+  };
+  const auto solve_next = [&] {
+    return (!relaxing && (resolve_numerical_set() || seek_numerical(true, false))) ||
+           seek_numerical(false, false) || (last_pass && seek_numerical(false, true));
+  };
+
+  // To split again leads on only when something was placed and a constraint has changed since.
+  bool has_split = false, has_just_split = false, has_progress = false;
+  const auto split_next = [&] {
+    if (relaxing || has_just_split || (has_split && change_count == 0) || !split()) return false;
+    has_split = has_just_split = true;
+    change_count = 0;
+    return true;
+  };
+
+  change_count = 0;
+  for (;;) {
+    empty_unknown_list(queues);
+    if (!place_next()) {
+      if (split_next()) continue;
+      if (!solve_next()) break;
+    }
+    has_progress = true;
+    has_just_split = false;
+  }
+  node_lists.set_aside_g_nodes.move_all_to(node_lists.unresolved_g_nodes);
+  return has_progress;
+}
+
+// --- One node after the other ---
+
+namespace {
+
+// A set whose closed form only needs known geometry around it.
+bool waits_for_known_geometry(HXL3_basic_g_node& node) {
+  const HXL3_set_g_node* set = node.as_set_g_node();
+  return set && set->level_not_0() && set->resolution_code / 16 == 4;
+}
+
+// A relaxation only places what the constraints leave no choice about.
+bool is_relaxable(HXL3_basic_g_node& node) {
+  if (const HXL3_g_node* g = node.as_g_node()) return g->h_count <= 1 || g->measure >= 2.0;
+  if (const HXL3_set_g_node* set = node.as_set_g_node())
+    return set->is_known(false) && set->resolution_code == 70;
+  if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) {
+    const HXL3_cf_node* link = variable->links.first();
+    return !link || link->partner.accepts_unknown(variable);
+  }
+  return node.as_equal_size() != nullptr;
+}
+
+}  // namespace
+
+void HXL3_idimension_system::empty_unknown_list(HXL3_level_queues& queues) {
+  const HXL3_timer timer("HXL3_idimension_system::empty_unknown_list");
+  const bool nearest_first = mode_is_minimum_move();
+  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first()) {
+    HXL3_resolvability when = node->mark_resolved(nearest_first, nullptr, true, false);
+    if (when == HXL3_resolvability::now && (nearest_first || ordered_resolution))
+      when = HXL3_resolvability::last;
+    if (when == HXL3_resolvability::now) {
+      node->move_to_list(&queues.level_zero);
+      continue;
+    }
+    const bool can_wait = when == HXL3_resolvability::after_others || when == HXL3_resolvability::last;
+    if (when == HXL3_resolvability::last && nearest_first) when = HXL3_resolvability::after_others;
+    const bool waits_for_split = when == HXL3_resolvability::after_others &&
+                                 prepare_kind == HXL3_prepare_kind::new_drag &&
+                                 waits_for_known_geometry(*node);
+    if (!can_wait || waits_for_split || (mode_is_relaxation() && !is_relaxable(*node)))
+      node->move_to_list(&node_lists.unresolved_g_nodes);
+    else
+      (when == HXL3_resolvability::last ? queues.level_two : queues.level_one).push(*node);
+  }
+}
+
+bool HXL3_idimension_system::resolve_node(HXL3_basic_g_node& node, int& freedoms) {
+  int taken = 0;
+  if (!node.try_resolve(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes, &node_lists.d_nodes,
+                        taken)) {
+    node.move_to_list(&node_lists.unresolved_g_nodes);
+    return false;
+  }
+  freedoms += taken;
+  return true;
+}
+
+bool HXL3_idimension_system::resolve_level_zero(HXL3_g_node_list& level_zero) {
+  if (level_zero.is_empty()) return false;
+  while (HXL3_basic_g_node* node = level_zero.first())
+    resolve_node(*node, node_lists.resolution_tally.resolution_count);
+  return true;
+}
+
+// Places one node only: that may have made others easier.
+bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
+  while (HXL3_basic_g_node* node = level.next())
+    if (resolve_node(*node, node_lists.resolution_tally.resolution_count)) return true;
+  return false;
+}
+
+bool HXL3_idimension_system::split_fixed_sets(HXL3_level_queue& level_one) {
+  const HXL3_timer timer("HXL3_idimension_system::split_fixed_sets");
+  HXL3_g_node_list candidates(this);
+  node_lists.unresolved_g_nodes.move_all_to(candidates);
+  while (HXL3_basic_g_node* node = candidates.first()) {
+    const HXL3_resolvability when = node->mark_resolved(mode_is_minimum_move(), nullptr, true, false);
+    if (when == HXL3_resolvability::after_others && waits_for_known_geometry(*node))
+      level_one.push(*node);
+    else
+      node->move_to_list(&node_lists.unresolved_g_nodes);
+  }
+  bool has_placed = false;
+  while (resolve_level_one(level_one)) has_placed = true;
+  return has_placed;
+}
+
+// --- When no single node can be placed ---
+
+bool HXL3_idimension_system::split() {
+  const HXL3_timer timer("HXL3_idimension_system::split");
+  if (node_lists.unresolved_g_nodes.is_empty()) return false;
+  const int added_freedoms = HXL3_split_reducible(node_lists);
+  node_lists.resolution_tally.resolution_count -= added_freedoms;
+  return added_freedoms != 0;
+}
+
+// Solves the free rigid set that is determined best, the older one of equals.
+bool HXL3_idimension_system::resolve_numerical_set() {
+  const HXL3_timer timer("HXL3_idimension_system::resolve_numerical_set");
+  const double tolerance = HXL3_current_g3_globals().angular_resolution;
+  HXL3_set_g_node* best = nullptr;
+  double best_quality = -1.0;
+  int freedoms = 0;
+  for (HXL3_set_g_node& set : sets_of(node_lists.unresolved_g_nodes)) {
+    if (set.level_not_0()) continue;
+    HXL3_set_subdiagram trial(set);
+    double quality = 0.0;
+    if (!trial.try_solve(quality)) continue;
+    const bool is_better = quality > best_quality + tolerance;
+    if (!is_better && (quality <= best_quality - tolerance || set.number >= best->number)) continue;
+    best = &set;
+    best_quality = quality;
+    freedoms = trial.resolved_freedoms();
+  }
+  if (!best) return false;
+  int unused = 0;
+  resolve_node(*new HXL3_numerical_set_g_node(*best, node_lists.unknown_g_nodes), unused);
+  node_lists.resolution_tally.resolution_count += freedoms;
+  return true;
+}
+
+// --- Groups that are solved by iteration ---
+
+namespace {
+
+bool reaches_outside(const HXL3_set_g_node& set) {
+  for (const HXL3_si_node& entry : set.member_list) {
+    if (entry.loose || entry.member.solve_state == HXL3_solve_state::solved) continue;
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(entry.member))
+      if (half.partner()->g_node_or_set() != &set) return true;
+  }
+  return false;
+}
+
+// Whether a group can grow from the node. What is known, or follows its set, belongs to no group.
+bool can_seed_group(HXL3_basic_g_node& node) {
+  if (const HXL3_g_node* g = node.as_g_node(); g && g->type != HXL3_g_node_type::none)
+    return !g->is_in_rigid_set() && !g->level_not_0() && g->solve_state != HXL3_solve_state::solved;
+  if (const HXL3_set_g_node* set = node.as_set_g_node()) return !set->level_not_0() && reaches_outside(*set);
+  return !node.as_equal_size();
+}
+
+}  // namespace
+
+bool HXL3_idimension_system::seek_numerical(bool first_attempt, bool partial) {
+  const HXL3_timer timer("HXL3_idimension_system::seek_numerical");
+  if (node_lists.unresolved_g_nodes.is_empty()) return false;
+  numerical_seen = true;
+  HXL3_g_node_list sought(this);
+  node_lists.unresolved_g_nodes.move_all_to(sought);
+  node_lists.seek_list = &sought;
+  if (drag_data) drag_data->disturb_numerical_start();
+  for (HXL3_set_g_node& set : sets_of(sought))
+    if (!set.level_not_0() && set.is_known(true)) set.split_fixed_members(sought);
+
+  bool has_found = false;
+  while (HXL3_basic_g_node* node = has_found ? nullptr : sought.first()) {
+    has_found = can_seed_group(*node) && solve_group_from(*node, first_attempt, partial);
+    if (!has_found && sought.first() == node) node->move_to_list(&node_lists.unresolved_g_nodes);
+  }
+
+  sought.move_all_to(node_lists.unresolved_g_nodes);
+  node_lists.seek_list = nullptr;
+  if (drag_data) drag_data->restore_numerical_start();
+  return has_found;
+}
+
+bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, bool first_attempt, bool partial) {
+  auto group = std::make_unique<HXL3_subdiagram>(seed, first_attempt);
+  switch (group->solve(partial)) {
+    case HXL3_subdiagram_outcome::not_solved:
+      group->move_nodes_to_list(node_lists.unresolved_g_nodes);
+      return false;
+    case HXL3_subdiagram_outcome::solved: {
+      HXL3_subdiagram& solved = *group;
+      new HXL3_numerical_g_node(std::move(group), node_lists.resolved_g_nodes);
+      solved.mark_nodes(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes,
+                        node_lists.resolution_tally.resolution_count);
+      return true;
+    }
+    case HXL3_subdiagram_outcome::partly_over_defined:
+      new HXL3_part_od_sub_g_node(std::move(group), node_lists.resolved_g_nodes,
+                                  node_lists.set_aside_g_nodes);
+      return !node_lists.unknown_g_nodes.is_empty();
+    case HXL3_subdiagram_outcome::graph_changed: return true;
+  }
+  return false;
+}

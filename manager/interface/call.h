@@ -1,0 +1,40 @@
+#pragma once
+
+#include <type_traits>
+
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "interface/journal.h"
+
+// What all functions of hxl3.h have in common: the system is current while its driver does the work, and the
+// journal has a line with the arguments before it, and one with the results after it. The work is a member of
+// the driver, which gets the arguments, or else a function of the driver.
+template <class Work, class... Arguments>
+auto HXL3_call(const char* name, const HXL3_dimension_system* system, const Work& work,
+               const Arguments&... arguments) {
+  const HXL3_api_entry_scope entry(*system);
+  const auto run = [&] {
+    HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
+    if constexpr (std::is_member_function_pointer_v<Work>)
+      return (driver.*work)(arguments...);
+    else
+      return work(driver);
+  };
+  return HXL3_journalled(name, system, run, arguments...);
+}
+
+// An evaluation first asks the application what has changed.
+template <class Work, class... Arguments>
+auto HXL3_call_refreshed(const char* name, const HXL3_dimension_system* system, const Work& work,
+                         const Arguments&... arguments) {
+  const auto refreshed = [&work](HXL3_idimension_system& driver) {
+    driver.update_cache();
+    return work(driver);
+  };
+  return HXL3_call(name, system, refreshed, arguments...);
+}
+
+// A list without an array, or with a count below 0, is empty.
+inline HXL3_idimension_system::g_node_span HXL3_listed(int n, HXL3_g_node* const* list) {
+  return n > 0 && list ? HXL3_idimension_system::g_node_span(list, n) : HXL3_idimension_system::g_node_span();
+}

@@ -1,0 +1,54 @@
+#include "interface/call.h"
+#include "interface/hxl3.h"
+
+// --- Life ---
+
+HXL3_dimension_system* HXL3_new_dimension_system2(void* application, double linear_resolution,
+                                                  double model_size) {
+  return new HXL3_dimension_system(application, linear_resolution, model_size);
+}
+
+void HXL3_delete_dimension_system(HXL3_dimension_system* system) { delete system; }
+
+HXL3_dimension_system::HXL3_dimension_system(void* application, double linear_resolution, double model_size)
+    : implementation(std::make_unique<HXL3_implementation>()) {
+  const HXL3_api_entry_scope entry(*this);
+  const HXL3_journal_call call("HXL3_new_dimension_system2");  // a new system doesn't journal yet
+  implementation->application_handle = application ? application : this;
+  implementation->driver = new HXL3_idimension_system(linear_resolution, model_size, this);
+}
+
+HXL3_dimension_system::~HXL3_dimension_system() {
+  const HXL3_api_entry_scope entry(*this);
+  HXL3_journalled("HXL3_delete_dimension_system", this, [this] {
+    delete implementation->driver;
+    implementation->driver = nullptr;
+  });
+  if (implementation->journal) HXL3_journal_release();
+}
+
+// --- Settings ---
+
+using system_driver = HXL3_idimension_system;
+
+void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution, double model_size) {
+  HXL3_call("HXL3_set_resolution", system, &system_driver::set_resolution, linear_resolution, model_size);
+}
+
+void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size) {
+  HXL3_call("HXL3_get_resolution", system, &system_driver::get_resolution, HXL3_journal_output{linear_resolution},
+            HXL3_journal_output{model_size});
+}
+
+void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option) {
+  HXL3_call("HXL3_set_option", system, &system_driver::set_option, option);
+}
+
+void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on) {
+  HXL3_call("HXL3_set_p3_mode", system, &system_driver::set_p3_mode, on);
+}
+
+bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int samples) {
+  const auto work = [&](system_driver& current) { return current.debug_xmit(path, samples, true); };
+  return HXL3_call_refreshed("HXL3_debug_xmit", system, work, path, samples);
+}

@@ -1,0 +1,120 @@
+#include <cstdlib>
+
+#include "model/dimension_data.h"
+#include "model/geometry.h"
+
+// How the alignment code of a dimension follows from its record, and how it changes with the geometry.
+
+namespace {
+
+using code = HXL3_alignment_code;
+
+// How much a side has to say, with its sign: what the application chose goes before what was found.
+int weight_of(HXL3_side side, int otherwise) {
+  const int size = HXL3_is_given(side) ? 3 : 2;
+  return HXL3_is_positive(side) ? size : HXL3_is_negative(side) ? -size : otherwise;
+}
+
+int end_weight(const HXL3_geometry& g, HXL3_side side, const HXL3_geometry& other) {
+  const bool is_flat_circle = g.solving_kind() == HXL3_g_node_type::circle && g.same_parallel_class(other);
+  if (!is_flat_circle && !g.is_surface()) return 0;
+  return !is_flat_circle && g.is_round() ? 3 : weight_of(side, -1);
+}
+
+// Whether two surfaces face the same way.
+int relative_weight(const HXL3_geometry& g1, const HXL3_geometry& g2, HXL3_alignment_value alignment) {
+  if (!g1.is_surface() || !g2.is_surface()) return 0;
+  if (g1.is_plane() && g2.is_plane()) return g1.same_geometry_mark(g2) ? 3 : -3;
+  return weight_of(alignment, 1);
+}
+
+int choice(int weight) { return weight > 0 ? 1 : weight < 0 ? 2 : 0; }
+
+code from_axis_pair(const HXL3_half_space_pair& sides) {
+  const int side = choice(weight_of(sides.end2, 0));
+  return {side, side, code::meaning::per_end};
+}
+
+// The sides of two surfaces and the way that they face each other can't all be chosen: any two give the
+// third.
+code from_surface_pair(const HXL3_half_space_pair& sides, HXL3_alignment_value alignment,
+                       const HXL3_geometry& g1, const HXL3_geometry& g2, bool for_end2) {
+  int weight1 = end_weight(g1, sides.end1, g2), weight2 = end_weight(g2, sides.end2, g1);
+  const int size1 = std::abs(weight1), size2 = std::abs(weight2);
+  const int relative = relative_weight(g1, g2, alignment);
+  const bool ends_are_stronger = std::abs(relative) < size1 && std::abs(relative) < size2;
+  if (!ends_are_stronger && relative * weight1 * weight2 >= 0) {
+    if (size1 > size2 || (size1 == size2 && !for_end2))
+      weight2 = -relative * weight1;
+    else
+      weight1 = -relative * weight2;
+  }
+  return {choice(weight1), choice(weight2), code::meaning::per_end};
+}
+
+}  // namespace
+
+code code::from_dimension(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                          const HXL3_geometry& g2, bool for_end2) {
+  if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
+  if (g1.has_axis() && g2.has_axis()) return from_axis_pair(dimension.half_space_pair);
+  if (!g1.is_surface() && !g2.is_surface()) return {};
+  return from_surface_pair(dimension.half_space_pair, dimension.alignment_value, g1, g2, for_end2);
+}
+
+code code::from_dimension_centre(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                 const HXL3_geometry& g2, bool for_end2) {
+  if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
+  if (g1.surface_centre_kind() == HXL3_g_node_type::line &&
+      g2.surface_centre_kind() == HXL3_g_node_type::line)
+    return from_axis_pair(dimension.centre_half_space_pair);
+  return from_surface_pair(dimension.centre_half_space_pair, dimension.alignment_value, g1, g2, for_end2);
+}
+
+bool code::agrees_with_dimension(const HXL3_half_space_pair& sides, const HXL3_half_space_pair& centre_sides,
+                                 const HXL3_geometry& g1, const HXL3_geometry& g2, bool opposed) const {
+  if (centre_sides.is_unspecified()) return true;
+  const auto agrees = [opposed](int end, HXL3_side side) {
+    const int product = weight_of(HXL3_side(end), 0) * weight_of(side, 0);
+    return opposed ? product <= 0 : product >= 0;
+  };
+  const bool agrees1 = agrees(end1_, centre_sides.end1), agrees2 = agrees(end2_, centre_sides.end2);
+  if (g1.is_plane() && g2.is_plane()) {
+    // Either of two planes may have been turned round to meet the other.
+    const bool counts1 = std::abs(end_weight(g1, sides.end1, g2)) > 2;
+    const bool counts2 = std::abs(end_weight(g2, sides.end2, g1)) > 2;
+    if (counts1 || counts2) return (counts1 && agrees1) || (counts2 && agrees2);
+  }
+  const auto contradicts = [](const HXL3_geometry& g, HXL3_side side, const HXL3_geometry& other,
+                              bool does_agree) {
+    return !does_agree && side != HXL3_side::none && std::abs(end_weight(g, side, other)) > 2;
+  };
+  return !contradicts(g1, centre_sides.end1, g2, agrees1) && !contradicts(g2, centre_sides.end2, g1, agrees2);
+}
+
+// --- With other geometry at the ends ---
+
+code code::transferred(bool is_common, const HXL3_geometry& g1, const HXL3_geometry& g2,
+                       const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const {
+  if (meaning_ == meaning::unspecified) return *this;
+  if (meaning_ == meaning::per_end && !is_common)
+    return {g1.same_geometry_mark(new_g1) ? end1_ : turned(end1_),
+            g2.same_geometry_mark(new_g2) ? end2_ : turned(end2_), meaning_};
+  const bool is_turned = g1.geometry_mark_not_opposite(new_g1) != g2.geometry_mark_not_opposite(new_g2);
+  const int both = is_turned ? turned(end1_) : end1_;
+  return {both, both, meaning_};
+}
+
+code code::transfer(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& new_g1,
+                    const HXL3_geometry& new_g2) const {
+  const bool are_axes = g1.has_axis() && g2.has_axis();
+  if (meaning_ == meaning::per_end && !are_axes && !g1.is_surface() && !g2.is_surface()) return *this;
+  return transferred(are_axes, g1, g2, new_g1, new_g2);
+}
+
+code code::transfer_centre(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& new_g1,
+                           const HXL3_geometry& new_g2) const {
+  const bool are_axes =
+      g1.centre_kind() == HXL3_g_node_type::line && g2.centre_kind() == HXL3_g_node_type::line;
+  return transferred(are_axes, g1, g2, new_g1, new_g2);
+}

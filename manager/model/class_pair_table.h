@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+class HXL3_d_node;
+
+// What constraints say about pairs of classes of parallel directions. The classes are numbered from 1; 0
+// stands for no class. There nothing is stored, and two directions without a class count as marked.
+class HXL3_class_pair_table {
+ public:
+  explicit HXL3_class_pair_table(std::int32_t class_count = 0) { cover(class_count); }
+
+  void add_class() { cover(class_count_ + 1); }
+  // Before the two become one: each takes over what is known of the other.
+  void merge_classes(std::int32_t a, std::int32_t b);
+
+  // A perpendicular constraint joins them.
+  void mark(std::int32_t i, std::int32_t j) { set(i, j, perpendicular); }
+  bool is_marked(std::int32_t i, std::int32_t j) const { return is_set(i, j, perpendicular); }
+
+  // An angle joins them. One that later stages can use is attached; the first stays.
+  void mark_second(std::int32_t i, std::int32_t j) { set(i, j, angle); }
+  bool is_second_marked(std::int32_t i, std::int32_t j) const { return is_set(i, j, angle); }
+  void attach(std::int32_t i, std::int32_t j, HXL3_d_node* dimension);
+  HXL3_d_node* attached(std::int32_t i, std::int32_t j) const;
+
+ private:
+  enum relation : std::uint8_t { perpendicular = 1, angle = 2 };
+
+  void cover(std::int32_t class_count);
+  void set(std::int32_t i, std::int32_t j, relation found);
+  bool is_set(std::int32_t i, std::int32_t j, relation asked) const;
+
+  std::int32_t class_count_ = 0;
+  std::vector<std::uint8_t> relations_;  // of every pair, a class with itself included
+  std::unordered_map<std::size_t, HXL3_d_node*> attached_;
+};

@@ -1,0 +1,113 @@
+#include "model/measure.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "foundation/parameter.h"
+#include "foundation/tolerance.h"
+#include "model/dimension_type.h"
+#include "model/relations.h"
+#include "values/geo_3d.h"
+
+using kind = HXL3_g_node_type;
+
+namespace {
+
+// A plane that isn't parallel to the other plane or line has no distance from it.
+bool is_cut(const HXL3_geo_3d& a, const HXL3_geo_3d& b) {
+  if (!a.pla()) return b.pla() && is_cut(b, a);
+  if (b.solve_type() == kind::plane) return !parallel(*a.dir(), *b.dir());
+  return b.solve_type() == kind::line && !perpendicular(*a.dir(), *b.dir());
+}
+
+bool has_centre(const HXL3_geometry& g) {
+  const kind centre = g.centre_kind();
+  return centre == kind::point || centre == kind::line || centre == kind::plane;
+}
+
+// The point, line or plane from which distances to the other geometry are measured.
+HXL3_geo_3d centre_towards(const HXL3_geometry& g, const HXL3_geometry& other) {
+  const bool lies_flat =
+      g.solving_kind() == kind::circle && other.is_plane() && HXL3_directions_parallel(g, other);
+  return lies_flat ? HXL3_geo_3d(g.position()) : HXL3_new_geo_3d(g, true);
+}
+
+// From the first to the second, where they are nearest. A plane is measured at the other's point, so that it
+// needn't be parallel exactly.
+HXL3_vec_3d offset_between(const HXL3_geo_3d& a, const HXL3_geo_3d& b) {
+  if (b.pla()) return b.project(*a.vec()) - *a.vec();
+  if (a.pla()) return -offset_between(b, a);
+  HXL3_vec_3d on_a, on_b;
+  a.pair_solve_2(on_a, on_b, b);
+  return on_b - on_a;
+}
+
+}  // namespace
+
+HXL3_vec_3d HXL3_offset_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return offset_between(centre_towards(g1, g2), centre_towards(g2, g1));
+}
+
+bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance, bool centre1,
+                           bool centre2) {
+  distance = 0.0;
+  if (g1.n_parameters() > 0 || g2.n_parameters() > 0) return false;
+  HXL3_vec_3d on_first, on_second;
+  HXL3_closest_points(on_first, on_second, g1, g2, centre1, centre2);
+  distance = length(on_second - on_first);
+  return !is_cut(HXL3_new_geo_3d(g1), HXL3_new_geo_3d(g2));
+}
+
+bool HXL3_distance_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance) {
+  if (!has_centre(g1) || !has_centre(g2)) return false;
+  const HXL3_geo_3d centre1 = centre_towards(g1, g2), centre2 = centre_towards(g2, g1);
+  const bool is_measured = !is_cut(centre1, centre2);
+  distance = is_measured ? length(offset_between(centre1, centre2)) : 0.0;
+  return is_measured;
+}
+
+bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& angle,
+                        const HXL3_geometry* axis) {
+  const HXL3_vec_3d normal = cross(g1.direction(), g2.direction());
+  const double cosine = HXL3_direction_cosine(g1, g2), sine = length(normal);
+  if (!axis) {
+    angle = std::atan2(sine, cosine);
+    return true;
+  }
+  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const bool turns_about_axis = dot(normal, axis->direction()) > resolution;
+  angle = HXL3_wrap_periodic(std::atan2(turns_about_axis ? sine : -sine, cosine), 0.0, 2.0 * std::numbers::pi,
+                             resolution);
+  return HXL3_directions_perpendicular(*axis, g1) && HXL3_directions_perpendicular(*axis, g2);
+}
+
+bool HXL3_dimension_measure(const HXL3_geometry& g1, std::int32_t dimension_type, const HXL3_geometry& g2,
+                            double& value) {
+  return HXL3_dimension_type_class(dimension_type) == HXL3_ANGLE_LIKE ? HXL3_angle_between(g1, g2, value)
+                                                                      : HXL3_distance_between(g1, g2, value);
+}
+
+bool HXL3_dimension_measure_closest(const HXL3_geometry& g1, std::int32_t dimension_type,
+                                    const HXL3_geometry& g2, double& value, bool centre1, bool centre2) {
+  return HXL3_dimension_type_class(dimension_type) == HXL3_ANGLE_LIKE
+             ? HXL3_angle_between(g1, g2, value)
+             : HXL3_closest_distance(g1, g2, value, centre1, centre2);
+}
+
+// --- Along a direction ---
+
+double HXL3_distance_along(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& reference) {
+  if (!has_centre(g1) || !has_centre(g2)) return 0.0;
+  return dot(HXL3_offset_between(g1, g2), reference.direction());
+}
+
+HXL3_order_along HXL3_lies_on_projection(const HXL3_geometry& reference, const HXL3_geometry& first,
+                                         const HXL3_geometry& second) {
+  for (const HXL3_geometry* g : {&first, &second})
+    if (!has_centre(*g) || !HXL3_directions_compatible(*g, reference)) return HXL3_order_along::none;
+  const HXL3_vec_3d offset = HXL3_offset_between(first, second);
+  if (!is_zero(cross(offset, reference.direction()))) return HXL3_order_along::none;
+  const double along = dot(offset, reference.direction());
+  if (HXL3_is_zero_length(along)) return HXL3_order_along::level;
+  return along > 0.0 ? HXL3_order_along::behind : HXL3_order_along::ahead;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/vec_3d.h"
+
+class HXL3_geometry;
+
+// Measures between two geometries where they now are. Each is false when the value isn't what was asked for:
+// two planes that aren't parallel have no distance.
+
+// Between the geometries or their centres, by the nearest points.
+bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance,
+                           bool centre1 = false, bool centre2 = false);
+// Between centres and axes. A circle that is parallel to a plane counts as its centre. Untouched for curves
+// and surfaces that have none of them.
+bool HXL3_distance_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance);
+// From the first centre or axis to the second, where they are nearest.
+HXL3_vec_3d HXL3_offset_between(const HXL3_geometry& g1, const HXL3_geometry& g2);
+// Between the directions, in [0, π]; or from the first to the second, turning about the axis, in [0, 2π].
+bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& angle,
+                        const HXL3_geometry* axis = nullptr);
+
+// What a dimension of this type measures.
+bool HXL3_dimension_measure(const HXL3_geometry& g1, std::int32_t dimension_type, const HXL3_geometry& g2,
+                            double& value);
+bool HXL3_dimension_measure_closest(const HXL3_geometry& g1, std::int32_t dimension_type,
+                                    const HXL3_geometry& g2, double& value, bool centre1 = false,
+                                    bool centre2 = false);
+
+// --- Along the direction of a third geometry, between centres and axes ---
+
+double HXL3_distance_along(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& reference);
+
+enum class HXL3_order_along : std::int32_t {
+  ahead = -1,  // the first of the two
+  none = 0,    // their offset doesn't run along the direction
+  behind = 1,
+  level = 2,
+};
+HXL3_order_along HXL3_lies_on_projection(const HXL3_geometry& reference, const HXL3_geometry& first,
+                                         const HXL3_geometry& second);

@@ -1,0 +1,60 @@
+#include "model/parameter_interval.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "model/geometry.h"
+
+namespace {
+
+constexpr double crosses_none = 2.0;
+
+}  // namespace
+
+HXL3_parameter_interval::HXL3_parameter_interval(const HXL3_parameter_range& range,
+                                                 std::vector<double> discontinuities)
+    : range_(range), values_(std::move(discontinuities)) {
+  for (double& value : values_) value = HXL3_clamp_or_wrap_parameter(range_, value);
+}
+
+std::optional<int> HXL3_parameter_interval::find_value(double t) const {
+  const auto is_at = [this, t](double value) {
+    const double gap = std::abs(value - t);
+    return std::min(gap, range_.periodic ? std::abs(range_.length() - gap) : gap) < range_.tolerance();
+  };
+  const auto found = std::ranges::find_if(values_, is_at);
+  if (found == values_.end()) return std::nullopt;
+  return static_cast<int>(found - values_.begin());
+}
+
+double HXL3_parameter_interval::step_to_discontinuity(double t, double step,
+                                                      HXL3_discontinuity_side side) const {
+  t = HXL3_clamp_or_wrap_parameter(range_, t);
+  // From its lower side a discontinuity at t still lies ahead, and from its upper side behind.
+  const double shift = (side == HXL3_DS_LOWER ? 2.0 : -2.0) * range_.tolerance();
+  double nearest = crosses_none;
+  for (const double value : values_) {
+    double way = value + shift - t;
+    if (range_.periodic && way * step < 0.0) way += std::copysign(range_.length(), step);
+    const bool is_crossed = way * step > 0.0 && std::abs(way) < std::abs(step);
+    if (is_crossed) nearest = std::min(nearest, std::max(0.0, (way - shift) / step));
+  }
+  return nearest;
+}
+
+// --- Of a geometry ---
+
+double HXL3_geometry::curve_step_to_discontinuity(double t, double step, HXL3_discontinuity_side side) const {
+  const HXL3_parameter_interval* interval = discontinuity_record();
+  return interval ? interval->step_to_discontinuity(t, step, side) : crosses_none;
+}
+
+double HXL3_geometry::surface_step_to_discontinuity(double u, double v, double du, double dv,
+                                                    HXL3_discontinuity_side side_u,
+                                                    HXL3_discontinuity_side side_v) const {
+  const HXL3_parameter_interval* along_u = discontinuity_record_u();
+  const HXL3_parameter_interval* along_v = discontinuity_record_v();
+  return std::min(along_u ? along_u->step_to_discontinuity(u, du, side_u) : crosses_none,
+                  along_v ? along_v->step_to_discontinuity(v, dv, side_v) : crosses_none);
+}

@@ -1,0 +1,224 @@
+#include "model/relations.h"
+
+#include "foundation/tolerance.h"
+#include "model/help_point_pair.h"
+#include "model/measure.h"
+#include "values/geo_3d.h"
+
+using kind = HXL3_g_node_type;
+
+namespace {
+
+bool have_same_source(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return g1.app_pointer() == g2.app_pointer() && g1.internal_geometry() == g2.internal_geometry();
+}
+
+// From where the first stands to where the second does, for two that have the same source.
+HXL3_transform_3d motion_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return g2.current_transform() * g1.current_transform().inverse();
+}
+
+// The same object of the application in the same place: all that can be told of evaluated geometry.
+bool are_same(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return have_same_source(g1, g2) && motion_between(g1, g2).is_identity();
+}
+
+// A sweep is endless, and so may also have slid along its direction.
+bool are_same_sweep(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return have_same_source(g1, g2) && motion_between(g1, g2).rotation_is_identity() &&
+         HXL3_ray_3d(g1).contains_point(g2.position());
+}
+
+constexpr int pair(kind lower, kind higher) {
+  return 100 * static_cast<int>(lower) + static_cast<int>(higher);
+}
+
+}  // namespace
+
+// --- Incidence and identity ---
+
+bool HXL3_lies_on(const HXL3_geometry& g1, bool by_centre1, const HXL3_geometry& g2, bool by_centre2) {
+  const kind kind1 = by_centre1 ? g1.centre_kind() : g1.solving_kind();
+  const kind kind2 = by_centre2 ? g2.centre_kind() : g2.solving_kind();
+  if (kind1 > kind2) return HXL3_lies_on(g2, by_centre2, g1, by_centre1);
+
+  using point = HXL3_vec_3d;
+  using line = HXL3_ray_3d;
+  using circle = HXL3_cir_3d;
+  using plane = HXL3_pla_3d;
+  using cylinder = HXL3_cyl_3d;
+  using sphere = HXL3_sph_3d;
+  switch (pair(kind1, kind2)) {
+    case pair(kind::point, kind::point): return coincident(point(g1), point(g2));
+    case pair(kind::point, kind::line): return line(g2).contains_point(point(g1));
+    case pair(kind::point, kind::circle): return circle(g2).contains_point(point(g1));
+    case pair(kind::point, kind::plane): return plane(g2).contains_point(point(g1));
+    case pair(kind::point, kind::cylinder): return cylinder(g2).contains_point(point(g1));
+    case pair(kind::point, kind::sphere): return sphere(g2).contains_point(point(g1));
+
+    case pair(kind::line, kind::line): return line(g1).coincides(line(g2));
+    case pair(kind::line, kind::plane): return line(g1).lies_in_plane(plane(g2));
+    case pair(kind::line, kind::cylinder): return line(g1).lies_on_cylinder(cylinder(g2));
+
+    case pair(kind::circle, kind::circle): return circle(g1).equals(circle(g2));
+    case pair(kind::circle, kind::plane): return circle(g1).lies_in_plane(plane(g2));
+    case pair(kind::circle, kind::cylinder): return circle(g1).lies_on_cylinder(cylinder(g2));
+    case pair(kind::circle, kind::sphere): return circle(g1).lies_on_sphere(sphere(g2));
+
+    case pair(kind::plane, kind::plane): return plane(g1).coincides(plane(g2));
+    case pair(kind::cylinder, kind::cylinder): return cylinder(g1).equals(cylinder(g2));
+    case pair(kind::sphere, kind::sphere): return sphere(g1).equals(sphere(g2));
+
+    case pair(kind::sweep_surface, kind::sweep_surface): return are_same_sweep(g1, g2);
+    case pair(kind::parametric_curve, kind::parametric_curve):
+    case pair(kind::spline_curve, kind::spline_curve):
+    case pair(kind::parametric_surface, kind::parametric_surface): return are_same(g1, g2);
+    default: return false;
+  }
+}
+
+bool HXL3_geometries_identical(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  if (g1.solving_kind() != g2.solving_kind()) return false;
+  switch (g1.solving_kind()) {
+    case kind::line:
+    case kind::plane:
+    case kind::cylinder: return equal(g1.direction(), g2.direction()) && HXL3_lies_on(g1, false, g2, false);
+    case kind::sweep_surface:
+    case kind::set: return are_same(g1, g2);
+    default: return HXL3_lies_on(g1, false, g2, false);
+  }
+}
+
+bool HXL3_same_place(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  if (g1.solving_kind() != g2.solving_kind()) return false;
+  switch (g1.solving_kind()) {
+    case kind::point:
+    case kind::sphere: return coincident(g1.position(), g2.position());
+    case kind::circle: return coincident(g1.position(), g2.position()) && HXL3_directions_parallel(g1, g2);
+    case kind::line:
+    case kind::plane:
+    case kind::cylinder: return HXL3_lies_on(g1, false, g2, false);
+    default: return false;
+  }
+}
+
+bool HXL3_same_orientation(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  switch (g1.n_rotation_dof()) {
+    case 0: return true;
+    case 2: return equal(g1.direction(), g2.direction());
+    default: return motion_between(g1, g2).rotation_is_identity();
+  }
+}
+
+bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror,
+                          bool check_radius) {
+  return HXL3_new_geo_3d(g1).is_symmetric(g2, HXL3_pla_3d(mirror), check_radius);
+}
+
+// --- Contact ---
+
+bool HXL3_axes_meet(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return g1.centre_kind() == kind::line && g2.centre_kind() == kind::line &&
+         HXL3_is_zero_length(HXL3_ray_3d(g1).distance_to_line(HXL3_ray_3d(g2)));
+}
+
+HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  if (g1.n_parameters() > 0 || g2.n_parameters() > 0) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
+  if (g2.is_plane() && !g1.is_plane()) return HXL3_tangency_side(g2, g1);
+  double same_way;  // positive when they do
+  if (g2.is_plane()) {
+    same_way = HXL3_direction_cosine(g1, g2);
+  } else if (g1.is_plane()) {
+    same_way = dot(g1.direction(), g1.position() - g2.position());
+  } else {
+    double between_centres = 0.0;
+    HXL3_distance_between(g1, g2, between_centres);
+    same_way = std::max(g1.radius(), g2.radius()) - between_centres;
+  }
+  return same_way > HXL3_current_g3_globals().linear_resolution ? HXL3_SURFACE_ORIENTATION_ALIGN
+                                                                : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
+}
+
+bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_help_point* hint1,
+                             const HXL3_help_point* hint2) {
+  const auto is_curved = [](const HXL3_geometry& g) { return g.has_radius() || g.needs_help_point(); };
+  if (g1.solving_kind() == kind::point || g2.solving_kind() == kind::point) return false;
+  if (!is_curved(g1) && !is_curved(g2)) return false;
+
+  HXL3_help_point place1(g1), place2(g2);
+  if (!HXL3_help_point_pair(g1, hint1, g2, hint2, place1, place2)) return false;
+  if (!coincident(place1.point(), place2.point())) return false;
+  if (g1.is_surface() || g2.is_surface()) return true;
+  HXL3_dir_3d tangent1, tangent2;
+  return g1.tangent_at(tangent1, place1) && g2.tangent_at(tangent2, place2) && parallel(tangent1, tangent2);
+}
+
+// --- Directions and positions ---
+
+bool HXL3_directions_coplanar(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3) {
+  return HXL3_is_zero_angle(dot(g1.direction(), cross(g2.direction(), g3.direction())));
+}
+
+bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& reference) {
+  switch (g.centre_kind()) {
+    case kind::line:
+    case kind::sweep_surface: return HXL3_directions_perpendicular(g, reference);
+    case kind::plane: return HXL3_directions_parallel(g, reference);
+    default: return true;
+  }
+}
+
+bool HXL3_positions_collinear(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3) {
+  const HXL3_vec_3d from2 = g1.position() - g2.position(), from3 = g1.position() - g3.position();
+  return is_zero(from2) || is_zero(from3) || parallel(unit(from2), unit(from3));
+}
+
+bool HXL3_point_behind(const HXL3_geometry& reference, const HXL3_geometry& point) {
+  const double ahead = dot(reference.direction(), point.position() - reference.position());
+  return ahead < -HXL3_current_g3_globals().linear_resolution;
+}
+
+namespace {
+
+int rank_of(kind k) {
+  switch (k) {
+    case kind::point: return 1;
+    case kind::circle: return 2;
+    case kind::sphere: return 3;
+    case kind::cylinder: return 4;
+    case kind::line: return 5;
+    case kind::plane: return 6;
+    case kind::set: return 7;
+    case kind::variable: return 8;
+    case kind::sweep_surface: return 10;
+    case kind::spline_curve: return 11;
+    case kind::parametric_curve: return 12;
+    case kind::parametric_surface: return 13;
+    case kind::star: return 14;
+    default: return 9;
+  }
+}
+
+// By the first component that differs: the larger goes first.
+int compare_components(const HXL3_vec_3d& a, const HXL3_vec_3d& b, double resolution) {
+  for (const double difference : {a.x - b.x, a.y - b.y, a.z - b.z})
+    if (std::abs(difference) > resolution) return difference > 0.0 ? 1 : -1;
+  return 0;
+}
+
+// Opposite directions are the same.
+HXL3_vec_3d without_signs(const HXL3_vec_3d& v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
+
+}  // namespace
+
+int HXL3_compare_geometries(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  const int rank1 = rank_of(g1.solving_kind()), rank2 = rank_of(g2.solving_kind());
+  if (rank1 != rank2) return rank1 < rank2 ? 1 : -1;
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const int by_direction =
+      g1.has_direction() ? compare_components(without_signs(g1.direction()), without_signs(g2.direction()),
+                                              settings.angular_resolution)
+                         : 0;
+  return by_direction != 0 ? by_direction
+                           : compare_components(g1.position(), g2.position(), settings.linear_resolution);
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "foundation/vec_3d.h"
+#include "model/geometry.h"
+
+class HXL3_help_point;
+
+// How geometries stand to each other where they now are, within the resolutions of the current system.
+
+// --- Incidence and identity ---
+
+// Whether one of the two lies on the other. With by_centre, the axis of a circle or cylinder and the centre
+// of a sphere stand for it.
+bool HXL3_lies_on(const HXL3_geometry& g1, bool by_centre1, const HXL3_geometry& g2, bool by_centre2);
+// Unlike two that lie on each other, these have the same sense too.
+bool HXL3_geometries_identical(const HXL3_geometry& g1, const HXL3_geometry& g2);
+// Spheres and circles of any radius share a place.
+bool HXL3_same_place(const HXL3_geometry& g1, const HXL3_geometry& g2);
+// Of two copies of one geometry, or of two that have no more to turn than a direction.
+bool HXL3_same_orientation(const HXL3_geometry& g1, const HXL3_geometry& g2);
+bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror,
+                          bool check_radius);
+
+// --- Contact ---
+
+bool HXL3_axes_meet(const HXL3_geometry& g1, const HXL3_geometry& g2);
+// Whether two surfaces that are near each other face the same way there, as a ball and the shell around it do, or one
+// another. Not specified for what is known by evaluation.
+HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_geometry& g2);
+// They touch near the hints, where both are smooth: two curves with one tangent. Null is no hint.
+bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_help_point* hint1,
+                             const HXL3_help_point* hint2);
+
+// --- Directions and positions ---
+
+inline double HXL3_direction_cosine(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return dot(g1.direction(), g2.direction());
+}
+inline double HXL3_direction_sine(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return length(cross(g1.direction(), g2.direction()));
+}
+inline bool HXL3_directions_parallel(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return parallel(g1.direction(), g2.direction());  // in either sense
+}
+inline bool HXL3_directions_perpendicular(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return perpendicular(g1.direction(), g2.direction());
+}
+// More than a right angle apart.
+inline bool HXL3_directions_opposed(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return HXL3_direction_cosine(g1, g2) < -HXL3_current_g3_globals().angular_resolution;
+}
+bool HXL3_directions_coplanar(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3);
+// A line across the direction of the reference, a plane that faces along it, or anything that has no
+// direction.
+bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& reference);
+bool HXL3_positions_collinear(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3);
+// Whether the point lies behind the other geometry, seen along the direction of that.
+bool HXL3_point_behind(const HXL3_geometry& reference, const HXL3_geometry& point);
+
+// The order in which geometries are taken: 1 when the first goes first, -1 when the second does, 0 when
+// neither does.
+int HXL3_compare_geometries(const HXL3_geometry& g1, const HXL3_geometry& g2);

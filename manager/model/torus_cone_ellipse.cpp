@@ -1,0 +1,115 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "model/evaluated_geometry.h"
+
+namespace {
+
+constexpr HXL3_parameter_range full_turn{0.0, 2.0 * std::numbers::pi, true};
+
+double wrapped(double angle) { return HXL3_clamp_or_wrap_parameter(full_turn, angle); }
+
+// Completes the axis and the reference direction to a right-handed frame.
+HXL3_vec_3d second_reference(const HXL3_geometry_data& data) { return cross(data.direction, data.reference); }
+
+// Of the unit circle across the axis: the direction from the centre, and the tangent.
+struct spoke {
+  HXL3_vec_3d outward;
+  HXL3_vec_3d tangent;
+};
+
+spoke spoke_at(const HXL3_geometry_data& data, double angle) {
+  const HXL3_vec_3d e1 = data.reference, e2 = second_reference(data);
+  return {std::cos(angle) * e1 + std::sin(angle) * e2, std::cos(angle) * e2 - std::sin(angle) * e1};
+}
+
+double angle_of(const HXL3_geometry_data& data, const HXL3_vec_3d& from_centre) {
+  return std::atan2(dot(from_centre, second_reference(data)), dot(from_centre, data.reference));
+}
+
+}  // namespace
+
+// --- Torus ---
+
+void HXL3_torus::parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {
+  u = v = full_turn;
+}
+
+HXL3_surface_evaluation HXL3_torus::source_surface(double u, double v, HXL3_discontinuity_side,
+                                                   HXL3_discontinuity_side) const {
+  const HXL3_geometry_data& data = source_data();
+  const auto [outward, tangent] = spoke_at(data, u);
+  // From the middle of the tube to the place, and the tangent about the tube.
+  const HXL3_vec_3d across = data.minor_radius * (std::cos(v) * outward + std::sin(v) * data.direction);
+  const HXL3_vec_3d around = data.minor_radius * (std::cos(v) * data.direction - std::sin(v) * outward);
+  const double reach = data.radius + data.minor_radius * std::cos(v);
+  return {.point = data.point + data.radius * outward + across,
+          .u = reach * tangent,
+          .v = around,
+          .uu = -reach * outward,
+          .uv = -data.minor_radius * std::sin(v) * tangent,
+          .vv = -across};
+}
+
+HXL3_surface_parameters HXL3_torus::source_parameters(const HXL3_vec_3d& point) const {
+  const HXL3_geometry_data& data = source_data();
+  const HXL3_vec_3d from_centre = point - data.point;
+  const double u = angle_of(data, from_centre);
+  const double from_tube = dot(from_centre, spoke_at(data, u).outward) - data.radius;
+  return {wrapped(u), wrapped(std::atan2(dot(from_centre, data.direction), from_tube))};
+}
+
+// --- Cone ---
+
+void HXL3_cone::parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {
+  const HXL3_geometry_data& data = source_data();
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const double height = 0.5 * settings.model_size();
+  // It begins next to the apex, unless that is out of reach, as for a cone that is nearly a cylinder.
+  const double growth = height * data.sin_alpha / data.cos_alpha;
+  const double low =
+      growth > data.radius ? height * (settings.linear_resolution - data.radius) / growth : -0.5 * height;
+  u = {low, low + height, false};
+  v = full_turn;
+}
+
+HXL3_surface_evaluation HXL3_cone::source_surface(double u, double v, HXL3_discontinuity_side,
+                                                  HXL3_discontinuity_side) const {
+  const HXL3_geometry_data& data = source_data();
+  const auto [outward, counterclockwise] = spoke_at(data, -v);
+  const HXL3_vec_3d tangent = -counterclockwise;
+  const double slope = data.sin_alpha / data.cos_alpha;
+  const double radius = std::max(0.0, data.radius + u * slope);  // beyond the apex only the axis is left
+  return {.point = data.point + u * data.direction + radius * outward,
+          .u = data.direction + slope * outward,
+          .v = radius * tangent,
+          .uu = {},
+          .uv = slope * tangent,
+          .vv = -radius * outward};
+}
+
+HXL3_surface_parameters HXL3_cone::source_parameters(const HXL3_vec_3d& point) const {
+  const HXL3_geometry_data& data = source_data();
+  const HXL3_vec_3d from_base = point - data.point;
+  return {dot(from_base, data.direction), wrapped(-angle_of(data, from_base))};
+}
+
+// --- Ellipse ---
+
+HXL3_parameter_range HXL3_ellipse::parameter_limits() const { return full_turn; }
+
+HXL3_curve_evaluation HXL3_ellipse::source_curve(double t, HXL3_discontinuity_side) const {
+  const HXL3_geometry_data& data = source_data();
+  const HXL3_vec_3d major = data.radius * data.reference, minor = data.minor_radius * second_reference(data);
+  const HXL3_vec_3d from_centre = std::cos(t) * major + std::sin(t) * minor;
+  return {data.point + from_centre, std::cos(t) * minor - std::sin(t) * major, -from_centre};
+}
+
+HXL3_surface_parameters HXL3_ellipse::source_parameters(const HXL3_vec_3d& point) const {
+  const HXL3_geometry_data& data = source_data();
+  const HXL3_vec_3d from_centre = point - data.point;
+  const double along = dot(from_centre, data.reference) / data.radius;
+  const double across = dot(from_centre, second_reference(data)) / data.minor_radius;
+  return {wrapped(std::atan2(across, along)), 0.0};
+}

@@ -1,0 +1,110 @@
+#include "decompose/set_g_node.h"
+#include "nodes/entry_nodes.h"
+#include "nodes/geometry_node_kinds.h"
+#include "nodes/relation_classes.h"
+#include "search/all_connected_data.h"
+
+namespace {
+
+// The copy enters the class of its source,
+template <typename Class>
+void share_class(HXL3_g_node& copy, const HXL3_relation_links& source) {
+  if (auto* record = source.*Class::link) new HXL3_relation_node<Class>(record->class_owner(), copy);
+}
+
+// or gets one of its own.
+template <typename Class>
+void found_class(HXL3_g_node& copy, const HXL3_relation_links& source) {
+  if (auto* record = source.*Class::link)
+    new HXL3_relation_node<Class>(*new Class(record->class_owner().registry()), copy);
+}
+
+}  // namespace
+
+HXL3_aspect_copy::HXL3_aspect_copy(HXL3_g_node& source, HXL3_g_node_list& list)
+    : HXL3_g_node(&list, *source.geometry), source_(source) {
+  geometry->relations() = {};
+  geometry->clear_tags();
+  tag = source.tag;
+  measure = source.measure;
+  dragged = source.is_dragged();
+  move_record = source.move_record;
+  if (move_record) apply_move_record();
+
+  if (HXL3_set_g_node* set = source.rigid_set()) {
+    set->add_member(*this);
+    set_entry->loose = true;
+  }
+  set_component_number(source.component_number());
+  if (source.solve_state == HXL3_solve_state::set_aside) solve_state = HXL3_solve_state::set_aside;
+}
+
+void HXL3_aspect_copy::offer_status(HXL3_g_node_status offered) {
+  HXL3_g_node::offer_status(offered);
+  source_.offer_status(offered);
+}
+
+void HXL3_aspect_copy::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) {
+  HXL3_g_node::walk_on(visitor, arrival);
+  if (leads_back(visitor)) source_.walk_connected(visitor);
+}
+
+// --- Angular copies ---
+
+HXL3_angular_g_node::HXL3_angular_g_node(HXL3_g_node& source, HXL3_g_node_list& list)
+    : HXL3_aspect_copy(source, list) {
+  new HXL3_ai_node(source, *this);
+  geometry->set_geometry_mark(source.geometry->geometry_mark());
+  share_class<HXL3_parallel_class>(*this, source.links);
+  for (const HXL3_relation_links* classes : {&source.links, &source.local_links}) {
+    found_class<HXL3_same_centre_class>(*this, *classes);
+    found_class<HXL3_identity_class>(*this, *classes);
+  }
+  if (source.di_entry) {
+    new HXL3_di_node(*source.di_entry->list(), *this);
+    di_entry->move_to_back();
+    enable_undo();
+  }
+}
+
+bool HXL3_angular_g_node::leads_back(HXL3_all_connected_data& visitor) { return visitor.cross_from_angular(*this); }
+
+// --- Radial copies ---
+
+HXL3_radial_g_node::HXL3_radial_g_node(HXL3_g_node& source, HXL3_g_node_list& list)
+    : HXL3_aspect_copy(source, list) {
+  source.radial_copy = this;
+  if (geometry->has_direction()) geometry->set_geometry_mark(source.geometry->geometry_mark());
+  for (const HXL3_relation_links* classes : {&source.links, &source.local_links}) {
+    share_class<HXL3_parallel_class>(*this, *classes);
+    share_class<HXL3_same_centre_class>(*this, *classes);
+    share_class<HXL3_identity_class>(*this, *classes);
+  }
+}
+
+void HXL3_radial_g_node::destroy() {
+  source_.radial_copy = nullptr;
+  HXL3_aspect_copy::destroy();
+}
+
+bool HXL3_radial_g_node::leads_back(HXL3_all_connected_data& visitor) { return visitor.cross_to_attached(*this); }
+
+// --- Alias copies ---
+
+HXL3_alias_g_node::HXL3_alias_g_node(HXL3_g_node& source, HXL3_g_node_list& list) : HXL3_aspect_copy(source, list) {
+  source.alias_copy = this;
+  if (geometry->has_direction()) geometry->set_geometry_mark(source.geometry->geometry_mark());
+  geometry->relations().radius_class = source.geometry->relations().radius_class;
+  for (const HXL3_relation_links* classes : {&source.links, &source.local_links}) {
+    share_class<HXL3_parallel_class>(*this, *classes);
+    share_class<HXL3_same_centre_class>(*this, *classes);
+    found_class<HXL3_identity_class>(*this, *classes);
+  }
+}
+
+void HXL3_alias_g_node::destroy() {
+  source_.alias_copy = nullptr;
+  HXL3_aspect_copy::destroy();
+}
+
+bool HXL3_alias_g_node::leads_back(HXL3_all_connected_data& visitor) { return visitor.cross_from_alias(*this); }

@@ -1,0 +1,38 @@
+#include "nodes/cf_node.h"
+
+#include "interface/frustum.h"
+#include "nodes/e_node.h"
+#include "nodes/variable_g_node.h"
+
+HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_v_node& driven)
+    : HXL3_ap_node(variable.links), partner(driven) {
+  driven.variable_link = this;
+}
+
+HXL3_cf_node::HXL3_cf_node(HXL3_cf_node& replaced, HXL3_v_node& driven)
+    : HXL3_cf_node(replaced.variable(), driven) {
+  replaced.retire();
+}
+
+HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, double coefficient)
+    : HXL3_ap_node(variable.links), partner(equation), coefficient_(coefficient) {
+  equation.add_link(*this);
+}
+
+HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, void* application_pointer)
+    : HXL3_cf_node(variable, equation, 0.0) {
+  application_pointer_ = application_pointer;
+  refresh_coefficient();
+}
+
+void HXL3_cf_node::destroy() {
+  partner.unlink_variable(this);
+  HXL3_ap_node::destroy();
+}
+
+void HXL3_cf_node::refresh_coefficient() {
+  const HXL3_e_node* equation = partner.as_e_node();
+  if (application_pointer_ && equation->is_linear_type())
+    coefficient_ = HXL3_frustum::HXL3_equation_coefficient_value(
+        equation->application_pointer(), variable().application_pointer(), application_pointer_);
+}

@@ -1,0 +1,246 @@
+#include <numbers>
+
+#include "foundation/parameter.h"
+#include "foundation/tolerance.h"
+#include "model/measure.h"
+#include "model/relations.h"
+#include "nodes/d_node.h"
+
+// Whether the present geometry meets a dimension.
+
+namespace {
+
+using std::numbers::pi;
+
+double linear_resolution() { return HXL3_current_g3_globals().linear_resolution; }
+double angular_resolution() { return HXL3_current_g3_globals().angular_resolution; }
+
+double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  double angle = 0.0;
+  HXL3_angle_between(g1, g2, angle);
+  return angle;
+}
+
+// Well within the tolerance, just within it, or beyond.
+HXL3_satisfaction grade(double error, double tolerance) {
+  if (std::abs(error) > tolerance) return HXL3_satisfaction::violated;
+  return std::abs(error) > 0.01 * tolerance ? HXL3_satisfaction::nearly : HXL3_satisfaction::satisfied;
+}
+
+}  // namespace
+
+// --- Sides and senses at the places where the dimension ends ---
+
+bool HXL3_d_node::sense_ok() const {
+  const HXL3_surface_orientation asked = surface_orientation();
+  if (!asked) return true;
+  double expected;
+  stated_value(expected);
+  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  const end_places places(*this, g1, g2, &expected);
+  const double cosine =
+      dot(g1.geometry->surface_normal(places.first), g2.geometry->surface_normal(places.second));
+  if (HXL3_is_zero_angle(cosine)) return false;
+  return asked == (cosine > 0.0 ? HXL3_SURFACE_ORIENTATION_ALIGN : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
+}
+
+bool HXL3_d_node::sides_ok() const {
+  if (!is_dimension(HXL3_DISTANCE) || !dimension_data()) return true;
+  const HXL3_g_node &end1 = *given_g_node_1(), &end2 = *given_g_node_2();
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  const HXL3_half_space side1 = g1.is_surface() ? half_space_of(end1) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+  const HXL3_half_space side2 = g2.is_surface() ? half_space_of(end2) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+  if (!side1 && !side2) return true;
+
+  const end_places places(*this, end1, end2);
+  const HXL3_vec_3d offset = places.second.point() - places.first.point();
+  const auto is_beyond = [](HXL3_half_space asked, double ahead) {
+    return asked && !HXL3_is_zero_length(ahead) && (ahead > 0.0) != (asked == HXL3_HALF_SPACE_POSITIVE);
+  };
+  if (is_beyond(side1, dot(offset, g1.surface_normal(places.first)))) return false;
+  if (is_beyond(side2, -dot(offset, g2.surface_normal(places.second)))) return false;
+  // Surfaces that touch have no sides there, but each in front of the other they face one another.
+  if (!side1 || !side2) return true;
+  const HXL3_surface_orientation facing = HXL3_tangency_side(g1, g2);
+  return !facing || (side1 == side2) == (facing == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
+}
+
+// --- The strict test ---
+
+bool HXL3_d_node::is_satisfied_now() const {
+  const HXL3_dimension_data* record = dimension_data();
+  if (substitute || !record || (is_minimum() && record->is_internal())) return true;
+  const HXL3_geometry &g1 = *given_g_node_1()->geometry, &g2 = *given_g_node_2()->geometry;
+
+  if (is_dimension(HXL3_EQUAL_PARAMETER)) return is_met();
+  if (is_dimension(HXL3_ANGLE)) {
+    const double asked = record->value();
+    if (!is_planar_angle()) {
+      const double angle = angle_between(g1, g2);
+      return HXL3_equal_angles(asked, angle) || HXL3_equal_angles(-asked, angle);
+    }
+    double angle;
+    return HXL3_angle_between(g1, g2, angle, angle_axis()->geometry.get()) && HXL3_equal_angles(asked, angle);
+  }
+
+  const bool is_parallel = is_dimension(HXL3_PARALLEL), is_perpendicular = is_dimension(HXL3_PERPENDICULAR);
+  if (is_parallel || (implies_parallel() && !variable_link)) {
+    const double angle = angle_between(g1, g2);
+    const HXL3_alignment sense = symmetry_sign();
+    const bool agrees = sense != HXL3_ALIGNMENT_ANTI_ALIGN && HXL3_is_zero_angle(angle);
+    const bool is_opposite = sense != HXL3_ALIGNMENT_ALIGN && HXL3_is_zero_angle(pi - angle);
+    if (!agrees && !is_opposite) return false;
+  } else if (is_perpendicular || implies_perpendicular()) {
+    if (!HXL3_is_zero_angle(pi / 2.0 - angle_between(g1, g2))) return false;
+  } else if (is_dimension(HXL3_EQUAL_RADIUS)) {
+    return HXL3_equal_lengths(g1.radius(), g2.radius());
+  }
+  if (type_class() != HXL3_DISTANCE_LIKE) return true;
+
+  double asked, measured;
+  stated_value(asked);
+  if (variable_link) asked = std::abs(asked);
+  const bool is_measured = is_radius_coincidence()
+                               ? radius_coincidence_ok() && HXL3_distance_between(g1, g2, measured)
+                               : measure(measured, &g1, &g2, true, asked);
+  // A distance against the direction of measuring is still measured as one.
+  if (!is_measured || !HXL3_equal_lengths(measured, asked < -linear_resolution() ? -asked : asked))
+    return false;
+  return variable_link || (sense_ok() && sides_ok());
+}
+
+// --- The graded test ---
+
+namespace {
+
+// The normal of a surface or the tangent of a curve, where the other end touches it.
+bool contact_direction(const HXL3_geometry& g, const HXL3_help_point& place, HXL3_dir_3d& direction) {
+  if (!g.is_surface()) return g.tangent_at(direction, place);
+  direction = g.surface_normal(place);
+  return true;
+}
+
+}  // namespace
+
+bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                  const HXL3_help_point& place1, const HXL3_help_point& place2) {
+  HXL3_dir_3d direction1, direction2;
+  if (!place1.is_placed() || !place2.is_placed()) return true;
+  if (!contact_direction(g1, place1, direction1) || !contact_direction(g2, place2, direction2)) return true;
+  return g1.is_surface() == g2.is_surface() ? parallel(direction1, direction2)
+                                            : perpendicular(direction1, direction2);
+}
+
+bool HXL3_d_node::can_be_checked() const {
+  using kind = HXL3_g_node_type;
+  const kind kind1 = g_node_1()->type, kind2 = g_node_2()->type;
+  if (substitute || !dimension_data() || is_minimum() || is_dimension(HXL3_BOUNDARY_MEETING)) return false;
+  if (type_class() != HXL3_DISTANCE_LIKE) return true;
+  if (kind1 == kind::sweep_surface && kind2 == kind::sweep_surface) return !is_dimension(HXL3_COINCIDENT);
+  // The distance of a circle has no closed form, unless it is none.
+  return (kind1 != kind::circle && kind2 != kind::circle) || is_concentric() || is_coincident();
+}
+
+HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2) const {
+  if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
+  if (!g1 || !g2) {
+    g1 = g_node_1();
+    g2 = g_node_2();
+  }
+  const auto is_related = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
+    return is_purely_angular() ? a.is_parallel(b) : HXL3_g_node::same_centre(a, b);
+  };
+  if (!is_related(*g1, *g_node_1()) && is_related(*g1, *g_node_2())) std::swap(g1, g2);
+
+  // A redundant parallel constraint between two classes of directions holds in either sense.
+  const bool joins_classes = is_dimension(HXL3_PARALLEL) && is_set_aside() && !g1->is_parallel(*g2);
+  if (joins_classes && HXL3_directions_parallel(*g1->geometry, *g2->geometry))
+    return HXL3_satisfaction::satisfied;
+
+  const HXL3_satisfaction found = is_angle_like() ? check_angle(*g1, *g2) : check_size(*g1, *g2);
+  if (variable_link || found == HXL3_satisfaction::violated) return found;
+  const bool is_between_given = g1 == given_g_node_1() && g2 == given_g_node_2();
+  const bool is_right_solution =
+      (!is_between_given || sense_ok()) && planes_on_sides(*g1, *g2) && directions_in_sense(*g1, *g2);
+  return is_right_solution ? found : HXL3_satisfaction::violated;
+}
+
+HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
+  double asked;
+  required_value(asked, false);
+  const double measured = angle_between(*g1.geometry, *g2.geometry);
+  // Without a mark a geometry may look either way.
+  const bool has_sense = g1.geometry->geometry_mark() != 0 && g2.geometry->geometry_mark() != 0;
+  const double half_period = has_sense ? pi : pi / 2.0;
+  const auto size_of = [half_period](double angle) {
+    return std::abs(HXL3_wrap_periodic(angle, -half_period, half_period, angular_resolution()));
+  };
+  return grade(size_of(asked) - size_of(measured), angular_resolution());
+}
+
+HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
+  const double tolerance = linear_resolution();
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  if (is_dimension(HXL3_EQUAL_RADIUS)) return grade(g1.radius() - g2.radius(), tolerance);
+  if (type_class() != HXL3_DISTANCE_LIKE) return HXL3_satisfaction::satisfied;
+  if (is_circle_on_plane_or_sphere()) return grade(circle_on_plane_or_sphere_distance(), tolerance);
+
+  const bool has_moved = radius_end_moved();
+  double asked, measured = 0.0;
+  has_moved ? required_value(asked, false) : stated_value(asked);
+  HXL3_help_point place1, place2;
+  bool is_measured;
+  if (is_radius_coincidence() || has_moved) {
+    // Radii have been taken into what is asked, or agree.
+    const bool have_centres = g1.n_parameters() == 0 && g2.n_parameters() == 0;
+    is_measured = radius_coincidence_ok() &&
+                  (have_centres ? HXL3_distance_between(g1, g2, measured) : measure(measured, &g1, &g2));
+  } else if (is_curved_coincidence()) {
+    is_measured = measure(measured, &g1, &g2);
+  } else {
+    is_measured = measure(measured, &g1, &g2, true, asked, &place1, &place2);
+  }
+  if (!is_measured) return HXL3_satisfaction::violated;
+
+  double error = asked - measured;
+  if (std::abs(error) > tolerance && std::abs(asked) - measured < tolerance)
+    error = std::abs(asked) - measured;
+  const HXL3_satisfaction found = grade(error, tolerance);
+  if (!is_dimension(HXL3_TANGENT) || has_moved || found == HXL3_satisfaction::violated) return found;
+  return HXL3_tangency_direction_test(g1, g2, place1, place2) ? found : HXL3_satisfaction::violated;
+}
+
+// Of planes and directions it is known which way they look once they have a mark.
+
+bool HXL3_d_node::planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
+  const int code = half_space_code();
+  if (code == 0) return true;
+  const HXL3_geometry& plane = *(code <= 2 ? end1 : end2).geometry;
+  const HXL3_geometry& other = *(code <= 2 ? end2 : end1).geometry;
+  if (!plane.is_plane() || plane.geometry_mark() == 0) return true;
+
+  double asked;
+  stated_value(asked);
+  double ahead = dot(plane.direction(), other.position() - plane.position());
+  if (asked < -linear_resolution()) ahead = -ahead;
+  const bool is_positive = code % 2 == 1;
+  return (is_positive ? ahead : -ahead) > -linear_resolution();
+}
+
+bool HXL3_d_node::directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  const HXL3_alignment asked = dimension_data()->alignment();
+  if (!asked || g1.geometry_mark() == 0 || g2.geometry_mark() == 0) return true;
+  if (!is_dimension(HXL3_PARALLEL) && !implies_parallel()) return true;
+  const bool is_aligned = (HXL3_direction_cosine(g1, g2) > 0.0) != ends_reversed();
+  return is_aligned == (asked == HXL3_ALIGNMENT_ALIGN);
+}
+
+HXL3_satisfaction HXL3_d_node::direction_grade() const {
+  const bool is_perpendicular = implies_perpendicular();
+  if (!is_perpendicular && !implies_parallel()) return HXL3_satisfaction::satisfied;
+  if (between_known && !variable_link) return HXL3_satisfaction::satisfied;
+  const double angle = angle_between(*g_node_1()->geometry, *g_node_2()->geometry);
+  const double from_parallel = std::min(angle, pi - angle);
+  return grade(is_perpendicular ? pi / 2.0 - from_parallel : from_parallel, angular_resolution());
+}

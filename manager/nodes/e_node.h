@@ -1,0 +1,69 @@
+#pragma once
+
+#include <vector>
+
+#include "nodes/v_node.h"
+
+// An equation among variables: the sum of its terms and a constant is zero, or else a residual is that the
+// application computes. Solving uses it to find one variable from the others, or numerically for all at once.
+class HXL3_e_node : public HXL3_v_node {
+ public:
+  HXL3_e_node(void* application_pointer, HXL3_node_list& list);                   // of any kind
+  HXL3_e_node(void* application_pointer, HXL3_node_list& list, double constant);  // linear
+  void destroy() override;
+
+  // --- What it is ---
+
+  HXL3_e_node* as_e_node() override { return this; }
+  bool is_internal() const override { return false; }
+  void* application_pointer() const override { return application_pointer_; }
+  bool is_linear_type() const { return type_ == HXL3_LINEAR_EQUATION; }
+  bool is_non_linear_type() const { return type_ == HXL3_NON_LINEAR_EQUATION; }
+  bool is_angular() const;  // linear, and all variables are angles
+
+  // --- Its terms, in the order in which they were added ---
+
+  const std::vector<HXL3_cf_node*>& links() const { return links_; }
+  HXL3_cf_node* link_to(const HXL3_variable_g_node& variable) const;
+  bool unlink_variable(HXL3_cf_node* link) override;
+  int variables(int room, HXL3_variable_g_node** nodes, void** pointers) const;  // for the caller
+
+  // --- Its value at the present values of the variables. The derivatives move them, and put them back ---
+
+  bool residual(double& value) const;
+  bool derivative(HXL3_cf_node& link, double& value) const;
+  bool second_derivative(HXL3_cf_node& a, HXL3_cf_node& b, double& value) const;
+  bool is_satisfied() const;
+  // Solved for the variable of one link, with the others as they are.
+  bool value_for(HXL3_cf_node* link, double& value) const override;
+  bool measure(double&, const HXL3_geometry*, const HXL3_geometry*, bool, double, HXL3_help_point*,
+               HXL3_help_point*) const override {
+    return false;
+  }
+
+  // --- An evaluation ---
+
+  void reset() override;
+  void update_from_application(bool* changed) override;
+  void report_status(HXL3_undo_mode since) override;
+
+  // --- Its place in the graph ---
+
+  void release_ends() override;
+  void requeue_ends(HXL3_g_node_list&) override {}
+  void walk_ends(HXL3_all_connected_data& visitor) override;
+  void solve_for(HXL3_cf_node& link,
+                 HXL3_g_node_list& list);  // keeps it for that variable; the others may now move on
+  void leave_subdiagram(HXL3_subdiagram& subdiagram) override;
+  void hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) override;
+
+ private:
+  friend HXL3_cf_node;  // enters by itself
+  void add_link(HXL3_cf_node& link);
+
+  void* const application_pointer_;
+  const HXL3_e_type type_ = HXL3_LINEAR_EQUATION;
+  const bool has_given_constant_ = false;
+  double constant_ = 0.0;
+  std::vector<HXL3_cf_node*> links_;
+};

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "nodes/ap_node.h"
+
+class HXL3_drag_node;
+class HXL3_g_node;
+class HXL3_r_node;
+class HXL3_set_g_node;
+
+// The entries by which geometry nodes hang in one another's lists. The node knows its entry, and forgets it when the
+// entry is destroyed.
+
+// An angular copy, in the list of the node that it was made from.
+class HXL3_ai_node : public HXL3_ap_node {
+ public:
+  HXL3_ai_node(HXL3_g_node& source, HXL3_g_node& copy);
+  void destroy() override;
+
+  HXL3_g_node& source() const { return *list_owner<HXL3_g_node>(); }
+
+  HXL3_g_node& copy;
+};
+
+// A geometry that moves together with dragged geometry, in the list of the drag node that gathers it.
+class HXL3_di_node : public HXL3_ap_node {
+ public:
+  HXL3_di_node(HXL3_node_list& members, HXL3_g_node& member);
+  void destroy() override;
+
+  HXL3_drag_node& drag_node() const { return *list_owner<HXL3_drag_node>(); }
+
+  HXL3_g_node& member;
+};
+
+// A member of a rigid set, in the list of the set that holds it: the one it was added to, or the super set that this one
+// was merged into.
+class HXL3_si_node : public HXL3_ap_node {
+ public:
+  HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member);
+  void destroy() override;
+
+  HXL3_set_g_node& holding_set() const { return *list_owner<HXL3_set_g_node>(); }
+  HXL3_set_g_node& owner_set() const { return home_set ? *home_set : holding_set(); }
+  void move_to_set(HXL3_set_g_node& set);
+  void return_home();
+
+  HXL3_g_node& member;
+  HXL3_set_g_node* home_set;  // none for what a super set took in directly
+  bool loose = false;         // belongs to the set, but isn't held rigidly: copies of members, and members that were split
+};
+
+// A radius node, in the list of the geometry that carries the radius now.
+class HXL3_hr_node : public HXL3_ap_node {
+ public:
+  HXL3_hr_node(HXL3_r_node& radius, HXL3_g_node& g_node);
+
+  HXL3_g_node& owner() const { return *list_owner<HXL3_g_node>(); }
+
+  HXL3_r_node& r_node;
+  HXL3_g_node& given_g_node;  // that the radius node was made on
+};

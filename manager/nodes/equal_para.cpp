@@ -1,0 +1,113 @@
+#include "nodes/equal_para.h"
+
+#include <algorithm>
+
+#include "driver/idimension_system.h"
+#include "nodes/d_node.h"
+#include "nodes/p_node.h"
+#include "numeric/subdiagram_geometry_entry.h"
+
+namespace {
+
+HXL3_d_node& dimension_in(const HXL3_hes_node& entry) { return *entry.member.as_d_node(); }
+HXL3_p_node& parameter_in(const HXL3_hes_node& entry) { return *dimension_in(entry).member_p_node(); }
+bool is_fixed(const HXL3_hes_node& entry) { return parameter_in(entry).is_fixed(); }
+
+// What can be placed once the member is settled.
+void requeue_ends(const HXL3_hes_node& entry, HXL3_g_node_list& list) {
+  const HXL3_d_node& dimension = dimension_in(entry);
+  for (HXL3_g_node* end : {dimension.g_node_1(), dimension.g_node_2()})
+    end->set_or_self()->requeue_with_relatives(list, true);
+}
+
+}  // namespace
+
+// --- Members ---
+
+int HXL3_equal_para::check_members() {
+  int fixed_count = 0;
+  for (const HXL3_hes_node& entry : members) fixed_count += entry.is_live() && is_fixed(entry);
+  if (fixed_count < 2) return member_count();
+
+  for (const HXL3_hes_node& entry : members) {
+    if (!entry.is_live()) break;
+    HXL3_d_node& dimension = dimension_in(entry);
+    dimension.set_status(HXL3_solve_state::set_aside);
+    dimension.g_node_1()->solve_state = dimension.g_node_2()->solve_state = HXL3_solve_state::set_aside;
+  }
+  return member_count();
+}
+
+// --- The common parameter ---
+
+double HXL3_equal_para::parameter_of(const HXL3_hes_node& entry) const {
+  const HXL3_p_node& place = parameter_in(entry);
+  place.d_node()->move_help_points();
+  return place.parameter_value(parameter_index);
+}
+
+void HXL3_equal_para::set_parameter(const HXL3_hes_node& entry) {
+  const HXL3_p_node& place = parameter_in(entry);
+  const HXL3_geometry& geometry = *place.g_node().geometry;
+  HXL3_dimension_data& data = *place.d_node()->dimension_data();
+  if (place.n_parameters() == 1) {
+    data.set_help_parameter_for(geometry, value);
+  } else {
+    double u = 0.0, v = 0.0;
+    data.help_uv_parameters_for(geometry, u, v);
+    (parameter_index == 0 ? u : v) = value;
+    data.set_help_uv_for(geometry, u, v);
+  }
+  parameter_index == 0 ? data.hold_first_parameter_for(geometry) : data.hold_second_parameter_for(geometry);
+}
+
+bool HXL3_equal_para::common_value(double& common) const {
+  common = value;
+  return true;
+}
+
+void HXL3_equal_para::refresh_value() {
+  if (members.is_empty()) return;
+  const auto reference = [this]() -> const HXL3_hes_node& {
+    for (const HXL3_hes_node& entry : members)
+      if (is_fixed(entry)) return entry;
+    return member_count() > 0 ? *members.first() : value_source();
+  };
+  value = parameter_of(reference());
+}
+
+void HXL3_equal_para::apply_motion(const HXL3_transform_3d&, double step, bool, bool) {
+  value += step / dimension_in(*members.first()).g_node_1()->geometry_entry->parameter_scale(parameter_index);
+}
+
+// --- Resolution ---
+
+void HXL3_equal_para::resolve_group(HXL3_g_node_list* list) {
+  if (member_count() > 1) {
+    if (!list) return;
+    for (const HXL3_hes_node& entry : members)
+      if (entry.is_live()) requeue_ends(entry, *list);
+  } else if (member_count() == 1) {
+    HXL3_hes_node& last = *members.first();
+    last.member.set_status(HXL3_solve_state::solved);
+    last.retire();
+    last.member.mark_ends_used();
+    solve_state = HXL3_solve_state::solved;
+    move_to_list(&HXL3_current_hxl3_globals().driver->node_lists.resolved_g_nodes);
+    if (list) requeue_ends(last, *list);
+  }
+}
+
+HXL3_placement HXL3_equal_para::compute_position(bool first_pass, bool propagate) {
+  if (single_free_member() && !is_solved_numerically_) {
+    value = parameter_of(value_source());
+    for (const HXL3_hes_node& entry : members)
+      if (!is_fixed(entry)) set_parameter(entry);
+  }
+  return HXL3_equal_size::compute_position(first_pass, propagate);
+}
+
+void HXL3_equal_para::hand_over_geometry() {
+  HXL3_equal_size::hand_over_geometry();
+  is_solved_numerically_ = true;
+}

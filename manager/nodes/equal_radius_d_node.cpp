@@ -1,0 +1,32 @@
+#include "nodes/equal_radius_d_node.h"
+
+#include "nodes/equal_size.h"
+
+namespace {
+
+const HXL3_r_node* radius_in_group(const HXL3_g_node& g_node) {
+  for (const HXL3_hr_node& entry : g_node.radius_entries)
+    if (entry.r_node.group_link()) return &entry.r_node;
+  return nullptr;
+}
+
+}  // namespace
+
+void HXL3_equal_radius_d_node::reset() {
+  HXL3_make_equal_radius_group(*g_node_1(), *g_node_2());
+  radius_nodes_ = {radius_in_group(*g_node_1()), radius_in_group(*g_node_2())};
+  set_aside(HXL3_solve_state::unsolved);
+  HXL3_d_node::reset();
+  set_status(HXL3_solve_state::solved);
+}
+
+void HXL3_equal_radius_d_node::clean_up() {
+  radius_nodes_ = {};
+  HXL3_d_node::clean_up();
+}
+
+void HXL3_equal_radius_d_node::merge_reported_status(HXL3_d_node_status) {
+  if (!radius_nodes_[0] || !radius_nodes_[1]) return HXL3_d_node::merge_reported_status(HXL3_D_NOT_CHANGED);
+  for (const HXL3_r_node* radius : radius_nodes_)
+    HXL3_d_node::merge_reported_status(radius->reported.current);
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "nodes/ap_node.h"
+#include "nodes/r_node.h"
+
+class HXL3_hes_node;
+
+// Values that constraints make equal are not solved pair by pair: all that must be equal belongs to one group, a vertex
+// of the graph whose own quantity is the common value.
+//
+// A member that is settled retires from the group. When only one is left, that one is free to have the value that it has,
+// and the others follow it: like every node that is taken out of the graph last, it is placed first.
+class HXL3_equal_size : public HXL3_basic_g_node {
+ public:
+  void destroy() override;  // with the members
+
+  HXL3_equal_size* as_equal_size() override { return this; }
+  bool is_auxiliary() const override { return true; }
+  int component_number() const override;
+
+  // --- Members ---
+
+  int member_count() const { return members.live_count; }  // that aren't settled
+  void merge(HXL3_equal_size& other);                      // which ends
+  void retire_member_of(HXL3_v_node& member);
+  HXL3_v_node* single_free_member() const;  // that the others follow, once it is known
+  virtual int check_members() = 0;  // finds those held at different values over-defined; answers the number of members
+  void visit_members(HXL3_all_connected_data& visitor, HXL3_v_node& arrival);  // which is a member
+
+  // --- The common value ---
+
+  virtual bool common_value(double& common) const = 0;
+  virtual void set_class(std::int32_t /*radius_class*/) {}
+  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only, bool skip_geometry) override;
+
+  double value = 0.0;  // while it is solved for
+
+  // --- Resolution ---
+
+  // When one member is left, it is settled; what can be placed now goes into the list, if there is one.
+  virtual void resolve_group(HXL3_g_node_list* list) = 0;
+  HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
+                                   bool allow_pending_link) override;
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
+                   int& freedoms) override;
+  HXL3_placement compute_position(bool first_pass, bool propagate) override;
+  void mark_not_changed(bool) override {}
+  void settle_failure() override {}
+
+  HXL3_typed_list<HXL3_hes_node, HXL3_equal_size> members{this};
+
+ protected:
+  explicit HXL3_equal_size(HXL3_g_node_list& list);
+
+  const HXL3_hes_node& value_source() const;  // the entry of the member that has the common value
+};
+
+// The entry of a member, a radius or a dimension, in the list of its group.
+class HXL3_hes_node : public HXL3_ap_node {
+ public:
+  HXL3_hes_node(HXL3_v_node& member_node, HXL3_equal_size& group) : HXL3_ap_node(group.members), member(member_node) {}
+
+  HXL3_equal_size& group() const { return *list_owner<HXL3_equal_size>(); }
+
+  HXL3_v_node& member;
+};
+
+// Circles, cylinders and spheres of one radius; the members are HXL3_equal_r_nodes.
+class HXL3_equal_radius : public HXL3_equal_size {
+ public:
+  explicit HXL3_equal_radius(HXL3_g_node_list& list) : HXL3_equal_size(list) {}
+
+  static HXL3_equal_radius* group_of(const HXL3_g_node& node);
+
+  int check_members() override;
+  bool common_value(double& common) const override;
+  void set_class(std::int32_t radius_class) override;
+  void refresh_value() override;  // the mean of the radii
+  void publish_value();           // to the members, as the radius that they shall have
+  void resolve_group(HXL3_g_node_list* list) override;
+};
+
+// The radius of a geometry in an equal-radius group, which tells how large it shall be.
+class HXL3_equal_r_node : public HXL3_r_node {
+ public:
+  HXL3_equal_r_node(HXL3_g_node& g_node, HXL3_equal_radius& group, HXL3_node_list& list);
+  void destroy() override;
+
+  HXL3_hes_node* group_link() const override { return group_link_; }
+  bool required_value(double& value) const override;
+
+  void walk_ends(HXL3_all_connected_data& visitor) override;
+  void set_aside(HXL3_solve_state state) override;
+  void requeue_linked(HXL3_g_node_list& list) override;
+  void mark_solved_numerically() override;
+  void hand_over(HXL3_g_node_list& list) override;
+  void on_solved() override;
+
+ private:
+  HXL3_equal_size& group() const { return group_link_->group(); }
+
+  HXL3_hes_node* const group_link_;
+};
+
+// Puts two geometries with radii into one group, where they get the radius class of the first.
+HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b);

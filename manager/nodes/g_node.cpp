@@ -1,0 +1,111 @@
+#include "nodes/g_node.h"
+
+#include <utility>
+
+#include "decompose/set_g_node.h"
+#include "driver/idimension_system.h"
+#include "interface/frustum.h"
+#include "model/copy_geometry.h"
+#include "model/evaluated_geometry.h"
+#include "model/internal_geometry.h"
+#include "nodes/d_node.h"
+#include "nodes/entry_nodes.h"
+#include "nodes/p_node.h"
+#include "nodes/r_node.h"
+#include "nodes/relation_classes.h"
+#include "nodes/spline_g_node.h"
+
+// --- Construction ---
+
+std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL3_g_node_type type) {
+  if (application_pointer) {
+    switch (type) {
+      case HXL3_g_node_type::ellipse: return std::make_unique<HXL3_ellipse>(application_pointer);
+      case HXL3_g_node_type::torus: return std::make_unique<HXL3_torus>(application_pointer);
+      case HXL3_g_node_type::cone: return std::make_unique<HXL3_cone>(application_pointer);
+      case HXL3_g_node_type::parametric_curve:
+        return std::make_unique<HXL3_parametric_curve>(application_pointer);
+      case HXL3_g_node_type::sweep_surface: return std::make_unique<HXL3_sweep_surface>(application_pointer);
+      case HXL3_g_node_type::parametric_surface:
+        return std::make_unique<HXL3_para_surface>(application_pointer);
+      default: break;
+    }
+  }
+  return std::make_unique<HXL3_geometry>(application_pointer, nullptr, type);
+}
+
+namespace {
+
+// What has a source of its own is copied whole; the copy would have no source to stand for.
+std::unique_ptr<HXL3_geometry> copy_of(HXL3_geometry& original) {
+  HXL3_geometry& master = *original.master();
+  if (master.app_pointer()) return std::make_unique<HXL3_copy_geometry>(master);
+  return std::make_unique<HXL3_geometry>(master);
+}
+
+}  // namespace
+
+HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> made)
+    : HXL3_basic_g_node(list), geometry(std::move(made)), freedoms(geometry->n_dof()) {
+  type = geometry->solving_kind();
+}
+
+HXL3_g_node::HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3_g_node_type kind)
+    : HXL3_g_node(list, HXL3_make_geometry(application_pointer, kind)) {
+  geometry->update_cache();
+}
+
+HXL3_g_node::HXL3_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list* list)
+    : HXL3_g_node(list, std::make_unique<HXL3_geometry>(nullptr, made_up.get())) {
+  made_up_geometry_ = std::move(made_up);
+}
+
+HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, HXL3_geometry& original)
+    : HXL3_g_node(list, copy_of(original)) {}
+
+HXL3_g_node::~HXL3_g_node() = default;
+
+bool HXL3_g_node::has_copy_geometry() const {
+  return geometry->internal_geometry() || type == HXL3_g_node_type::star;
+}
+
+// --- The end of a node ---
+
+namespace {
+
+// Ending one entry may end others, so the first one is always looked up again.
+template <typename List, typename End>
+void end_all(const List& entries, End end) {
+  while (auto* entry = entries.first()) end(*entry);
+}
+
+void end_constraint(HXL3_h_node& half) { half.d_node().destroy(); }
+
+}  // namespace
+
+void HXL3_g_node::destroy() {
+  for (HXL3_spline_g_node* spline : std::exchange(point_of_splines, {})) spline->on_point_destroyed(*this);
+  end_all(attached_copies, [](HXL3_ai_node& entry) { entry.copy.destroy(); });
+  if (radial_copy) radial_copy->destroy();
+  if (alias_copy) alias_copy->destroy();
+
+  end_all(minimum_h_nodes, end_constraint);
+  if (set_entry) rigid_set()->remove_member(*this);
+  if (ai_entry) ai_entry->destroy();
+  if (di_entry) di_entry->destroy();
+  end_all(set_aside_h_nodes, [](HXL3_h_node& half) { half.d_node().restore_set_aside(); });
+  end_all(h_nodes, end_constraint);
+  for (HXL3_d_node* symmetry : symmetries()) symmetry->destroy();
+  end_all(p_nodes, [](HXL3_p_node& parameter) { parameter.destroy(); });
+  end_all(radius_entries, [](HXL3_hr_node& entry) { entry.r_node.destroy(); });
+
+  if (!is_auxiliary()) HXL3_frustum::HXL3_erased_node(HXL3_G_NODE, this, application_pointer());
+  leave_relation_classes();
+  graph_h_nodes.destroy_nodes();
+  HXL3_basic_g_node::destroy();
+}
+
+void HXL3_g_node::drop_p_node(HXL3_d_node& dimension) {
+  if (dimension.dimension_type() == HXL3_EQUAL_PARA) return;  // its parameter node belongs to another dimension
+  if (HXL3_p_node* parameter = find_p_node(dimension)) parameter->destroy();
+}

@@ -1,0 +1,163 @@
+#include "decompose/set_g_node.h"
+#include "model/copy_geometry.h"
+#include "model/relations.h"
+#include "nodes/d_node.h"
+#include "nodes/entry_nodes.h"
+#include "nodes/g_node.h"
+#include "nodes/p_node.h"
+#include "nodes/r_node.h"
+
+// --- From one evaluation to the next ---
+
+void HXL3_g_node::reset() {
+  HXL3_basic_g_node::reset();
+  leave_relation_classes();
+  geometry->read_discontinuities();
+  geometry->reset();
+  geometry->relations() = {};
+  geometry->set_geometry_mark(0);
+  freedom_status.set(not_analysed);
+  resolution_code = 1;
+  renormalised_in_set = false;
+  chirality_answer = 0;
+}
+
+void HXL3_g_node::start_step() {
+  geometry->set_undo_change();
+  if (move_record) apply_move_record();
+  clear_split_done();
+  for (HXL3_p_node& parameter : p_nodes) parameter.reapply_help_point();
+}
+
+void HXL3_g_node::update_dependants() {
+  geometry->update_cache();
+  for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application(nullptr);
+}
+
+void HXL3_g_node::erase_auxiliary() {
+  if (is_auxiliary()) return destroy();
+  children.clear();
+  for (HXL3_p_node& parameter : HXL3_removable(p_nodes)) parameter.release_parameter();
+}
+
+// --- Status ---
+
+// A geometry that was placed in the last evaluation too is compared with where that one left it.
+void HXL3_g_node::settle_definition() {
+  if (is_auxiliary()) {
+    solve_state = HXL3_solve_state::well_defined;
+    return;
+  }
+  bool is_oriented_as_before = geometry->n_rotation_dof() == 0;
+  if (defined_before) {
+    HXL3_copy_geometry before(*geometry);
+    {
+      const HXL3_phase_scope other(2);
+      const HXL3_transform_3d motion = geometry->current_transform();
+      const double growth = geometry->current_value();
+      HXL3_set_phase(1);
+      before.set_transform(motion);
+      before.set_value(growth);
+    }
+    const HXL3_phase_scope present(1);
+    const bool is_in_place = HXL3_lies_on(*geometry, false, before, false);
+    solve_state = is_in_place ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
+    is_oriented_as_before = HXL3_same_orientation(*geometry, before);
+  }
+  under_status.current = is_oriented_as_before ? HXL3_G_UNKNOWN : HXL3_G_WELL_DEFINED;
+}
+
+void HXL3_g_node::accept_status() {
+  HXL3_basic_g_node::accept_status();
+  under_status.accept();
+}
+
+void HXL3_g_node::swap_status(HXL3_undo_mode which) {
+  HXL3_basic_g_node::swap_status(which);
+  under_status.swap(which);
+  for (HXL3_p_node& parameter : p_nodes) parameter.swap_states();
+}
+
+void HXL3_g_node::report_status(HXL3_undo_mode since) {
+  if (is_auxiliary()) return;
+  geometry->report_status(status.before(since), status.current);
+  geometry->report_underdefined_status(under_status.before(since), under_status.current);
+}
+
+// What the manager made up for itself keeps its place too; mere copies of other geometry are only a means.
+void HXL3_g_node::output_to_application() {
+  if (!is_auxiliary() || made_up_geometry_) geometry->output_to_application();
+}
+
+// --- Undo ---
+
+void HXL3_g_node::enable_undo() {
+  if (type != HXL3_g_node_type::none) geometry->enable_undo();
+}
+
+void HXL3_g_node::undo_to_initial() { geometry->undo(); }
+
+void HXL3_g_node::undo_to_previous() {
+  geometry->merge();
+  under_status.swap(HXL3_UNDO_TO_PREVIOUS);
+  HXL3_basic_g_node::undo_to_previous();
+}
+
+void HXL3_g_node::save_as_previous() {
+  geometry->commit();
+  under_status.save_as_previous();
+  HXL3_basic_g_node::save_as_previous();
+}
+
+// --- Fixed or free ---
+
+bool HXL3_g_node::is_known(bool strict) const {
+  return strict ? level() == HXL3_level::fixed : level() != HXL3_level::free;
+}
+
+void HXL3_g_node::toggle_fixed() {
+  const bool was_fixed = raw_level >= HXL3_level::dragged_fixed;
+  const int opposite = static_cast<int>(HXL3_level::fixed) - static_cast<int>(raw_level);
+  raw_level = static_cast<HXL3_level>(opposite);
+  freedoms = -freedoms;
+  if (was_fixed && !is_auxiliary()) solve_state = HXL3_solve_state::never_evaluated;
+}
+
+void HXL3_g_node::after_fix_change() {
+  const bool is_fixed = level() == HXL3_level::fixed;
+  if (is_fixed != (status.current == HXL3_G_FIXED)) {
+    const HXL3_g_node_status present = is_fixed ? HXL3_G_FIXED : HXL3_G_UNKNOWN;
+    geometry->report_status(status.current, present);
+    geometry->report_underdefined_status(under_status.current, HXL3_G_UNKNOWN);
+    status.current = present;
+    under_status.current = HXL3_G_UNKNOWN;
+    accept_status();
+  }
+  const auto update_all = [](const h_node_list& halves) {
+    for (HXL3_h_node& half : halves) half.d_node().update_internal_status();
+  };
+  update_all(h_nodes);
+  update_all(set_aside_h_nodes);
+  update_all(minimum_h_nodes);
+  for (HXL3_d_node* symmetry : symmetries()) symmetry->update_internal_status();
+  for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_internal_status();
+}
+
+void HXL3_g_node::release_fixed() {
+  if (raw_level >= HXL3_level::dragged_fixed)
+    raw_level = raw_level == HXL3_level::fixed ? HXL3_level::free : HXL3_level::dragged;
+  freedoms = std::abs(freedoms);
+}
+
+// --- Where the application wants it ---
+
+void HXL3_g_node::apply_move_record() {
+  geometry->clear_change();
+  geometry->set_transform(move_record->transform);
+  if (geometry->has_radius()) geometry->set_value(move_record->radius_change);
+}
+
+void HXL3_g_node::add_move_record() {
+  geometry->apply_current(move_record->transform);
+  if (geometry->has_radius()) geometry->add_to_value(move_record->radius_change);
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <array>
+
+#include "nodes/basic_g_node.h"
+
+class HXL3_e_node;
+class HXL3_r_node;
+class HXL3_soft_reference;
+
+// The freedoms of a model, as the preparation and the resolution count them
+// (HXL3_idimension_system::constraint_balance).
+struct HXL3_dof_counter {
+  static constexpr int unknown = -999;
+
+  int rigid_freedoms = 0;          // of the model as one rigid body
+  int geometry_freedoms = 0;       // of all its geometry
+  int resolution_count = unknown;  // that the constraints have taken
+
+  void count(const HXL3_g_node_list& g_nodes);
+  static int set_freedoms(HXL3_set_g_node& set);
+  static int free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved);
+};
+
+// The graph of a dimension system. The driver owns it; the stages work on it by reference.
+struct HXL3_node_lists {
+  explicit HXL3_node_lists(HXL3_idimension_system* driver)
+      : unknown_g_nodes(driver),
+        resolved_g_nodes(driver),
+        unresolved_g_nodes(driver),
+        set_aside_g_nodes(driver) {}
+
+  // Every vertex is in one of these four. Between evaluations, after a reset, all are in the first.
+  HXL3_g_node_list unknown_g_nodes;     // still to be placed
+  HXL3_g_node_list resolved_g_nodes;    // placed, in the order of placing
+  HXL3_g_node_list unresolved_g_nodes;  // can't be placed in closed form, at least not now
+  HXL3_g_node_list set_aside_g_nodes;   // over-defined; back among the unresolved when the resolution ends
+
+  HXL3_typed_list<HXL3_d_node> d_nodes;
+  HXL3_typed_list<HXL3_d_node> extra_d_nodes;    // made between geometry that stands for a rigid set
+  HXL3_typed_list<HXL3_d_node> minimum_d_nodes;  // distances to be minimised (HXL3_minimum_d_node)
+  HXL3_typed_list<HXL3_e_node> e_nodes;
+  HXL3_typed_list<HXL3_r_node> r_nodes;
+
+  HXL3_g_node_list* seek_list = nullptr;  // the unresolved, while a numerical group is sought among them
+  HXL3_typed_list<HXL3_soft_reference> soft_reference_nodes;
+  HXL3_dof_counter resolution_tally;
+
+  std::array<HXL3_g_node_list*, 4> g_node_lists() {
+    return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes, &set_aside_g_nodes};
+  }
+  bool is_valid() const;
+};

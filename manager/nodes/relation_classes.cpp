@@ -1,0 +1,286 @@
+#include "nodes/relation_classes.h"
+
+#include <algorithm>
+
+#include "driver/idimension_system.h"
+#include "model/class_pair_table.h"
+#include "nodes/d_node.h"
+#include "nodes/make_d_node.h"
+
+namespace {
+
+// A relation whose classes have tags on the geometry instead of one number: a node can be in several of them.
+template <typename Class>
+constexpr bool has_many = !requires { Class::class_number; };
+
+void add_tag(HXL3_g_node& node, const HXL3_coplanar_class& planes) {
+  node.geometry->add_tag(static_cast<std::uint32_t>(planes.number));
+}
+
+void renew_tags(HXL3_g_node& node) {
+  node.geometry->clear_tags();
+  for (const HXL3_coplanar_node* record : node.links.coplanar) add_tag(node, record->class_owner());
+}
+
+}  // namespace
+
+// --- Registries ---
+
+template <typename Class>
+void HXL3_relation_registry<Class>::clear() {
+  while (!classes.is_empty()) classes.first()->destroy();
+  reset_counters();
+}
+
+template <typename Class>
+void HXL3_relation_registry<Class>::delete_empty() {
+  for (Class& related : HXL3_removable(classes))
+    if (related.members.is_empty()) related.destroy();
+}
+
+void HXL3_relation_registries::clear() {
+  identity.clear();
+  same_centre.clear();
+  parallel.clear();
+  coplanar.clear();
+}
+
+void HXL3_relation_registries::delete_empty() {
+  identity.delete_empty();
+  same_centre.delete_empty();
+  parallel.delete_empty();
+  coplanar.delete_empty();
+}
+
+void HXL3_relation_registries::reset_counters() {
+  identity.reset_counters();
+  same_centre.reset_counters();
+  parallel.reset_counters();
+  coplanar.reset_counters();
+}
+
+// --- Classes ---
+
+template <typename Class>
+HXL3_relation_class<Class>::HXL3_relation_class(HXL3_relation_registry<Class>& registry)
+    : HXL3_node(&registry.classes), number(registry.next_number()) {
+  move_to_back();
+}
+
+template <typename Class>
+void HXL3_relation_class<Class>::destroy() {
+  while (!members.is_empty()) members.first()->destroy();
+  HXL3_node::destroy();
+}
+
+template <typename Class>
+HXL3_g_node* HXL3_relation_class<Class>::first_unsolved_member() const {
+  for (const HXL3_relation_node<Class>& member : members)
+    if (!member.g_node().is_solved_state()) return &member.g_node();
+  return nullptr;
+}
+
+template <typename Class>
+void HXL3_relation_class<Class>::merge(Class& other) {
+  if (&other == this) return;
+  for (HXL3_relation_node<Class>& member : HXL3_removable(other.members))
+    member.move_to_class(static_cast<Class&>(*this));
+}
+
+template <typename Class>
+Class& HXL3_relation_class<Class>::unite(Class& a, Class& b) {
+  Class& kept = a.number < b.number ? a : b;
+  kept.merge(&kept == &a ? b : a);
+  return kept;
+}
+
+// --- Members ---
+
+template <typename Class>
+HXL3_relation_node<Class>::HXL3_relation_node(Class& joined, HXL3_g_node& member)
+    : HXL3_node(&joined.members), g_node_(&member) {
+  enter_links();
+  write_number();
+}
+
+template <typename Class>
+void HXL3_relation_node<Class>::destroy() {
+  leave_links();
+  HXL3_node::destroy();
+}
+
+template <typename Class>
+void HXL3_relation_node<Class>::move_to_class(Class& target) {
+  if (&target == &class_owner()) return;
+  move_to_list(&target.members);
+  move_to_back();
+  write_number();
+}
+
+template <typename Class>
+void HXL3_relation_node<Class>::replace_g_node(HXL3_g_node& successor) {
+  if (&successor == g_node_) return;
+  HXL3_g_node& former = *g_node_;
+  leave_links();
+  g_node_ = &successor;
+  enter_links();
+  write_number();
+  if constexpr (has_many<Class>) {
+    if (!is_in_set()) renew_tags(former);
+  }
+}
+
+template <typename Class>
+HXL3_relation_links& HXL3_relation_node<Class>::links() const {
+  return is_in_set() ? g_node_->local_links : g_node_->links;
+}
+
+template <typename Class>
+void HXL3_relation_node<Class>::enter_links() {
+  auto& link = links().*Class::link;
+  if constexpr (has_many<Class>) {
+    link.insert(link.begin(), this);
+  } else {
+    if (link) link->destroy();
+    link = this;
+  }
+}
+
+// The tags stay, as long as no other node takes the place: a geometry can have been given tags without a record.
+template <typename Class>
+void HXL3_relation_node<Class>::leave_links() {
+  auto& link = links().*Class::link;
+  if constexpr (has_many<Class>) {
+    std::erase(link, this);
+  } else {
+    link = nullptr;
+    if (!is_in_set()) g_node_->geometry->relations().*Class::class_number = 0;
+  }
+}
+
+template <typename Class>
+void HXL3_relation_node<Class>::write_number() {
+  if (is_in_set()) return;
+  if constexpr (has_many<Class>) {
+    add_tag(*g_node_, class_owner());
+  } else {
+    g_node_->geometry->relations().*Class::class_number = class_owner().number;
+  }
+}
+
+template class HXL3_relation_registry<HXL3_identity_class>;
+template class HXL3_relation_registry<HXL3_same_centre_class>;
+template class HXL3_relation_registry<HXL3_parallel_class>;
+template class HXL3_relation_registry<HXL3_coplanar_class>;
+template class HXL3_relation_class<HXL3_identity_class>;
+template class HXL3_relation_class<HXL3_same_centre_class>;
+template class HXL3_relation_class<HXL3_parallel_class>;
+template class HXL3_relation_class<HXL3_coplanar_class>;
+template class HXL3_relation_node<HXL3_identity_class>;
+template class HXL3_relation_node<HXL3_same_centre_class>;
+template class HXL3_relation_node<HXL3_parallel_class>;
+template class HXL3_relation_node<HXL3_coplanar_class>;
+
+// --- Parallel classes that are perpendicular to each other ---
+
+HXL3_perp_relation::HXL3_perp_relation(HXL3_parallel_class& a, HXL3_parallel_class& b)
+    : HXL3_node(&static_cast<HXL3_parallel_registry&>(a.registry()).perpendiculars), first(a), second(b) {
+  first.perpendiculars.push_back(this);
+  second.perpendiculars.push_back(this);
+}
+
+void HXL3_perp_relation::destroy() {
+  std::erase(first.perpendiculars, this);
+  std::erase(second.perpendiculars, this);
+  HXL3_node::destroy();
+}
+
+void HXL3_parallel_class::destroy() {
+  while (!perpendiculars.empty()) perpendiculars.back()->destroy();
+  HXL3_relation_class::destroy();
+}
+
+void HXL3_parallel_class::merge(HXL3_parallel_class& other) {
+  HXL3_relation_class::merge(other);
+  if (HXL3_perp_relation* relation = perpendicular_to(other)) relation->destroy();
+}
+
+HXL3_perp_relation* HXL3_parallel_class::perpendicular_to(const HXL3_parallel_class& other) const {
+  const auto found = std::ranges::find_if(
+      perpendiculars, [&](const HXL3_perp_relation* relation) { return &relation->other(*this) == &other; });
+  return found == perpendiculars.end() ? nullptr : *found;
+}
+
+// --- Planes ---
+
+HXL3_g_node* HXL3_coplanar_class::plane() const {
+  for (const HXL3_coplanar_node& member : members)
+    if (member.g_node().type == HXL3_g_node_type::plane) return &member.g_node();
+  return nullptr;
+}
+
+// --- The classes of a geometry node ---
+
+namespace {
+
+template <typename Class>
+Class* class_in(const HXL3_relation_links& links) {
+  const auto* record = links.*Class::link;
+  return record ? &record->class_owner() : nullptr;
+}
+
+void leave_planes(const HXL3_relation_links& links) {
+  while (!links.coplanar.empty()) links.coplanar.front()->destroy();
+}
+
+void leave_classes(const HXL3_relation_links& links) {
+  if (links.identity) links.identity->destroy();
+  if (links.same_centre) links.same_centre->destroy();
+  if (links.parallel) links.parallel->destroy();
+  leave_planes(links);
+}
+
+}  // namespace
+
+HXL3_identity_class* HXL3_g_node::identity_class_record() const { return class_in<HXL3_identity_class>(links); }
+HXL3_same_centre_class* HXL3_g_node::same_centre_class_record() const {
+  return class_in<HXL3_same_centre_class>(links);
+}
+HXL3_parallel_class* HXL3_g_node::parallel_class_record() const { return class_in<HXL3_parallel_class>(links); }
+HXL3_identity_class* HXL3_g_node::local_identity_class() const { return class_in<HXL3_identity_class>(local_links); }
+HXL3_same_centre_class* HXL3_g_node::local_same_centre_class() const {
+  return class_in<HXL3_same_centre_class>(local_links);
+}
+HXL3_parallel_class* HXL3_g_node::local_parallel_class() const { return class_in<HXL3_parallel_class>(local_links); }
+
+void HXL3_g_node::leave_relation_classes() {
+  leave_classes(links);
+  leave_classes(local_links);
+  geometry->clear_tags();
+}
+
+bool HXL3_g_node::coplanar_with(const HXL3_g_node& other) const { return geometry->shares_tag(*other.geometry); }
+
+void HXL3_g_node::clear_coplanar() {
+  leave_planes(links);
+  leave_planes(local_links);
+  geometry->clear_tags();
+}
+
+bool HXL3_g_node::plane_on_known_circle() const {
+  if (type != HXL3_g_node_type::plane) return false;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
+    const HXL3_g_node& end = *half.partner()->owner();
+    if (half.d_node().is_coincident() && end.type == HXL3_g_node_type::circle && end.level_not_0()) return true;
+  }
+  return false;
+}
+
+HXL3_d_node& HXL3_g_node::record_parallel(HXL3_g_node& other, HXL3_alignment alignment) {
+  HXL3_current_idimsys_g3_globals().class_pair_table->merge_classes(geometry->parallel_class(),
+                                                                    other.geometry->parallel_class());
+  HXL3_parallel_class::unite(*parallel_class_record(), *other.parallel_class_record());
+  HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
+  const bool stands_for_set = is_set_representative() || other.is_set_representative();
+  return HXL3_make_d_node(*this, other, HXL3_PARALLEL, stands_for_set ? lists.extra_d_nodes : lists.d_nodes, alignment);
+}

@@ -1,0 +1,160 @@
+#pragma once
+
+#include <vector>
+
+#include "nodes/g_node.h"
+
+// Geometry nodes that the constraints make equal in one respect are gathered in classes: the same geometry, the same
+// centre, parallel, in one plane. To ask whether two lines are parallel is then to compare two numbers.
+//
+// There is a registry of classes for each relation in the whole system, and one more in every rigid set, whose classes
+// relate the members of the set alone. Only the numbers of the system's classes are written on the geometry. A registry
+// owns its classes, and a class the records of its members.
+
+template <typename Class>
+class HXL3_relation_registry {
+ public:
+  explicit HXL3_relation_registry(HXL3_set_g_node* set = nullptr) : owner_set_(set) {}
+  ~HXL3_relation_registry() { clear(); }
+  HXL3_relation_registry(const HXL3_relation_registry&) = delete;
+  HXL3_relation_registry& operator=(const HXL3_relation_registry&) = delete;
+
+  HXL3_set_g_node* owner_set() const { return owner_set_; }  // none for the classes of the whole system
+  void clear();
+  void delete_empty();
+  void reset_counters() { class_count = tidied_count = 0; }  // the next class is number 1 again
+  void mark_tidied() { tidied_count = class_count; }
+  std::int32_t next_number() { return ++class_count; }
+
+  HXL3_typed_list<Class, HXL3_relation_registry> classes{this};
+  std::int32_t class_count = 0;   // the highest number given
+  std::int32_t tidied_count = 0;  // in the system: classes above this number relate nothing but members of sets
+
+ private:
+  HXL3_set_g_node* const owner_set_;
+};
+
+// Base of the classes of every relation.
+template <typename Class>
+class HXL3_relation_class : public HXL3_node {
+ public:
+  explicit HXL3_relation_class(HXL3_relation_registry<Class>& registry);
+  void destroy() override;  // with the records of its members
+
+  HXL3_relation_registry<Class>& registry() const { return *list_owner<HXL3_relation_registry<Class>>(); }
+  HXL3_g_node* representative() const { return members.is_empty() ? nullptr : &members.first()->g_node(); }
+  HXL3_g_node* first_unsolved_member() const;
+  void merge(Class& other);  // takes over the members; the other stays, empty
+  // The class with the smaller number takes over the members of the other, and is answered.
+  static Class& unite(Class& a, Class& b);
+
+  HXL3_typed_list<HXL3_relation_node<Class>, HXL3_relation_class> members{this};
+  const std::int32_t number;
+};
+
+// The record that a geometry node is a member of a class: HXL3_identity_node and its like.
+template <typename Class>
+class HXL3_relation_node final : public HXL3_node {
+ public:
+  HXL3_relation_node(Class& joined, HXL3_g_node& member);
+  void destroy() override;
+
+  Class& class_owner() const { return static_cast<Class&>(*list_owner<HXL3_relation_class<Class>>()); }
+  HXL3_g_node& g_node() const { return *g_node_; }
+  void move_to_class(Class& target);
+  // Hands the place in the class to another node, which gives up the one that it had.
+  void replace_g_node(HXL3_g_node& successor);
+
+ private:
+  bool is_in_set() const { return class_owner().registry().owner_set() != nullptr; }
+  HXL3_relation_links& links() const;
+  void enter_links();
+  void leave_links();
+  void write_number();
+
+  HXL3_g_node* g_node_;
+};
+
+// --- The four relations: each knows where a node keeps its record, and its geometry the number of the class ---
+
+class HXL3_identity_class final : public HXL3_relation_class<HXL3_identity_class> {
+ public:
+  using HXL3_relation_class::HXL3_relation_class;
+
+  static constexpr auto link = &HXL3_relation_links::identity;
+  static constexpr auto class_number = &HXL3_relation_numbers::identity_class;
+};
+
+class HXL3_same_centre_class final : public HXL3_relation_class<HXL3_same_centre_class> {
+ public:
+  using HXL3_relation_class::HXL3_relation_class;
+
+  static constexpr auto link = &HXL3_relation_links::same_centre;
+  static constexpr auto class_number = &HXL3_relation_numbers::same_centre_class;
+};
+
+// Two parallel classes that are perpendicular to each other.
+class HXL3_perp_relation final : public HXL3_node {
+ public:
+  HXL3_perp_relation(HXL3_parallel_class& a, HXL3_parallel_class& b);
+  void destroy() override;
+
+  HXL3_parallel_class& other(const HXL3_parallel_class& one) const { return &one == &first ? second : first; }
+
+  HXL3_parallel_class& first;
+  HXL3_parallel_class& second;
+};
+
+class HXL3_parallel_class final : public HXL3_relation_class<HXL3_parallel_class> {
+ public:
+  using HXL3_relation_class::HXL3_relation_class;
+  void destroy() override;
+
+  void merge(HXL3_parallel_class& other);
+  bool is_perpendicular_to(const HXL3_parallel_class& other) const { return perpendicular_to(other) != nullptr; }
+
+  std::vector<HXL3_perp_relation*> perpendiculars;
+
+  static constexpr auto link = &HXL3_relation_links::parallel;
+  static constexpr auto class_number = &HXL3_relation_numbers::parallel_class;
+
+ private:
+  HXL3_perp_relation* perpendicular_to(const HXL3_parallel_class& other) const;
+};
+
+// A line lies in many planes, so a node has a list of records, and its geometry a tag for each class.
+class HXL3_coplanar_class final : public HXL3_relation_class<HXL3_coplanar_class> {
+ public:
+  using HXL3_relation_class::HXL3_relation_class;
+
+  HXL3_g_node* plane() const;  // the first member that is one
+
+  static constexpr auto link = &HXL3_relation_links::coplanar;
+};
+
+using HXL3_identity_registry = HXL3_relation_registry<HXL3_identity_class>;
+using HXL3_same_centre_registry = HXL3_relation_registry<HXL3_same_centre_class>;
+using HXL3_coplanar_registry = HXL3_relation_registry<HXL3_coplanar_class>;
+
+class HXL3_parallel_registry final : public HXL3_relation_registry<HXL3_parallel_class> {
+ public:
+  using HXL3_relation_registry::HXL3_relation_registry;
+  ~HXL3_parallel_registry() { clear(); }  // while the list of the relations is there
+
+  HXL3_typed_list<HXL3_perp_relation> perpendiculars;  // newest first
+};
+
+// The registries of the system (HXL3_current_idimsys_hxl3_globals().relations) or of a rigid set.
+struct HXL3_relation_registries {
+  explicit HXL3_relation_registries(HXL3_set_g_node* set = nullptr)
+      : identity(set), same_centre(set), parallel(set), coplanar(set) {}
+
+  void clear();
+  void delete_empty();
+  void reset_counters();
+
+  HXL3_identity_registry identity;
+  HXL3_same_centre_registry same_centre;
+  HXL3_parallel_registry parallel;
+  HXL3_coplanar_registry coplanar;
+};

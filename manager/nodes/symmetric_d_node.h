@@ -1,0 +1,43 @@
+#pragma once
+
+#include "nodes/star_nodes.h"
+
+// A symmetry: a plane mirrors one end onto the other. The graph knows it as a star, which the first reset
+// builds. The solving stages work on the arms of the star, and what becomes of them is reported here.
+class HXL3_symmetric_d_node : public HXL3_d_node {
+ public:
+  HXL3_symmetric_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
+                        HXL3_g_node& plane, HXL3_node_list& list, void* application_pointer = nullptr);
+  HXL3_symmetric_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane,
+                        HXL3_node_list& list)
+      : HXL3_d_node(source, g1, g2, list), plane_(plane) {}
+  void destroy() override;
+
+  void reset() override;
+  // Instead of a reset, for a symmetry that replaces another during the resolution: only its directions are
+  // still open.
+  void build_star();
+
+  void merge_reported_status(HXL3_d_node_status s) override;
+  void update_record() override;
+
+  HXL3_g_node* symmetry_plane() override { return &plane_; }
+  HXL3_star_node* symmetry_star() override { return star; }
+  HXL3_set_g_node* common_rigid_set() const override { return mirrored().common_rigid_set(); }
+  bool ends_fixed() const override { return mirrored().are_fixed(); }
+  bool given_ends_fixed() const override { return ends_fixed(); }
+  bool given_ends_fixed_or_in_one_outer_set() const override { return is_between_fixed_or_set(); }
+  bool is_satisfied_now() const override;
+  HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;
+  int g_nodes(int room, HXL3_g_node** nodes, void** pointers) override;
+
+  HXL3_symmetry_star* star = nullptr;  // lives in the graph, and is forgotten here when it ends
+
+ private:
+  HXL3_mirrored_g_nodes mirrored() const { return {g_node_1(), g_node_2(), &plane_}; }
+  bool start_star();  // false when there is one
+  void take_sides_of_replaced();
+  void join_radii();
+
+  HXL3_g_node& plane_;
+};

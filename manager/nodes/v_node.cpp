@@ -1,0 +1,198 @@
+#include "nodes/v_node.h"
+
+#include <algorithm>
+#include <array>
+
+#include "driver/idimension_system.h"
+#include "nodes/cf_node.h"
+#include "nodes/renormalise_d_node.h"
+#include "nodes/variable_g_node.h"
+#include "search/dependencies.h"
+
+HXL3_v_node::HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,
+                         void* application_pointer)
+    : HXL3_node(list) {
+  if (internal || application_pointer)
+    data_ = std::make_unique<HXL3_dimension_data>(application_pointer, std::move(internal));
+}
+
+HXL3_v_node::~HXL3_v_node() = default;
+
+void HXL3_v_node::destroy() {
+  HXL3_end_dependencies(*this);
+  HXL3_node::destroy();
+}
+
+bool HXL3_v_node::is_internal() const { return !data_ || data_->is_internal(); }
+
+void* HXL3_v_node::application_pointer() const { return data_ ? data_->application_pointer() : nullptr; }
+
+// --- An evaluation ---
+
+void HXL3_v_node::reset() {
+  between_known = false;
+  reported.accept();
+  set_status(HXL3_solve_state::unsolved);
+}
+
+void HXL3_v_node::start_step() {
+  promote_final_status();
+  if (!data_) return;
+  data_->reload_fixed_help_points();
+  data_->reload_free_help_points();
+}
+
+void HXL3_v_node::update_from_application(bool*) {
+  if (variable_link) variable_link->refresh_coefficient();
+  if (data_) data_->reload_cache();
+}
+
+void HXL3_v_node::report_status(HXL3_undo_mode since) {
+  if (!is_internal()) data_->report_status(reported.before(since), reported.current);
+}
+
+void HXL3_v_node::undo_to_initial() {
+  if (data_) data_->undo_help_points();
+}
+
+void HXL3_v_node::undo_to_previous() {
+  if (data_) data_->merge_help_points();
+  reported.swap(HXL3_UNDO_TO_PREVIOUS);
+}
+
+void HXL3_v_node::update_internal_status() {
+  const bool is_known = is_between_known();
+  bool has_changed = is_known != between_known;
+  between_known = is_known;
+  if (has_changed) is_known ? set_aside(status()) : restore_set_aside();
+
+  HXL3_solve_state found = HXL3_solve_state::never_evaluated;
+  if (is_known)
+    found = common_rigid_set() ? HXL3_solve_state::between_set_members : HXL3_solve_state::between_fixed;
+  has_changed |= reported.current == HXL3_D_BETWEEN_SET_MEMBERS && found == HXL3_solve_state::between_fixed;
+  has_changed |= reported.current == HXL3_D_BETWEEN_FIXED && found == HXL3_solve_state::between_set_members;
+  if (!has_changed) return;
+
+  reported.save_as_previous();
+  set_status(found);
+  set_reported_status(reported_status_of());
+  report_status(HXL3_UNDO_TO_PREVIOUS);
+  reported.accept();
+}
+
+// --- Its value ---
+
+HXL3_variable_g_node* HXL3_v_node::variable_node() const {
+  return variable_link ? &variable_link->variable() : nullptr;
+}
+
+bool HXL3_v_node::linked_variable(HXL3_variable_g_node*& node, void*& pointer) const {
+  if (!variable_link) return false;
+  node = variable_node();
+  pointer = node->application_pointer();
+  return true;
+}
+
+bool HXL3_v_node::unlink_variable(HXL3_cf_node* link) {
+  if (variable_link != link) return false;
+  variable_link = nullptr;
+  return true;
+}
+
+// Two directions always have an angle, if not one that was asked for.
+bool HXL3_v_node::value_for(HXL3_cf_node*, double& value) const { return measure(value) || is_angle_like(); }
+
+void HXL3_v_node::clear_value_holder() {
+  if (data_) data_->clear_value_holder();
+}
+
+// --- Solving ---
+
+void HXL3_v_node::requeue_linked(HXL3_g_node_list& list) {
+  if (HXL3_variable_g_node* variable = variable_node()) variable->take_into(list);
+}
+
+void HXL3_v_node::leave_subdiagram(HXL3_subdiagram&) {
+  if (data_) data_->enable_help_undo();
+}
+
+// --- Status ---
+
+HXL3_d_node_status HXL3_v_node::reported_status_of() const { return HXL3_reported_status(status_); }
+
+HXL3_d_node_status HXL3_reported_status(HXL3_solve_state state) {
+  // The application chooses how much it wants to be told apart.
+  const int detail = HXL3_current_hxl3_globals().driver->op_status_option;
+  const auto detailed_from = [detail](HXL3_option option, HXL3_d_node_status status,
+                                      HXL3_d_node_status plain) { return detail >= option ? status : plain; };
+  switch (state) {
+    case HXL3_solve_state::dropped:
+    case HXL3_solve_state::set_aside:
+    case HXL3_solve_state::unsolved:
+    case HXL3_solve_state::unusable:
+    case HXL3_solve_state::redundant: return HXL3_D_OVER_DEFINED;
+    case HXL3_solve_state::between_fixed:
+      return detailed_from(HXL3_OP_STATUS_260, HXL3_D_BETWEEN_FIXED, HXL3_D_NOT_CHANGED);
+    case HXL3_solve_state::between_set_members:
+      return detailed_from(HXL3_OP_STATUS_260, HXL3_D_BETWEEN_SET_MEMBERS, HXL3_D_NOT_CHANGED);
+    case HXL3_solve_state::inconsistent_unknown:
+      return detailed_from(HXL3_OP_STATUS_250, HXL3_D_NOT_CONSISTENT_UNKNOWN, HXL3_D_NOT_CONSISTENT);
+    case HXL3_solve_state::inconsistent_other:
+      return detailed_from(HXL3_OP_STATUS_250, HXL3_D_NOT_CONSISTENT_OTHER, HXL3_D_NOT_CONSISTENT);
+    case HXL3_solve_state::inconsistent_dimensions:
+      return detailed_from(HXL3_OP_STATUS_250, HXL3_D_NOT_CONSISTENT_DIMENSIONS, HXL3_D_NOT_CONSISTENT);
+    case HXL3_solve_state::not_changed:
+      return detailed_from(HXL3_OP_STATUS_260, HXL3_D_NOT_SOLVED, HXL3_D_NOT_CHANGED);
+    case HXL3_solve_state::solved:
+    case HXL3_solve_state::well_defined:
+    case HXL3_solve_state::under_defined: return HXL3_D_SOLVED;
+    case HXL3_solve_state::never_evaluated: break;
+  }
+  return HXL3_D_UNKNOWN;
+}
+
+void HXL3_v_node::set_status(HXL3_solve_state state) {
+  status_ = state;
+  if (state != HXL3_solve_state::unusable) return;
+  // A dimension across a split speaks for the set on the other side too.
+  HXL3_d_node* dimension = as_d_node();
+  const HXL3_renormalise_d_node* next = dimension ? dimension->next_renormalised() : nullptr;
+  if (next && next->ends_in_same_rigid_set()) next->g_node_1()->set_or_self()->solve_state = state;
+}
+
+void HXL3_v_node::merge_reported_status(HXL3_d_node_status s) {
+  set_reported_status(HXL3_graver_status(reported.current, s));
+  for (HXL3_v_node* source : derived_from) source->merge_reported_status(s);
+}
+
+// The variable and the constraint that it drives are solved together, or neither is.
+bool HXL3_v_node::status_is_consistent() const {
+  if (!variable_link) return true;
+  const HXL3_g_node_status of_variable = variable_node()->status_from_state();
+  switch (reported_status_of()) {
+    case HXL3_D_UNKNOWN: return of_variable == HXL3_G_UNKNOWN;
+    case HXL3_D_BETWEEN_SET_MEMBERS:
+    case HXL3_D_BETWEEN_FIXED: return true;
+    case HXL3_D_SOLVED: return of_variable == HXL3_G_WELL_DEFINED || of_variable == HXL3_G_UNDER_DEFINED;
+    default:
+      return of_variable == HXL3_G_NOT_CONSISTENT_DIMENSIONS || of_variable == HXL3_G_NOT_CONSISTENT_OTHER ||
+             of_variable == HXL3_G_NOT_CONSISTENT_UNKNOWN;
+  }
+}
+
+HXL3_d_node_status HXL3_graver_status(HXL3_d_node_status present, HXL3_d_node_status offered) {
+  static constexpr std::array from_gravest = {
+      HXL3_D_OVER_DEFINED,
+      HXL3_D_NOT_CONSISTENT_DIMENSIONS,
+      HXL3_D_NOT_CONSISTENT_OTHER,
+      HXL3_D_NOT_CONSISTENT_UNKNOWN,
+      HXL3_D_NOT_CONSISTENT,
+      HXL3_D_BETWEEN_SET_MEMBERS,
+      HXL3_D_BETWEEN_FIXED,
+      HXL3_D_NOT_SOLVED,
+      HXL3_D_NOT_CHANGED,
+      HXL3_D_SOLVED,  // HXL3_D_UNKNOWN isn't a verdict yet
+  };
+  const auto rank = [](HXL3_d_node_status s) { return std::ranges::find(from_gravest, s); };
+  return rank(present) < rank(offered) ? present : offered;
+}

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "foundation/undoable.h"
+#include "nodes/basic_g_node.h"
+#include "nodes/cf_node.h"
+
+class HXL3_all_connected_data;
+class HXL3_d_node;
+class HXL3_e_node;
+class HXL3_r_node;
+class HXL3_v_node;
+
+// The number that a variable stands for: what it was before, and what evaluations have added to it.
+class HXL3_variable_value {
+ public:
+  HXL3_variable_value(void* application_pointer, bool starts_from_application)
+      : application_pointer_(application_pointer), starts_from_application_(starts_from_application) {}
+
+  double value() const { return base_ + change.current(); }
+  void set_value(double x) { change.add(x - value()); }
+  void set_base(double x);  // for a free variable the application knows better
+  void output();            // tells the application when it has changed
+  void* application_pointer() const { return application_pointer_; }
+
+  HXL3_undoable_real change;
+
+ private:
+  void* application_pointer_;  // none for a variable of the manager's own
+  double base_ = 0.0;
+  bool starts_from_application_;
+};
+
+// A number that has to be solved for, and so is a vertex of the graph like a geometry: the value of a
+// constraint, a term of equations, or both. It can be placed once a single constraint is left that decides
+// it.
+class HXL3_variable_g_node : public HXL3_basic_g_node {
+ public:
+  // For the value of the given constraint, which then follows the variable; or else free, for equations to
+  // use.
+  HXL3_variable_g_node(void* application_pointer, HXL3_g_node_list& list, HXL3_v_node* main_node = nullptr);
+  void destroy() override;
+
+  // --- What it is ---
+
+  HXL3_variable_g_node* as_variable_g_node() override { return this; }
+  bool is_auxiliary() const override { return !application_pointer(); }
+  void* application_pointer() const { return value_.application_pointer(); }
+  HXL3_v_node* main_node() const {
+    return main_link_ ? &main_link_->partner : nullptr;
+  }                                     // that it was made for
+  HXL3_d_node* main_dimension() const;  // the main node, if it is one
+  HXL3_r_node* main_radius() const;
+  bool is_angle() const;   // the main node measures an angle,
+  bool is_length() const;  // or is a dimension that measures a length
+
+  // --- Its value ---
+
+  double value() const { return value_.value(); }
+  void set_value(double x);  // and that of the constraints that it drives
+  void refresh_value() override;
+  bool unchanged_between_phases() const;
+
+  // --- An evaluation: start, results, undo ---
+
+  void reset() override;
+  void start_step() override;
+  void settle_definition() override;
+  void report_status(HXL3_undo_mode since) override;
+  void output_to_application() override;
+  void enable_undo() override { value_.change.enable_undo(); }
+  void undo_to_initial() override;
+  void undo_to_previous() override;
+  void save_as_previous() override;
+
+  // --- Levelling ---
+
+  int component_number() const override { return 1; }
+  void spread_level(HXL3_levelling& walk, HXL3_basic_g_node* origin) override;
+  int free_dof() const override { return 1; }
+
+  // --- Closed-form resolution ---
+
+  int compare_resolution_order(HXL3_basic_g_node& other) override;
+  HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
+                                   bool allow_pending_link) override;
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
+                   int& freedoms) override;
+  bool take_into(HXL3_g_node_list& list);  // moves it there if it can be placed now
+  HXL3_placement compute_position(bool first_pass, bool propagate) override;
+  void mark_not_changed(bool first_pass) override;
+  void settle_failure() override;
+  void discard_change() override;
+  bool lower_solve_state(HXL3_solve_state state) override;
+  void mark_unsolved() override;
+  void hold_dimensions() override;
+  void release_dimensions() override;
+  void hand_over_geometry() override;
+  void walk_links(HXL3_all_connected_data& visitor);
+
+  // --- Moving ---
+
+  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only,
+                    bool skip_geometry) override;
+  bool perturb(HXL3_cycle_factor& factor) override;
+
+  // For the caller, as far as there is room; answers how many there are.
+  int linked_equations(int room, HXL3_e_node** nodes, void** pointers) const;
+
+  HXL3_typed_list<HXL3_cf_node, HXL3_variable_g_node> links{this};
+
+ private:
+  void read_start_value();
+  bool can_be_placed() const { return links.live_count <= 1; }  // nothing contradicts the last constraint
+  bool only_main_node_is_left() const;
+
+  HXL3_variable_value value_;
+  HXL3_cf_node* main_link_ = nullptr;
+  bool handed_over_ = false;  // a numerical group has found the value
+};

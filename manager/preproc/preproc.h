@@ -1,0 +1,110 @@
+#pragma once
+
+#include "foundation/stack.h"
+#include "nodes/node_lists.h"
+
+// Rewrites the constraint graph of a system before anything is placed: it finds geometry that must be equal,
+// parallel or perpendicular, says explicitly what constraints imply together, and takes out of the graph what
+// says nothing new.
+//
+// It lives for one preparation of the graph. The passes leave their results in the graph alone; a pass that
+// can't use what it finds leaves it as it is.
+class HXL3_preproc {
+ public:
+  explicit HXL3_preproc(HXL3_idimension_system& owner);
+
+  // All passes, in order. A drag doesn't count the freedoms.
+  void preprocess(bool count_freedoms);
+
+  // --- Order and numbers ---
+
+  void sort_lists();         // so that the result doesn't depend on the order in which the model was built
+  void number_components();  // of the graph that are connected
+
+  // --- Rigid sets ---
+
+  void prepare_set_dimensions();
+  void set_aside_idle_members();  // which nothing constrains beyond their set
+  void replicate_into_sets();     // geometry that is tied to a set
+  void add_set_internal_geometries();
+  void add_set_internal_constraints();
+  void prune_set_parallels();
+  void purge_set_classes();
+
+  // --- Relation classes ---
+
+  void tidy_centre();
+  void tidy_radius();
+  void tidy_identity();
+  int tidy_parallel();  // answers the number of classes
+  void tidy_coplanar();
+  void make_perpendicular_table(int parallel_class_count);
+  void replace_to_same_centre();  // gathers constraints on one member of each class
+  void replace_to_identical();
+  void replace_parallel();
+
+  // --- Other constraints for the same ---
+
+  void convert_to_logical(bool late);  // those without a value, for rigid dimensions of zero or a right angle
+  void convert_conc_and_tang();
+  void convert_to_equal_radius();
+  void add_conc_to_eq_rad_and_tan();
+  void convert_first_minimum_distances();
+  void reassign_circles();
+  void restore_reassigned();
+
+  // --- What constraints imply ---
+
+  void add_implied_except_same_centre();
+  void add_parallel_to_same_centre();
+  void l_l_pl_triangles();
+  void occ_symmetry_bonds(bool with_angles);
+  void imp_align_surf_orient_loops();
+  void make_align_excess_red();
+  void fix_unidir_dis_loops();
+
+  // --- Auxiliary planes ---
+
+  void add_planes();
+  void prune_planes();
+  void delete_pruned_planes();
+  void transfer_plane_orientations();
+
+  // --- Fixed geometry ---
+
+  void imply_between_fixed();
+  void add_fixed_angles();
+  void constrain_effective_fixed();
+  // First marks the constraints between fixed geometry, then settles those that are marked.
+  void process_fixed_constraints(std::uint32_t mark, bool settle);
+
+  // --- Redundant and contradictory constraints ---
+
+  void settle_self_dimensions();
+  void process_dependence_duplicates(bool make_redundant);
+  void make_multiple_constraints_redundant();
+  void make_excess_tangents_redundant();
+  void make_excess_concentrics_redundant();
+  void make_excess_intersects_redundant();
+  void make_excess_fixed_redundant();
+  void make_cu_po_sf_redundant();
+  void check_equal_size_groups();
+  void mark_unresolvable();
+  void restore_same_centre_copies();
+
+  // --- Places on curves and surfaces ---
+
+  void imply_constraints_from_equal_para();
+  void imply_to_fixed_parametrics();
+  void imply_equal_p_nodes();
+  void process_equal_parameter_constraints();
+
+  HXL3_idimension_system& driver;
+  HXL3_node_lists& node_lists;
+  int component_count = 0;
+  HXL3_g_node_list idle_members{&driver};     // out of the graph until the end
+  HXL3_ptr_array<HXL3_g_node> pruned_planes;  // that carry nothing, in the order in which they were pruned
+
+ private:
+  void recount_freedoms();
+};

@@ -1,0 +1,37 @@
+#include "decompose/set_g_node.h"
+#include "foundation/cycle_factor.h"
+#include "numeric/subdiagram.h"
+#include "resolve/perturbation.h"
+
+// Geometry is moved off special positions before the freedoms of a solution are analysed.
+
+bool HXL3_g_node::perturb(HXL3_cycle_factor& factor) {
+  if (type >= HXL3_g_node_type::set || level_not_0() || rigid_set()) return false;
+  move_generic(factor.value(), radius_free(), 0);
+  return true;
+}
+
+// A member that its set doesn't hold is moved as the set was.
+bool HXL3_g_node::perturb_in_set() {
+  const HXL3_g_node* original = as_basic_g_node()->as_any_g_node();
+  const HXL3_set_g_node* set = original ? original->home_set() : nullptr;
+  if (!set || !set->perturb_flag || type >= HXL3_g_node_type::set || std::max(raw_level, set->level()) != HXL3_level::free)
+    return false;
+  move_generic(HXL3_cycle_factor::value_at(set->walk_value()), radius_free(), 0);
+  return true;
+}
+
+void HXL3_g_node::move_generic(double scale, bool with_radius, int variant) {
+  if (freedom_status.code == not_analysed) return;
+  const HXL3_move_record move = HXL3_perturbation_transform(scale, with_radius, variant);
+  geometry->apply_current(move.transform);
+  if (with_radius && geometry->has_radius()) geometry->add_to_value(move.radius_change);
+}
+
+void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool, bool skip_geometry) {
+  if (!skip_geometry) {
+    geometry->apply_current(motion);
+    if (geometry->has_radius()) geometry->add_to_value(radius_change);
+  }
+  if (geometry_entry) geometry_entry->refresh_cache(motion);
+}

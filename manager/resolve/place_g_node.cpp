@@ -1,0 +1,208 @@
+#include <cmath>
+#include <optional>
+
+#include "driver/idimension_system.h"
+#include "foundation/resolution_statistics.h"
+#include "model/dimension_help_points.h"
+#include "nodes/entry_nodes.h"
+#include "nodes/r_node.h"
+#include "nodes/renormalise_d_node.h"
+#include "numeric/subdiagram.h"
+#include "resolve/fixed_constraint_list.h"
+#include "resolve/neighbour_motion.h"
+#include "resolve/set_members.h"
+
+// A geometry that was resolved is placed here, after everything that it depends on.
+
+HXL3_placement HXL3_g_node::compute_position(bool, bool propagate) {
+  if (is_marker() || freedom_status.code == placed_by_group) return HXL3_placement::placed;
+  reopen_dimensions();
+  if (solve_state != HXL3_solve_state::solved) return HXL3_placement::placed;
+
+  HXL3_placement result = HXL3_placement::placed;
+  if (is_in_rigid_set())
+    result = HXL3_place_set_member(*rigid_set(), *this);
+  else if (drag_node())
+    result = place_radius() ? HXL3_placement::placed : HXL3_placement::unchanged;
+  else
+    result = place_by_constraints(propagate);
+  if (result >= HXL3_placement::unchanged) close_resolution();
+  return result;
+}
+
+bool HXL3_g_node::place_radius() {
+  const HXL3_hr_node* entry = radius_entries.first();
+  if (!geometry->has_radius() || !entry || solve_state != HXL3_solve_state::solved) return true;
+  double radius = 0.0;
+  if (!entry->r_node.required_value(radius) || radius < HXL3_current_g3_globals().linear_resolution) return false;
+  geometry->move_radius_to(radius);
+  return true;
+}
+
+namespace {
+
+HXL3_resolution_statistics& statistics() { return *HXL3_current_idimsys_hxl3_globals().statistics; }
+
+// One geometry, to be placed in closed form from its open constraints; where that can't be, by a numerical solution of
+// this geometry alone.
+class single_placement {
+ public:
+  single_placement(HXL3_g_node& node, bool propagate) : node_(node) {
+    if (propagate) neighbours_.emplace(node);
+    for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
+      const HXL3_d_node& d = half.d_node();
+      if (d.dimension_type() == HXL3_EQUAL_PARA || d.is_dependence()) continue;
+      constraints_.push_back(&half);
+      sides_are_new_ |= d.is_renormalised() && !half.d_node().next_renormalised()->common_rigid_set();
+    }
+  }
+
+  HXL3_placement run() {
+    const int steps = count_steps();
+    if (steps > 1) {
+      const HXL3_transform_3d start = node_.geometry->current_transform();
+      if (follow_neighbours(steps) == HXL3_placement::placed) return HXL3_placement::placed;
+      node_.geometry->set_transform(start);
+      for (HXL3_h_node& half : HXL3_open_h_nodes(node_))
+        if (HXL3_dimension_data* data = half.d_node().dimension_data()) data->reset_help_points();
+    }
+    return place(1);
+  }
+
+ private:
+  // The place where something meets a curve or surface is found from the last one. When the neighbours have turned far,
+  // it is followed there in steps.
+  int count_steps() const {
+    constexpr double longest_step = 0.25091725991296476;
+    const bool is_move = HXL3_current_hxl3_globals().driver->prepare_kind == HXL3_prepare_kind::move;
+    if (is_move || !neighbours_ || !neighbours_->has_parameters()) return 1;
+    double angle = 0.0;
+    for (const HXL3_h_node* half : constraints_) {
+      const HXL3_geometry& other = *half->partner()->owner()->geometry;
+      const HXL3_axis_angle turn = HXL3_rotation_axis_angle(other.current_transform().rotation);
+      angle = std::max(angle, std::abs(std::atan2(turn.sine, turn.cosine)));
+    }
+    return angle > longest_step ? static_cast<int>(angle / longest_step) + 1 : 1;
+  }
+
+  HXL3_placement follow_neighbours(int steps) {
+    std::vector<std::pair<HXL3_geometry*, HXL3_transform_3d>> moved;
+    for (const HXL3_h_node* half : constraints_) {
+      HXL3_geometry* other = half->partner()->owner()->geometry.get();
+      if (std::ranges::find(moved, other, &std::pair<HXL3_geometry*, HXL3_transform_3d>::first) == moved.end())
+        moved.emplace_back(other, other->current_transform());
+    }
+    HXL3_placement result = HXL3_placement::failed;
+    for (int step = 1; step <= steps; ++step) {
+      for (const auto& [other, motion] : moved) {
+        const HXL3_transform_3d turn = HXL3_part_of_motion(motion, steps);
+        other->set_transform(step == steps ? motion : step == 1 ? turn : turn * other->current_transform());
+      }
+      result = place(steps);
+    }
+    return result;
+  }
+
+  HXL3_placement place(int parts) {
+    if (neighbours_) neighbours_->carry(*node_.geometry, parts);
+    for (HXL3_h_node& half : HXL3_open_h_nodes(node_)) {
+      const HXL3_d_node& d = half.d_node();
+      if (HXL3_dimension_data* data = d.dimension_data())
+        HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+    }
+    if (node_.is_first_of_dependence()) {
+      node_.reset_subtree(true);
+      return HXL3_placement::placed;
+    }
+    switch (solve_in_closed_form()) {
+      case HXL3_closed_form::placed: ++statistics().closed_form; return HXL3_placement::placed;
+      case HXL3_closed_form::needs_iteration: return solve_numerically();
+      case HXL3_closed_form::contradiction: return HXL3_placement::inconsistent;
+      default: break;
+    }
+    const bool may_grow = node_.radius_free() && node_.radius_entries.is_empty();
+    return may_grow ? solve_numerically() : HXL3_placement::failed;
+  }
+
+  HXL3_placement solve_numerically() {
+    HXL3_ptr_array<HXL3_h_node> constraints;
+    for (HXL3_h_node& half : HXL3_open_h_nodes(node_)) constraints.append(&half);
+    HXL3_local_subdiagram group(node_, constraints);
+    if (group.solve_dense()) return HXL3_placement::placed;
+    group.set_node_statuses(HXL3_solve_state::inconsistent_unknown);
+    return HXL3_placement::failed;
+  }
+
+  HXL3_closed_form solve_in_closed_form() {
+    HXL3_fixed_constraint_list list(*node_.geometry, node_.radius_entries.is_empty(), &node_.freedom_status);
+    for (HXL3_h_node* half : constraints_)
+      if (!list.collect(node_, *half->partner()->owner(), *half, false, false))
+        return HXL3_closed_form::needs_iteration;
+    if (sides_are_new_) {
+      node_.freedom_status = list.freedom_status();
+      list.choose(node_.freedom_status);
+    }
+    return list.solve();
+  }
+
+  HXL3_g_node& node_;
+  std::vector<HXL3_h_node*> constraints_;
+  std::optional<HXL3_neighbour_motion> neighbours_;
+  bool sides_are_new_ = false;  // a constraint across a split: on which side the geometry lies is only known now
+};
+
+}  // namespace
+
+HXL3_placement HXL3_g_node::place_by_constraints(bool propagate) {
+  if (level_not_0()) return HXL3_placement::placed;
+  if (set_record_idle()) {
+    ++statistics().held_by_set;
+    return HXL3_placement::placed;
+  }
+  if (place_radius()) {
+    set_orientation_parity();
+    const HXL3_placement result = single_placement(*this, propagate).run();
+    if (result != HXL3_placement::placed) return result;
+  }
+  return check_dimensions();
+}
+
+// The constraints that were not used to place the geometry must be met too.
+HXL3_placement HXL3_g_node::check_dimensions() const {
+  HXL3_placement result = HXL3_placement::placed;
+  for (const HXL3_h_node& half : h_nodes) {
+    const HXL3_d_node& d = half.d_node();
+    if (half.state() == HXL3_h_state::used) break;
+    if (d.between_known || d.variable_link || d.status() == HXL3_solve_state::set_aside || d.is_met()) continue;
+    if (d.ends_not_open()) return HXL3_placement::inconsistent;
+    result = HXL3_placement::failed;
+  }
+  return result;
+}
+
+// --- Whether a geometry could be placed by a numerical solution of its own ---
+
+namespace {
+
+HXL3_local_subdiagram local_group(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h_node>& open,
+                                  const HXL3_ptr_array<HXL3_h_node>& pending) {
+  HXL3_ptr_array<HXL3_h_node> constraints;
+  for (const HXL3_ptr_array<HXL3_h_node>* halves : {&open, &pending})
+    for (HXL3_h_node* half : *halves) constraints.append(half);
+  return HXL3_local_subdiagram(node, constraints);
+}
+
+}  // namespace
+
+bool HXL3_g_node::solve_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
+                                double& quality, int* freedom_count) {
+  HXL3_local_subdiagram group = local_group(*this, open, pending);
+  if (!group.solve(quality)) return false;
+  if (freedom_count) *freedom_count = group.freedom_count();
+  return true;
+}
+
+void HXL3_g_node::estimate_locally(const HXL3_ptr_array<HXL3_h_node>& open,
+                                   const HXL3_ptr_array<HXL3_h_node>& pending, double& quality) {
+  local_group(*this, open, pending).measure_conditioning(quality);
+}

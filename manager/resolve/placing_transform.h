@@ -1,0 +1,18 @@
+#pragma once
+
+#include <span>
+
+#include "foundation/transform_3d.h"
+
+class HXL3_geometry;
+
+// A geometry to be moved onto another.
+struct HXL3_placing_pair {
+  const HXL3_geometry* moving = nullptr;
+  const HXL3_geometry* fixed = nullptr;
+  bool direction_only = false;
+  bool* is_apart = nullptr;  // given: two points may stay apart, which is then written here
+};
+
+// The one motion that moves up to three geometries onto their partners. False when there is none.
+bool HXL3_find_placing_transform(HXL3_transform_3d& motion, std::span<const HXL3_placing_pair> pairs);

@@ -1,0 +1,66 @@
+#include "nodes/d_node.h"
+#include "nodes/g_node.h"
+#include "search/verdict_visitors.h"
+
+// What the graph learns when a geometry was not placed as its constraints ask.
+
+void HXL3_g_node::reopen_dimensions() {
+  for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*this))) half.d_node().reopen_paired_member();
+}
+
+void HXL3_g_node::hold_dimensions() {
+  for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*this))) half.d_node().use_last_member();
+}
+
+void HXL3_g_node::release_dimensions() {
+  for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*this))) half.d_node().reopen_last_member();
+}
+
+void HXL3_g_node::mark_not_changed(bool first_pass) {
+  if (is_solved_state()) solve_state = HXL3_solve_state::under_defined;
+  HXL3_not_changed_data visitor(first_pass);
+  walk_connected(visitor);
+}
+
+void HXL3_g_node::settle_failure() {
+  const HXL3_solve_state verdict = failure_verdict();
+  lower_solve_state(verdict);
+  if (h_count == 0) return;
+  HXL3_not_consistent_data visitor(verdict);
+  walk_connected(visitor);
+}
+
+// Two of its constraints that contradict each other already are to blame; otherwise it is all of them together.
+HXL3_solve_state HXL3_g_node::failure_verdict() {
+  if (h_nodes.is_empty()) return HXL3_solve_state::inconsistent_unknown;
+  HXL3_solve_state verdict = HXL3_solve_state::inconsistent_dimensions;
+  for (HXL3_h_node& a : HXL3_open_h_nodes(*this)) {
+    for (HXL3_h_node& b : HXL3_open_h_nodes(*this)) {
+      if (&a == &b) break;  // every pair once
+      const int agree = dimension_pair_consistent(a, b);
+      if (agree == 0) return HXL3_solve_state::inconsistent_other;
+      if (agree < 0) verdict = HXL3_solve_state::inconsistent_unknown;
+    }
+  }
+  return verdict;
+}
+
+// Constraints that the resolution set aside follow the verdicts on their ends.
+void HXL3_g_node::settle_set_aside_dimensions() {
+  HXL3_basic_g_node* original = as_basic_g_node();
+  if (original != this) {
+    if (!is_solved_state())
+      original->lower_solve_state(HXL3_solve_state::unsolved);
+    else if (original->solve_state == HXL3_solve_state::unsolved)
+      lower_solve_state(HXL3_solve_state::unsolved);
+  }
+  for (HXL3_h_node& half : set_aside_h_nodes) {
+    HXL3_d_node& d = half.d_node();
+    if (d.between_known || d.is_between_fixed_or_set()) continue;
+    const HXL3_g_node& other = *half.partner()->owner();
+    if (!is_solved_state() && !other.is_solved_state())
+      d.set_status(HXL3_solve_state::set_aside);
+    else
+      d.set_status(is_defined() && other.is_defined() ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
+  }
+}

@@ -1,0 +1,213 @@
+#include "driver/idimension_system.h"
+#include "model/relations.h"
+#include "nodes/d_node.h"
+#include "nodes/make_d_node.h"
+#include "search/coincident_planes.h"
+#include "search/dependencies.h"
+#include "search/edge_collectors.h"
+#include "search/join_geometry.h"
+#include "search/join_geometry.h"
+#include "search/reached_nodes.h"
+
+// Questions to a geometry node whose answer lies beyond its own constraints.
+
+namespace {
+
+bool is_open(const HXL3_h_node& half) { return half.state() == HXL3_h_state::open; }
+
+// The open constraints of one type on the geometry, including those that stand on nodes identical to it.
+const HXL3_h_node* first_across_coincidences(HXL3_g_node& node, std::int32_t type, auto accepts) {
+  HXL3_half_edges edges;
+  HXL3_collect_edges_across_coincidences(node, type, edges);
+  for (int i = 0; i < edges.count(); ++i)
+    if (accepts(*edges[i])) return edges[i];
+  return nullptr;
+}
+
+}  // namespace
+
+// --- Identical geometry ---
+
+void HXL3_g_node::collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group) {
+  for (HXL3_g_node& node : HXL3_reached_nodes(*this, [](const HXL3_h_node& half) {
+         return is_open(half) && half.d_node().makes_identical();
+       }))
+    group.append(&node);
+}
+
+HXL3_d_node* HXL3_g_node::find_coincidence_through_identities(const HXL3_g_node& target) {
+  for (const HXL3_g_node& node :
+       HXL3_reached_nodes(*this, [](const HXL3_h_node& half) { return half.d_node().makes_identical(); }))
+    if (HXL3_d_node* coincidence = node.find_d_node_to(target)) return coincidence;
+  return nullptr;
+}
+
+HXL3_g_node* HXL3_g_node::find_identical_known(bool strict) {
+  for (HXL3_g_node& node : HXL3_reached_nodes(*this, [](const HXL3_h_node& half) {
+         return is_open(half) && half.d_node().is_identity_making() && half.d_node().makes_identical_free();
+       }))
+    if (node.is_known(strict)) return &node;
+  return nullptr;
+}
+
+bool HXL3_g_node::same_centre_connected(HXL3_g_node& a, HXL3_g_node& b) {
+  if (&a == &b || !same_centre(a, b)) return &a == &b;
+  for (const HXL3_g_node& node : HXL3_reached_nodes(a, [](const HXL3_h_node& half) {
+         return is_open(*half.partner()) && half.d_node().makes_identical();
+       }))
+    if (&node == &b) return true;
+  return false;
+}
+
+// The plane that both lie in, say of two circles.
+HXL3_g_node* HXL3_g_node::common_identical_neighbour(HXL3_g_node& a, HXL3_g_node& b) {
+  HXL3_ptr_array<HXL3_g_node> around_a, around_b;
+  HXL3_collect_coincident_planes(a, around_a);
+  HXL3_collect_coincident_planes(b, around_b);
+  for (HXL3_g_node* mine : around_a)
+    for (const HXL3_g_node* other : around_b)
+      if (mine->is_identical(*other)) return mine;
+  return nullptr;
+}
+
+// As far as the nodes up to `last_rank` are placed.
+const HXL3_geometry* HXL3_g_node::known_geometry(int last_rank) const {
+  if (is_defined()) return geometry.get();
+  if (n_parameters() > 0) return nullptr;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
+    const HXL3_g_node& other = *half.partner()->owner();
+    const HXL3_d_node& d = half.d_node();
+    if ((other.rank > last_rank || other.level_not_0()) && d.makes_identical() && same_geometry_mark(other) &&
+        (type != HXL3_g_node_type::circle || d.is_identity_making()))
+      return other.geometry.get();
+  }
+  return nullptr;
+}
+
+// --- Constraints to a geometry or its equals ---
+
+HXL3_d_node* HXL3_g_node::find_dimension_to(std::int32_t dimension_type, const HXL3_g_node& other) {
+  const HXL3_h_node* edge = first_across_coincidences(*this, dimension_type, [&](const HXL3_h_node& half) {
+    const HXL3_d_node& d = half.d_node();
+    const HXL3_g_node &near = *half.owner(), &far = *half.partner()->owner();
+    if (d.depends_on(near) && !near.is_identical(*this)) return false;
+    return d.depends_on(far) ? far.is_identical(other) : same_centre(far, other);
+  });
+  return edge ? &edge->d_node() : nullptr;
+}
+
+// --- Equal radii ---
+
+namespace {
+
+// What follows for the radii of two round geometries that share an axis or a centre, when each is also tied to another
+// geometry.
+struct radius_proof {
+  bool holds = false;
+  bool are_coincident = false;
+  bool is_redundant = false;  // that they are coincident; their other constraints say so
+};
+
+radius_proof prove_equal_radii(const HXL3_g_node& a, const HXL3_d_node& to_a, const HXL3_g_node& a_end,
+                               const HXL3_g_node& b, const HXL3_d_node& to_b, const HXL3_g_node& b_end) {
+  const auto pins = [](const HXL3_d_node& d, const HXL3_g_node& end) {
+    const bool is_analytic = end.type <= HXL3_g_node_type::sphere;
+    const bool moves_end = end.geometry->has_radius() && d.depends_on(end);
+    return is_analytic && !moves_end && !d.is_dimension(HXL3_DISTANCE) && !d.is_dimension(HXL3_TANGENT);
+  };
+  const auto is = [](const HXL3_g_node& node, HXL3_g_node_type type) { return node.type == type; };
+  if (!pins(to_a, a_end) || !pins(to_b, b_end)) return {};
+  if (a.geometry->centre_kind() != b.geometry->centre_kind()) return {};
+
+  const bool share_centre = HXL3_g_node::same_centre(a_end, b_end);
+  if (!share_centre && !a_end.find_d_node_to(b_end)) return {};
+  if (is(a, HXL3_g_node_type::circle) && is(b, HXL3_g_node_type::circle)) {
+    const bool has_plane = is(a_end, HXL3_g_node_type::plane) || is(b_end, HXL3_g_node_type::plane);
+    return {true, share_centre || !has_plane, false};
+  }
+  return {true, true, true};
+}
+
+}  // namespace
+
+bool HXL3_g_node::radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b) {
+  if (!a.geometry->has_radius() || !b.geometry->has_radius()) return false;
+  HXL3_d_node* concentric = a.find_concentric_to(b);
+  if (!concentric) return false;
+  for (HXL3_h_node& at_a : HXL3_open_h_nodes(a)) {
+    if (!at_a.d_node().depends_on(a)) continue;
+    for (HXL3_h_node& at_b : HXL3_open_h_nodes(b)) {
+      if (!at_b.d_node().depends_on(b)) continue;
+      const radius_proof proof = prove_equal_radii(a, at_a.d_node(), *at_a.partner()->owner(), b, at_b.d_node(),
+                                                   *at_b.partner()->owner());
+      if (!proof.holds) continue;
+      if (proof.are_coincident) {
+        HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+        HXL3_d_node& coincidence = HXL3_make_d_node(a, b, HXL3_COINCIDENT, dimensions);
+        HXL3_record_dependency(coincidence, *concentric);
+        if (proof.is_redundant) coincidence.make_pending();
+      }
+      return true;
+    }
+  }
+  return false;
+}
+
+// --- Mirror images ---
+
+bool HXL3_g_node::are_mirror_images(HXL3_g_node& a, HXL3_g_node& b, HXL3_g_node& plane) {
+  if (a.type != b.type) return false;
+  if (same_centre(a, b) && a.is_incident(plane)) return true;
+  return first_across_coincidences(a, HXL3_STAR_ARM, [&](const HXL3_h_node& half) {
+    HXL3_d_node& arm = half.d_node();
+    if (!arm.is_symmetry()) return false;
+    const HXL3_g_node *image = arm.other_arm_g_node(half.owner()), *mirror = arm.symmetry_plane();
+    return image && same_centre(*image, b) && mirror && same_centre(*mirror, plane);
+  });
+}
+
+int HXL3_g_node::is_incident(const HXL3_g_node& plane) {
+  const HXL3_g_node_type kind = geometry->centre_kind();
+  if (kind == HXL3_g_node_type::plane) {
+    if (is_perpendicular(plane)) return 1;
+    return same_centre(*this, plane) ? -1 : 0;
+  }
+  if (kind == HXL3_g_node_type::line && is_parallel(plane)) return -1;
+  if (kind != HXL3_g_node_type::point && kind != HXL3_g_node_type::line) return 0;
+  return first_across_coincidences(*this, HXL3_CONCENTRIC, [&](const HXL3_h_node& half) {
+    return same_centre(*half.partner()->owner(), plane);
+  }) != nullptr;
+}
+
+int HXL3_g_node::is_direction_incident(const HXL3_g_node& plane) const {
+  const HXL3_g_node_type kind = geometry->centre_kind();
+  if (kind != HXL3_g_node_type::line && kind != HXL3_g_node_type::plane) return 0;
+  if (is_perpendicular(plane)) return 1;
+  return is_parallel(plane) ? -1 : 0;
+}
+
+HXL3_self_symmetry HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list) {
+  const auto make = [&](HXL3_d_type dimension_type) { return &HXL3_make_d_node(*this, plane, dimension_type, list); };
+  const auto make_perpendicular = [&] {
+    HXL3_current_idimsys_g3_globals().class_pair_table->mark(geometry->parallel_class(),
+                                                             plane.geometry->parallel_class());
+    return make(HXL3_PERPENDICULAR);
+  };
+  const HXL3_g_node_type kind = geometry->centre_kind();
+  if (kind == HXL3_g_node_type::point) return {make(HXL3_CONCENTRIC), nullptr};
+  if (kind != HXL3_g_node_type::line && kind != HXL3_g_node_type::plane) return {};
+
+  // The nearer of the two ways to lie: along the normal, or across it.
+  const double cosine = std::abs(HXL3_direction_cosine(*geometry, *plane.geometry));
+  const bool is_along_normal = cosine - 0.5 > HXL3_current_g3_globals().linear_resolution;
+  if (kind == HXL3_g_node_type::line) {
+    if (!is_along_normal) return {make(HXL3_CONCENTRIC), make_perpendicular()};
+    return {type == HXL3_g_node_type::circle ? make(HXL3_COINCIDENT) : nullptr, make(HXL3_PARALLEL)};
+  }
+  if (!is_along_normal) return {nullptr, make_perpendicular()};
+  if (plane.links.same_centre) {
+    HXL3_make_same_centre(*this, plane, true);
+    return {};
+  }
+  return {make(HXL3_COINCIDENT), nullptr};
+}

@@ -1,0 +1,81 @@
+// Evaluations as far as the driver alone decides what becomes of a model.
+
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+
+namespace {
+
+TEST(evaluation, of_nothing_is_done_at_once) {
+  application app;
+  app.evaluate();
+  EXPECT_EQ(app.re_evaluate(), HXL3_FULL);
+  app.undo();
+}
+
+TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
+  application app;
+  auto* corner = app.fixed(app.point({0, 0, 0}));
+  auto* wall = app.fixed(app.plane({4, 0, 0}, {1, 0, 0}));
+  auto* holds = app.distance(corner, wall, 4);
+  auto* fails = app.distance(corner, wall, 5);
+  auto* size = app.radius(app.fixed(app.sphere({0, 0, 0}, 2)), 2);
+  app.evaluate();
+  EXPECT_EQ(corner->status, HXL3_G_FIXED);
+  EXPECT_EQ(app.status(wall), HXL3_G_FIXED);
+  for (auto* between : {holds, fails, size}) {
+    EXPECT_EQ(between->status, HXL3_D_BETWEEN_FIXED);
+    EXPECT_EQ(app.status(between), HXL3_D_BETWEEN_FIXED);
+  }
+  EXPECT_EQ(corner->n_moves, 0);
+}
+
+TEST(evaluation, tells_apart_what_lies_within_a_rigid_set) {
+  application app;
+  auto *a = app.point({0, 0, 0}), *b = app.point({1, 0, 0});
+  auto* length = app.distance(a, b, 1);
+  app.set({a, b});
+  EXPECT_EQ(app.status(length), HXL3_D_BETWEEN_SET_MEMBERS);
+  app.move_to_set(b, nullptr);
+  EXPECT_EQ(app.status(length), HXL3_D_UNKNOWN);
+}
+
+TEST(check, needs_an_evaluation_and_room_to_move) {
+  application app;
+  auto *a = app.fixed(app.point({0, 0, 0})), *b = app.fixed(app.point({1, 0, 0})), *c = app.point({2, 0, 0});
+  in_memory::dimension proposed;
+  proposed.value = 1;
+  const auto check = [&](auto* first, auto* second) {
+    proposed.first.on = first;
+    proposed.second.on = second;
+    return HXL3_check(app.system(), &proposed, app.node(first), app.node(second));
+  };
+  EXPECT_EQ(check(a, b), HXL3_CHECK_NOT_POSSIBLE);
+  EXPECT_EQ(check(a, c), HXL3_CHECK_NOT_EVALUATED);
+  EXPECT_EQ(check(c, c), HXL3_CHECK_NOT_POSSIBLE);
+  EXPECT_EQ(HXL3_check(app.system(), &proposed, app.node(a), nullptr), HXL3_CHECK_UNKNOWN);
+  EXPECT_FALSE(proposed.is_erased) << "the application hears nothing of the trial";
+  EXPECT_EQ(HXL3_list_d_nodes(app.system(), 0, nullptr, nullptr), 0);
+}
+
+TEST(enquiries, answer_from_the_model_as_it_stands) {
+  application app;
+  auto* ring = app.circle({0, 0, 0}, {0, 0, 1}, 2);
+  auto* point = app.point({5, 0, 0});
+  auto* gap = app.distance(ring, point, 3)->to_point(ring, {2, 0, 0});
+  auto* number = app.number(2.5);
+  double at[3] = {};
+  HXL3_enquire_help_point(app.system(), app.node(ring), app.node(gap), at);
+  EXPECT_EQ((vec{at[0], at[1], at[2]}), (vec{2, 0, 0}));
+  HXL3_enquire_help_point(app.system(), app.node(point), app.node(gap), at);
+  EXPECT_EQ((vec{at[0], at[1], at[2]}), (vec{5, 0, 0}));
+  EXPECT_EQ(HXL3_enquire_value(app.system(), app.node(number)), 2.5);
+
+  double rows[4][4] = {}, growth = 1;
+  EXPECT_EQ(HXL3_enquire_transform2(app.system(), app.node(ring), rows, &growth), 0);
+  for (int i = 0; i < 4; ++i)
+    for (int k = 0; k < 4; ++k) EXPECT_EQ(rows[i][k], i == k);
+  EXPECT_EQ(growth, 0);
+}
+
+}  // namespace

@@ -1,0 +1,49 @@
+#include "nodes/copy_d_node.h"
+
+#include <gtest/gtest.h>
+
+#include "support/graph.h"
+
+namespace {
+
+TEST(copied_dimensions, ask_for_what_the_original_asks_for) {
+  graph g;
+  HXL3_d_node& original = g.dimension(HXL3_DISTANCE, g.point(), g.point({5, 0, 0}), 5);
+  original.reset();
+  auto& copy = *new HXL3_copy_d_node(g.point(), g.point({3, 0, 0}), original, g.lists.d_nodes);
+  auto& second = *new HXL3_copy_d_node(g.point(), g.point({5, 0, 0}), copy, g.lists.d_nodes);
+  EXPECT_EQ(second.source(), &original);
+  for (HXL3_copy_d_node* d : {&copy, &second}) {
+    d->reset();
+    double value = 0.0;
+    EXPECT_TRUE(d->required_value(value, false));
+    EXPECT_EQ(value, 5);
+    EXPECT_EQ(d->dof(), 1);
+    EXPECT_TRUE(d->is_internal());
+  }
+  EXPECT_EQ(copy.check_satisfied(), HXL3_satisfaction::violated);
+  EXPECT_EQ(second.check_satisfied(), HXL3_satisfaction::satisfied);
+
+  second.merge_reported_status(HXL3_D_NOT_CONSISTENT_OTHER);
+  EXPECT_EQ(original.reported.current, HXL3_D_NOT_CONSISTENT_OTHER);
+}
+
+// A distance from the boundary of a sphere is longer from its centre, by the radius that the sphere has here.
+TEST(copied_dimensions, take_in_the_radii_of_their_own_ends) {
+  graph g;
+  HXL3_g_node& ball = g.node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d{{}, 2}));
+  HXL3_g_node& point = g.point({7, 0, 0});
+  auto& original = *new HXL3_d_node(HXL3_int_dim_tvb(HXL3_DISTANCE, 5), ball, point, g.lists.d_nodes);
+  original.reset();
+
+  auto& larger_ball = *new HXL3_g_node(&g.lists.unknown_g_nodes, *ball.geometry);
+  larger_ball.geometry->move_radius_to(3);
+  auto& copy = *new HXL3_copy_d_node(larger_ball, point, original, g.lists.d_nodes);
+  double value = 0.0;
+  EXPECT_TRUE(original.required_value(value, false));
+  EXPECT_DOUBLE_EQ(value, 7);
+  EXPECT_TRUE(copy.required_value(value, false));
+  EXPECT_DOUBLE_EQ(value, 8);
+}
+
+}  // namespace

@@ -1,0 +1,89 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "application/application.h"
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "nodes/d_node.h"
+
+namespace {
+
+using std::numbers::pi;
+
+class application_dimension : public testing::Test {
+ protected:
+  // As during an interface call.
+  template <typename Ask>
+  auto ask(application::dimension* of, Ask question) {
+    const HXL3_d_node* node = app.node(of);
+    const HXL3_api_entry_scope entry(*app.system());
+    const HXL3_current_system_scope current(app.system()->implementation->driver);
+    return question(*node);
+  }
+
+  application app;
+};
+
+// The application measures for itself, and both must agree.
+TEST_F(application_dimension, is_met_when_the_application_finds_so) {
+  auto* ball = app.sphere({0, 0, 0}, 2);
+  auto* pipe = app.cylinder({10, 0, 0}, {0, 0, 1}, 3);
+  auto* table = app.plane({0, 0, -5}, {0, 0, 1});
+  auto* far_point = app.point({7, 0, 0});
+
+  application::dimension* const cases[] = {
+      app.distance(ball, far_point, 7),
+      app.distance(ball, far_point, 5),
+      app.distance(ball, far_point, 5)->to_boundary(),
+      app.distance(ball, far_point, 7)->to_boundary(),
+      app.distance(ball, pipe, 5)->to_boundary(),
+      app.distance(ball, table, 3)->to_boundary(),
+      app.distance(ball, table, 3)->to_boundary()->on_side(table, HXL3_HALF_SPACE_POSITIVE),
+      app.distance(ball, table, 3)->to_boundary()->on_side(table, HXL3_HALF_SPACE_NEGATIVE),
+      app.distance(app.point({0, 0, -7}), table, 2)->on_side(table, HXL3_HALF_SPACE_POSITIVE),
+      app.tangent(pipe, app.plane({7, 0, 0}, {1, 0, 0})),
+      app.tangent(pipe, app.plane({6, 0, 0}, {1, 0, 0})),
+      app.tangent(ball, app.sphere({5, 0, 0}, 3)),
+      app.coincident(app.point({2, 0, 0}), ball),
+      app.coincident(app.point({1, 0, 0}), ball),
+      app.parallel(table, app.plane({0, 0, 1}, {0, 0, -1}))->aligned(HXL3_ALIGNMENT_ANTI_ALIGN),
+      app.parallel(table, app.plane({0, 0, 1}, {0, 0, -1}))->aligned(),
+      app.angle(app.line({}, {1, 0, 0}), app.line({}, {0, -1, 0}), 1.5 * pi)->about(app.line({}, {0, 0, 1})),
+      app.angle(app.line({}, {1, 0, 0}), app.line({}, {0, -1, 0}), 0.5 * pi)->about(app.line({}, {0, 0, 1})),
+  };
+  int row = 0;
+  for (application::dimension* d : cases) {
+    const bool is_met = ask(d, [](const HXL3_d_node& node) { return node.is_satisfied_now(); });
+    EXPECT_EQ(is_met, bool(app.satisfied(d))) << "row " << row << ": " << app.satisfied(d).objections;
+    ++row;
+  }
+}
+
+TEST_F(application_dimension, is_met_when_surfaces_face_as_asked) {
+  auto* floor = app.plane({0, 0, 0}, {0, 0, 1});
+  auto* ceiling = app.plane({0, 0, 6}, {0, 0, -1});
+  for (const auto how : {HXL3_SURFACE_ORIENTATION_ALIGN, HXL3_SURFACE_ORIENTATION_ANTI_ALIGN}) {
+    const bool is_met = ask(app.distance(floor, ceiling, 6)->oriented(how),
+                            [](const HXL3_d_node& node) { return node.is_satisfied_now(); });
+    EXPECT_EQ(is_met, how == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
+  }
+}
+
+TEST_F(application_dimension, tells_the_application_when_it_ends) {
+  auto *a = app.point({}), *b = app.point({1, 0, 0});
+  auto* d = app.distance(a, b, 1);
+  app.node(d);
+  app.erase(a);
+  EXPECT_TRUE(d->is_erased);
+  EXPECT_FALSE(b->is_erased);
+}
+
+TEST_F(application_dimension, between_fixed_geometry_says_so_at_once) {
+  auto *a = app.fixed(app.point({})), *b = app.fixed(app.point({1, 0, 0}));
+  auto* d = app.distance(a, b, 1);
+  app.node(d);
+  EXPECT_EQ(d->status, HXL3_D_BETWEEN_FIXED);
+}
+
+}  // namespace

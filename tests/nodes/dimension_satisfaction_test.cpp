@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "support/graph.h"
+
+namespace {
+
+using std::numbers::pi;
+using verdict = HXL3_satisfaction;
+
+class measured_dimension : public testing::Test, protected graph {
+ protected:
+  HXL3_g_node& ball(const HXL3_vec_3d& centre, double radius) {
+    return node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d{centre, radius}));
+  }
+  HXL3_g_node& ring(const HXL3_vec_3d& centre, double radius) {
+    return circle({HXL3_ray_3d{centre, {}}, radius});
+  }
+  HXL3_g_node& line_at(double angle) { return line({{}, {std::cos(angle), std::sin(angle), 0}}); }
+
+  HXL3_d_node& ready(std::int32_t type, HXL3_g_node& a, HXL3_g_node& b, double value = 0.0) {
+    HXL3_d_node& d = dimension(type, a, b, value);
+    d.reset();
+    return d;
+  }
+};
+
+TEST_F(measured_dimension, is_met_or_not) {
+  struct {
+    const char* what;
+    HXL3_d_node& d;
+    bool is_met;
+  } const cases[] = {
+      {"a distance of points", ready(HXL3_DISTANCE, point(), point({3, 4, 0}), 5), true},
+      {"another one", ready(HXL3_DISTANCE, point(), point({3, 4, 0}), 6), false},
+      {"a distance from a plane", ready(HXL3_DISTANCE, point({1, 2, 3}), plane(), 3), true},
+      {"an angle of lines", ready(HXL3_ANGLE, line_at(0), line_at(pi / 6), pi / 6), true},
+      {"more than half a turn", ready(HXL3_ANGLE, line_at(0), line_at(pi / 18), 35 * pi / 18), true},
+      {"another angle", ready(HXL3_ANGLE, line_at(0), line_at(pi / 6), pi / 3), false},
+      {"opposite lines", ready(HXL3_PARALLEL, line_at(0), line_at(pi)), true},
+      {"crossing lines", ready(HXL3_PARALLEL, line_at(0), line_at(0.1)), false},
+      {"a right angle", ready(HXL3_PERPENDICULAR, line_at(0), line_at(pi / 2)), true},
+      {"a point in a plane", ready(HXL3_COINCIDENT, point({5, 5, 0}), plane()), true},
+      {"a point beside a line", ready(HXL3_COINCIDENT, point({1, 0, 7}), line()), false},
+      {"circles about one axis", ready(HXL3_CONCENTRIC, ring({}, 1), ring({}, 2)), true},
+      {"a section of a ball", ready(HXL3_COINCIDENT, ring({0, 0, 4}, 3), ball({}, 5)), true},
+      {"a circle within a ball", ready(HXL3_COINCIDENT, ring({0, 0, 4}, 3), ball({}, 6)), false},
+      {"equal balls", ready(HXL3_COINCIDENT, ball({}, 2), ball({}, 2)), true},
+      {"balls that cut", ready(HXL3_COINCIDENT, ball({}, 2), ball({1, 0, 0}, 2)), false},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(c.d.is_satisfied_now(), c.is_met) << c.what;
+    EXPECT_EQ(c.d.check_satisfied() != verdict::violated, c.is_met) << c.what;
+  }
+}
+
+TEST_F(measured_dimension, is_graded_by_its_error) {
+  const double tolerance = settings.linear_resolution;
+  const struct {
+    double error;
+    verdict expected;
+  } cases[] = {{0.005, verdict::satisfied}, {0.5, verdict::nearly}, {1.5, verdict::violated}};
+  for (const auto& c : cases)
+    EXPECT_EQ(ready(HXL3_DISTANCE, point(), point({5 + c.error * tolerance, 0, 0}), 5).check_satisfied(),
+              c.expected);
+  EXPECT_EQ(ready(HXL3_BOUNDARY_MEETING, point(), point()).check_satisfied(), verdict::not_checkable);
+}
+
+// A geometry and its copy across a split look in opposite directions.
+TEST_F(measured_dimension, turns_with_an_end_on_the_other_side_of_a_split) {
+  HXL3_g_node &a = line_at(0), &b = line_at(pi / 6), &copy = line_at(pi + pi / 6);
+  HXL3_d_node& d = ready(HXL3_ANGLE, a, b, pi / 6);
+  b.geometry->set_geometry_mark(3);
+  copy.geometry->set_geometry_mark(-3);
+  double value;
+  ASSERT_TRUE(d.stated_value(value));
+  EXPECT_DOUBLE_EQ(value, pi / 6);
+  d.h_node_2().move_to_g_node(copy);
+  ASSERT_TRUE(d.stated_value(value));
+  EXPECT_DOUBLE_EQ(value, pi / 6 + pi);
+}
+
+TEST_F(measured_dimension, holds_on_the_asked_side_of_a_marked_plane) {
+  HXL3_g_node& base = plane();
+  base.geometry->set_geometry_mark(1);
+  for (const double z : {2.0, -2.0}) {
+    auto* d = new HXL3_d_node(HXL3_int_dim_tvah(HXL3_DISTANCE, 2, HXL3_ALIGNMENT_NOT_SPECIFIED, 1), base,
+                              point({0, 0, z}), lists.d_nodes);
+    d->reset();
+    EXPECT_EQ(d->check_satisfied(), z > 0 ? verdict::satisfied : verdict::violated);
+  }
+}
+
+}  // namespace

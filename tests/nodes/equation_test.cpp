@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <deque>
+
+#include "application/model.h"
+#include "nodes/e_node.h"
+#include "nodes/variable_g_node.h"
+#include "support/graph.h"
+
+namespace {
+
+// Equations and free variables of an application, without the rest of it.
+class equations : public testing::Test, protected graph {
+ protected:
+  struct unknown {
+    in_memory::variable* told;
+    HXL3_variable_g_node* node;
+  };
+
+  unknown variable(double value) {
+    in_memory::variable& told = variables.emplace_back();
+    told.value = value;
+    told.node = new HXL3_variable_g_node(&told, lists.unknown_g_nodes);
+    told.node->reset();
+    return {&told, told.node};
+  }
+
+  HXL3_e_node& linear(const std::vector<in_memory::term>& terms, double constant = 0.0) {
+    return equation({.terms = terms, .constant = constant});
+  }
+  HXL3_e_node& residual(const std::vector<unknown>& of,
+                        std::function<double(const std::vector<double>&)> function) {
+    in_memory::equation made{
+        .residual = std::move(function),
+        .current_value = [](const in_memory::variable& asked) { return asked.node->value(); }};
+    for (const unknown& each : of) made.terms.push_back({.of = each.told});
+    return equation(std::move(made));
+  }
+
+ private:
+  HXL3_e_node& equation(in_memory::equation made) {
+    in_memory::equation& told = told_equations.emplace_back(std::move(made));
+    auto* node = new HXL3_e_node(&told, lists.e_nodes);
+    for (in_memory::term& term : told.terms) new HXL3_cf_node(*term.of->node, *node, &term);
+    node->update_from_application(nullptr);
+    return *node;
+  }
+
+  std::deque<in_memory::variable> variables;
+  std::deque<in_memory::equation> told_equations;
+};
+
+TEST_F(equations, are_solved_for_any_of_their_variables) {
+  const unknown x = variable(2), y = variable(3), z = variable(5);
+  const auto product = [](const std::vector<double>& v) { return v[0] * v[0] * v[1] - std::exp(v[2]); };
+  for (HXL3_e_node* equation :
+       {&linear({{2, x.told}, {-3, y.told}, {0.5, z.told}}, 7), &residual({x, y, z}, product)})
+    for (const unknown& each : {x, y, z}) {
+      const double before = each.node->value();
+      double solution = before;
+      ASSERT_TRUE(equation->value_for(equation->link_to(*each.node), solution));
+      each.node->set_value(solution);
+      EXPECT_TRUE(equation->is_satisfied());
+      each.node->set_value(before);
+      EXPECT_FALSE(equation->is_satisfied());
+    }
+}
+
+TEST_F(equations, cannot_be_solved_for_what_they_do_not_depend_on) {
+  const unknown x = variable(2), y = variable(3);
+  double solution = 0.0;
+  HXL3_e_node& linear_one = linear({{1, x.told}, {1e-13, y.told}}, 7);
+  EXPECT_FALSE(linear_one.value_for(linear_one.link_to(*y.node), solution));
+  HXL3_e_node& curved = residual({x, y}, [](const std::vector<double>& v) { return v[0] * v[0] + 1; });
+  EXPECT_FALSE(curved.value_for(curved.link_to(*x.node), solution));
+  EXPECT_FALSE(curved.value_for(curved.link_to(*y.node), solution));
+}
+
+struct partial {
+  int of, by;
+  double expected;
+};
+
+TEST_F(equations, have_derivatives_whether_or_not_the_application_knows_them) {
+  const unknown x = variable(2), y = variable(0.5);
+  HXL3_e_node& equation =
+      residual({x, y}, [](const std::vector<double>& v) { return v[0] * v[0] * v[1] + std::sin(v[1]); });
+  const std::vector<HXL3_cf_node*> told = equation.links();
+  const std::vector<HXL3_cf_node*> silent = {new HXL3_cf_node(*x.node, equation, nullptr),
+                                             new HXL3_cf_node(*y.node, equation, nullptr)};
+  for (const std::vector<HXL3_cf_node*>& links : {told, silent}) {
+    double value = 0.0;
+    ASSERT_TRUE(equation.derivative(*links[0], value));
+    EXPECT_NEAR(value, 2, 1e-4);
+    ASSERT_TRUE(equation.derivative(*links[1], value));
+    EXPECT_NEAR(value, 4 + std::cos(0.5), 1e-4);
+    for (const partial& second : {partial{0, 0, 1}, {0, 1, 4}, {1, 0, 4}, {1, 1, -std::sin(0.5)}}) {
+      ASSERT_TRUE(equation.second_derivative(*links[second.of], *links[second.by], value));
+      EXPECT_NEAR(value, second.expected, 1e-3);
+    }
+  }
+  EXPECT_DOUBLE_EQ(x.node->value(), 2);
+  EXPECT_DOUBLE_EQ(y.node->value(), 0.5);
+}
+
+TEST_F(equations, have_a_derivative_where_they_end) {
+  for (const double end : {1.0, -1.0}) {
+    const unknown x = variable(end);
+    HXL3_e_node& equation =
+        residual({x}, [](const std::vector<double>& v) { return std::abs(v[0]) <= 1 ? v[0] * v[0] : NAN; });
+    double value = 0.0;
+    ASSERT_TRUE(equation.derivative(*new HXL3_cf_node(*x.node, equation, nullptr), value));
+    EXPECT_NEAR(value, 2 * end, 1e-4);
+    x.node->set_value(3);
+    EXPECT_FALSE(equation.derivative(*equation.links().back(), value));
+    EXPECT_FALSE(equation.is_satisfied());
+  }
+}
+
+TEST_F(equations, of_angles_are_exact_to_the_digits_that_the_angles_have) {
+  const auto angle = [this](double value) {
+    auto* variable =
+        new HXL3_variable_g_node(nullptr, lists.unknown_g_nodes, &dimension(HXL3_ANGLE, line(), line()));
+    variable->set_value(value);
+    return unknown{nullptr, variable};
+  };
+  const auto agree = [this](const unknown& a, const unknown& b) {
+    HXL3_e_node& equation = linear({});
+    new HXL3_cf_node(*a.node, equation, 1.0);
+    new HXL3_cf_node(*b.node, equation, -1.0);
+    return equation.is_satisfied();
+  };
+  EXPECT_TRUE(agree(variable(1), variable(1 + 5e-9)));
+  EXPECT_FALSE(agree(angle(1), angle(1 + 5e-9)));
+  EXPECT_TRUE(agree(angle(1), variable(1 + 5e-9)));
+  EXPECT_TRUE(agree(angle(1e6), angle(1e6 + 5e-9)));
+}
+
+TEST_F(equations, lose_the_terms_of_variables_that_end) {
+  const unknown x = variable(1), y = variable(2), z = variable(3);
+  HXL3_e_node& equation = linear({{1, x.told}, {1, y.told}, {1, z.told}});
+  y.node->destroy();
+  EXPECT_TRUE(y.told->is_erased);
+
+  std::array<HXL3_variable_g_node*, 1> first{};
+  std::array<void*, 2> pointers{};
+  EXPECT_EQ(equation.variables(0, nullptr, nullptr), 2);
+  EXPECT_EQ(equation.variables(1, first.data(), nullptr), 2);
+  EXPECT_EQ(equation.variables(2, nullptr, pointers.data()), 2);
+  EXPECT_EQ(first[0], x.node);
+  EXPECT_EQ(pointers[1], z.told);
+
+  equation.destroy();
+  EXPECT_TRUE(x.node->links.is_empty());
+}
+
+}  // namespace

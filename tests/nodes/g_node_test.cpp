@@ -1,0 +1,148 @@
+#include "nodes/g_node.h"
+
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+#include "nodes/geometry_node_kinds.h"
+#include "nodes/r_node.h"
+#include "nodes/relation_classes.h"
+#include "nodes/symmetric_d_node.h"
+#include "support/graph.h"
+
+namespace {
+
+int count(const HXL3_node_list& nodes) { return nodes.count(); }
+
+class geometry_nodes : public testing::Test, protected graph {
+ protected:
+  template <typename Class>
+  void classify(HXL3_g_node& node, HXL3_relation_registry<Class>& registry) {
+    new HXL3_relation_node<Class>(*new Class(registry), node);
+  }
+  HXL3_relation_registries& relations() { return *HXL3_current_idimsys_hxl3_globals().relations; }
+};
+
+TEST_F(geometry_nodes, end_with_all_that_hangs_on_them) {
+  HXL3_g_node &hub = circle(), &other = circle(), &mirror = plane();
+  for (int i = 0; i < 4; ++i) dimension(HXL3_CONCENTRIC, hub, other);
+  hub.h_nodes.first()->set_aside();
+  hub.h_nodes.first()->set_minimum();
+  hub.h_nodes.first()->set_state_2();
+  new HXL3_r_node(hub, lists.r_nodes, nullptr);
+  classify(hub, relations().identity);
+  new HXL3_angular_g_node(hub, lists.unknown_g_nodes);
+  new HXL3_radial_g_node(hub, lists.unknown_g_nodes);
+  new HXL3_alias_g_node(*hub.alias_copy, lists.unknown_g_nodes);
+  EXPECT_EQ(count(lists.unknown_g_nodes), 6);
+
+  hub.destroy();
+  EXPECT_EQ(count(lists.unknown_g_nodes), 2);
+  EXPECT_TRUE(lists.d_nodes.is_empty() && lists.r_nodes.is_empty() && other.h_nodes.is_empty());
+  EXPECT_EQ(other.h_count, 0);
+
+  new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), other, point(), mirror, lists.d_nodes);
+  mirror.destroy();
+  EXPECT_TRUE(lists.d_nodes.is_empty());
+}
+
+TEST_F(geometry_nodes, report_the_gravest_status) {
+  HXL3_g_node& node = point();
+  const HXL3_g_node_status from_gravest[] = {HXL3_G_FIXED,       HXL3_G_OVER_DEFINED,  HXL3_G_NOT_CONSISTENT,
+                                             HXL3_G_NOT_CHANGED, HXL3_G_UNDER_DEFINED, HXL3_G_WELL_DEFINED,
+                                             HXL3_G_UNKNOWN};
+  for (const HXL3_g_node_status& present : from_gravest)
+    for (const HXL3_g_node_status& offered : from_gravest) {
+      node.status.current = present;
+      node.offer_status(offered);
+      EXPECT_EQ(node.status.current, std::min(&present, &offered)[0]);
+    }
+}
+
+TEST_F(geometry_nodes, are_fixed_and_freed) {
+  HXL3_g_node& node = *new HXL3_g_node(nullptr, &lists.unknown_g_nodes, HXL3_g_node_type::point);
+  node.solve_state = HXL3_solve_state::well_defined;
+  EXPECT_EQ(node.free_dof(), 3);
+  node.toggle_fixed();
+  EXPECT_TRUE(node.is_known(true));
+  EXPECT_EQ(node.free_dof(), 0);
+  EXPECT_EQ(node.status_from_state(), HXL3_G_FIXED);
+  node.toggle_fixed();
+  EXPECT_EQ(node.free_dof(), 3);
+  EXPECT_EQ(node.status_from_state(), HXL3_G_UNKNOWN);  // until the next evaluation
+}
+
+// A copy stands for one aspect of its source: which relations do they share?
+TEST_F(geometry_nodes, share_relations_with_their_copies) {
+  HXL3_g_node& source = circle();
+  classify(source, relations().identity);
+  classify(source, relations().same_centre);
+  classify(source, relations().parallel);
+  source.geometry->relations().radius_class = 1;
+  const auto& angular = *new HXL3_angular_g_node(source, lists.unknown_g_nodes);
+  const auto& radial = *new HXL3_radial_g_node(source, lists.unknown_g_nodes);
+  const auto& alias = *new HXL3_alias_g_node(source, lists.unknown_g_nodes);
+
+  struct row {
+    const HXL3_g_node& copy;
+    bool is_parallel, shares_centre, is_identical, shares_radius;
+  };
+  for (const row& expected : {row{angular, true, false, false, false}, row{radial, true, true, true, false},
+                              row{alias, true, true, false, true}}) {
+    EXPECT_EQ(source.is_parallel(expected.copy), expected.is_parallel);
+    EXPECT_EQ(HXL3_g_node::same_centre(source, expected.copy), expected.shares_centre);
+    EXPECT_EQ(source.is_identical(expected.copy), expected.is_identical);
+    EXPECT_EQ(source.same_radius_class(expected.copy), expected.shares_radius);
+  }
+  EXPECT_FALSE(point().is_parallel(source));
+}
+
+TEST_F(geometry_nodes, speak_through_the_node_that_they_copy) {
+  HXL3_g_node& source = line();
+  auto& copy = *new HXL3_angular_g_node(source, lists.unknown_g_nodes);
+  auto& second = *new HXL3_alias_g_node(copy, lists.unknown_g_nodes);
+  EXPECT_EQ(second.as_basic_g_node(), &source);
+  second.offer_status(HXL3_G_NOT_CONSISTENT);
+  EXPECT_EQ(source.status.current, HXL3_G_NOT_CONSISTENT);
+}
+
+TEST_F(geometry_nodes, find_what_constraints_make_identical) {
+  HXL3_g_node &a = point(), &b = point(), &c = point(), &target = plane();
+  dimension(HXL3_COINCIDENT, a, b);
+  dimension(HXL3_COINCIDENT, b, c);
+  dimension(HXL3_COINCIDENT, c, a);  // round and round
+  HXL3_d_node& on_plane = dimension(HXL3_COINCIDENT, c, target);
+  HXL3_ptr_array<HXL3_g_node> group;
+  a.collect_identity_made(group);
+  EXPECT_EQ(group.count(), 3);
+  EXPECT_EQ(a.find_coincidence_through_identities(target), &on_plane);
+  EXPECT_EQ(a.find_identical_known(true), nullptr);
+  c.toggle_fixed();
+  EXPECT_EQ(a.find_identical_known(true), &c);
+  EXPECT_TRUE(a.is_unmarked() && b.is_unmarked() && c.is_unmarked());
+}
+
+// Inside a rigid set: distances that differ by less than the resolution, angles that differ by their sense.
+TEST_F(geometry_nodes, recognise_constraints_that_ask_for_the_same) {
+  HXL3_g_node &a = line(), &b = line();
+  HXL3_relation_registries in_set(&reinterpret_cast<HXL3_set_g_node&>(a));  // only its address matters
+  for (HXL3_g_node* node : {&a, &b}) {
+    classify(*node, relations().same_centre);
+    classify(*node, relations().parallel);
+    classify(*node, in_set.identity);
+  }
+  struct row {
+    HXL3_d_type type;
+    double value, other;
+    bool is_same;
+  };
+  for (const row& expected : {row{HXL3_DISTANCE, 10, 10 + 5e-9, true}, row{HXL3_DISTANCE, 10, 10 + 2e-8, false},
+                              row{HXL3_ANGLE, 0.5, -0.5, true}, row{HXL3_ANGLE, 0.5, 0.6, false},
+                              row{HXL3_PERPENDICULAR, 0, 0, true}, row{HXL3_PARALLEL, 0, 0, false}}) {
+    const HXL3_h_node& half = dimension(expected.type, a, b, expected.value).h_node_1();
+    const HXL3_h_node& same = dimension(expected.type, a, b, expected.other).h_node_1();
+    EXPECT_FALSE(half.is_equivalent(half));
+    EXPECT_EQ(half.is_equivalent(same), expected.is_same) << expected.type << ' ' << expected.other;
+  }
+}
+
+}  // namespace

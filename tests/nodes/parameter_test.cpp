@@ -1,0 +1,180 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "application/application.h"
+#include "nodes/equal_parameter_d_node.h"
+#include "nodes/p_node.h"
+#include "support/graph.h"
+
+namespace {
+
+in_memory::curve_point parabola(double t) { return {{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; }
+in_memory::surface_point saddle(double u, double v) {
+  return {{u, v, u * v}, {1, 0, v}, {0, 1, u}, {}, {0, 0, 1}, {}};
+}
+
+// Points on a curve and on a surface, as the application tells of them.
+class parameters : public testing::Test, protected graph {
+ protected:
+  HXL3_g_node& node(void* told, HXL3_g_node_type type) {
+    return *new HXL3_g_node(told, &lists.unknown_g_nodes, type);
+  }
+
+  HXL3_d_node& contact(HXL3_g_node& on, double u, double v = 0.0) {
+    auto* shape = static_cast<application::geometry*>(on.application_pointer());
+    auto* point = app.point(on.n_parameters() == 1 ? parabola(u).point : saddle(u, v).point);
+    auto* told = app.coincident(point, shape)->to_parameter(shape, u, v);
+    HXL3_d_node& made =
+        *new HXL3_d_node(nullptr, node(point, HXL3_g_node_type::point), on, lists.d_nodes, told);
+    made.update_from_application(nullptr);
+    return made;
+  }
+  HXL3_p_node& place(HXL3_g_node& on, double u, double v = 0.0) {
+    return *on.add_p_node(contact(on, u, v), &pointer);
+  }
+
+  int count_of_type(std::int32_t type) const {
+    int count = 0;
+    for (const HXL3_d_node& dimension : lists.d_nodes) count += dimension.is_dimension(type);
+    return count;
+  }
+
+  application app;
+  in_memory::parameter pointer;
+  HXL3_g_node& curve = node(app.curve(parabola), HXL3_g_node_type::parametric_curve);
+  HXL3_g_node& surface = node(app.surface(saddle), HXL3_g_node_type::parametric_surface);
+};
+
+TEST_F(parameters, are_where_a_distance_meets_a_curve_or_surface) {
+  HXL3_d_node& on_curve = contact(curve, 0.25);
+  HXL3_p_node* place_on_curve = curve.add_p_node(on_curve, &pointer);
+  EXPECT_EQ(place_on_curve->parameter_value(0), 0.25);
+  EXPECT_EQ(curve.add_p_node(on_curve, nullptr), place_on_curve);
+  EXPECT_EQ(on_curve.g_node_1()->add_p_node(on_curve, &pointer), nullptr);
+  EXPECT_EQ(curve.add_p_node(dimension(HXL3_DEPENDENCE, curve, point()), &pointer), nullptr);
+
+  const HXL3_p_node& place_on_surface = place(surface, 0.25, 0.75);
+  EXPECT_EQ(place_on_surface.parameter_value(0), 0.25);
+  EXPECT_EQ(place_on_surface.parameter_value(1), 0.75);
+
+  on_curve.destroy();
+  EXPECT_TRUE(pointer.is_erased);
+  EXPECT_TRUE(curve.p_nodes.is_empty());
+}
+
+TEST_F(parameters, are_held_by_dimensions_while_they_are_fixed) {
+  for (HXL3_g_node* shape : {&curve, &surface}) {
+    HXL3_p_node& parameter = place(*shape, 0.25, 0.75);
+    const HXL3_geometry& geometry = *shape->geometry;
+    parameter.toggle_fixed();
+    EXPECT_EQ(parameter.status(), HXL3_G_FIXED);
+
+    const int before = count_of_type(HXL3_EQUAL_PARA);
+    parameter.hold_parameter();
+    EXPECT_EQ(count_of_type(HXL3_EQUAL_PARA) - before, shape->n_parameters());
+    EXPECT_TRUE(parameter.d_node()->dimension_data()->help_point_fixed_for(geometry));
+    EXPECT_EQ(shape->find_p_node(*parameter.parameter_dimension(0)), &parameter);
+
+    parameter.release_parameter();
+    EXPECT_FALSE(parameter.d_node()->dimension_data()->help_point_fixed_for(geometry));
+    parameter.toggle_fixed();
+    EXPECT_EQ(parameter.status(), HXL3_G_UNKNOWN);
+  }
+}
+
+TEST_F(parameters, can_start_elsewhere) {
+  HXL3_help_point start(*curve.geometry);
+  start.set_parameter(0.5);
+  HXL3_p_node& parameter = *curve.add_internal_p_node(contact(curve, 0.25), &start);
+  parameter.reapply_help_point();
+  EXPECT_EQ(parameter.parameter_value(0), 0.5);
+  parameter.release_parameter();
+  EXPECT_TRUE(curve.p_nodes.is_empty());
+}
+
+TEST_F(parameters, are_under_defined_when_two_solutions_differ) {
+  HXL3_p_node& parameter = place(curve, 0.25);
+  for (const double second : {0.25, 0.5}) {
+    {
+      const HXL3_phase_scope other(2);
+      parameter.d_node()->dimension_data()->set_help_parameter_for(*curve.geometry, second);
+    }
+    parameter.d_node()->set_status(HXL3_solve_state::solved);
+    parameter.check_under_defined();
+    parameter.update_status();
+    EXPECT_EQ(parameter.status(), second == 0.25 ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED);
+  }
+  parameter.swap_states();
+  EXPECT_EQ(parameter.status(), HXL3_G_WELL_DEFINED);
+}
+
+// --- Equal parameters ---
+
+class equal_parameters : public parameters {
+ protected:
+  HXL3_equal_parameter_d_node& tie(HXL3_p_node& a, HXL3_p_node& b) {
+    auto& made = *new HXL3_equal_parameter_d_node(a, b, lists.d_nodes);
+    made.reset();
+    return made;
+  }
+
+  // How many parameters each group has.
+  std::multiset<int> groups() const {
+    std::multiset<int> counts;
+    for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+      if (const HXL3_equal_para* group = node.as_equal_para()) counts.insert(group->member_count());
+    return counts;
+  }
+};
+
+TEST_F(equal_parameters, share_a_group_for_each_direction) {
+  using sizes = std::multiset<int>;
+  for (HXL3_g_node* shape : {&curve, &surface}) {
+    HXL3_p_node &a = place(*shape, 0.1), &b = place(*shape, 0.2), &c = place(*shape, 0.3),
+                &d = place(*shape, 0.4);
+    const auto each = [&](const sizes& of_one) {
+      sizes all = of_one;
+      if (shape == &surface) all.insert(of_one.begin(), of_one.end());
+      return all;
+    };
+    tie(a, b);
+    tie(c, d);
+    EXPECT_EQ(groups(), each({2, 2}));
+    tie(b, c);
+    EXPECT_EQ(groups(), each({4}));
+    tie(a, d);
+    EXPECT_EQ(groups(), each({4}));
+    for (HXL3_basic_g_node& node : HXL3_removable(lists.unknown_g_nodes))
+      if (node.as_equal_para()) node.destroy();
+  }
+}
+
+TEST_F(equal_parameters, are_reported_as_their_group) {
+  HXL3_equal_parameter_d_node& tied = tie(place(curve, 0.1), place(curve, 0.2));
+  EXPECT_EQ(tied.check_satisfied(), HXL3_satisfaction::violated);
+  const auto report_with = [&](HXL3_solve_state state) {
+    for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+      if (node.as_equal_para()) node.solve_state = state;
+    tied.set_reported_status(HXL3_D_SOLVED);
+    return tied.reported.current;
+  };
+  EXPECT_EQ(report_with(HXL3_solve_state::under_defined), HXL3_D_SOLVED);
+  EXPECT_EQ(report_with(HXL3_solve_state::unsolved), HXL3_D_OVER_DEFINED);
+  EXPECT_EQ(report_with(HXL3_solve_state::inconsistent_other), HXL3_D_NOT_CONSISTENT_OTHER);
+  tied.clean_up();
+  EXPECT_EQ(report_with(HXL3_solve_state::unsolved), HXL3_D_SOLVED);
+}
+
+TEST_F(equal_parameters, are_told_with_three_geometries_and_two_places) {
+  HXL3_p_node &a = place(curve, 0.1), &b = place(curve, 0.2);
+  HXL3_equal_parameter_d_node& tied = tie(a, b);
+  std::array<HXL3_g_node*, 3> nodes{};
+  EXPECT_EQ(tied.g_nodes(3, nodes.data(), nullptr), 3);
+  EXPECT_EQ(nodes, (std::array{&curve, a.d_node()->g_node_1(), b.d_node()->g_node_1()}));
+  std::array<HXL3_p_node*, 2> places{};
+  EXPECT_EQ(tied.p_nodes(1, places.data(), nullptr), 2);
+  EXPECT_EQ(places, (std::array<HXL3_p_node*, 2>{&a, nullptr}));
+}
+
+}  // namespace

@@ -1,0 +1,109 @@
+#include "search/masked_paths.h"
+
+#include <gtest/gtest.h>
+
+#include "nodes/relation_classes.h"
+#include "search/coincident_planes.h"
+#include "search/drawn_graph.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+class masked_paths : public testing::Test, protected drawn_graph {
+ protected:
+  masked_paths() : drawn_graph("a|c c|b a=d d=e e=b b-x") {}
+
+  template <typename Class>
+  void relate(HXL3_relation_registry<Class>& registry, const std::string& members) {
+    auto& made = *new Class(registry);
+    for (char name : members) new HXL3_relation_node<Class>(made, (*this)[name]);
+  }
+  // The dimensions on the way; "none" without a way.
+  std::string way(bool (*find)(HXL3_g_node&, HXL3_g_node&, HXL3_ptr_array<HXL3_d_node>&), char from, char to) {
+    HXL3_ptr_array<HXL3_d_node> path;
+    const bool is_found = find((*this)[from], (*this)[to], path);
+    EXPECT_FALSE(has_marks());
+    return is_found ? names(path) : "none" + names(path);
+  }
+
+  HXL3_relation_registries relations;
+};
+
+TEST_F(masked_paths, name_the_dimensions_in_order) {
+  relate(relations.parallel, "abcdex");
+  EXPECT_EQ(way(HXL3_parallel_path, 'a', 'b'), "ac cb");
+  EXPECT_EQ(way(HXL3_parallel_path, 'a', 'a'), "");
+  EXPECT_EQ(way(HXL3_parallel_path, 'a', 'x'), "none");
+
+  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'b'), "none");  // not before the classes know it
+  relate(relations.same_centre, "abde");
+  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'b'), "ad de eb");
+  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'a'), "");
+  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'c'), "none");
+}
+
+TEST_F(masked_paths, lead_around_dimensions_in_use) {
+  relate(relations.same_centre, "abde");
+  between('d', 'e').make_pending();
+  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'b'), "none");
+}
+
+TEST_F(masked_paths, leave_clusters_at_their_edges) {
+  between('a', 'c').make_pending();
+  HXL3_ptr_array<HXL3_h_node> open, pending, all;
+  HXL3_collect_cluster_edges((*this)['a'], HXL3_search_mask::line, open, &pending);
+  EXPECT_EQ(names(open), "bc bx");
+  EXPECT_EQ(names(pending), "ac");
+  HXL3_collect_cluster_boundary((*this)['a'], HXL3_search_mask::direction, all);
+  EXPECT_EQ(names(all), "ad ac");  // the parallel in use isn't crossed
+  EXPECT_FALSE(has_marks());
+}
+
+TEST(search_masks, say_which_constraints_make_one_of_two) {
+  graph g;
+  HXL3_g_node &line = g.line(), &other_line = g.line(), &circle = g.circle(), &other_circle = g.circle();
+  struct {
+    HXL3_d_node& dimension;
+    std::string matched;  // by the masks below
+  } const cases[] = {
+      {g.dimension(HXL3_PARALLEL, line, other_line), "d"},
+      {g.dimension(HXL3_COINCIDENT, line, other_line), "lcC"},
+      {g.dimension(HXL3_CONCENTRIC, circle, other_circle), "l"},
+      {g.dimension(HXL3_DISTANCE, line, other_line), ""},
+  };
+  const std::pair<char, HXL3_search_mask> masks[] = {{'d', HXL3_search_mask::direction},
+                                                     {'l', HXL3_search_mask_of_type(kind::line)},
+                                                     {'c', HXL3_search_mask_of_type(kind::cylinder)},
+                                                     {'C', HXL3_search_mask_of_type(kind::circle)},
+                                                     {'-', HXL3_search_mask::circle_in_plane}};
+  for (const auto& [dimension, expected] : cases) {
+    std::string matched;
+    for (const auto& [letter, mask] : masks)
+      if (HXL3_matches_search_mask(dimension, mask)) matched += letter;
+    EXPECT_EQ(matched, expected);
+  }
+}
+
+TEST(coincident_planes, are_found_through_what_is_flat) {
+  graph g;
+  HXL3_g_node &point = g.point(), &circle = g.circle(), &line = g.line();
+  HXL3_g_node &ground = g.plane(), &table = g.plane(), &wall = g.plane();
+  g.dimension(HXL3_COINCIDENT, point, ground);
+  g.dimension(HXL3_COINCIDENT, ground, circle);
+  g.dimension(HXL3_COINCIDENT, circle, table);
+  g.dimension(HXL3_COINCIDENT, line, ground);
+  g.dimension(HXL3_COINCIDENT, line, wall);  // which the line lies in besides
+
+  HXL3_ptr_array<HXL3_g_node> planes;
+  HXL3_collect_coincident_planes(point, planes);
+  ASSERT_EQ(planes.count(), 2);
+  EXPECT_EQ(planes[0], &ground);
+  EXPECT_EQ(planes[1], &table);
+
+  EXPECT_EQ(HXL3_coincident_plane(point), &ground);
+  EXPECT_EQ(HXL3_coincident_plane(wall), &wall);
+  EXPECT_EQ(HXL3_coincident_plane(g.line()), nullptr);
+}
+
+}  // namespace

@@ -1,0 +1,75 @@
+#include "search/trees.h"
+
+#include <gtest/gtest.h>
+
+#include "search/drawn_graph.h"
+
+namespace {
+
+TEST(identity_tree, knows_what_leads_out_of_the_group) {
+  drawn_graph g("a=b b=c b-x c<y a-z c-w x-y");
+  g.between('a', 'z').make_pending();
+  g.between('c', 'w').h_nodes_to_used();
+
+  HXL3_identity_tree tree;
+  EXPECT_TRUE(tree.grow(g['a']));
+  EXPECT_EQ(g.names(tree.member_list), "abc");
+  EXPECT_EQ(g.names(tree.open_list), "bx cy");
+  EXPECT_EQ(g.names(tree.pending_list), "az");
+  EXPECT_EQ(tree.known_node, nullptr);
+  EXPECT_FALSE(tree.in_set);
+  EXPECT_FALSE(g.has_marks());
+
+  tree.reset();
+  EXPECT_TRUE(tree.grow(g['z']));
+  EXPECT_EQ(g.names(tree.member_list), "z");
+  EXPECT_EQ(g.names(tree.open_list), "");
+}
+
+TEST(identity_tree, finds_a_loop_and_known_members) {
+  drawn_graph g("a=b b=c c=a");
+  g['b'].raw_level = HXL3_level::dragged;
+  HXL3_identity_tree any_level, only_fixed(true);
+  EXPECT_FALSE(any_level.grow(g['a']));
+  only_fixed.grow(g['a']);
+  EXPECT_EQ(any_level.known_node, &g['b']);
+  EXPECT_EQ(only_fixed.known_node, nullptr);
+}
+
+TEST(identity_tree, follows_links_if_asked_to) {
+  drawn_graph g("a=b bIc c-d");
+  HXL3_identity_tree plain, following(false, true);
+  plain.grow(g['a']);
+  EXPECT_EQ(g.names(plain.member_list), "ab");
+  EXPECT_EQ(g.names(plain.open_list), "bc");
+  following.grow(g['a']);
+  EXPECT_EQ(g.names(following.member_list), "abc");
+  EXPECT_EQ(g.names(following.open_list), "cd");
+  EXPECT_EQ(following.identity_link, &g.between('b', 'c'));
+}
+
+TEST(parallel_tree, counts_the_rotations_that_others_hold) {
+  drawn_graph g("a|b b|c a<x b<y y<z");
+  HXL3_parallel_tree tree;
+  tree.grow(g['a']);
+  EXPECT_EQ(g.names(tree.member_list), "abc");
+  EXPECT_EQ(g.names(tree.open_list), "ax by");
+  EXPECT_EQ(tree.angular_count, 2);
+  EXPECT_FALSE(tree.outside_position);
+}
+
+TEST(parallel_tree, stops_when_it_has_seen_enough) {
+  using stop = HXL3_parallel_tree::stop;
+  drawn_graph g("a|b b|c c|d b-x");
+  g['c'].raw_level = HXL3_level::fixed;
+  const auto members = [&](stop when) {
+    HXL3_parallel_tree tree(true, when);
+    tree.grow(g['a']);
+    return g.names(tree.member_list);
+  };
+  EXPECT_EQ(members(stop::never), "abcd");
+  EXPECT_EQ(members(stop::at_outside_position), "ab");  // the distance holds b, but not the start
+  EXPECT_EQ(members(stop::at_known), "abc");
+}
+
+}  // namespace

@@ -1,0 +1,217 @@
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "search/constraints_to_fixed.h"
+#include "search/drag_visitor.h"
+#include "search/drawn_graph.h"
+#include "search/piece_visitors.h"
+#include "search/seek_visitors.h"
+#include "search/subdiagram_visitor.h"
+#include "search/verdict_visitors.h"
+
+namespace {
+
+using state = HXL3_solve_state;
+
+const HXL3_transform_3d step_along_x = HXL3_transform_3d::translation_by({5, 0, 0});
+
+bool has_moved(const HXL3_g_node& node) { return !node.geometry->current_transform().is_identity(); }
+
+class visitors : public testing::Test, protected drawn_graph {
+ protected:
+  // The geometry that has moved or whose state is the wanted one.
+  template <typename Wanted>
+  std::string all(const std::string& candidates, Wanted wanted) {
+    std::string found;
+    for (char name : candidates)
+      if (wanted((*this)[name])) found += name;
+    return found;
+  }
+  std::string in_state(state s, const std::string& candidates) {
+    return all(candidates, [s](const HXL3_g_node& node) { return node.solve_state == s; });
+  }
+  void fix(char name) { (*this)[name].raw_level = HXL3_level::fixed; }
+  // The first was placed from the second: what is to be placed last leaves the graph first.
+  void place_from(char placed, char known) { half(known, placed).set_state_2(); }
+};
+
+// --- Verdicts ---
+
+TEST_F(visitors, not_changed_takes_back_what_moved_along) {
+  draw("a-b b-c a-w a-s s-t");
+  for (char name : std::string("abcswt")) {
+    (*this)[name].solve_state = state::under_defined;
+    if (name != 's') (*this)[name].geometry->apply_current(step_along_x);
+  }
+  place_from('a', 's');  // which stayed where it was, so what hangs on it can stay too
+  (*this)['w'].solve_state = state::solved;
+
+  HXL3_not_changed_data one_level(true);
+  (*this)['a'].walk_connected(one_level);
+  EXPECT_EQ(in_state(state::not_changed, "abcwst"), "a");
+  EXPECT_EQ(between('a', 'b').status(), state::not_changed);
+  EXPECT_EQ(between('b', 'c').status(), state::never_evaluated);
+
+  HXL3_not_changed_data everywhere(false);
+  (*this)['a'].walk_connected(everywhere);
+  EXPECT_EQ(in_state(state::not_changed, "abcwst"), "abc");
+  EXPECT_EQ(all("abcwst", has_moved), "wt");
+  EXPECT_EQ(between('a', 'w').status(), state::never_evaluated);
+}
+
+TEST_F(visitors, not_consistent_goes_back_to_what_a_geometry_was_placed_from) {
+  draw("a-b b-c a-d e-a");
+  place_from('a', 'b');
+  place_from('b', 'c');
+  place_from('e', 'a');
+  HXL3_not_consistent_data visitor(state::inconsistent_other);
+  (*this)['a'].walk_connected(visitor);
+  EXPECT_EQ(all("abcde", [&](const HXL3_g_node& node) { return visitor.has_entered(node); }), "abc");
+  EXPECT_EQ(between('a', 'b').status(), state::inconsistent_other);
+  EXPECT_EQ(between('b', 'c').status(), state::inconsistent_other);
+  EXPECT_EQ(between('a', 'd').status(), state::never_evaluated);
+  EXPECT_EQ(between('e', 'a').status(), state::never_evaluated);
+}
+
+// --- Behind a split ---
+
+class pieces : public visitors {
+ protected:
+  struct piece {
+    std::string moved;
+    bool ok;
+  };
+  piece behind_one(char start, bool only_translates = false, char direction = 0, bool keeps_unaffected = false) {
+    HXL3_ptr_array<HXL3_g_node> nodes;
+    HXL3_one_point_data visitor(step_along_x, only_translates, direction ? &(*this)[direction] : nullptr, nullptr,
+                                keeps_unaffected, nodes);
+    (*this)[start].walk_connected(visitor);
+    return {names(nodes), visitor.ok};
+  }
+};
+
+TEST_F(pieces, end_at_known_geometry_which_has_to_stay) {
+  give('k', point({0, 0, 0}));
+  give('l', line({{0, 1, 0}, HXL3_dir_3d::x_axis()}));  // the motion runs along it
+  draw("a-b b-l l-x b-s s-y");
+  fix('l');
+  (*this)['s'].solve_state = state::solved;
+  EXPECT_EQ(behind_one('a').moved, "ab");
+  EXPECT_TRUE(behind_one('a').ok);
+
+  draw("b-k");
+  fix('k');
+  EXPECT_EQ(behind_one('a').moved, "ab");
+  EXPECT_FALSE(behind_one('a').ok);
+}
+
+TEST_F(pieces, leave_out_what_a_translation_does_not_change) {
+  give('p', plane({{0, 0, 0}, HXL3_dir_3d::z_axis()}));
+  give('q', plane({{0, 0, 0}, HXL3_dir_3d::x_axis()}));
+  draw("a-p a-q a<b");
+  EXPECT_EQ(behind_one('a').moved, "apqb");
+  EXPECT_EQ(behind_one('a', true).moved, "apq");
+  EXPECT_EQ(behind_one('a', false, 0, true).moved, "aq");
+}
+
+TEST_F(pieces, behind_two_points_leave_out_what_runs_along_their_axis) {
+  const auto along = [](const HXL3_dir_3d& direction) { return HXL3_ray_3d{{0, 0, 0}, direction}; };
+  give('i', line(along(HXL3_dir_3d::x_axis())));
+  give('j', line(along(HXL3_dir_3d::x_axis())));
+  give('n', line(along(HXL3_dir_3d::y_axis())));
+  draw("a-j a-n");
+  auto& parallels = *new HXL3_parallel_class(HXL3_current_idimsys_hxl3_globals().relations->parallel);
+  for (char name : std::string("ij")) new HXL3_parallel_node(parallels, (*this)[name]);
+
+  HXL3_ptr_array<HXL3_g_node> nodes;
+  HXL3_two_point_data visitor(step_along_x, false, nullptr, &(*this)['i'], nullptr, false, nodes);
+  (*this)['a'].walk_connected(visitor);
+  EXPECT_EQ(names(nodes), "an");
+}
+
+// --- Seeking ---
+
+TEST_F(visitors, seek_what_holds_a_set_from_outside) {
+  draw("m-n n-a a-f a<g u-v");
+  HXL3_set_g_node& set = rigid_set('S', "mn");
+  const auto found = [&](char start, bool without_angles) {
+    HXL3_seek_fixed_data visitor(&set, without_angles, nullptr);
+    (*this)[start].walk_connected(visitor);
+    return visitor.found ? name(*visitor.found) : '-';
+  };
+  EXPECT_EQ(found('m', false), '-');
+  fix('m');  // doesn't hold it from outside
+  EXPECT_EQ(found('m', false), '-');
+  fix('g');
+  EXPECT_EQ(found('m', false), 'g');
+  EXPECT_EQ(found('m', true), '-');
+  fix('f');
+  EXPECT_EQ(found('m', true), 'f');
+  EXPECT_EQ(found('u', false), '-');
+}
+
+TEST_F(visitors, seek_dragged_geometry) {
+  draw("a-b b-c x-y");
+  (*this)['c'].dragged = true;
+  for (const auto& [start, expected] : {std::pair{'a', true}, {'x', false}}) {
+    HXL3_seek_dragged_data visitor;
+    (*this)[start].walk_connected(visitor);
+    EXPECT_EQ(visitor.found, expected);
+  }
+}
+
+// --- Dragging ---
+
+TEST_F(visitors, carry_along_what_is_ranked_as_high_as_the_dragged) {
+  draw("a-b b-c c-d b-f");
+  const std::pair<char, int> ranks[] = {{'a', 5}, {'b', 7}, {'c', 3}, {'d', 6}, {'f', 9}};
+  for (const auto& [name, rank] : ranks) {
+    (*this)[name].rank = rank;
+    (*this)[name].set_component_number(2);
+  }
+  fix('f');
+  const std::vector<int> order_table = {0, 5};
+  HXL3_transform_for_drag_data visitor(step_along_x, nullptr, true, nullptr, order_table);
+  (*this)['a'].walk_connected(visitor);
+  EXPECT_EQ(all("abcdf", has_moved), "abd");
+}
+
+// --- Gathering ---
+
+TEST_F(visitors, gather_a_subdiagram_with_each_constraint_once) {
+  draw("a-b b-c c-a c-f f-g a-s a-u");
+  fix('f');
+  (*this)['s'].solve_state = state::solved;
+  between('a', 'u').h_nodes_to_used();
+  HXL3_subdiagram_data found(false, false);
+  (*this)['a'].walk_connected(found);
+  std::string unknowns, constraints, known;
+  for (int i = 0; i < found.g_nodes.count(); ++i) unknowns += name(*found.g_nodes[i]->as_any_g_node());
+  for (int i = 0; i < found.boundary.count(); ++i) known += name(*found.boundary[i]->as_any_g_node());
+  for (int i = 0; i < found.v_nodes.count(); ++i)
+    constraints += names(*found.v_nodes[i]->as_d_node()) + ' ';
+  EXPECT_EQ(unknowns, "abc");
+  EXPECT_EQ(constraints, "ab bc ca cf as ");
+  EXPECT_EQ(known, "f");
+}
+
+TEST_F(visitors, gather_the_constraints_up_to_fixed_geometry) {
+  draw("a=b a=c b=f b-d f=g");
+  fix('f');
+  HXL3_ptr_array<HXL3_g_node> fixed, free;
+  HXL3_ptr_array<HXL3_d_node> edges;
+  {
+    HXL3_constraints_to_fixed_data all_around(fixed, free, edges);
+    (*this)['a'].walk_connected(all_around);
+  }
+  EXPECT_EQ(names(fixed) + " " + names(free) + " " + names(edges), "f abdc ");
+
+  fixed.clear();
+  free.clear();
+  HXL3_constraints_to_fixed_data logical_ones(fixed, free, edges, &(*this)['c']);
+  (*this)['a'].walk_connected(logical_ones);
+  EXPECT_EQ(names(fixed) + " " + names(free) + " " + names(edges), "f ab ab bf");
+}
+
+}  // namespace

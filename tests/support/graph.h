@@ -1,0 +1,38 @@
+#pragma once
+
+#include <memory>
+
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "model/internal_dimension.h"
+#include "model/internal_geometry.h"
+#include "nodes/d_node.h"
+#include "nodes/g_node.h"
+#include "support/current_system.h"
+
+// A constraint graph that a test builds by hand from geometry of the manager's own; the application has no part in it.
+class graph : public current_system {
+ public:
+  ~graph() {
+    for (HXL3_g_node_list* nodes : {&lists.unknown_g_nodes, &lists.resolved_g_nodes, &lists.unresolved_g_nodes})
+      nodes->destroy_nodes();
+  }
+
+  HXL3_g_node& node(std::unique_ptr<HXL3_internal_geometry> geometry) {
+    return *new HXL3_g_node(std::move(geometry), &lists.unknown_g_nodes);
+  }
+  HXL3_g_node& point(const HXL3_vec_3d& at = {}) { return node(std::make_unique<HXL3_internal_point>(at)); }
+  HXL3_g_node& line(const HXL3_ray_3d& at = {}) { return node(std::make_unique<HXL3_internal_line>(at)); }
+  HXL3_g_node& plane(const HXL3_pla_3d& at = {}) { return node(std::make_unique<HXL3_internal_plane>(at)); }
+  HXL3_g_node& circle(const HXL3_cir_3d& at = {}) { return node(std::make_unique<HXL3_internal_circle>(at)); }
+
+  HXL3_d_node& dimension(std::int32_t type, HXL3_g_node& a, HXL3_g_node& b, double value = 0.0) {
+    return *new HXL3_d_node(HXL3_int_dim_tv(type, value), a, b, lists.d_nodes);
+  }
+
+  HXL3_idimension_system driver{1e-8, 1000, nullptr};
+  HXL3_node_lists& lists = driver.node_lists;
+
+ private:
+  const HXL3_current_system_scope is_current_{&driver};
+};
