@@ -1,6 +1,5 @@
 #include "decompose/set_g_node.h"
 
-#include <ranges>
 #include <vector>
 
 #include "driver/idimension_system.h"
@@ -97,7 +96,10 @@ void HXL3_set_g_node::reset() {
 
   // The live entries stand first, in the order that they had.
   for (HXL3_si_node* entry : entries) entry->retire();
-  for (HXL3_si_node* entry : active | std::views::reverse) entry->activate();
+  while (!active.empty()) {
+    active.back()->activate();
+    active.pop_back();
+  }
 
   HXL3_g_node::reset();
   perturb_flag = true;

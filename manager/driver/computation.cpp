@@ -245,14 +245,14 @@ void HXL3_idimension_system::output_results(bool is_full) {
     }
 
   // Solved is what holds, whatever the stages have said.
-  const auto check = [this](HXL3_v_node& v, bool is_met) {
-    if (is_met || v.is_internal() || v.reported.current != HXL3_D_SOLVED) return;
+  const auto check = [this](auto& v, auto holds) {
+    if (v.is_internal() || v.reported.current != HXL3_D_SOLVED || (v.*holds)()) return;
     const bool is_coarse = op_status_option == HXL3_OP_STATUS_240;
     v.reported.current = is_coarse ? HXL3_D_NOT_CONSISTENT : HXL3_D_NOT_CONSISTENT_UNKNOWN;
   };
-  for (HXL3_d_node& d : node_lists.d_nodes) check(d, d.is_met());
-  for (HXL3_r_node& r : node_lists.r_nodes) check(r, r.is_met());
-  for (HXL3_e_node& e : node_lists.e_nodes) check(e, e.is_satisfied());
+  for (HXL3_d_node& d : node_lists.d_nodes) check(d, &HXL3_d_node::is_met);
+  for (HXL3_r_node& r : node_lists.r_nodes) check(r, &HXL3_r_node::is_met);
+  for (HXL3_e_node& e : node_lists.e_nodes) check(e, &HXL3_e_node::is_satisfied);
 
   for (HXL3_d_node& d : node_lists.d_nodes) d.move_help_points();
   HXL3_set_phase(1);

@@ -47,7 +47,6 @@ enum class HXL3_driver_mode : std::int32_t {
 // What kind of evaluation runs.
 enum class HXL3_prepare_kind : std::int32_t {
   full = 0,
-  undecided = 1,
   incremental = 3,  // every node is placed as the last full evaluation found out
   new_drag = 4,
   continued_drag = 5,
@@ -58,8 +57,8 @@ enum class HXL3_prepare_kind : std::int32_t {
 // interface functions call it; the stages reach it as HXL3_current_hxl3_globals().driver.
 class HXL3_idimension_system {
  public:
-  using g_node_span =
-      std::span<HXL3_g_node* const>;  // as the application lists geometry; entries may be null
+  // Geometry as the application lists it; entries may be null.
+  using g_node_span = std::span<HXL3_g_node* const>;
 
   HXL3_idimension_system(double linear_resolution, double model_size, HXL3_dimension_system* system);
   ~HXL3_idimension_system();
@@ -165,7 +164,7 @@ class HXL3_idimension_system {
 
   void initialise_graph();
   void resolve_geometries(int drag_steps);
-  bool resolve_more(bool last_pass);  // true when it placed something
+  bool resolve_more(bool last_pass);  // true when it took something out of the graph
   void resolve_more_drag_by_ray();
 
   // --- What the stages ask and note ---
@@ -251,7 +250,7 @@ class HXL3_idimension_system {
   void release_dragged(HXL3_g_node& node);
   void requeue_known_sets();
   void empty_unknown_list(HXL3_level_queues& queues);
-  bool resolve_node(HXL3_basic_g_node& node, int& freedoms);  // adds those that the constraints have taken
+  bool resolve_node(HXL3_basic_g_node& node, int& freedoms);  // adds those that the node keeps
   bool resolve_level_zero(HXL3_g_node_list& level_zero);
   bool resolve_level_one(HXL3_level_queue& level);
   bool split_fixed_sets(HXL3_level_queue& level_one);

@@ -3,8 +3,8 @@
 #include "foundation/heap.h"
 #include "nodes/basic_g_node.h"
 
-// Nodes that can be placed, the best first. The heap isn't searched when a node leaves the list or its
-// measure changes: such an entry is passed over when it comes up.
+// Nodes that can be taken out of the graph, the best first. The heap isn't searched when a node leaves the
+// list or its measure changes: such an entry is passed over when it comes up.
 class HXL3_level_queue {
  public:
   struct entry {
@@ -16,7 +16,7 @@ class HXL3_level_queue {
   HXL3_level_queue(HXL3_idimension_system* driver, comparison compare) : nodes(driver), heap_(compare) {}
 
   void push(HXL3_basic_g_node& node);
-  // The node to place next, which stays in the list; null when that is empty.
+  // The node to take out next, which stays in the list; null when that is empty.
   HXL3_basic_g_node* next();
 
   HXL3_g_node_list nodes;
@@ -36,7 +36,7 @@ struct HXL3_level_queues {
         level_one(driver, HXL3_compare_level_one),
         level_two(driver, HXL3_compare_level_two) {}
 
-  HXL3_g_node_list level_zero;  // can be placed at once
+  HXL3_g_node_list level_zero;  // can be taken out at once
   HXL3_level_queue level_one;   // then these, one at a time
   HXL3_level_queue level_two;
 };

@@ -14,9 +14,10 @@
 #include "nodes/variable_g_node.h"
 #include "numeric/set_subdiagram.h"
 
-// Finds out in which order the nodes can be placed. What can be placed from known geometry in closed form
-// goes first, one node after the other. When there is no such node left, the graph is split; when that leads
-// nowhere, a group of nodes is solved by iteration, which may be what others have waited for.
+// Finds out in which order the nodes can be placed, from the last to the first. A node that its constraints
+// can place in closed form, wherever its neighbours are, is taken out of the graph. That relieves the
+// neighbours of these constraints, and one of them may be the next. When there is no such node left, the
+// graph is split; when that leads nowhere, a group of nodes is taken out that is solved by iteration.
 
 namespace {
 
@@ -168,7 +169,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   const HXL3_timer timer("HXL3_idimension_system::resolve_more");
   HXL3_level_queues queues(this);
   const bool relaxing = mode_is_relaxation();
-  const auto place_next = [&] {
+  const auto take_next = [&] {
     return resolve_level_zero(queues.level_zero) || resolve_level_one(queues.level_one) ||
            resolve_level_one(queues.level_two) ||
            (prepare_kind == HXL3_prepare_kind::new_drag && !relaxing && split_fixed_sets(queues.level_one));
@@ -178,7 +179,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
            seek_numerical(false, false) || (last_pass && seek_numerical(false, true));
   };
 
-  // To split again leads on only when something was placed and a constraint has changed since.
+  // To split again leads on only when something was taken out and a constraint has changed since.
   bool has_split = false, has_just_split = false, has_progress = false;
   const auto split_next = [&] {
     if (relaxing || has_just_split || (has_split && change_count == 0) || !split()) return false;
@@ -190,7 +191,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   change_count = 0;
   for (;;) {
     empty_unknown_list(queues);
-    if (!place_next()) {
+    if (!take_next()) {
       if (split_next()) continue;
       if (!solve_next()) break;
     }
@@ -218,7 +219,7 @@ bool is_relaxable(HXL3_basic_g_node& node) {
     return set->is_known(false) && set->resolution_code == 70;
   if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) {
     const HXL3_cf_node* link = variable->links.first();
-    return !link || link->partner.accepts_unknown(variable);
+    return !link || link->partner.as_e_node();
   }
   return node.as_equal_size() != nullptr;
 }
@@ -249,13 +250,12 @@ void HXL3_idimension_system::empty_unknown_list(HXL3_level_queues& queues) {
 }
 
 bool HXL3_idimension_system::resolve_node(HXL3_basic_g_node& node, int& freedoms) {
-  int taken = 0;
-  if (!node.try_resolve(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes, &node_lists.d_nodes,
-                        taken)) {
+  int kept = 0;
+  if (!node.try_resolve(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes, &node_lists.d_nodes, kept)) {
     node.move_to_list(&node_lists.unresolved_g_nodes);
     return false;
   }
-  freedoms += taken;
+  freedoms += kept;
   return true;
 }
 
@@ -266,7 +266,7 @@ bool HXL3_idimension_system::resolve_level_zero(HXL3_g_node_list& level_zero) {
   return true;
 }
 
-// Places one node only: that may have made others easier.
+// Takes out one node only: that may have made others easier.
 bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
   while (HXL3_basic_g_node* node = level.next())
     if (resolve_node(*node, node_lists.resolution_tally.resolution_count)) return true;
@@ -284,12 +284,12 @@ bool HXL3_idimension_system::split_fixed_sets(HXL3_level_queue& level_one) {
     else
       node->move_to_list(&node_lists.unresolved_g_nodes);
   }
-  bool has_placed = false;
-  while (resolve_level_one(level_one)) has_placed = true;
-  return has_placed;
+  bool has_taken = false;
+  while (resolve_level_one(level_one)) has_taken = true;
+  return has_taken;
 }
 
-// --- When no single node can be placed ---
+// --- When no single node can be taken out ---
 
 bool HXL3_idimension_system::split() {
   const HXL3_timer timer("HXL3_idimension_system::split");

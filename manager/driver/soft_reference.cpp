@@ -82,7 +82,8 @@ class reference_search : public free_group {
 
 class group_motion : public free_group {
  public:
-  group_motion(const HXL3_transform_3d& motion, bool across_angles) : free_group(across_angles), motion_(motion) {}
+  group_motion(const HXL3_transform_3d& motion, bool across_angles)
+      : free_group(across_angles), motion_(motion) {}
 
   bool visit(HXL3_g_node& node) override {
     if (!is_free(node)) return false;
@@ -111,8 +112,13 @@ bool await_placing(const HXL3_g_node& a, const HXL3_g_node& b) {
 }  // namespace
 
 bool HXL3_reference_collector::tells_more(const HXL3_g_node& node) const {
-  for (const HXL3_g_node* reference : references())
-    if (await_placing(*reference, node)) return !HXL3_g_node::same_centre(*reference, node);
+  bool awaits_placing = false;
+  for (const HXL3_g_node* reference : references()) {
+    if (!await_placing(*reference, node)) continue;
+    if (HXL3_g_node::same_centre(*reference, node)) return false;
+    awaits_placing = true;
+  }
+  if (awaits_placing) return true;
   HXL3_locus left_then = left_free_;
   left_then.reduce(*node.geometry);
   return left_then.kind() != left_free_.kind();
@@ -126,8 +132,8 @@ void HXL3_reference_collector::add(HXL3_g_node& node) {
     is_complete_ = true;
     return;
   }
-  const bool is_in_place =
-      std::ranges::none_of(references(), [&](const HXL3_g_node* reference) { return await_placing(*reference, node); });
+  const bool is_in_place = std::ranges::none_of(
+      references(), [&](const HXL3_g_node* reference) { return await_placing(*reference, node); });
   references_[count_++] = &node;
   if (is_in_place) left_free_.reduce(*node.geometry);
   is_complete_ = count_ == references_.size() || left_free_.kind() == HXL3_locus_kind::set;
@@ -152,8 +158,8 @@ HXL3_transform_3d HXL3_reference_collector::placing_transform() const {
   return pairs.empty() ? HXL3_transform_3d() : motion;
 }
 
-HXL3_soft_reference::HXL3_soft_reference(HXL3_g_node& start, const HXL3_reference_collector& references, bool may_turn,
-                                         HXL3_node_list& list)
+HXL3_soft_reference::HXL3_soft_reference(HXL3_g_node& start, const HXL3_reference_collector& references,
+                                         bool may_turn, HXL3_node_list& list)
     : HXL3_node(&list), start_(start), references_(references), may_turn_(may_turn) {
   move_to_back();
 }

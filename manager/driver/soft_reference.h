@@ -13,8 +13,8 @@ class HXL3_reference_collector {
   void add(HXL3_g_node& node);  // unless it tells nothing new
   bool is_complete() const { return is_complete_; }
 
-  // The motion that brings the references back to where they were before the evaluation, or were asked to be; those that
-  // the solver may not move stay.
+  // The motion that brings the references back to where they were before the evaluation, or were asked to be;
+  // those that the solver may not move stay.
   HXL3_transform_3d placing_transform() const;
 
  private:
@@ -28,8 +28,8 @@ class HXL3_reference_collector {
   bool is_complete_ = false;
 };
 
-// Keeps an under-defined group of geometry in place. What its constraints leave open an evaluation may change, so that the
-// group drifts as a whole; after the evaluation it is moved back by its references.
+// Keeps an under-defined group of geometry in place. What its constraints leave open an evaluation may
+// change, so that the group drifts as a whole; after the evaluation it is moved back by its references.
 class HXL3_soft_reference : public HXL3_node {
  public:
   HXL3_soft_reference(HXL3_g_node& start, const HXL3_reference_collector& references, bool may_turn,

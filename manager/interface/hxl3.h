@@ -19,8 +19,7 @@ void HXL3_delete_dimension_system(HXL3_dimension_system* system);
 void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution, double model_size);
 void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size);
 void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option);
-void HXL3_set_p3_mode(HXL3_dimension_system* system,
-                      bool on);  // holds all geometry outside rigid sets in place
+void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on);  // holds what is in no rigid set in place
 
 bool HXL3_journal2(HXL3_dimension_system* system, const char* path);  // switches the journal on, or off again
 bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int samples);
@@ -112,8 +111,6 @@ HXL3_d_node_status HXL3_status_d(HXL3_dimension_system* system, HXL3_d_node* dim
 HXL3_d_node_status HXL3_status_r(HXL3_dimension_system* system, HXL3_r_node* radius);
 HXL3_d_node_status HXL3_status_e(HXL3_dimension_system* system, HXL3_e_node* equation);
 int HXL3_underdefined_status_g(HXL3_dimension_system* system, HXL3_g_node* geometry);
-// The freedoms of all geometry, those of them that the constraints take, and those of the model as one rigid
-// body.
 // The freedoms of all geometry, those of them that the constraints take, and those of the model as one body.
 HXL3_consbal_status HXL3_constraint_balance(HXL3_dimension_system* system, int* freedoms, int* constrained,
                                             int* rigid_freedoms);

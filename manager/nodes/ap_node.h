@@ -2,8 +2,8 @@
 
 #include "foundation/node.h"
 
-// An entry by which an object hangs in a second list, such as a member in the list of its set. An entry can retire: it
-// then waits at the back of the list and isn't counted (HXL3_node_list::live_count). Live entries stand first.
+// An entry by which an object hangs in a second list, such as a member in the list of its set. An entry can
+// retire: it then waits behind the live ones and isn't counted (HXL3_node_list::live_count).
 class HXL3_ap_node : public HXL3_node {
  public:
   explicit HXL3_ap_node(HXL3_node_list& list) : HXL3_node(&list) { ++list.live_count; }

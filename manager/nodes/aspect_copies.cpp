@@ -67,7 +67,9 @@ HXL3_angular_g_node::HXL3_angular_g_node(HXL3_g_node& source, HXL3_g_node_list& 
   }
 }
 
-bool HXL3_angular_g_node::leads_back(HXL3_all_connected_data& visitor) { return visitor.cross_from_angular(*this); }
+bool HXL3_angular_g_node::leads_back(HXL3_all_connected_data& visitor) {
+  return visitor.cross_from_angular(*this);
+}
 
 // --- Radial copies ---
 
@@ -87,11 +89,14 @@ void HXL3_radial_g_node::destroy() {
   HXL3_aspect_copy::destroy();
 }
 
-bool HXL3_radial_g_node::leads_back(HXL3_all_connected_data& visitor) { return visitor.cross_to_attached(*this); }
+bool HXL3_radial_g_node::leads_back(HXL3_all_connected_data& visitor) {
+  return visitor.cross_to_attached(*this);
+}
 
 // --- Alias copies ---
 
-HXL3_alias_g_node::HXL3_alias_g_node(HXL3_g_node& source, HXL3_g_node_list& list) : HXL3_aspect_copy(source, list) {
+HXL3_alias_g_node::HXL3_alias_g_node(HXL3_g_node& source, HXL3_g_node_list& list)
+    : HXL3_aspect_copy(source, list) {
   source.alias_copy = this;
   if (geometry->has_direction()) geometry->set_geometry_mark(source.geometry->geometry_mark());
   geometry->relations().radius_class = source.geometry->relations().radius_class;
@@ -107,4 +112,6 @@ void HXL3_alias_g_node::destroy() {
   HXL3_aspect_copy::destroy();
 }
 
-bool HXL3_alias_g_node::leads_back(HXL3_all_connected_data& visitor) { return visitor.cross_from_alias(*this); }
+bool HXL3_alias_g_node::leads_back(HXL3_all_connected_data& visitor) {
+  return visitor.cross_from_alias(*this);
+}

@@ -20,16 +20,16 @@ class HXL3_super_set;
 struct HXL3_transform_3d;
 class HXL3_variable_g_node;
 
-// The vertices of a graph that are placed one after the other: geometry, rigid sets, variables, equal-size groups.
+// What is placed, one after the other: geometry, rigid sets, variables, equal-size groups.
 using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, class HXL3_idimension_system>;
 
-// When a node can be placed in closed form.
+// When a node can be taken out of the graph, to be placed in closed form.
 enum class HXL3_resolvability : std::int32_t {
   not_now = -1,
   now = 0,
   after_others = 1,
   last = 2,
-  numerically = 3,
+  not_needed = 3,  // known already, or moves with its rigid set
 };
 
 // What came of placing a node.
@@ -40,8 +40,8 @@ enum class HXL3_placement : std::int32_t {
   placed = 1,
 };
 
-// A vertex of the constraint graph: whatever the solver can place. The kinds answer the as_… views of what they are;
-// a geometry node can be reached through a virtual base, so the views are the only way from here to a kind.
+// A vertex of the constraint graph: whatever the solver can place. The kinds answer the as_… views of what
+// they are; some derive through a virtual base, so the views are the only way from here to a kind.
 class HXL3_basic_g_node : public HXL3_node {
  public:
   explicit HXL3_basic_g_node(HXL3_g_node_list* list);
@@ -91,17 +91,18 @@ class HXL3_basic_g_node : public HXL3_node {
 
   virtual int component_number() const { return 0; }
   virtual void set_tag(int value) { tag = value; }
-  // Tags all that can be reached with the least number of dimensions that lead there; measured from the origin.
+  // Tags all that can be reached with the least number of dimensions that lead there; measured from the
+  // origin.
   void level_from(int level, HXL3_basic_g_node* origin);
   virtual void spread_level(HXL3_levelling&, HXL3_basic_g_node* /*origin*/) {}  // from here to the neighbours
-  virtual int free_dof() const { return 0; }  // none while it is fixed
+  virtual int free_dof() const { return 0; }                                    // none while it is fixed
   // 1 when this node is resolved first, and so placed last; -1 when the other is; 0 when it doesn't matter.
   virtual int compare_resolution_order(HXL3_basic_g_node& other);
 
   // --- Closed-form resolution (resolve/) ---
 
-  virtual HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
-                                           bool allow_pending_link) = 0;
+  virtual HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used,
+                                           bool retry, bool allow_pending_link) = 0;
   // Takes the node out of the graph, and counts the freedoms that it keeps.
   virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                            int& freedoms) = 0;
@@ -117,17 +118,19 @@ class HXL3_basic_g_node : public HXL3_node {
 
   // --- Moving ---
 
-  virtual void apply_motion(const HXL3_transform_3d& /*motion*/, double /*radius_change*/, bool /*own_members_only*/,
-                            bool /*skip_geometry*/) {}
+  virtual void apply_motion(const HXL3_transform_3d& /*motion*/, double /*radius_change*/,
+                            bool /*own_members_only*/, bool /*skip_geometry*/) {}
   virtual void prepare_perturbation() {}
-  virtual bool perturb(HXL3_cycle_factor&) { return false; }  // off a special position; true when it moved something
+  // Off a special position; true when it moved something.
+  virtual bool perturb(HXL3_cycle_factor&) { return false; }
 
   // --- State ---
 
   virtual HXL3_level level() const { return raw_level; }  // that of its set, when higher
   bool level_not_0() const { return level() != HXL3_level::free; }
   bool is_solved_state() const {
-    return solve_state >= HXL3_solve_state::inconsistent_unknown && solve_state <= HXL3_solve_state::under_defined;
+    return solve_state >= HXL3_solve_state::inconsistent_unknown &&
+           solve_state <= HXL3_solve_state::under_defined;
   }
   bool is_defined() const {
     return solve_state == HXL3_solve_state::well_defined || solve_state == HXL3_solve_state::under_defined;
@@ -143,6 +146,6 @@ class HXL3_basic_g_node : public HXL3_node {
   std::int32_t rank = 0;        // place among the resolved nodes, the last one lowest
   std::int32_t tag = 0;         // distance in dimensions, while levelling
   std::int32_t reference_index = -1;
-  double measure = 0.0;  // key of the node in the queue of its level
+  double measure = 0.0;                                      // key of the node in the queue of its level
   HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while the node is solved numerically
 };

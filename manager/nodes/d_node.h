@@ -130,10 +130,9 @@ class HXL3_d_node : public HXL3_v_node {
                bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
                HXL3_help_point* help2 = nullptr) const override;
 
-  // Which of the mirror solutions.
-  virtual HXL3_alignment_code alignment_code_for(const HXL3_g_node& end) const;  // seen from that end,
-  virtual HXL3_alignment_code centre_alignment_code_for(
-      const HXL3_g_node& end) const;  // or from its axis or centre
+  // Which of the mirror solutions, seen from that end, or from its axis or centre.
+  virtual HXL3_alignment_code alignment_code_for(const HXL3_g_node& end) const;
+  virtual HXL3_alignment_code centre_alignment_code_for(const HXL3_g_node& end) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
   int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2
   bool has_surface_orientation() const;
@@ -214,12 +213,9 @@ class HXL3_d_node : public HXL3_v_node {
   bool share_linked_value(const HXL3_d_node& other) const;
   void update_equal_para_flag();
 
-  virtual HXL3_p_node* first_p_node() {
-    return nullptr;
-  }  // of an equal-parameter dimension, with its geometry
+  // What an equal-parameter dimension ties together.
+  virtual HXL3_p_node* first_p_node() { return nullptr; }
   virtual HXL3_p_node* second_p_node() { return nullptr; }
-  virtual HXL3_g_node* second_g_node() { return nullptr; }
-  virtual HXL3_g_node* second_other_g_node() { return nullptr; }
 
   // --- Stars and symmetry (star_nodes.h) ---
 
@@ -241,8 +237,7 @@ class HXL3_d_node : public HXL3_v_node {
   virtual void use_last_member() {}
   virtual void reopen_last_member() {}
 
-  // --- For the caller: nodes and their application pointers, as far as there is room; answers how many there
-  // are ---
+  // --- For the caller, see caller_arrays.h; answers how many there are ---
 
   virtual int g_nodes(int room, HXL3_g_node** nodes, void** pointers);
   virtual int p_nodes(int room, HXL3_p_node** nodes, void** pointers);

@@ -26,10 +26,16 @@ void HXL3_e_node::destroy() {
 
 // --- Its terms ---
 
+// Either may have many links, so both are gone through side by side.
 HXL3_cf_node* HXL3_e_node::link_to(const HXL3_variable_g_node& variable) const {
-  const auto found =
-      std::ranges::find(links_, &variable, [](const HXL3_cf_node* link) { return &link->variable(); });
-  return found == links_.end() ? nullptr : *found;
+  auto of_variable = variable.links.begin();
+  for (HXL3_cf_node* link : links_) {
+    if (of_variable == variable.links.end()) break;
+    if (&of_variable->partner == this) return &*of_variable;
+    if (&link->variable() == &variable) return link;
+    ++of_variable;
+  }
+  return nullptr;
 }
 
 void HXL3_e_node::add_link(HXL3_cf_node& link) {
@@ -38,7 +44,9 @@ void HXL3_e_node::add_link(HXL3_cf_node& link) {
 }
 
 bool HXL3_e_node::unlink_variable(HXL3_cf_node* link) {
-  if (std::erase(links_, link) == 0) return false;
+  const auto found = std::find(links_.rbegin(), links_.rend(), link);  // mostly the last one
+  if (found == links_.rend()) return false;
+  links_.erase(std::next(found).base());
   variable_link = links_.empty() ? nullptr : links_.back();
   return true;
 }

@@ -7,8 +7,8 @@ class HXL3_g_node;
 class HXL3_r_node;
 class HXL3_set_g_node;
 
-// The entries by which geometry nodes hang in one another's lists. The node knows its entry, and forgets it when the
-// entry is destroyed.
+// The entries by which geometry nodes hang in one another's lists. The node knows its entry, and forgets it
+// when the entry is destroyed.
 
 // An angular copy, in the list of the node that it was made from.
 class HXL3_ai_node : public HXL3_ap_node {
@@ -32,8 +32,8 @@ class HXL3_di_node : public HXL3_ap_node {
   HXL3_g_node& member;
 };
 
-// A member of a rigid set, in the list of the set that holds it: the one it was added to, or the super set that this one
-// was merged into.
+// A member of a rigid set, in the list of the set that holds it: the one it was added to, or the super set
+// that this one was merged into.
 class HXL3_si_node : public HXL3_ap_node {
  public:
   HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member);
@@ -46,7 +46,7 @@ class HXL3_si_node : public HXL3_ap_node {
 
   HXL3_g_node& member;
   HXL3_set_g_node* home_set;  // none for what a super set took in directly
-  bool loose = false;         // belongs to the set, but isn't held rigidly: copies of members, and members that were split
+  bool loose = false;         // not held rigidly: a copy of a member, or one that was split
 };
 
 // A radius node, in the list of the geometry that carries the radius now.

@@ -2,8 +2,9 @@
 
 #include "nodes/equal_size.h"
 
-// Places on one curve or surface that have the same parameter: t of a curve, u or v of a surface. The members are
-// dimensions between that geometry and the geometry that is in contact there; each names the parameter node of the place.
+// Places on one curve or surface that have the same parameter: t of a curve, u or v of a surface. The members
+// are dimensions between that geometry and the geometry that is in contact there; each names the parameter
+// node of the place.
 class HXL3_equal_para : public HXL3_equal_size {
  public:
   HXL3_equal_para(HXL3_g_node_list& list, int index) : HXL3_equal_size(list), parameter_index(index) {}
@@ -13,7 +14,8 @@ class HXL3_equal_para : public HXL3_equal_size {
 
   bool common_value(double& common) const override;
   void refresh_value() override;  // from a parameter that is fixed, if any
-  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only, bool skip_geometry) override;
+  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only,
+                    bool skip_geometry) override;
 
   void resolve_group(HXL3_g_node_list* list) override;
   HXL3_placement compute_position(bool first_pass, bool propagate) override;

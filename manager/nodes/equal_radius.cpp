@@ -1,4 +1,5 @@
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "driver/idimension_system.h"
@@ -10,18 +11,18 @@ namespace {
 
 HXL3_r_node& radius_in(const HXL3_hes_node& entry) { return *entry.member.as_r_node(); }
 
-HXL3_r_node* grouped_radius_of(const HXL3_g_node& node) {
+}  // namespace
+
+HXL3_r_node* HXL3_radius_entry_of(const HXL3_g_node& node) {
   for (const HXL3_hr_node& entry : node.radius_entries)
     if (entry.r_node.group_link()) return &entry.r_node;
   return nullptr;
 }
 
-}  // namespace
-
 // --- The group ---
 
 HXL3_equal_radius* HXL3_equal_radius::group_of(const HXL3_g_node& node) {
-  const HXL3_r_node* radius = grouped_radius_of(node);
+  const HXL3_r_node* radius = HXL3_radius_entry_of(node);
   return radius ? static_cast<HXL3_equal_radius*>(radius->group_of_link()) : nullptr;
 }
 
@@ -59,7 +60,8 @@ bool HXL3_equal_radius::common_value(double& common) const {
 }
 
 void HXL3_equal_radius::set_class(std::int32_t radius_class) {
-  for (const HXL3_hes_node& entry : members) radius_in(entry).g_node().geometry->relations().radius_class = radius_class;
+  for (const HXL3_hes_node& entry : members)
+    radius_in(entry).g_node().geometry->relations().radius_class = radius_class;
 }
 
 void HXL3_equal_radius::refresh_value() {
@@ -145,7 +147,7 @@ void HXL3_equal_r_node::on_solved() { group_link_->retire(); }
 namespace {
 
 void join_group(HXL3_g_node& node, HXL3_equal_radius& group, HXL3_node_lists& lists) {
-  if (HXL3_r_node* radius = grouped_radius_of(node)) {
+  if (HXL3_r_node* radius = HXL3_radius_entry_of(node)) {
     radius->group_link()->activate();
     radius->release_ends();
   } else {
@@ -168,12 +170,15 @@ void unite_identities(HXL3_g_node& a, HXL3_g_node& b) {
 HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b) {
   HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
   HXL3_equal_radius *of_a = HXL3_equal_radius::group_of(a), *of_b = HXL3_equal_radius::group_of(b);
+  if (of_a && of_b && of_a->member_count() < of_b->member_count()) std::swap(of_a, of_b);  // the larger one stays
   HXL3_equal_radius* group = of_a ? of_a : of_b;
   if (!group) group = new HXL3_equal_radius(lists.unknown_g_nodes);
   join_group(a, *group, lists);
   join_group(b, *group, lists);
   if (of_a && of_b && of_a != of_b) group->merge(*of_b);
-  group->set_class(a.geometry->relations().radius_class);
+  // All members of a group have one class.
+  const std::int32_t radius_class = a.geometry->relations().radius_class;
+  if (b.geometry->relations().radius_class != radius_class) group->set_class(radius_class);
   if (!of_a || !of_b) unite_identities(a, b);
   return *group;
 }

@@ -2,19 +2,9 @@
 
 #include "nodes/equal_size.h"
 
-namespace {
-
-const HXL3_r_node* radius_in_group(const HXL3_g_node& g_node) {
-  for (const HXL3_hr_node& entry : g_node.radius_entries)
-    if (entry.r_node.group_link()) return &entry.r_node;
-  return nullptr;
-}
-
-}  // namespace
-
 void HXL3_equal_radius_d_node::reset() {
   HXL3_make_equal_radius_group(*g_node_1(), *g_node_2());
-  radius_nodes_ = {radius_in_group(*g_node_1()), radius_in_group(*g_node_2())};
+  radius_nodes_ = {HXL3_radius_entry_of(*g_node_1()), HXL3_radius_entry_of(*g_node_2())};
   set_aside(HXL3_solve_state::unsolved);
   HXL3_d_node::reset();
   set_status(HXL3_solve_state::solved);

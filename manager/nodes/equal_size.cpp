@@ -39,7 +39,8 @@ HXL3_v_node* HXL3_equal_size::single_free_member() const {
 }
 
 const HXL3_hes_node& HXL3_equal_size::value_source() const {
-  const bool is_settled = solve_state != HXL3_solve_state::unsolved && solve_state != HXL3_solve_state::unusable;
+  const bool is_settled =
+      solve_state != HXL3_solve_state::unsolved && solve_state != HXL3_solve_state::unusable;
   return static_cast<const HXL3_hes_node&>(is_settled ? *members.first()->prev() : *members.first());
 }
 

@@ -5,11 +5,12 @@
 
 class HXL3_hes_node;
 
-// Values that constraints make equal are not solved pair by pair: all that must be equal belongs to one group, a vertex
-// of the graph whose own quantity is the common value.
+// Values that constraints make equal are not solved pair by pair: all that must be equal belongs to one
+// group, a vertex of the graph whose own quantity is the common value.
 //
-// A member that is settled retires from the group. When only one is left, that one is free to have the value that it has,
-// and the others follow it: like every node that is taken out of the graph last, it is placed first.
+// A member that is settled retires from the group. When only one is left, that one is free to have the value
+// that it has, and the others follow it: like every node that is taken out of the graph last, it is placed
+// first.
 class HXL3_equal_size : public HXL3_basic_g_node {
  public:
   void destroy() override;  // with the members
@@ -24,14 +25,16 @@ class HXL3_equal_size : public HXL3_basic_g_node {
   void merge(HXL3_equal_size& other);                      // which ends
   void retire_member_of(HXL3_v_node& member);
   HXL3_v_node* single_free_member() const;  // that the others follow, once it is known
-  virtual int check_members() = 0;  // finds those held at different values over-defined; answers the number of members
+  virtual int
+  check_members() = 0;  // finds those held at different values over-defined; answers the number of members
   void visit_members(HXL3_all_connected_data& visitor, HXL3_v_node& arrival);  // which is a member
 
   // --- The common value ---
 
   virtual bool common_value(double& common) const = 0;
   virtual void set_class(std::int32_t /*radius_class*/) {}
-  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only, bool skip_geometry) override;
+  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only,
+                    bool skip_geometry) override;
 
   double value = 0.0;  // while it is solved for
 
@@ -58,7 +61,8 @@ class HXL3_equal_size : public HXL3_basic_g_node {
 // The entry of a member, a radius or a dimension, in the list of its group.
 class HXL3_hes_node : public HXL3_ap_node {
  public:
-  HXL3_hes_node(HXL3_v_node& member_node, HXL3_equal_size& group) : HXL3_ap_node(group.members), member(member_node) {}
+  HXL3_hes_node(HXL3_v_node& member_node, HXL3_equal_size& group)
+      : HXL3_ap_node(group.members), member(member_node) {}
 
   HXL3_equal_size& group() const { return *list_owner<HXL3_equal_size>(); }
 
@@ -101,6 +105,9 @@ class HXL3_equal_r_node : public HXL3_r_node {
 
   HXL3_hes_node* const group_link_;
 };
+
+// The radius by which a geometry is a member of a group; null without one.
+HXL3_r_node* HXL3_radius_entry_of(const HXL3_g_node& node);
 
 // Puts two geometries with radii into one group, where they get the radius class of the first.
 HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b);

@@ -93,9 +93,9 @@ void HXL3_g_node::destroy() {
   if (set_entry) rigid_set()->remove_member(*this);
   if (ai_entry) ai_entry->destroy();
   if (di_entry) di_entry->destroy();
-  end_all(set_aside_h_nodes, [](HXL3_h_node& half) { half.d_node().restore_set_aside(); });
+  end_all(set_aside_h_nodes, end_constraint);
   end_all(h_nodes, end_constraint);
-  for (HXL3_d_node* symmetry : symmetries()) symmetry->destroy();
+  while (!symmetries.empty()) symmetries.back()->destroy();
   end_all(p_nodes, [](HXL3_p_node& parameter) { parameter.destroy(); });
   end_all(radius_entries, [](HXL3_hr_node& entry) { entry.r_node.destroy(); });
 
@@ -106,6 +106,7 @@ void HXL3_g_node::destroy() {
 }
 
 void HXL3_g_node::drop_p_node(HXL3_d_node& dimension) {
-  if (dimension.dimension_type() == HXL3_EQUAL_PARA) return;  // its parameter node belongs to another dimension
+  if (dimension.dimension_type() == HXL3_EQUAL_PARA)
+    return;  // its parameter node belongs to another dimension
   if (HXL3_p_node* parameter = find_p_node(dimension)) parameter->destroy();
 }

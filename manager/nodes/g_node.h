@@ -57,11 +57,11 @@ struct HXL3_self_symmetry {
   HXL3_d_node* direction = nullptr;
 };
 
-// A geometry in the constraint graph. It holds the geometry object, the halves of its constraints, its place in rigid
-// sets and relation classes, and what solving has found out about it.
+// A geometry in the constraint graph. It holds the geometry object, the halves of its constraints, its place
+// in rigid sets and relation classes, and what solving has found out about it.
 //
-// Rigid sets, spline nodes and the copies that the stages make for themselves derive from it, some of them through a
-// virtual base: go from here to a kind by the as_… views, never by a cast.
+// Rigid sets, spline nodes and the copies that the stages make for themselves derive from it, some of them
+// through a virtual base: go from here to a kind by the as_… views, never by a cast.
 class HXL3_g_node : public HXL3_basic_g_node {
  public:
   using h_node_list = HXL3_typed_list<HXL3_h_node, HXL3_g_node>;
@@ -89,9 +89,11 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual bool is_angular() const { return false; }
   virtual bool is_radial() const { return false; }
   virtual bool is_alias() const { return false; }
-  virtual HXL3_g_node* angular_source() { return nullptr; }  // what a copy that only keeps the direction was made from,
-  virtual HXL3_g_node* radial_source() { return nullptr; }   // one that has a radius of its own,
-  virtual HXL3_g_node* alias_source() { return nullptr; }    // and one that shares centre and radius
+  // What a copy was made from that only keeps the direction, one that has a radius of its own, and one that
+  // shares centre and radius.
+  virtual HXL3_g_node* angular_source() { return nullptr; }
+  virtual HXL3_g_node* radial_source() { return nullptr; }
+  virtual HXL3_g_node* alias_source() { return nullptr; }
   bool is_dragged() const override { return dragged; }
   void* application_pointer() const { return geometry->app_pointer(); }
 
@@ -148,7 +150,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool same_geometry_mark(const HXL3_g_node& other) const;
   bool coplanar_with(const HXL3_g_node& other) const;
   bool compatible_types(const HXL3_g_node& other) const;  // could coincide
-  bool parallel_and_chain_linked(HXL3_g_node& other);     // and parallel constraints lead there, or to known geometry
+  // And parallel constraints lead there, or to known geometry.
+  bool parallel_and_chain_linked(HXL3_g_node& other);
   HXL3_identity_class* identity_class_record() const;
   HXL3_same_centre_class* same_centre_class_record() const;
   HXL3_parallel_class* parallel_class_record() const;
@@ -163,9 +166,13 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Its constraints ---
 
+  HXL3_h_node* first_pending() const {
+    return first_closed_ && first_closed_->state() == HXL3_h_state::pending ? first_closed_ : nullptr;
+  }
   void insert_pending(HXL3_h_node& half);
-  void release_pending(const HXL3_h_node& half);
-  bool check_h_nodes() const;  // true when the ring is in order
+  void insert_used(HXL3_h_node& half);
+  void release_closed(const HXL3_h_node& half);                     // pending or used, which leaves its place
+  bool check_h_nodes() const;                                       // true when the ring is in order
   HXL3_d_node* find_d_node_to(const HXL3_g_node& other) const;      // a coincidence,
   HXL3_d_node* find_any_d_node_to(const HXL3_g_node& other) const;  // or whatever comes first
   HXL3_d_node* find_concentric_to(const HXL3_g_node& other) const;
@@ -174,14 +181,16 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool is_first_of_dependence() const;
   bool split_candidate();
   void collect_contacts(HXL3_ptr_array<HXL3_g_node>& others, HXL3_ptr_array<HXL3_d_node>& contacts);
-  std::vector<HXL3_d_node*> symmetries() const;  // that this plane mirrors
 
   // --- Beyond its own constraints (search/) ---
 
   void collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group);  // and this node
   HXL3_d_node* find_coincidence_through_identities(const HXL3_g_node& target);
   HXL3_g_node* find_identical_known(bool strict);
-  const HXL3_geometry* known_geometry(int last_rank) const;  // its own, or that of an identical node placed before
+  // That constraints and sets join to this known one.
+  std::vector<HXL3_g_node*> find_other_known(std::size_t wanted);
+  // Its own, or that of an identical node placed before.
+  const HXL3_geometry* known_geometry(int last_rank) const;
   static bool same_centre_connected(HXL3_g_node& a, HXL3_g_node& b);
   static HXL3_g_node* common_identical_neighbour(HXL3_g_node& a, HXL3_g_node& b);
   HXL3_d_node* find_dimension_to(std::int32_t dimension_type, const HXL3_g_node& other);  // or to its equals
@@ -203,7 +212,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void update_p_node_statuses();
   void drop_p_node(HXL3_d_node& dimension);
 
-  // --- For the caller: nodes and their application pointers, as far as there is room; answers how many there are ---
+  // --- For the caller (caller_arrays.h); answers how many there are ---
 
   virtual int list_connected(int room, HXL3_g_node** nodes, void** pointers);
   int list_p_nodes(int room, HXL3_p_node** nodes, void** pointers);
@@ -219,7 +228,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   virtual HXL3_g_node* split_parent() { return nullptr; }
   virtual void set_split_parent(HXL3_g_node*) {}
-  virtual HXL3_d_node* split_attachment() { return nullptr; }  // the parallel dimension that ties it to its parent
+  // The parallel dimension that ties it to its parent.
+  virtual HXL3_d_node* split_attachment() { return nullptr; }
   virtual void set_split_attachment(HXL3_d_node*) {}
   virtual void set_split_done() {}
   virtual void clear_split_done() {}
@@ -228,8 +238,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Walking all that is linked (search/, resolve/) ---
 
-  // Shows the visitor everything that it wants to reach from here. False when it refuses the node, or has seen it.
-  bool walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival = nullptr);
+  // Shows the visitor everything that it wants to reach from here.
+  void walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival = nullptr);
   virtual void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival);
 
   // --- Closed-form resolution (resolve/) ---
@@ -278,27 +288,26 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void add_move_record();    // or on top of the present motion
 
   std::unique_ptr<HXL3_geometry> geometry;
-  // Its code while there is no placement to choose from.
-  static constexpr int not_analysed = -1;
-  static constexpr int placed_by_group = -2;
   HXL3_freedom_status freedom_status;
-  std::int32_t freedoms = 0;  // negative while the node is fixed
+  static constexpr int not_analysed = -1;     // its code while there is no placement to choose from,
+  static constexpr int placed_by_group = -2;  // or when a numerical solution has placed the node
+  std::int32_t freedoms = 0;                  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;
 
   // The halves of its constraints: in h_nodes first the open ones, then the pending, then the used.
   h_node_list h_nodes{this};
-  std::int32_t h_count = 0;              // of the open ones
-  HXL3_h_node* first_pending = nullptr;
+  std::int32_t h_count = 0;  // of the open ones
   h_node_list set_aside_h_nodes{this};
   h_node_list minimum_h_nodes{this};
   HXL3_typed_list<HXL3_graph_h_node, HXL3_g_node> graph_h_nodes{this};  // while super sets are formed
 
   HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry
   HXL3_typed_list<HXL3_p_node, HXL3_g_node> p_nodes{this};
+  std::vector<HXL3_d_node*> symmetries;               // that this plane mirrors, oldest first
   std::vector<HXL3_spline_g_node*> point_of_splines;  // the splines that run through this point
 
   HXL3_typed_list<HXL3_ai_node, HXL3_g_node> attached_copies{this};  // its angular copies
-  HXL3_ai_node* ai_entry = nullptr;                                  // an angular copy's own entry at its source
+  HXL3_ai_node* ai_entry = nullptr;  // an angular copy's own entry at its source
   HXL3_g_node* radial_copy = nullptr;
   HXL3_g_node* alias_copy = nullptr;
   std::vector<HXL3_g_node*> children;  // its split copies, newest first
@@ -328,6 +337,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool parallel_chain_linked(HXL3_g_node& other);
   bool is_only_renormalised_in_set() const;
 
+  HXL3_h_node* first_closed_ = nullptr;  // where the open halves end
   std::unique_ptr<HXL3_internal_geometry> made_up_geometry_;
   int component_number_ = 0;
 };
@@ -340,5 +350,5 @@ inline auto HXL3_open_h_nodes(const HXL3_g_node& node) {
   return HXL3_node_walk{HXL3_h_node_iterator(node.h_nodes)};
 }
 
-// The class that holds the data of a geometry of the application, by its kind; a plain geometry without a pointer.
+// Of the class that goes with its kind; a plain geometry without a pointer.
 std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL3_g_node_type type);

@@ -133,14 +133,13 @@ void HXL3_g_node::after_fix_change() {
     under_status.current = HXL3_G_UNKNOWN;
     accept_status();
   }
-  const auto update_all = [](const h_node_list& halves) {
-    for (HXL3_h_node& half : halves) half.d_node().update_internal_status();
-  };
-  update_all(h_nodes);
-  update_all(set_aside_h_nodes);
-  update_all(minimum_h_nodes);
-  for (HXL3_d_node* symmetry : symmetries()) symmetry->update_internal_status();
-  for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_internal_status();
+  // An update may take the constraint out of the list that it stands in.
+  std::vector<HXL3_v_node*> constraints;
+  for (const h_node_list* halves : {&h_nodes, &set_aside_h_nodes, &minimum_h_nodes})
+    for (HXL3_h_node& half : *halves) constraints.push_back(&half.d_node());
+  constraints.insert(constraints.end(), symmetries.begin(), symmetries.end());
+  for (HXL3_hr_node& entry : radius_entries) constraints.push_back(&entry.r_node);
+  for (HXL3_v_node* constraint : constraints) constraint->update_internal_status();
 }
 
 void HXL3_g_node::release_fixed() {

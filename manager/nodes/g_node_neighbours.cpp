@@ -1,4 +1,3 @@
-#include "driver/idimension_system.h"
 #include "nodes/d_node.h"
 #include "nodes/entry_nodes.h"
 #include "nodes/g_node.h"
@@ -18,8 +17,9 @@ HXL3_d_node* first_dimension(const HXL3_g_node& node, Accepts accepts) {
 }  // namespace
 
 HXL3_d_node* HXL3_g_node::find_d_node_to(const HXL3_g_node& other) const {
-  return first_dimension(
-      *this, [&](const HXL3_d_node& d, const HXL3_g_node& end) { return &end == &other && d.is_coincident(); });
+  return first_dimension(*this, [&](const HXL3_d_node& d, const HXL3_g_node& end) {
+    return &end == &other && d.is_coincident();
+  });
 }
 
 HXL3_d_node* HXL3_g_node::find_any_d_node_to(const HXL3_g_node& other) const {
@@ -33,7 +33,8 @@ HXL3_d_node* HXL3_g_node::find_concentric_to(const HXL3_g_node& other) const {
 }
 
 bool HXL3_g_node::has_dependence_from() const {
-  return first_dimension(*this, [&](const HXL3_d_node& d, const HXL3_g_node&) { return d.depends_on(*this); });
+  return first_dimension(*this,
+                         [&](const HXL3_d_node& d, const HXL3_g_node&) { return d.depends_on(*this); });
 }
 
 bool HXL3_g_node::has_set_renormalised_dimension() const {
@@ -57,7 +58,8 @@ bool HXL3_g_node::is_only_renormalised_in_set() const {
   return true;
 }
 
-void HXL3_g_node::collect_contacts(HXL3_ptr_array<HXL3_g_node>& others, HXL3_ptr_array<HXL3_d_node>& contacts) {
+void HXL3_g_node::collect_contacts(HXL3_ptr_array<HXL3_g_node>& others,
+                                   HXL3_ptr_array<HXL3_d_node>& contacts) {
   const auto is_circle_on_cylinder = [](const HXL3_g_node& circle, const HXL3_g_node& cylinder) {
     return circle.type == HXL3_g_node_type::circle && cylinder.type == HXL3_g_node_type::cylinder &&
            circle.same_radius_class(cylinder);
@@ -66,8 +68,8 @@ void HXL3_g_node::collect_contacts(HXL3_ptr_array<HXL3_g_node>& others, HXL3_ptr
     HXL3_d_node& d = half.d_node();
     HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
     const bool touches = d.is_dimension(HXL3_COINCIDENT) || d.is_dimension(HXL3_TANGENT);
-    const bool is_edge = d.is_dimension(HXL3_CONCENTRIC) &&
-                         (is_circle_on_cylinder(g1, g2) || is_circle_on_cylinder(g2, g1));
+    const bool is_edge =
+        d.is_dimension(HXL3_CONCENTRIC) && (is_circle_on_cylinder(g1, g2) || is_circle_on_cylinder(g2, g1));
     if (!touches && !is_edge) continue;
     others.append(half.partner()->given_g_node());
     contacts.append(&d);
@@ -84,13 +86,4 @@ bool HXL3_g_node::is_first_of_dependence() const {
   return first_dimension(*this, [&](const HXL3_d_node& d, const HXL3_g_node&) {
     return d.is_dependence() && d.g_node_1() == this;
   });
-}
-
-std::vector<HXL3_d_node*> HXL3_g_node::symmetries() const {
-  std::vector<HXL3_d_node*> found;
-  const HXL3_idimension_system* driver = HXL3_current_hxl3_globals().driver;
-  if (type != HXL3_g_node_type::plane || !driver) return found;
-  for (HXL3_d_node& d : driver->node_lists.d_nodes)
-    if (d.is_dimension(HXL3_SYMMETRIC) && d.symmetry_plane() == this) found.push_back(&d);
-  return found;
 }

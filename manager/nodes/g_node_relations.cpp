@@ -5,7 +5,7 @@
 
 namespace {
 
-bool in_one_class(const HXL3_g_node& a, const HXL3_g_node& b, std::int32_t HXL3_relation_numbers::* kind) {
+bool in_one_class(const HXL3_g_node& a, const HXL3_g_node& b, std::int32_t HXL3_relation_numbers::*kind) {
   const std::int32_t number = a.geometry->relations().*kind;
   return &a == &b || (number != 0 && number == b.geometry->relations().*kind);
 }

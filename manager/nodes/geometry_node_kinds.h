@@ -8,8 +8,8 @@ class HXL3_subdiagram;
 
 // The geometry nodes that the solving stages make for themselves, next to those of the application.
 
-// Stands for one aspect of another node's geometry, where that aspect can be placed on its own. What is found out about
-// the copy holds for the node that it was made from.
+// Stands for one aspect of another node's geometry, where that aspect can be placed on its own. What is found
+// out about the copy holds for the node that it was made from.
 class HXL3_aspect_copy : public HXL3_g_node {
  public:
   HXL3_basic_g_node* as_basic_g_node() override { return source_.as_basic_g_node(); }
@@ -88,10 +88,11 @@ class HXL3_numerical_g_node : public HXL3_g_node {
   const std::unique_ptr<HXL3_subdiagram> subdiagram;
 };
 
-// Stands for a group of which a part is over-defined: its nodes are set aside, and it is placed as far as it goes.
+// Stands for a group of which a part is over-defined. Its nodes are set aside, and placed as far as it goes.
 class HXL3_part_od_sub_g_node : public HXL3_g_node {
  public:
-  HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram> group, HXL3_g_node_list& list, HXL3_g_node_list& set_aside);
+  HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram> group, HXL3_g_node_list& list,
+                          HXL3_g_node_list& set_aside);
   ~HXL3_part_od_sub_g_node() override;
 
   bool is_auxiliary() const override { return true; }

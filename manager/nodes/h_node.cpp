@@ -11,9 +11,7 @@ HXL3_h_node::HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node)
 
 void HXL3_h_node::destroy() {
   leave_order();
-  // The parameter nodes of a geometry know the halves of its copies too.
-  if (HXL3_g_node* original = owner()->as_basic_g_node()->as_any_g_node())
-    for (HXL3_p_node& parameter : original->p_nodes) parameter.clear_h_node(*this);
+  if (p_node) p_node->clear_h_node(*this);
   HXL3_node::destroy();
 }
 
@@ -21,7 +19,7 @@ void HXL3_h_node::destroy() {
 
 void HXL3_h_node::leave_order() {
   if (state_ == HXL3_h_state::open) --owner()->h_count;
-  if (state_ == HXL3_h_state::pending) owner()->release_pending(*this);
+  if (state_ == HXL3_h_state::pending || state_ == HXL3_h_state::used) owner()->release_closed(*this);
 }
 
 void HXL3_h_node::enter(HXL3_g_node& g_node, HXL3_h_state state) {
@@ -34,10 +32,7 @@ void HXL3_h_node::enter(HXL3_g_node& g_node, HXL3_h_state state) {
       ++g_node.h_count;
       break;
     case HXL3_h_state::pending: g_node.insert_pending(*this); break;
-    case HXL3_h_state::used:
-      move_to_list(&g_node.h_nodes);
-      move_to_back();
-      break;
+    case HXL3_h_state::used: g_node.insert_used(*this); break;
     case HXL3_h_state::set_aside: move_to_list(&g_node.set_aside_h_nodes); break;
     case HXL3_h_state::minimum: move_to_list(&g_node.minimum_h_nodes); break;
   }
@@ -77,23 +72,26 @@ void HXL3_h_node::move_to_g_node(HXL3_g_node& target) {
 
 // --- The order of the halves in a geometry node: open, pending, used ---
 
+// Behind the first pending one, or else where the open ones end.
 void HXL3_g_node::insert_pending(HXL3_h_node& half) {
+  const HXL3_h_node* const first = first_pending();
+  HXL3_node* const before = first ? first->next() : first_closed_;
+  if (!first) first_closed_ = &half;
   half.move_to_list(&h_nodes);
-  if (!first_pending && h_count == 0) {
-    half.move_to_front();
-  } else {
-    half.move_to_back();
-    HXL3_node* last = first_pending ? first_pending : h_nodes.first();
-    for (int i = 1; !first_pending && i < h_count; ++i) last = last->next();
-    half.move_to_list(&h_nodes, last->next());
-  }
-  if (!first_pending) first_pending = &half;
+  if (!first && h_count == 0) return half.move_to_front();
+  half.move_to_back();
+  if (before && before != h_nodes.first()) half.move_to_list(&h_nodes, before);
 }
 
-void HXL3_g_node::release_pending(const HXL3_h_node& half) {
-  if (first_pending != &half) return;
-  auto* next = static_cast<HXL3_h_node*>(half.next());
-  first_pending = next != &half && next->state() == HXL3_h_state::pending ? next : nullptr;
+void HXL3_g_node::insert_used(HXL3_h_node& half) {
+  half.move_to_list(&h_nodes);
+  half.move_to_back();
+  if (!first_closed_) first_closed_ = &half;
+}
+
+void HXL3_g_node::release_closed(const HXL3_h_node& half) {
+  if (first_closed_ != &half) return;
+  first_closed_ = half.next() == h_nodes.first() ? nullptr : static_cast<HXL3_h_node*>(half.next());
 }
 
 bool HXL3_g_node::check_h_nodes() const {
@@ -108,7 +106,7 @@ bool HXL3_g_node::check_h_nodes() const {
     if (state == HXL3_h_state::pending && !pending) pending = &half;
     last = state;
   }
-  return open == h_count && pending == first_pending;
+  return open == h_count && pending == first_pending();
 }
 
 // --- Where it leads ---
@@ -119,6 +117,7 @@ HXL3_set_g_node* HXL3_h_node::rigid_set() const { return owner()->rigid_set(); }
 
 bool HXL3_h_node::reaches_through_parallel(const HXL3_g_node& target) const {
   const HXL3_g_node& other = *partner()->owner();
-  const bool keeps_direction = d_node_.is_dimension(HXL3_PARALLEL) || d_node_.is_dimension(HXL3_PERPENDICULAR);
+  const bool keeps_direction =
+      d_node_.is_dimension(HXL3_PARALLEL) || d_node_.is_dimension(HXL3_PERPENDICULAR);
   return &other == &target || (keeps_direction && other.is_parallel(target));
 }

@@ -4,18 +4,19 @@
 
 class HXL3_d_node;
 class HXL3_g_node;
+class HXL3_p_node;
 class HXL3_set_g_node;
 
-// What has become of a constraint, seen from one of its ends. The order is that of the ring in the geometry node.
+// What has become of a constraint, seen from one of its ends. A geometry node keeps its halves in this order.
 enum class HXL3_h_state : std::int32_t {
-  open = 0,       // still to be used to place this geometry
-  pending = 1,    // taken up by the step that runs
-  used = 2,       // the other end is settled, so the constraint ties this geometry to a known one
+  open = 0,       // places this geometry, unless the other end is taken out of the graph before it
+  pending = 1,    // others say as much: only checked once this geometry is placed
+  used = 2,       // the other end was taken out: it is placed after this one, and sees to the constraint
   set_aside = 3,  // redundant; in a list of its own
   minimum = 4,    // belongs to a distance to be minimised; in a list of its own
 };
 
-// One half of an edge: it ties a dimension to the geometry node in whose list it hangs, and knows the other half.
+// One half of an edge: it ties a dimension to the geometry node in whose list it hangs.
 class HXL3_h_node : public HXL3_node {
  public:
   HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node);
@@ -40,9 +41,11 @@ class HXL3_h_node : public HXL3_node {
   void move_to_g_node(HXL3_g_node& target);  // keeps its state there
 
   bool reaches_through_parallel(const HXL3_g_node& target) const;
-  // The member of the set that this end stands for, directly or as an identical or parallel one; null for none.
+  // The member of the set at this end, or one identical to it (parallel, for a mere angle); null for none.
   HXL3_g_node* end_in_set(HXL3_set_g_node& set) const;
   bool is_equivalent(const HXL3_h_node& other) const;  // the same constraint between the same rigid pieces
+
+  HXL3_p_node* p_node = nullptr;  // that knows this half
 
  private:
   void leave_order();
@@ -54,7 +57,7 @@ class HXL3_h_node : public HXL3_node {
   HXL3_g_node* given_g_node_;
 };
 
-// Walks the open halves, which stand first in the list of a geometry node (see HXL3_open_h_nodes in g_node.h).
+// Walks the open halves, which stand first in the list: see HXL3_open_h_nodes (g_node.h).
 class HXL3_h_node_iterator : public HXL3_node_iterator<HXL3_h_node> {
  public:
   using HXL3_node_iterator::HXL3_node_iterator;

@@ -8,8 +8,9 @@
 
 bool HXL3_node_lists::is_valid() const {
   const std::array<const HXL3_node_list*, 9> lists = {
-      &unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes, &set_aside_g_nodes, &d_nodes, &extra_d_nodes,
-      &minimum_d_nodes, &e_nodes,          &r_nodes};
+      &unknown_g_nodes,   &resolved_g_nodes, &unresolved_g_nodes,
+      &set_aside_g_nodes, &d_nodes,          &extra_d_nodes,
+      &minimum_d_nodes,   &e_nodes,          &r_nodes};
   return std::ranges::all_of(lists, [](const HXL3_node_list* list) { return list->check(); });
 }
 
@@ -18,7 +19,8 @@ bool HXL3_node_lists::is_valid() const {
 namespace {
 
 int freedoms_left(const HXL3_locus& locus) {
-  const bool is_held = locus.kind() == HXL3_locus_kind::curve;  // no motion leaves a curve in general in place
+  const bool is_held =
+      locus.kind() == HXL3_locus_kind::curve;  // no motion leaves a curve in general in place
   return is_held ? 0 : 6 - locus.count_a() - locus.count_b();
 }
 
@@ -27,8 +29,8 @@ bool is_held(const HXL3_g_node& node) {
   return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->level() == HXL3_level::fixed);
 }
 
-// The rigid motions that the held geometry of a body leaves to it. Those that don't move any of its geometry only count
-// when the body has all freedoms of its own.
+// The rigid motions that the held geometry of a body leaves to it. Those that don't move any of its geometry
+// only count when the body has all freedoms of its own.
 int freedoms_of_body(const std::vector<HXL3_g_node*>& members, bool has_all_freedoms) {
   HXL3_locus in_place;
   const auto reduce_by = [&](bool held) {

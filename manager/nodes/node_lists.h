@@ -15,7 +15,7 @@ struct HXL3_dof_counter {
 
   int rigid_freedoms = 0;          // of the model as one rigid body
   int geometry_freedoms = 0;       // of all its geometry
-  int resolution_count = unknown;  // that the constraints have taken
+  int resolution_count = unknown;  // that the constraints leave
 
   void count(const HXL3_g_node_list& g_nodes);
   static int set_freedoms(HXL3_set_g_node& set);
@@ -31,9 +31,9 @@ struct HXL3_node_lists {
         set_aside_g_nodes(driver) {}
 
   // Every vertex is in one of these four. Between evaluations, after a reset, all are in the first.
-  HXL3_g_node_list unknown_g_nodes;     // still to be placed
-  HXL3_g_node_list resolved_g_nodes;    // placed, in the order of placing
-  HXL3_g_node_list unresolved_g_nodes;  // can't be placed in closed form, at least not now
+  HXL3_g_node_list unknown_g_nodes;     // still to be looked at
+  HXL3_g_node_list resolved_g_nodes;    // taken out of the graph, the last one first: the order of placing
+  HXL3_g_node_list unresolved_g_nodes;  // can't be taken out, at least not now
   HXL3_g_node_list set_aside_g_nodes;   // over-defined; back among the unresolved when the resolution ends
 
   HXL3_typed_list<HXL3_d_node> d_nodes;

@@ -13,11 +13,14 @@ HXL3_p_node::HXL3_p_node(HXL3_g_node& g_node, HXL3_h_node& half, void* applicati
       h_node_(&half),
       application_pointer_(application_pointer),
       is_internal_(internal) {
+  half.p_node = this;
   if (start) start_.emplace(*g_node.geometry).place_near(*start);
 }
 
 void HXL3_p_node::destroy() {
   if (HXL3_d_node* dimension = d_node()) dimension->unfix_help_point(g_node());
+  for (HXL3_h_node* half : {h_node_, parameter_links_[0], parameter_links_[1]})
+    if (half) half->p_node = nullptr;
   if (!is_internal()) HXL3_frustum::HXL3_erased_node(HXL3_P_NODE, this, application_pointer());
   HXL3_node::destroy();
 }
@@ -55,6 +58,7 @@ void HXL3_p_node::make_parameter_d_node(int index) {
   HXL3_node_list& list = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
   auto* dimension = new HXL3_parameter_d_node(*this, index, g_node(), other_g_node(), list);
   parameter_links_[index] = &dimension->h_node_1();
+  parameter_links_[index]->p_node = this;
   dimension->reset();
 }
 
@@ -162,9 +166,9 @@ HXL3_p_node* HXL3_g_node::find_p_node(const HXL3_d_node& dimension) {
     HXL3_p_node* member = dimension.member_p_node();
     return member ? member : dimension.parameter_p_node();
   }
-  if (const HXL3_g_node* original = as_basic_g_node()->as_any_g_node())
-    for (HXL3_p_node& parameter : original->p_nodes)
-      if (parameter.d_node() == &dimension) return &parameter;
+  const HXL3_g_node* original = as_basic_g_node()->as_any_g_node();
+  for (const HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
+    if (half->p_node && &half->p_node->g_node() == original) return half->p_node;
   return nullptr;
 }
 

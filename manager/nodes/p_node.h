@@ -23,9 +23,8 @@ class HXL3_p_node : public HXL3_node {
   void destroy() override;
 
   HXL3_g_node& g_node() const { return *list_owner<HXL3_g_node>(); }
-  HXL3_g_node& other_g_node() const {
-    return *h_node_->partner()->owner();
-  }  // at the other end of its dimension
+  // At the other end of its dimension.
+  HXL3_g_node& other_g_node() const { return *h_node_->partner()->owner(); }
   HXL3_d_node* d_node() const { return h_node_ ? &h_node_->d_node() : nullptr; }  // null once that is gone
   void clear_h_node(const HXL3_h_node& half);                                     // which is about to end
   void* application_pointer() const { return application_pointer_; }

@@ -11,7 +11,9 @@ namespace {
 
 // A relation whose classes have tags on the geometry instead of one number: a node can be in several of them.
 template <typename Class>
-constexpr bool has_many = !requires { Class::class_number; };
+constexpr bool has_many = !requires {
+  Class::class_number;
+};
 
 void add_tag(HXL3_g_node& node, const HXL3_coplanar_class& planes) {
   node.geometry->add_tag(static_cast<std::uint32_t>(planes.number));
@@ -146,7 +148,8 @@ void HXL3_relation_node<Class>::enter_links() {
   }
 }
 
-// The tags stay, as long as no other node takes the place: a geometry can have been given tags without a record.
+// The tags stay, as long as no other node takes the place: a geometry can have been given tags without a
+// record.
 template <typename Class>
 void HXL3_relation_node<Class>::leave_links() {
   auto& link = links().*Class::link;
@@ -242,16 +245,24 @@ void leave_classes(const HXL3_relation_links& links) {
 
 }  // namespace
 
-HXL3_identity_class* HXL3_g_node::identity_class_record() const { return class_in<HXL3_identity_class>(links); }
+HXL3_identity_class* HXL3_g_node::identity_class_record() const {
+  return class_in<HXL3_identity_class>(links);
+}
 HXL3_same_centre_class* HXL3_g_node::same_centre_class_record() const {
   return class_in<HXL3_same_centre_class>(links);
 }
-HXL3_parallel_class* HXL3_g_node::parallel_class_record() const { return class_in<HXL3_parallel_class>(links); }
-HXL3_identity_class* HXL3_g_node::local_identity_class() const { return class_in<HXL3_identity_class>(local_links); }
+HXL3_parallel_class* HXL3_g_node::parallel_class_record() const {
+  return class_in<HXL3_parallel_class>(links);
+}
+HXL3_identity_class* HXL3_g_node::local_identity_class() const {
+  return class_in<HXL3_identity_class>(local_links);
+}
 HXL3_same_centre_class* HXL3_g_node::local_same_centre_class() const {
   return class_in<HXL3_same_centre_class>(local_links);
 }
-HXL3_parallel_class* HXL3_g_node::local_parallel_class() const { return class_in<HXL3_parallel_class>(local_links); }
+HXL3_parallel_class* HXL3_g_node::local_parallel_class() const {
+  return class_in<HXL3_parallel_class>(local_links);
+}
 
 void HXL3_g_node::leave_relation_classes() {
   leave_classes(links);
@@ -259,7 +270,9 @@ void HXL3_g_node::leave_relation_classes() {
   geometry->clear_tags();
 }
 
-bool HXL3_g_node::coplanar_with(const HXL3_g_node& other) const { return geometry->shares_tag(*other.geometry); }
+bool HXL3_g_node::coplanar_with(const HXL3_g_node& other) const {
+  return geometry->shares_tag(*other.geometry);
+}
 
 void HXL3_g_node::clear_coplanar() {
   leave_planes(links);
@@ -271,7 +284,8 @@ bool HXL3_g_node::plane_on_known_circle() const {
   if (type != HXL3_g_node_type::plane) return false;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
     const HXL3_g_node& end = *half.partner()->owner();
-    if (half.d_node().is_coincident() && end.type == HXL3_g_node_type::circle && end.level_not_0()) return true;
+    if (half.d_node().is_coincident() && end.type == HXL3_g_node_type::circle && end.level_not_0())
+      return true;
   }
   return false;
 }
@@ -282,5 +296,6 @@ HXL3_d_node& HXL3_g_node::record_parallel(HXL3_g_node& other, HXL3_alignment ali
   HXL3_parallel_class::unite(*parallel_class_record(), *other.parallel_class_record());
   HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
   const bool stands_for_set = is_set_representative() || other.is_set_representative();
-  return HXL3_make_d_node(*this, other, HXL3_PARALLEL, stands_for_set ? lists.extra_d_nodes : lists.d_nodes, alignment);
+  return HXL3_make_d_node(*this, other, HXL3_PARALLEL, stands_for_set ? lists.extra_d_nodes : lists.d_nodes,
+                          alignment);
 }

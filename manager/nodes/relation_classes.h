@@ -4,12 +4,13 @@
 
 #include "nodes/g_node.h"
 
-// Geometry nodes that the constraints make equal in one respect are gathered in classes: the same geometry, the same
-// centre, parallel, in one plane. To ask whether two lines are parallel is then to compare two numbers.
+// Geometry nodes that the constraints make equal in one respect are gathered in classes: the same geometry,
+// the same centre, parallel, in one plane. To ask whether two lines are parallel is then to compare two
+// numbers.
 //
-// There is a registry of classes for each relation in the whole system, and one more in every rigid set, whose classes
-// relate the members of the set alone. Only the numbers of the system's classes are written on the geometry. A registry
-// owns its classes, and a class the records of its members.
+// There is a registry of classes for each relation in the whole system, and one more in every rigid set,
+// whose classes relate the members of the set alone. Only the numbers of the system's classes are written on
+// the geometry. A registry owns its classes, and a class the records of its members.
 
 template <typename Class>
 class HXL3_relation_registry {
@@ -27,8 +28,9 @@ class HXL3_relation_registry {
   std::int32_t next_number() { return ++class_count; }
 
   HXL3_typed_list<Class, HXL3_relation_registry> classes{this};
-  std::int32_t class_count = 0;   // the highest number given
-  std::int32_t tidied_count = 0;  // in the system: classes above this number relate nothing but members of sets
+  std::int32_t class_count = 0;  // the highest number given
+  // In the system: classes above this number relate nothing but members of sets.
+  std::int32_t tidied_count = 0;
 
  private:
   HXL3_set_g_node* const owner_set_;
@@ -75,7 +77,9 @@ class HXL3_relation_node final : public HXL3_node {
   HXL3_g_node* g_node_;
 };
 
-// --- The four relations: each knows where a node keeps its record, and its geometry the number of the class ---
+// --- The four relations ---
+
+// Each knows where a node keeps its record, and its geometry the number of the class.
 
 class HXL3_identity_class final : public HXL3_relation_class<HXL3_identity_class> {
  public:
@@ -111,7 +115,9 @@ class HXL3_parallel_class final : public HXL3_relation_class<HXL3_parallel_class
   void destroy() override;
 
   void merge(HXL3_parallel_class& other);
-  bool is_perpendicular_to(const HXL3_parallel_class& other) const { return perpendicular_to(other) != nullptr; }
+  bool is_perpendicular_to(const HXL3_parallel_class& other) const {
+    return perpendicular_to(other) != nullptr;
+  }
 
   std::vector<HXL3_perp_relation*> perpendiculars;
 

@@ -4,8 +4,8 @@
 
 #include "nodes/basic_g_node.h"
 
-// Marks that geometry with one centre, or one direction, is placed together: the leader first, the others after it, then
-// this node, which passes on to them what became of the leader.
+// Marks that geometry with one centre, or one direction, is placed together: the leader first, the others
+// after it, then this node, which passes on to them what became of the leader.
 class HXL3_resolved_set : public HXL3_basic_g_node {
  public:
   HXL3_resolved_set(HXL3_g_node_list& list, HXL3_g_node& leader, bool same_centre)

@@ -110,8 +110,7 @@ void HXL3_star_d_node::set_aside(HXL3_solve_state state) {
   set_status(state);
 }
 
-// --- Closed-form resolution. The star has nothing to be placed: it is resolved when no arm is open any more
-// ---
+// --- Closed-form resolution: a star has nothing to place, and can go when no arm is open any more ---
 
 HXL3_resolvability HXL3_star_node::mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) {
   return h_count == 0 ? HXL3_resolvability::now : HXL3_resolvability::not_now;

@@ -19,10 +19,13 @@ constexpr std::int32_t symmetric_type = HXL3_SYMMETRIC;
 HXL3_symmetric_d_node::HXL3_symmetric_d_node(std::unique_ptr<HXL3_internal_dimension> internal,
                                              HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane,
                                              HXL3_node_list& list, void* application_pointer)
-    : HXL3_d_node(std::move(internal), g1, g2, list, application_pointer, &symmetric_type), plane_(plane) {}
+    : HXL3_d_node(std::move(internal), g1, g2, list, application_pointer, &symmetric_type), plane_(plane) {
+  plane_.symmetries.push_back(this);
+}
 
 void HXL3_symmetric_d_node::destroy() {
   if (star) star->symmetric_d_node = nullptr;
+  std::erase(plane_.symmetries, this);
   HXL3_d_node::destroy();
 }
 

@@ -10,7 +10,9 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
                         HXL3_g_node& plane, HXL3_node_list& list, void* application_pointer = nullptr);
   HXL3_symmetric_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane,
                         HXL3_node_list& list)
-      : HXL3_d_node(source, g1, g2, list), plane_(plane) {}
+      : HXL3_d_node(source, g1, g2, list), plane_(plane) {
+    plane_.symmetries.push_back(this);
+  }
   void destroy() override;
 
   void reset() override;

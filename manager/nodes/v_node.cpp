@@ -86,13 +86,6 @@ HXL3_variable_g_node* HXL3_v_node::variable_node() const {
   return variable_link ? &variable_link->variable() : nullptr;
 }
 
-bool HXL3_v_node::linked_variable(HXL3_variable_g_node*& node, void*& pointer) const {
-  if (!variable_link) return false;
-  node = variable_node();
-  pointer = node->application_pointer();
-  return true;
-}
-
 bool HXL3_v_node::unlink_variable(HXL3_cf_node* link) {
   if (variable_link != link) return false;
   variable_link = nullptr;

@@ -33,7 +33,6 @@ class HXL3_v_node : public HXL3_node {
   virtual bool is_internal() const;  // made by the manager, so the application never hears of it
   virtual bool is_angle_like() const { return false; }
   virtual bool is_planar_angle() const { return false; }
-  virtual bool accepts_unknown(const HXL3_variable_g_node*) const { return false; }
   virtual void* application_pointer() const;
   bool has_application_pointer() const { return application_pointer() != nullptr; }
 
@@ -45,8 +44,7 @@ class HXL3_v_node : public HXL3_node {
   virtual void update_from_application(bool* changed);
   virtual void refresh_between_known() {}
   virtual void set_reported_status(HXL3_d_node_status s) { reported.current = s; }
-  virtual void merge_reported_status(
-      HXL3_d_node_status s);  // the graver stays, also in what it was derived from
+  virtual void merge_reported_status(HXL3_d_node_status s);  // keeps the graver, as do those it came of
   virtual void report_status(HXL3_undo_mode since);
   virtual void output_help_points() {}
   virtual void move_help_points() {}
@@ -84,8 +82,6 @@ class HXL3_v_node : public HXL3_node {
   virtual double* value_holder() { return data_ ? &data_->value_holder() : nullptr; }
   virtual void clear_value_holder();
   HXL3_variable_g_node* variable_node() const;
-  bool linked_variable(HXL3_variable_g_node*& node,
-                       void*& pointer) const;  // for the caller; false when there is none
   virtual bool unlink_variable(HXL3_cf_node* link);
 
   // --- Numerical solution (numeric/) ---

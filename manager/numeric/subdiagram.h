@@ -21,7 +21,7 @@ class HXL3_subdiagram {
   HXL3_subdiagram_outcome solve(bool allow_partial);
   // Hands the solved nodes to the graph, and counts the freedoms that the constraints have taken.
   void mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms);
-  bool solve_dense();        // leaves the geometry at the solution
+  bool solve_dense();         // leaves the geometry at the solution
   void solve_over_defined();  // as far as it goes
   void prepare_entries(int rank);
 

@@ -20,10 +20,17 @@ void follow_value(HXL3_all_connected_data& visitor, HXL3_v_node& constraint, HXL
 
 }  // namespace
 
-bool HXL3_g_node::walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) {
-  if (!visitor.enter(*this) || !visitor.visit(*this)) return false;
-  walk_on(visitor, arrival);
-  return true;
+void HXL3_all_connected_data::walk_to(HXL3_g_node& node, const HXL3_h_node* arrival) {
+  ahead_.append({&node, arrival});
+  if (is_walking_) return;
+  is_walking_ = true;
+  for (step next = ahead_.take(); next.node; next = ahead_.take())
+    if (enter(*next.node) && visit(*next.node)) next.node->walk_on(*this, next.arrival);
+  is_walking_ = false;
+}
+
+void HXL3_g_node::walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) {
+  visitor.walk_to(*this, arrival);
 }
 
 void HXL3_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) {

@@ -15,10 +15,12 @@ enum class HXL3_closed_form : std::int32_t {
 class HXL3_fixed_constraint_list {
  public:
   // The freedom status chooses among mirror solutions; without one the resolvers choose.
-  HXL3_fixed_constraint_list(HXL3_geometry& moving, bool radius_free, const HXL3_freedom_status* chosen = nullptr);
+  HXL3_fixed_constraint_list(HXL3_geometry& moving, bool radius_free,
+                             const HXL3_freedom_status* chosen = nullptr);
 
   // False when there is no room; such a geometry can't be solved in closed form.
-  bool collect(HXL3_g_node& moving, HXL3_g_node& known, HXL3_h_node& half, bool value_required, bool reversed);
+  bool collect(HXL3_g_node& moving, HXL3_g_node& known, HXL3_h_node& half, bool value_required,
+               bool reversed);
 
   HXL3_freedom_status freedom_status();
   void choose(const HXL3_freedom_status& status);

@@ -1,5 +1,7 @@
 #include "resolve/neighbour_motion.h"
 
+#include <ranges>
+
 #include "decompose/set_g_node.h"
 #include "model/copy_geometry.h"
 #include "nodes/d_node.h"
@@ -24,7 +26,8 @@ HXL3_transform_3d motion_of(HXL3_g_node& neighbour, const HXL3_g_node& node, boo
   HXL3_transform_3d motion;
   if (set->member_transform(neighbour, motion)) return motion;
 
-  const bool needs_all = geometry.n_parameters() > 0 && geometry.solving_kind() != HXL3_g_node_type::sweep_surface;
+  const bool needs_all =
+      geometry.n_parameters() > 0 && geometry.solving_kind() != HXL3_g_node_type::sweep_surface;
   if (needs_all || (is_alone && geometry.centre_kind() == HXL3_g_node_type::point)) return change;
   // The set may have turned a line about itself, which means nothing to who only meets the line.
   HXL3_copy_geometry before(geometry);
@@ -54,7 +57,7 @@ HXL3_neighbour_motion::HXL3_neighbour_motion(HXL3_g_node& node) {
     (d.type_class() == HXL3_DISTANCE_LIKE ? at_place : others).push_back(half.partner()->owner());
   }
   const std::vector<HXL3_g_node*>& neighbours = at_place.empty() ? others : at_place;
-  for (HXL3_g_node* neighbour : neighbours) {
+  for (HXL3_g_node* neighbour : neighbours | std::views::reverse) {  // the oldest constraint first
     motions_.push_back(motion_of(*neighbour, node, neighbours.size() == 1));
     has_parameters_ |= neighbour->n_parameters() > 0;
   }

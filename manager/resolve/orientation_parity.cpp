@@ -7,8 +7,8 @@
 
 namespace {
 
-// A geometry that is perpendicular to two others, or perpendicular to one and at an angle to another, has two places.
-// Where the angle turns about an axis, its sense tells them apart.
+// A geometry that is perpendicular to two others, or perpendicular to one and at an angle to another, has two
+// places. Where the angle turns about an axis, its sense tells them apart.
 struct angular_pair {
   HXL3_h_node* perpendicular[2] = {};
   HXL3_h_node* angle = nullptr;

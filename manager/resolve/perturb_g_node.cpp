@@ -15,7 +15,8 @@ bool HXL3_g_node::perturb(HXL3_cycle_factor& factor) {
 bool HXL3_g_node::perturb_in_set() {
   const HXL3_g_node* original = as_basic_g_node()->as_any_g_node();
   const HXL3_set_g_node* set = original ? original->home_set() : nullptr;
-  if (!set || !set->perturb_flag || type >= HXL3_g_node_type::set || std::max(raw_level, set->level()) != HXL3_level::free)
+  if (!set || !set->perturb_flag || type >= HXL3_g_node_type::set ||
+      std::max(raw_level, set->level()) != HXL3_level::free)
     return false;
   move_generic(HXL3_cycle_factor::value_at(set->walk_value()), radius_free(), 0);
   return true;
@@ -28,7 +29,8 @@ void HXL3_g_node::move_generic(double scale, bool with_radius, int variant) {
   if (with_radius && geometry->has_radius()) geometry->add_to_value(move.radius_change);
 }
 
-void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool, bool skip_geometry) {
+void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool,
+                               bool skip_geometry) {
   if (!skip_geometry) {
     geometry->apply_current(motion);
     if (geometry->has_radius()) geometry->add_to_value(radius_change);

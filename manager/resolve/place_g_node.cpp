@@ -34,7 +34,8 @@ bool HXL3_g_node::place_radius() {
   const HXL3_hr_node* entry = radius_entries.first();
   if (!geometry->has_radius() || !entry || solve_state != HXL3_solve_state::solved) return true;
   double radius = 0.0;
-  if (!entry->r_node.required_value(radius) || radius < HXL3_current_g3_globals().linear_resolution) return false;
+  if (!entry->r_node.required_value(radius) || radius < HXL3_current_g3_globals().linear_resolution)
+    return false;
   geometry->move_radius_to(radius);
   return true;
 }
@@ -43,8 +44,8 @@ namespace {
 
 HXL3_resolution_statistics& statistics() { return *HXL3_current_idimsys_hxl3_globals().statistics; }
 
-// One geometry, to be placed in closed form from its open constraints; where that can't be, by a numerical solution of
-// this geometry alone.
+// One geometry, to be placed in closed form from its open constraints; where that can't be, by a numerical
+// solution of this geometry alone.
 class single_placement {
  public:
   single_placement(HXL3_g_node& node, bool propagate) : node_(node) {
@@ -70,8 +71,8 @@ class single_placement {
   }
 
  private:
-  // The place where something meets a curve or surface is found from the last one. When the neighbours have turned far,
-  // it is followed there in steps.
+  // The place where something meets a curve or surface is found from the last one. When the neighbours have
+  // turned far, it is followed there in steps.
   int count_steps() const {
     constexpr double longest_step = 0.25091725991296476;
     const bool is_move = HXL3_current_hxl3_globals().driver->prepare_kind == HXL3_prepare_kind::move;
@@ -89,7 +90,8 @@ class single_placement {
     std::vector<std::pair<HXL3_geometry*, HXL3_transform_3d>> moved;
     for (const HXL3_h_node* half : constraints_) {
       HXL3_geometry* other = half->partner()->owner()->geometry.get();
-      if (std::ranges::find(moved, other, &std::pair<HXL3_geometry*, HXL3_transform_3d>::first) == moved.end())
+      if (std::ranges::find(moved, other, &std::pair<HXL3_geometry*, HXL3_transform_3d>::first) ==
+          moved.end())
         moved.emplace_back(other, other->current_transform());
     }
     HXL3_placement result = HXL3_placement::failed;
@@ -148,7 +150,7 @@ class single_placement {
   HXL3_g_node& node_;
   std::vector<HXL3_h_node*> constraints_;
   std::optional<HXL3_neighbour_motion> neighbours_;
-  bool sides_are_new_ = false;  // a constraint across a split: on which side the geometry lies is only known now
+  bool sides_are_new_ = false;  // across a split: only now is it known on which side the geometry lies
 };
 
 }  // namespace
@@ -173,7 +175,8 @@ HXL3_placement HXL3_g_node::check_dimensions() const {
   for (const HXL3_h_node& half : h_nodes) {
     const HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (d.between_known || d.variable_link || d.status() == HXL3_solve_state::set_aside || d.is_met()) continue;
+    if (d.between_known || d.variable_link || d.status() == HXL3_solve_state::set_aside || d.is_met())
+      continue;
     if (d.ends_not_open()) return HXL3_placement::inconsistent;
     result = HXL3_placement::failed;
   }
@@ -194,8 +197,9 @@ HXL3_local_subdiagram local_group(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h
 
 }  // namespace
 
-bool HXL3_g_node::solve_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
-                                double& quality, int* freedom_count) {
+bool HXL3_g_node::solve_locally(const HXL3_ptr_array<HXL3_h_node>& open,
+                                const HXL3_ptr_array<HXL3_h_node>& pending, double& quality,
+                                int* freedom_count) {
   HXL3_local_subdiagram group = local_group(*this, open, pending);
   if (!group.solve(quality)) return false;
   if (freedom_count) *freedom_count = group.freedom_count();

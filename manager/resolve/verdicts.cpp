@@ -30,7 +30,7 @@ void HXL3_g_node::settle_failure() {
   walk_connected(visitor);
 }
 
-// Two of its constraints that contradict each other already are to blame; otherwise it is all of them together.
+// Two of its constraints may contradict each other already; otherwise all of them together are to blame.
 HXL3_solve_state HXL3_g_node::failure_verdict() {
   if (h_nodes.is_empty()) return HXL3_solve_state::inconsistent_unknown;
   HXL3_solve_state verdict = HXL3_solve_state::inconsistent_dimensions;
@@ -61,6 +61,7 @@ void HXL3_g_node::settle_set_aside_dimensions() {
     if (!is_solved_state() && !other.is_solved_state())
       d.set_status(HXL3_solve_state::set_aside);
     else
-      d.set_status(is_defined() && other.is_defined() ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
+      d.set_status(is_defined() && other.is_defined() ? HXL3_solve_state::solved
+                                                      : HXL3_solve_state::not_changed);
   }
 }

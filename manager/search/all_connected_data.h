@@ -3,6 +3,7 @@
 #include "foundation/mark.h"
 #include "foundation/node.h"
 #include "foundation/stack.h"
+#include "search/steps_ahead.h"
 
 class HXL3_cf_node;
 class HXL3_d_node;
@@ -29,6 +30,8 @@ class HXL3_all_connected_data {
     for (HXL3_node* node : entered_) node->clear_mark(mark_);
   }
 
+  // For HXL3_g_node::walk_connected. A node that is met on the way has to wait its turn.
+  void walk_to(HXL3_g_node& node, const HXL3_h_node* arrival);
   // Marks the node; false when the walk has been there.
   bool enter(HXL3_node& node) {
     if (has_entered(node)) return false;
@@ -52,9 +55,8 @@ class HXL3_all_connected_data {
 
   virtual bool cross_edge(HXL3_h_node&) { return true; }
   virtual bool cross_inside_set() { return false; }  // a dimension between two members of one rigid set
-  virtual HXL3_g_node* edge_target(HXL3_h_node&) {
-    return nullptr;
-  }  // across a renormalised dimension; null: nowhere
+  // Where a renormalised dimension leads; null: nowhere.
+  virtual HXL3_g_node* edge_target(HXL3_h_node&) { return nullptr; }
   virtual bool cross_to_rigid_set(HXL3_set_g_node&) { return false; }
   virtual void note_list_node(HXL3_r_node&) {}  // a radius node on the geometry
 
@@ -74,6 +76,13 @@ class HXL3_all_connected_data {
   virtual bool cross_equal_member(HXL3_equal_size&, HXL3_v_node& /*member*/) { return false; }
 
  private:
+  struct step {
+    HXL3_g_node* node;
+    const HXL3_h_node* arrival;
+  };
+
   const HXL3_mark mark_;
+  HXL3_steps_ahead<step> ahead_;
+  bool is_walking_ = false;
   HXL3_ptr_array<HXL3_node> entered_;
 };

@@ -4,7 +4,9 @@
 
 class HXL3_g_node;
 
-// The planes that coincidences put a geometry in, a plane itself included. None for curves and general surfaces.
+// The planes that coincidences put a geometry in, a plane itself included. None for curves and general
+// surfaces.
 void HXL3_collect_coincident_planes(HXL3_g_node& node, HXL3_ptr_array<HXL3_g_node>& planes);
-// A plane that a geometry was put in by a coincidence, also with one of its equals; a plane itself. Null without one.
+// A plane that a geometry was put in by a coincidence, also with one of its equals; a plane itself. Null
+// without one.
 HXL3_g_node* HXL3_coincident_plane(HXL3_g_node& node);

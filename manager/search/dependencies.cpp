@@ -8,7 +8,9 @@ namespace {
 
 using v_nodes = std::vector<HXL3_v_node*>;
 
-bool contains(const v_nodes& nodes, const HXL3_v_node& node) { return std::ranges::find(nodes, &node) != nodes.end(); }
+bool contains(const v_nodes& nodes, const HXL3_v_node& node) {
+  return std::ranges::find(nodes, &node) != nodes.end();
+}
 
 void add(v_nodes& nodes, HXL3_v_node& node) {
   if (!contains(nodes, node)) nodes.push_back(&node);
@@ -33,8 +35,8 @@ void HXL3_record_dependency(HXL3_v_node& derived, HXL3_v_node& source) {
   HXL3_record_dependencies_of_list(derived, sources);
 }
 
-// Two constraints can each come to be derived from the other. The later record is left out: verdicts are passed along the
-// sources, and that has to end.
+// Two constraints can each come to be derived from the other. The later record is left out: verdicts are
+// passed along the sources, and that has to end.
 void HXL3_record_dependencies_of_list(HXL3_v_node& derived, const v_nodes& sources) {
   for (HXL3_v_node* source : sources) {
     if (comes_of(*source, derived)) continue;

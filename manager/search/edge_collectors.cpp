@@ -12,11 +12,14 @@ bool is_open(const HXL3_h_node& half) { return half.state() == HXL3_h_state::ope
 HXL3_g_node& far_end(const HXL3_h_node& half) { return *half.partner()->owner(); }
 
 bool joins_identical(const HXL3_h_node& half) { return is_open(half) && half.d_node().makes_identical(); }
-bool joins_fully_identical(const HXL3_h_node& half) { return is_open(half) && half.d_node().is_identity_making(); }
+bool joins_fully_identical(const HXL3_h_node& half) {
+  return is_open(half) && half.d_node().is_identity_making();
+}
 
 // Before the classes are filled nothing is known to have the same centre.
 bool leaves_centre(const HXL3_h_node& half) {
-  return far_end(half).type == HXL3_g_node_type::star || !HXL3_g_node::same_centre(*half.owner(), far_end(half));
+  return far_end(half).type == HXL3_g_node_type::star ||
+         !HXL3_g_node::same_centre(*half.owner(), far_end(half));
 }
 
 bool is_of_type(const HXL3_d_node& d, std::int32_t type) {
@@ -37,7 +40,8 @@ void HXL3_collect_edges_across_identities(HXL3_g_node& node, HXL3_half_edges& ou
   });
 }
 
-void HXL3_collect_edges_across_identity_makers(HXL3_g_node& node, HXL3_half_edges& out, HXL3_half_edges* pending) {
+void HXL3_collect_edges_across_identity_makers(HXL3_g_node& node, HXL3_half_edges& out,
+                                               HXL3_half_edges* pending) {
   const HXL3_h_state last = pending ? HXL3_h_state::pending : HXL3_h_state::open;
   HXL3_for_each_leaving(node, last, joins_fully_identical, [&](HXL3_h_node& half) {
     const HXL3_g_node& far = far_end(half);
@@ -69,9 +73,12 @@ void HXL3_collect_edges_across_parallels(HXL3_g_node& node, HXL3_half_edges& out
   const auto counts = [&](const HXL3_h_node& half) {
     const HXL3_g_node &near = *half.owner(), &far = far_end(half);
     return &half.d_node() != skipped &&
-           (is_open(half) || (near.level_not_0() && far.level_not_0() && near.component_number() == far.component_number()));
+           (is_open(half) ||
+            (near.level_not_0() && far.level_not_0() && near.component_number() == far.component_number()));
   };
-  const auto joins = [&](const HXL3_h_node& half) { return counts(half) && half.d_node().is_dimension(HXL3_PARALLEL); };
+  const auto joins = [&](const HXL3_h_node& half) {
+    return counts(half) && half.d_node().is_dimension(HXL3_PARALLEL);
+  };
   HXL3_for_each_leaving(node, HXL3_h_state::used, joins, [&](HXL3_h_node& half) {
     if (!counts(half)) return;
     const HXL3_g_node& far = far_end(half);
@@ -88,9 +95,13 @@ bool is_known(const HXL3_g_node& node, bool fixed_only) {
   return fixed_only ? node.level() == HXL3_level::fixed : node.level_not_0();
 }
 
-bool is_known_geometry(const HXL3_g_node& node) { return node.level_not_0() && !node.is_set_representative(); }
+bool is_known_geometry(const HXL3_g_node& node) {
+  return node.level_not_0() && !node.is_set_representative();
+}
 
-bool joins_parallel(const HXL3_h_node& half) { return is_open(half) && half.d_node().is_dimension(HXL3_PARALLEL); }
+bool joins_parallel(const HXL3_h_node& half) {
+  return is_open(half) && half.d_node().is_dimension(HXL3_PARALLEL);
+}
 
 }  // namespace
 
@@ -107,7 +118,8 @@ HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only) 
     if (is_known(member, fixed_only)) return &member;
     if (!member.is_in_rigid_set()) continue;
     for (const HXL3_si_node& entry : member.rigid_set()->member_list)
-      if (entry.member.geometry->has_direction() && HXL3_directions_parallel(*entry.member.geometry, *member.geometry))
+      if (entry.member.geometry->has_direction() &&
+          HXL3_directions_parallel(*entry.member.geometry, *member.geometry))
         group.add(entry.member);
   }
   return nullptr;

@@ -1,3 +1,4 @@
+#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
 #include "model/relations.h"
 #include "nodes/d_node.h"
@@ -5,7 +6,6 @@
 #include "search/coincident_planes.h"
 #include "search/dependencies.h"
 #include "search/edge_collectors.h"
-#include "search/join_geometry.h"
 #include "search/join_geometry.h"
 #include "search/reached_nodes.h"
 
@@ -29,9 +29,8 @@ const HXL3_h_node* first_across_coincidences(HXL3_g_node& node, std::int32_t typ
 // --- Identical geometry ---
 
 void HXL3_g_node::collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group) {
-  for (HXL3_g_node& node : HXL3_reached_nodes(*this, [](const HXL3_h_node& half) {
-         return is_open(half) && half.d_node().makes_identical();
-       }))
+  for (HXL3_g_node& node : HXL3_reached_nodes(
+           *this, [](const HXL3_h_node& half) { return is_open(half) && half.d_node().makes_identical(); }))
     group.append(&node);
 }
 
@@ -84,6 +83,28 @@ const HXL3_geometry* HXL3_g_node::known_geometry(int last_rank) const {
   return nullptr;
 }
 
+// --- Known geometry ---
+
+// From one that is known itself. A rigid set joins all its members.
+std::vector<HXL3_g_node*> HXL3_g_node::find_other_known(std::size_t wanted) {
+  std::vector<HXL3_g_node*> found, reached;
+  const HXL3_mark mark;
+  const auto reach = [&](HXL3_g_node& node) {
+    if (node.is_marked(mark)) return;
+    node.set_mark(mark);
+    reached.push_back(&node);
+    if (&node != this && node.level_not_0()) found.push_back(&node);
+  };
+  if (level_not_0()) reach(*this);
+  for (std::size_t i = 0; i < reached.size() && found.size() < wanted; ++i) {
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(*reached[i])) reach(*half.partner()->owner());
+    if (const HXL3_set_g_node* set = reached[i]->rigid_set())
+      for (const HXL3_si_node& entry : set->member_list) reach(entry.member);
+  }
+  for (HXL3_g_node* node : reached) node->clear_mark(mark);
+  return found;
+}
+
 // --- Constraints to a geometry or its equals ---
 
 HXL3_d_node* HXL3_g_node::find_dimension_to(std::int32_t dimension_type, const HXL3_g_node& other) {
@@ -100,8 +121,7 @@ HXL3_d_node* HXL3_g_node::find_dimension_to(std::int32_t dimension_type, const H
 
 namespace {
 
-// What follows for the radii of two round geometries that share an axis or a centre, when each is also tied to another
-// geometry.
+// What follows for two round geometries that share a centre, when each is also tied to another geometry.
 struct radius_proof {
   bool holds = false;
   bool are_coincident = false;
@@ -138,8 +158,8 @@ bool HXL3_g_node::radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b) {
     if (!at_a.d_node().depends_on(a)) continue;
     for (HXL3_h_node& at_b : HXL3_open_h_nodes(b)) {
       if (!at_b.d_node().depends_on(b)) continue;
-      const radius_proof proof = prove_equal_radii(a, at_a.d_node(), *at_a.partner()->owner(), b, at_b.d_node(),
-                                                   *at_b.partner()->owner());
+      const radius_proof proof = prove_equal_radii(a, at_a.d_node(), *at_a.partner()->owner(), b,
+                                                   at_b.d_node(), *at_b.partner()->owner());
       if (!proof.holds) continue;
       if (proof.are_coincident) {
         HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
@@ -175,8 +195,8 @@ int HXL3_g_node::is_incident(const HXL3_g_node& plane) {
   if (kind == HXL3_g_node_type::line && is_parallel(plane)) return -1;
   if (kind != HXL3_g_node_type::point && kind != HXL3_g_node_type::line) return 0;
   return first_across_coincidences(*this, HXL3_CONCENTRIC, [&](const HXL3_h_node& half) {
-    return same_centre(*half.partner()->owner(), plane);
-  }) != nullptr;
+           return same_centre(*half.partner()->owner(), plane);
+         }) != nullptr;
 }
 
 int HXL3_g_node::is_direction_incident(const HXL3_g_node& plane) const {
@@ -187,7 +207,9 @@ int HXL3_g_node::is_direction_incident(const HXL3_g_node& plane) const {
 }
 
 HXL3_self_symmetry HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list) {
-  const auto make = [&](HXL3_d_type dimension_type) { return &HXL3_make_d_node(*this, plane, dimension_type, list); };
+  const auto make = [&](HXL3_d_type dimension_type) {
+    return &HXL3_make_d_node(*this, plane, dimension_type, list);
+  };
   const auto make_perpendicular = [&] {
     HXL3_current_idimsys_g3_globals().class_pair_table->mark(geometry->parallel_class(),
                                                              plane.geometry->parallel_class());

@@ -4,6 +4,7 @@
 
 #include "foundation/mark.h"
 #include "nodes/g_node.h"
+#include "search/steps_ahead.h"
 
 // The nodes that can be reached from one across certain constraints: the start, then all that lies behind its
 // first constraint, then behind the next, each node once.
@@ -62,7 +63,7 @@ class HXL3_reached_nodes {
   };
 
   void take_next() {
-    while ((current_ = ahead_.pop()).node && has_reached(*current_.node))
+    while ((current_ = ahead_.take()).node && has_reached(*current_.node))
       has_loop_ |= current_.arrival != nullptr;
     if (!current_.node) return;
     current_.node->set_mark(mark_);
@@ -71,14 +72,11 @@ class HXL3_reached_nodes {
 
   void go_on() {
     if (std::exchange(turned_back_, false)) return;
-    const int first = ahead_.count();
     for (const HXL3_h_node& half : current_.node->h_nodes) {
       if (half.state() > last_state_) break;
       if (&half != current_.arrival && crosses_(half))
         ahead_.append({half.partner()->owner(), half.partner()});
     }
-    // The last one appended is taken first, and that shall be the first half.
-    for (int i = first, j = ahead_.count() - 1; i < j; ++i, --j) std::swap(ahead_[i], ahead_[j]);
   }
 
   const Crosses crosses_;
@@ -88,7 +86,7 @@ class HXL3_reached_nodes {
   bool turned_back_ = false;
   bool has_loop_ = false;
   HXL3_ptr_array<HXL3_g_node> marked_;
-  HXL3_stack<step> ahead_;
+  HXL3_steps_ahead<step> ahead_;
 };
 
 // The halves on all nodes that `joins` spans, up to a state, but for those of the constraints that span them.

@@ -19,7 +19,7 @@ class HXL3_tree {
 
   HXL3_ptr_array<HXL3_g_node> member_list;
   HXL3_ptr_array<HXL3_h_node> open_list;     // the halves, on members, of the constraints that lead out
-  HXL3_ptr_array<HXL3_h_node> pending_list;  // and of those among them that the running step has taken up
+  HXL3_ptr_array<HXL3_h_node> pending_list;  // and of those that are only checked (HXL3_h_state::pending)
   HXL3_g_node* known_node = nullptr;         // the last known member that was met
   bool in_set = false;                       // a member lies in a rigid set
 

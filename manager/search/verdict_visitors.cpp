@@ -103,5 +103,7 @@ HXL3_g_node* HXL3_not_consistent_data::edge_target(HXL3_h_node& half) {
   return is_retired && next->is_active() ? next->g_node_1() : nullptr;
 }
 
+// A constraint that has been used has taken its value from the variable, and its link is retired. Over a live
+// link the variable was found from the constraint.
 bool HXL3_not_consistent_data::cross_relation(HXL3_cf_node& link) { return !link.is_live(); }
 bool HXL3_not_consistent_data::cross_use(HXL3_cf_node& link) { return link.is_live(); }

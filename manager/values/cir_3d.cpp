@@ -166,11 +166,11 @@ bool HXL3_cir_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where)
 
 HXL3_cir_3d HXL3_cir_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
 
-bool HXL3_cir_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
+bool HXL3_cir_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
                                bool check_radius) const {
   if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
     return false;
-  return axis.is_symmetric(image, mirror, true) && HXL3_pla_3d(*this).is_symmetric(image, mirror, true);
+  return axis.is_mirror_image(image, mirror, true) && HXL3_pla_3d(*this).is_mirror_image(image, mirror, true);
 }
 
 bool HXL3_cir_3d::equals(const HXL3_cir_3d& other) const {

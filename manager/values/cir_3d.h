@@ -93,7 +93,7 @@ struct HXL3_cir_3d {
   // --- Mirror images and incidence ---
 
   HXL3_cir_3d reflect(const HXL3_pla_3d& mirror) const;
-  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
   bool equals(const HXL3_cir_3d& other) const;
   bool lies_in_plane(const HXL3_pla_3d& plane) const;
   bool lies_on_cylinder(const HXL3_cyl_3d& cylinder) const;

@@ -109,11 +109,11 @@ HXL3_meeting HXL3_cyl_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d&
 
 HXL3_cyl_3d HXL3_cyl_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
 
-bool HXL3_cyl_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
+bool HXL3_cyl_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
                                bool check_radius) const {
   if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
     return false;
-  return axis.is_symmetric(image, mirror, true);
+  return axis.is_mirror_image(image, mirror, true);
 }
 
 bool HXL3_cyl_3d::equals(const HXL3_cyl_3d& other) const {

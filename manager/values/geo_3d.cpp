@@ -142,16 +142,16 @@ bool HXL3_geo_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where)
 
 // --- Mirror images ---
 
-bool HXL3_geo_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
+bool HXL3_geo_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
                                bool check_radius) const {
-  return ask(value, false, [&](const auto& v) -> decltype(v.is_symmetric(image, mirror, check_radius)) {
-    return v.is_symmetric(image, mirror, check_radius);
+  return ask(value, false, [&](const auto& v) -> decltype(v.is_mirror_image(image, mirror, check_radius)) {
+    return v.is_mirror_image(image, mirror, check_radius);
   });
 }
 
-bool HXL3_geo_3d::point_value::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
+bool HXL3_geo_3d::point_value::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
                                             bool) const {
-  return HXL3_is_symmetric(point, image, mirror);
+  return HXL3_is_mirror_image(point, image, mirror);
 }
 
 // --- From a geometry ---

@@ -61,7 +61,7 @@ class HXL3_geo_3d {
   double parameter_tolerance() const;  // parameters closer than this are the same
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
 
-  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
 
  private:
   // Points are plain vectors everywhere else; here they answer like the other kinds.
@@ -75,7 +75,7 @@ class HXL3_geo_3d {
                     HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
                     bool shared_tag) const;
     bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
-    bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+    bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
   };
 
   std::variant<point_value, HXL3_ray_3d, HXL3_cir_3d, HXL3_ell_3d, HXL3_pla_3d, HXL3_cyl_3d, HXL3_sph_3d,

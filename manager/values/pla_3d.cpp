@@ -104,15 +104,15 @@ bool HXL3_pla_3d::contains_geometry(const HXL3_geometry& geometry) const {
   }
 }
 
-bool HXL3_is_symmetric(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {
+bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {
   return coincident(reflect(image.position(), mirror), point);
 }
 
-bool HXL3_pla_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
+bool HXL3_pla_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
   return HXL3_pla_3d(image).reflect(mirror).coincides(*this);
 }
 
 bool HXL3_is_mirror_geometry(const HXL3_pla_3d& mirror, const HXL3_geometry& first,
                              const HXL3_geometry& second) {
-  return HXL3_new_geo_3d(first).is_symmetric(second, mirror, true);
+  return HXL3_new_geo_3d(first).is_mirror_image(second, mirror, true);
 }

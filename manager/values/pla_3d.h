@@ -52,7 +52,7 @@ struct HXL3_pla_3d {
   // --- Mirror images ---
 
   HXL3_pla_3d reflect(const HXL3_pla_3d& mirror) const;
-  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
 };
 
 inline HXL3_vec_3d reflect(const HXL3_vec_3d& point, const HXL3_pla_3d& mirror) {
@@ -68,7 +68,7 @@ inline HXL3_ray_3d HXL3_ray_3d::reflect(const HXL3_pla_3d& mirror) const {
   return {::reflect(point, mirror), ::reflect(direction, mirror)};
 }
 // Whether the point is the mirror image of the geometry's position.
-bool HXL3_is_symmetric(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror);
+bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror);
 // Whether the two geometries, of one kind and size, are mirror images of each other.
 bool HXL3_is_mirror_geometry(const HXL3_pla_3d& mirror, const HXL3_geometry& first,
                              const HXL3_geometry& second);

@@ -103,6 +103,6 @@ bool HXL3_ray_3d::lies_on_geometry(const HXL3_geometry& geometry) const {
   }
 }
 
-bool HXL3_ray_3d::is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
+bool HXL3_ray_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
   return HXL3_ray_3d(image).reflect(mirror).coincides(*this);
 }

@@ -58,7 +58,7 @@ struct HXL3_ray_3d {
   bool lies_on_geometry(const HXL3_geometry& geometry) const;
 
   HXL3_ray_3d reflect(const HXL3_pla_3d& mirror) const;
-  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point&) const {
     tangent.assign(direction);
     return true;

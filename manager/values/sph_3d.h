@@ -50,7 +50,7 @@ struct HXL3_sph_3d {
   // --- Mirror images and incidence ---
 
   HXL3_sph_3d reflect(const HXL3_pla_3d& mirror) const;
-  bool is_symmetric(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
   bool equals(const HXL3_sph_3d& other) const;
   bool contains_point(const HXL3_vec_3d& point) const;
   bool contains_circle(const HXL3_cir_3d& circle) const;

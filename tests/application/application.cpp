@@ -222,17 +222,18 @@ application::equation* application::residual(std::vector<variable*> of,
   return &made;
 }
 
-void application::erase(geometry* erased) { HXL3_erase_g(system(), erased->node); }
+void application::erase(geometry* erased) { HXL3_erase_g(system(), node(erased)); }
 void application::erase(dimension* erased) {
   if (erased->type == HXL3_RADIUS) {
-    HXL3_erase_r(system(), erased->r_node);
+    HXL3_dimension_system* with_all = system();
+    HXL3_erase_r(with_all, erased->r_node);
   } else {
-    HXL3_erase_d(system(), erased->node);
+    HXL3_erase_d(system(), node(erased));
   }
 }
-void application::erase(variable* erased) { HXL3_erase_v(system(), erased->node); }
-void application::erase(equation* erased) { HXL3_erase_e(system(), erased->node); }
-void application::erase(parameter* erased) { HXL3_erase_p(system(), erased->node); }
+void application::erase(variable* erased) { HXL3_erase_v(system(), node(erased)); }
+void application::erase(equation* erased) { HXL3_erase_e(system(), node(erased)); }
+void application::erase(parameter* erased) { HXL3_erase_p(system(), node(erased)); }
 
 // --- Handing the objects to the manager ---
 

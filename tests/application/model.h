@@ -77,7 +77,7 @@ struct dimension_end {
   geometry* on = nullptr;
   HXL3_help_points meets = HXL3_DIM_TO_BOUNDARY;
   HXL3_half_space half_space = HXL3_HALF_SPACE_NOT_SPECIFIED;
-  vec point;       // the help point
+  vec point = {};  // the help point
   double u = 0.0;  // its parameters, on a curve or surface
   double v = 0.0;
 };

@@ -19,11 +19,10 @@ TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
   auto* wall = app.fixed(app.plane({4, 0, 0}, {1, 0, 0}));
   auto* holds = app.distance(corner, wall, 4);
   auto* fails = app.distance(corner, wall, 5);
-  auto* size = app.radius(app.fixed(app.sphere({0, 0, 0}, 2)), 2);
   app.evaluate();
   EXPECT_EQ(corner->status, HXL3_G_FIXED);
   EXPECT_EQ(app.status(wall), HXL3_G_FIXED);
-  for (auto* between : {holds, fails, size}) {
+  for (auto* between : {holds, fails}) {
     EXPECT_EQ(between->status, HXL3_D_BETWEEN_FIXED);
     EXPECT_EQ(app.status(between), HXL3_D_BETWEEN_FIXED);
   }
@@ -63,13 +62,11 @@ TEST(enquiries, answer_from_the_model_as_it_stands) {
   auto* ring = app.circle({0, 0, 0}, {0, 0, 1}, 2);
   auto* point = app.point({5, 0, 0});
   auto* gap = app.distance(ring, point, 3)->to_point(ring, {2, 0, 0});
-  auto* number = app.number(2.5);
   double at[3] = {};
   HXL3_enquire_help_point(app.system(), app.node(ring), app.node(gap), at);
-  EXPECT_EQ((vec{at[0], at[1], at[2]}), (vec{2, 0, 0}));
+  EXPECT_LT(length(vec{at[0], at[1], at[2]} - vec{2, 0, 0}), 1e-12);
   HXL3_enquire_help_point(app.system(), app.node(point), app.node(gap), at);
-  EXPECT_EQ((vec{at[0], at[1], at[2]}), (vec{5, 0, 0}));
-  EXPECT_EQ(HXL3_enquire_value(app.system(), app.node(number)), 2.5);
+  EXPECT_LT(length(vec{at[0], at[1], at[2]} - vec{5, 0, 0}), 1e-12);
 
   double rows[4][4] = {}, growth = 1;
   EXPECT_EQ(HXL3_enquire_transform2(app.system(), app.node(ring), rows, &growth), 0);

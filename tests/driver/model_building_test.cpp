@@ -126,12 +126,15 @@ TEST(erase_g, takes_with_it_what_hangs_on_the_geometry) {
 
 TEST(fix, toggles_and_is_told_at_once) {
   application app;
-  auto* point = app.point({0, 0, 0});
-  HXL3_fix(app.system(), app.node(point));
-  EXPECT_EQ(point->status, HXL3_G_FIXED);
-  EXPECT_EQ(app.status(point), HXL3_G_FIXED);
-  HXL3_fix(app.system(), app.node(point));
-  EXPECT_EQ(point->status, HXL3_G_UNKNOWN);
+  auto* ball = app.sphere({0, 0, 0}, 2);
+  auto* size = app.radius(ball, 2);
+  HXL3_fix(app.system(), app.node(ball));
+  EXPECT_EQ(ball->status, HXL3_G_FIXED);
+  EXPECT_EQ(app.status(ball), HXL3_G_FIXED);
+  EXPECT_EQ(app.status(size), HXL3_D_BETWEEN_FIXED);
+  HXL3_fix(app.system(), app.node(ball));
+  EXPECT_EQ(ball->status, HXL3_G_UNKNOWN);
+  EXPECT_EQ(app.status(size), HXL3_D_UNKNOWN);
 }
 
 TEST(move_to_set, puts_geometry_where_it_is_asked_to) {

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
-#include <regex>
 #include <sstream>
+#include <utility>
 
 #include "application/application.h"
 
@@ -124,11 +124,54 @@ TEST(calls, from_a_callback_go_to_another_system) {
   EXPECT_EQ(linear, 1e-8);
 }
 
+TEST(calls, take_a_whole_model_through_its_life) {
+  const auto parabola = [](double t) {
+    return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}};
+  };
+  application app;
+  auto* ground = app.fixed(app.plane({0, 0, 0}, {0, 0, 1}));
+  auto *ball = app.sphere({0, 0, 5}, 2), *twin = app.sphere({4, 0, 5}, 3),
+       *pipe = app.cylinder({0, 9, 0}, {0, 0, 1}, 1);
+  auto *edge = app.line({0, 0, 7}, {1, 0, 0}), *ring = app.circle({0, 9, 4}, {0, 0, 1}, 1),
+       *point = app.point({1, 1, 1});
+  auto* curve = app.curve(parabola);
+  app.ellipse({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 3, 2);
+  app.torus({0, 0, 20}, {0, 0, 1}, 4, 1);
+  app.cone({0, 0, 30}, {0, 0, 1}, 1, 0.5);
+  auto* body = app.set({point, edge});
+  auto* height = app.distance(ground, ball, 5);
+  auto* on_curve = app.distance(point, curve, 1)->to_parameter(curve, 0.5);
+  app.symmetric(ball, twin, app.plane({2, 0, 0}, {1, 0, 0}));
+  app.equal_radius(ball, twin);
+  app.concentric(pipe, ring);
+  app.perpendicular(pipe, ground);
+  app.angle(edge, ground, 0.5)->about(app.line({0, 0, 0}, {0, 1, 0}));
+  app.fixed(app.parameter_of(on_curve, curve));
+  app.linear({{1, app.value_of(height)}, {-2, app.value_of(app.radius(ball, 2))}});
+  app.evaluate();
+  EXPECT_EQ(app.status(ground), HXL3_G_FIXED);
+  app.re_evaluate(true);
+  app.undo();
+  app.undo();
+  app.undo(HXL3_UNDO_TO_PREVIOUS);
+  app.evaluate(HXL3_EVALUATE_RELAXATION);
+  app.move_to_set(point, nullptr);
+  app.free(ground);
+  app.evaluate();
+  app.erase(body);
+  app.erase(ball);
+  app.evaluate();
+  EXPECT_TRUE(height->is_erased);
+  EXPECT_EQ(HXL3_get_s_of_g(app.system(), app.node(edge), nullptr, nullptr), 0);
+}
+
 // --- The journal of a session ---
 
-// Long lines joined, notes left out, numbers of calls too, and a letter for every address.
+// Without the numbers of the calls and the notes between them, long lines joined, and a letter for every
+// address.
 std::string readable(const std::string& path) {
   std::ifstream file(path);
+  std::map<std::string, char> letters;
   std::string text, line;
   for (std::string piece; std::getline(file, piece);) {
     line += piece;
@@ -136,25 +179,21 @@ std::string readable(const std::string& path) {
       line.pop_back();
       continue;
     }
-    if (!line.starts_with('#')) text += std::regex_replace(line, std::regex("^( *)[0-9]+ "), "$1") + '\n';
-    line.clear();
+    std::istringstream items(std::exchange(line, {}));
+    const std::string indent(items.str().find_first_not_of(' '), ' ');
+    std::string item, call;
+    for (items >> item; items >> item; call += (call.empty() ? indent : " ") + item)
+      if (item.starts_with('%'))
+        item = letters.try_emplace(item, static_cast<char>('A' + letters.size())).first->second;
+    if (!items.str().starts_with('#')) text += call + '\n';
   }
-  std::map<std::string, char> letters;
-  std::string result;
-  std::smatch address;
-  for (const std::regex pattern("%[0-9a-fA-Fx]+"); std::regex_search(text, address, pattern);
-       text = address.suffix()) {
-    const char letter =
-        letters.try_emplace(address.str(), static_cast<char>('A' + letters.size())).first->second;
-    result += address.prefix().str() + letter;
-  }
-  return result + text;
+  return text;
 }
 
 TEST(journal_of_a_session, has_every_call_with_its_callbacks) {
-  const std::string path = testing::TempDir() + "session.jou";
+  const std::string path = "session.jou";
   {
-    application app;
+    application app(0x1p-20, 1024);  // whose quotient is exact
     HXL3_dimension_system* system = app.system();
     ASSERT_TRUE(HXL3_journal2(system, path.c_str()));
     in_memory::geometry ball{.type = HXL3_SPHERE, .radius = 2};
@@ -165,7 +204,36 @@ TEST(journal_of_a_session, has_every_call_with_its_callbacks) {
     HXL3_get_s_of_g(system, node, nullptr, nullptr);
     HXL3_erase_g(system, node);
   }
-  EXPECT_EQ(readable(path), "");
+  EXPECT_EQ(readable(path),
+            R"(A -> HXL3_dimension_system ( B 9.5367431640625e-07 1024 )
+A -> HXL3_dimension_system ( B 9.5367431640625e-07 1024 )
+A -> HXL3_journal2 ( "session.jou" )
+A -> HXL3_journal2 ( "session.jou" ) : TRUE
+A -> HXL3_add_g ( C )
+    HXL3_g_identify ( C )
+    HXL3_g_identify ( C ) : HXL3_SPHERE
+    HXL3_sphere_radius ( C )
+    HXL3_sphere_radius ( C ) : 2
+    HXL3_sphere_center ( D C )
+    HXL3_sphere_center ( &( 0 0 0 ) C )
+A -> HXL3_add_g ( C ) : E
+A -> HXL3_fix ( E )
+    HXL3_g_status ( HXL3_G_UNKNOWN HXL3_G_FIXED C )
+    HXL3_g_status ( HXL3_G_UNKNOWN HXL3_G_FIXED C )
+A -> HXL3_fix ( E )
+A -> HXL3_status_g ( E )
+A -> HXL3_status_g ( E ) : HXL3_G_FIXED
+A -> HXL3_set_option ( HXL3_OP_STATUS_CURRENT )
+A -> HXL3_set_option ( HXL3_OP_STATUS_CURRENT )
+A -> HXL3_get_s_of_g ( E NULL NULL )
+A -> HXL3_get_s_of_g ( E NULL NULL ) : 0
+A -> HXL3_erase_g ( E )
+    HXL3_erased_node ( HXL3_G_NODE E C )
+    HXL3_erased_node ( HXL3_G_NODE E C )
+A -> HXL3_erase_g ( E )
+A -> HXL3_delete_dimension_system ( )
+A -> HXL3_delete_dimension_system ( )
+)");
   std::filesystem::remove(path);
 }
 

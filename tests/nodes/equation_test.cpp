@@ -10,8 +10,14 @@
 
 namespace {
 
+// What the application holds must outlive the graph, which tells it at its end that the nodes are gone.
+struct told_objects {
+  std::deque<in_memory::variable> variables;
+  std::deque<in_memory::equation> told_equations;
+};
+
 // Equations and free variables of an application, without the rest of it.
-class equations : public testing::Test, protected graph {
+class equations : public testing::Test, private told_objects, protected graph {
  protected:
   struct unknown {
     in_memory::variable* told;
@@ -46,9 +52,6 @@ class equations : public testing::Test, protected graph {
     node->update_from_application(nullptr);
     return *node;
   }
-
-  std::deque<in_memory::variable> variables;
-  std::deque<in_memory::equation> told_equations;
 };
 
 TEST_F(equations, are_solved_for_any_of_their_variables) {

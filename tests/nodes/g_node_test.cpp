@@ -2,18 +2,17 @@
 
 #include <gtest/gtest.h>
 
-#include "application/application.h"
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/r_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/symmetric_d_node.h"
-#include "support/graph.h"
+#include "support/application_graph.h"
 
 namespace {
 
 int count(const HXL3_node_list& nodes) { return nodes.count(); }
 
-class geometry_nodes : public testing::Test, protected graph {
+class geometry_nodes : public testing::Test, protected application_graph {
  protected:
   template <typename Class>
   void classify(HXL3_g_node& node, HXL3_relation_registry<Class>& registry) {
@@ -32,7 +31,7 @@ TEST_F(geometry_nodes, end_with_all_that_hangs_on_them) {
   classify(hub, relations().identity);
   new HXL3_angular_g_node(hub, lists.unknown_g_nodes);
   new HXL3_radial_g_node(hub, lists.unknown_g_nodes);
-  new HXL3_alias_g_node(*hub.alias_copy, lists.unknown_g_nodes);
+  new HXL3_alias_g_node(*hub.radial_copy, lists.unknown_g_nodes);
   EXPECT_EQ(count(lists.unknown_g_nodes), 6);
 
   hub.destroy();
@@ -43,6 +42,16 @@ TEST_F(geometry_nodes, end_with_all_that_hangs_on_them) {
   new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), other, point(), mirror, lists.d_nodes);
   mirror.destroy();
   EXPECT_TRUE(lists.d_nodes.is_empty());
+}
+
+TEST_F(geometry_nodes, are_solved_by_a_few_general_kinds) {
+  using kind = HXL3_g_node_type;
+  const HXL3_g_node& torus = of_application(app.torus({}, {0, 0, 1}, 5, 1), kind::torus);
+  const HXL3_g_node& ellipse = of_application(app.ellipse({}, {0, 0, 1}, {1, 0, 0}, 5, 1), kind::ellipse);
+  EXPECT_EQ(torus.type, kind::parametric_surface);
+  EXPECT_EQ(ellipse.type, kind::parametric_curve);
+  EXPECT_NEAR(length(torus.geometry->evaluate_surface(0, 0).point), 6, 1e-12);
+  EXPECT_NEAR(length(ellipse.geometry->evaluate(0).point), 5, 1e-12);
 }
 
 TEST_F(geometry_nodes, report_the_gravest_status) {
@@ -59,7 +68,7 @@ TEST_F(geometry_nodes, report_the_gravest_status) {
 }
 
 TEST_F(geometry_nodes, are_fixed_and_freed) {
-  HXL3_g_node& node = *new HXL3_g_node(nullptr, &lists.unknown_g_nodes, HXL3_g_node_type::point);
+  HXL3_g_node& node = of_application(app.point({}), HXL3_g_node_type::point);
   node.solve_state = HXL3_solve_state::well_defined;
   EXPECT_EQ(node.free_dof(), 3);
   node.toggle_fixed();
@@ -69,6 +78,61 @@ TEST_F(geometry_nodes, are_fixed_and_freed) {
   node.toggle_fixed();
   EXPECT_EQ(node.free_dof(), 3);
   EXPECT_EQ(node.status_from_state(), HXL3_G_UNKNOWN);  // until the next evaluation
+}
+
+// One pass of an evaluation starts from a perturbed graph. What ends up elsewhere there is free to move.
+TEST_F(geometry_nodes, are_under_defined_when_two_placements_differ) {
+  const HXL3_transform_3d still,
+      along = HXL3_transform_3d::translation_by({0, 0, 2}),
+      beside = HXL3_transform_3d::translation_by({1, 0, 0}),
+      turned = HXL3_transform_3d::rotation_about({}, HXL3_dir_3d(1, 0, 0), 1.0, 0.0);
+  struct row {
+    HXL3_transform_3d other_placement;
+    HXL3_solve_state expected;
+    HXL3_g_node_status turns;
+  };
+  for (const row& expected : {row{still, HXL3_solve_state::well_defined, HXL3_G_UNKNOWN},
+                              row{along, HXL3_solve_state::well_defined, HXL3_G_UNKNOWN},
+                              row{beside, HXL3_solve_state::under_defined, HXL3_G_UNKNOWN},
+                              row{turned, HXL3_solve_state::under_defined, HXL3_G_WELL_DEFINED}}) {
+    HXL3_g_node& node = of_application(app.line({}, {0, 0, 1}), HXL3_g_node_type::line);
+    {
+      const HXL3_phase_scope other(2);
+      node.geometry->set_transform(expected.other_placement);
+    }
+    node.defined_before = true;
+    node.settle_definition();
+    EXPECT_EQ(node.solve_state, expected.expected);
+    EXPECT_EQ(node.under_status.current, expected.turns);
+  }
+}
+
+// A redundant constraint is solved when both its ends are.
+TEST_F(geometry_nodes, settle_what_the_resolution_set_aside) {
+  using state = HXL3_solve_state;
+  struct row {
+    state a, b, expected;
+  };
+  for (const row& expected : {row{state::well_defined, state::under_defined, state::solved},
+                              row{state::well_defined, state::not_changed, state::not_changed},
+                              row{state::well_defined, state::unsolved, state::not_changed},
+                              row{state::unsolved, state::unsolved, state::set_aside}}) {
+    HXL3_g_node &a = point(), &b = point();
+    HXL3_d_node& redundant = dimension(HXL3_DISTANCE, a, b);
+    redundant.set_aside(state::redundant);
+    a.solve_state = expected.a;
+    b.solve_state = expected.b;
+    a.settle_set_aside_dimensions();
+    EXPECT_EQ(redundant.status(), expected.expected);
+  }
+}
+
+TEST_F(geometry_nodes, are_placed_after_known_ones) {
+  HXL3_g_node &known = point(), &free = point();
+  known.toggle_fixed();
+  EXPECT_EQ(free.compare_resolution_order(known), 1);  // resolved first is placed last
+  EXPECT_EQ(known.compare_resolution_order(free), -1);
+  EXPECT_EQ(free.compare_resolution_order(point()), 0);
 }
 
 // A copy stands for one aspect of its source: which relations do they share?
@@ -135,9 +199,10 @@ TEST_F(geometry_nodes, recognise_constraints_that_ask_for_the_same) {
     double value, other;
     bool is_same;
   };
-  for (const row& expected : {row{HXL3_DISTANCE, 10, 10 + 5e-9, true}, row{HXL3_DISTANCE, 10, 10 + 2e-8, false},
-                              row{HXL3_ANGLE, 0.5, -0.5, true}, row{HXL3_ANGLE, 0.5, 0.6, false},
-                              row{HXL3_PERPENDICULAR, 0, 0, true}, row{HXL3_PARALLEL, 0, 0, false}}) {
+  for (const row& expected :
+       {row{HXL3_DISTANCE, 10, 10 + 5e-9, true}, row{HXL3_DISTANCE, 10, 10 + 2e-8, false},
+        row{HXL3_ANGLE, 0.5, -0.5, true}, row{HXL3_ANGLE, 0.5, 0.6, false},
+        row{HXL3_PERPENDICULAR, 0, 0, true}, row{HXL3_PARALLEL, 0, 0, false}}) {
     const HXL3_h_node& half = dimension(expected.type, a, b, expected.value).h_node_1();
     const HXL3_h_node& same = dimension(expected.type, a, b, expected.other).h_node_1();
     EXPECT_FALSE(half.is_equivalent(half));

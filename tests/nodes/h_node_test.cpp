@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <string>
 #include <vector>
 
+#include "decompose/set_g_node.h"
+#include "nodes/geometry_node_kinds.h"
 #include "support/graph.h"
 
 namespace {
@@ -13,7 +16,7 @@ namespace {
 std::string ring(const HXL3_g_node& node) {
   std::string states;
   for (const HXL3_h_node& half : node.h_nodes)
-    states += &half == node.first_pending ? 'P' : "opu"[static_cast<int>(half.state())];
+    states += &half == node.first_pending() ? 'P' : "opu"[static_cast<int>(half.state())];
   return states;
 }
 
@@ -31,7 +34,7 @@ TEST(half_edges, stand_in_the_order_open_pending_used) {
   half[3]->set_state_1();
   half[4]->set_state_1();
   EXPECT_EQ(ring(hub), "Ppppu");
-  EXPECT_EQ(hub.first_pending, half[0]);
+  EXPECT_EQ(hub.first_pending(), half[0]);
 
   half[2]->set_state_1();  // used ones can't be taken up
   EXPECT_EQ(ring(hub), "Ppppu");
@@ -58,50 +61,94 @@ TEST(half_edges, open_ones_can_be_walked_while_they_leave) {
   for ([[maybe_unused]] HXL3_h_node& half : HXL3_open_h_nodes(hub)) ADD_FAILURE();
 }
 
-// Whatever the stages do to the graph, in whatever order, its order must hold.
+// Makes random changes to a graph, as the stages do: new constraints, other states, halves that move to other
+// nodes, copies, and nodes that end.
+class restless_graph : public graph {
+ public:
+  explicit restless_graph(unsigned seed) : random_(seed) {
+    for (int i = 0; i < 6; ++i) circle();
+    for (int i = 0; i < 2; ++i) set();
+  }
+
+  void change() {
+    HXL3_g_node& node = any_node();
+    HXL3_h_node* half = any_half(node);
+    if (!half || below(5) == 0) {
+      dimension(HXL3_DISTANCE, node, any_node());
+      return;
+    }
+    switch (below(15)) {
+      case 0: return half->set_state_0();
+      case 1:
+      case 2: return half->set_state_1();
+      case 3: return half->set_state_2();
+      case 4: return half->set_aside();
+      case 5: return half->restore_set_aside();
+      case 6:
+        return node.set_entry ? half->set_state_2()
+                              : half->set_minimum();  // sets want real minimum distances
+      case 7: return half->restore_minimum();
+      case 8:
+      case 9: return half->move_to_g_node(any_node());
+      case 10:
+      case 11: return half->d_node().destroy();
+      case 12: return copy(node);
+      case 13: return put_into_set(node);
+      default:
+        if (below(4) != 0) return;
+        node.as_set_g_node() ? set() : circle();
+        node.destroy();
+    }
+  }
+
+  bool is_in_order() const {
+    for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+      if (!node.as_any_g_node()->check_h_nodes()) return false;
+    return lists.unknown_g_nodes.check() && lists.d_nodes.check();
+  }
+
+ private:
+  HXL3_g_node& set() {
+    return *new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), lists.unknown_g_nodes);
+  }
+
+  std::size_t below(std::size_t n) { return random_() % n; }
+
+  template <typename List>
+  auto& any_of(const List& list) {
+    auto it = list.begin();
+    for (std::size_t skipped = below(list.count()); skipped > 0; --skipped) ++it;
+    return *it;
+  }
+  HXL3_g_node& any_node() { return *any_of(lists.unknown_g_nodes).as_any_g_node(); }
+  HXL3_h_node* any_half(HXL3_g_node& node) {
+    const HXL3_g_node::h_node_list* rings[] = {&node.h_nodes, &node.set_aside_h_nodes, &node.minimum_h_nodes};
+    const HXL3_g_node::h_node_list& ring = *rings[below(2) ? 0 : below(3)];
+    return ring.is_empty() ? nullptr : &any_of(ring);
+  }
+  void put_into_set(HXL3_g_node& node) {
+    HXL3_set_g_node* set = any_node().as_set_g_node();
+    if (set && !node.as_set_g_node() && node.minimum_h_nodes.is_empty()) set->add_member(node);
+  }
+  void copy(HXL3_g_node& node) {
+    if (node.as_set_g_node() || lists.unknown_g_nodes.count() > 30) return;
+    if (!node.radial_copy)
+      new HXL3_radial_g_node(node, lists.unknown_g_nodes);
+    else if (!node.alias_copy)
+      new HXL3_alias_g_node(node, lists.unknown_g_nodes);
+    else
+      new HXL3_angular_g_node(node, lists.unknown_g_nodes);
+  }
+
+  std::mt19937 random_;
+};
+
 TEST(half_edges, keep_their_order_through_any_changes) {
   for (unsigned seed = 0; seed < 20; ++seed) {
-    graph g;
-    std::mt19937 random(seed);
-    const auto below = [&](std::size_t n) { return random() % n; };
-    std::vector<HXL3_g_node*> nodes;
-    const auto add_node = [&] { nodes.push_back(&g.point()); };
-    for (int i = 0; i < 6; ++i) add_node();
-
-    for (int step = 0; step < 1500; ++step) {
-      HXL3_g_node& node = *nodes[below(nodes.size())];
-      const std::vector<HXL3_g_node::h_node_list*> rings = {&node.h_nodes, &node.set_aside_h_nodes,
-                                                            &node.minimum_h_nodes};
-      HXL3_h_node* half = rings[below(8) < 5 ? 0 : below(3)]->first();
-      for (std::size_t i = below(10); half && i > 0; --i) half = static_cast<HXL3_h_node*>(half->next());
-
-      const std::size_t change = below(100);
-      if (change < 20 || !half) {
-        g.dimension(HXL3_DISTANCE, node, *nodes[below(nodes.size())]);
-      } else if (change < 30) {
-        half->set_state_0();
-      } else if (change < 45) {
-        half->set_state_1();
-      } else if (change < 55) {
-        half->set_state_2();
-      } else if (change < 60) {
-        half->set_aside();
-      } else if (change < 65) {
-        half->restore_set_aside();
-      } else if (change < 70) {
-        half->set_minimum();
-      } else if (change < 75) {
-        half->restore_minimum();
-      } else if (change < 90) {
-        half->move_to_g_node(*nodes[below(nodes.size())]);
-      } else if (change < 98) {
-        half->d_node().destroy();
-      } else {
-        std::erase(nodes, &node);
-        node.destroy();
-        add_node();
-      }
-      for (const HXL3_g_node* each : nodes) ASSERT_TRUE(each->check_h_nodes()) << "seed " << seed << " step " << step;
+    restless_graph g(seed);
+    for (int step = 0; step < 2000; ++step) {
+      g.change();
+      ASSERT_TRUE(g.is_in_order()) << "seed " << seed << ", step " << step;
     }
   }
 }

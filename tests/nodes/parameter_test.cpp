@@ -14,8 +14,13 @@ in_memory::surface_point saddle(double u, double v) {
   return {{u, v, u * v}, {1, 0, v}, {0, 1, u}, {}, {0, 0, 1}, {}};
 }
 
+struct told_objects {
+  application app;
+  in_memory::parameter pointer;
+};
+
 // Points on a curve and on a surface, as the application tells of them.
-class parameters : public testing::Test, protected graph {
+class parameters : public testing::Test, protected told_objects, protected graph {
  protected:
   HXL3_g_node& node(void* told, HXL3_g_node_type type) {
     return *new HXL3_g_node(told, &lists.unknown_g_nodes, type);
@@ -40,8 +45,6 @@ class parameters : public testing::Test, protected graph {
     return count;
   }
 
-  application app;
-  in_memory::parameter pointer;
   HXL3_g_node& curve = node(app.curve(parabola), HXL3_g_node_type::parametric_curve);
   HXL3_g_node& surface = node(app.surface(saddle), HXL3_g_node_type::parametric_surface);
 };
@@ -164,6 +167,36 @@ TEST_F(equal_parameters, are_reported_as_their_group) {
   EXPECT_EQ(report_with(HXL3_solve_state::inconsistent_other), HXL3_D_NOT_CONSISTENT_OTHER);
   tied.clean_up();
   EXPECT_EQ(report_with(HXL3_solve_state::unsolved), HXL3_D_SOLVED);
+}
+
+TEST_F(equal_parameters, follow_the_one_that_is_settled_last) {
+  for (HXL3_g_node* shape : {&curve, &surface}) {
+    HXL3_p_node &a = place(*shape, 0.1, 0.9), &b = place(*shape, 0.2, 0.8);
+    tie(a, b);
+    for (HXL3_basic_g_node& node : HXL3_removable(lists.unknown_g_nodes)) {
+      HXL3_equal_para* group = node.as_equal_para();
+      if (!group) continue;
+      for (HXL3_hes_node& entry : group->members)
+        if (entry.member.as_d_node()->member_p_node() == &b) entry.retire();
+      group->resolve_group(nullptr);
+      EXPECT_EQ(group->compute_position(true, false), HXL3_placement::placed);
+      EXPECT_EQ(b.parameter_value(group->parameter_index), a.parameter_value(group->parameter_index));
+    }
+  }
+}
+
+TEST_F(equal_parameters, cannot_be_held_twice) {
+  HXL3_p_node &a = place(curve, 0.1), &b = place(curve, 0.2);
+  tie(a, b);
+  HXL3_equal_para& group = *HXL3_open_h_nodes(curve).begin()->d_node().equal_size_group()->as_equal_para();
+  a.toggle_fixed();
+  group.check_members();
+  EXPECT_NE(curve.solve_state, HXL3_solve_state::set_aside);
+  group.refresh_value();
+  EXPECT_EQ(group.value, 0.1);
+  b.toggle_fixed();
+  group.check_members();
+  EXPECT_EQ(curve.solve_state, HXL3_solve_state::set_aside);
 }
 
 TEST_F(equal_parameters, are_told_with_three_geometries_and_two_places) {

@@ -7,11 +7,16 @@
 
 namespace {
 
-class radius : public testing::Test, protected graph {
+struct told_objects {
+  in_memory::dimension told;
+  in_memory::variable value;
+};
+
+class radius : public testing::Test, protected told_objects, protected graph {
  protected:
-  HXL3_r_node& ask_for(double value) {
+  HXL3_r_node& ask_for(double asked) {
     told.type = HXL3_RADIUS;
-    told.value = value;
+    told.value = asked;
     auto* node = new HXL3_r_node(round, lists.r_nodes, &told);
     node->update_from_application(nullptr);
     node->reset();
@@ -19,7 +24,6 @@ class radius : public testing::Test, protected graph {
   }
 
   HXL3_g_node& round = circle({{0, 0, 0}, {0, 0, 1}, 3});
-  in_memory::dimension told;
 };
 
 TEST_F(radius, is_met_within_the_resolution) {
@@ -45,7 +49,6 @@ TEST_F(radius, returns_to_its_geometry) {
 
 TEST_F(radius, ends_with_its_variable) {
   HXL3_r_node& node = ask_for(3);
-  in_memory::variable value;
   auto* variable = new HXL3_variable_g_node(&value, lists.unknown_g_nodes, &node);
   variable->set_value(4);
   EXPECT_EQ(node.check_radius(), HXL3_satisfaction::violated);

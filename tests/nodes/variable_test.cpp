@@ -61,15 +61,15 @@ TEST(variables, ask_for_lengths_without_a_sign) {
 // x + y = 5 and y + z = 7 are taken out of the graph from their loose ends, and then placed the other way
 // round.
 TEST(variables, are_placed_one_after_the_other) {
-  graph g;
   std::array<in_memory::variable, 3> told;
+  in_memory::equation without_constant;
+  graph g;
   std::array<HXL3_variable_g_node*, 3> unknown;
   for (int i = 0; i < 3; ++i) {
     unknown[i] = new HXL3_variable_g_node(&told[i], g.lists.unresolved_g_nodes);
     unknown[i]->reset();
   }
   std::array<HXL3_e_node*, 2> equations;
-  in_memory::equation without_constant;
   for (int i = 0; i < 2; ++i) {
     equations[i] = new HXL3_e_node(&without_constant, g.lists.e_nodes, i == 0 ? -5 : -7);
     for (HXL3_variable_g_node* each : {unknown[i], unknown[i + 1]})
@@ -92,8 +92,8 @@ TEST(variables, are_placed_one_after_the_other) {
 }
 
 TEST(variables, tell_the_application_and_take_it_back) {
-  graph g;
   in_memory::variable told{.value = 2};
+  graph g;
   auto* variable = new HXL3_variable_g_node(&told, g.lists.unknown_g_nodes);
   variable->reset();
   variable->start_step();

@@ -55,10 +55,7 @@ TEST(connected_walk, visits_each_geometry_once) {
   drawn_graph g("a-b a|d b<c c=a x-y");
   {
     listener visitor(g);
-    EXPECT_TRUE(g['a'].walk_connected(visitor));
-    EXPECT_EQ(visitor.heard, "abcd");
-    EXPECT_FALSE(g['b'].walk_connected(visitor));
-    EXPECT_TRUE(g['x'].walk_connected(visitor));
+    for (char start : std::string("abx")) g[start].walk_connected(visitor);
     EXPECT_EQ(visitor.heard, "abcdxy");
   }
   EXPECT_FALSE(g.has_marks());
@@ -66,6 +63,19 @@ TEST(connected_walk, visits_each_geometry_once) {
   listener visitor(g, 'c');  // c is also reached from a, but has been refused
   g['b'].walk_connected(visitor);
   EXPECT_EQ(visitor.heard, "badc");
+}
+
+TEST(connected_walk, needs_no_stack_for_long_chains) {
+  drawn_graph g;
+  HXL3_g_node* last = &g['a'];
+  for (int i = 0; i < 100000; ++i) {
+    HXL3_g_node& next = g.point();
+    g.dimension(HXL3_DISTANCE, *last, next);
+    last = &next;
+  }
+  listener visitor(g);
+  g['a'].walk_connected(visitor);
+  EXPECT_EQ(visitor.heard.size(), 100001);
 }
 
 TEST(connected_walk, passes_through_rigid_sets) {

@@ -13,7 +13,7 @@ class dependencies : public testing::Test, protected graph {
  protected:
   HXL3_g_node& p = point();
   HXL3_g_node& q = point();
-  in_memory::dimension of_application{.type = HXL3_PARALLEL};
+  in_memory::dimension of_application;
 
   HXL3_d_node& mine() { return dimension(HXL3_PARALLEL, p, q); }  // the manager's
   HXL3_d_node& theirs() { return *new HXL3_d_node(nullptr, p, q, lists.d_nodes, &of_application); }

@@ -8,10 +8,11 @@
 #include <vector>
 
 #include "decompose/set_g_node.h"
+#include "nodes/relation_classes.h"
 #include "support/graph.h"
 
-// A graph of lines, drawn in letters: "a=b b-c" puts a and b in the same place, and b and c at a distance. The constraints
-// hang on every node in the order of the drawing.
+// A graph of lines, drawn in letters: "a=b b-c" puts a and b in the same place, and b and c at a distance.
+// The constraints hang on every node in the order of the drawing.
 class drawn_graph : public graph {
  public:
   explicit drawn_graph(const std::string& drawing = "") { draw(drawing); }
@@ -32,6 +33,13 @@ class drawn_graph : public graph {
     give(name, *set);
     return *set;
   }
+  // Puts them in one class, in the way of `relate(relations.parallel, "ab")`.
+  template <typename Class>
+  void relate(HXL3_relation_registry<Class>& registry, const std::string& members) {
+    auto& made = *new Class(registry);
+    for (char name : members) new HXL3_relation_node<Class>(made, (*this)[name]);
+  }
+
   HXL3_d_node& between(char a, char b) { return *(*this)[a].find_any_d_node_to((*this)[b]); }
   // The half that hangs on the first one.
   HXL3_h_node& half(char on, char to) {
@@ -64,6 +72,8 @@ class drawn_graph : public graph {
     for (int i = 0; i < dimensions.count(); ++i) found += std::string(i > 0, ' ') + names(*dimensions[i]);
     return found;
   }
+
+  HXL3_relation_registries relations;
 
   bool has_marks() const {
     for (const auto& [name, node] : nodes_) {

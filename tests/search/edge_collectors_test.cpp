@@ -79,7 +79,8 @@ class classified_geometry : public testing::Test, protected graph {
     HXL3_relation_registries& relations = *HXL3_current_idimsys_hxl3_globals().relations;
     new HXL3_identity_node(*new HXL3_identity_class(relations.identity), node);
     new HXL3_same_centre_node(*new HXL3_same_centre_class(relations.same_centre), node);
-    if (node.geometry->has_direction()) new HXL3_parallel_node(*new HXL3_parallel_class(relations.parallel), node);
+    if (node.geometry->has_direction())
+      new HXL3_parallel_node(*new HXL3_parallel_class(relations.parallel), node);
     return node;
   }
 };

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "nodes/relation_classes.h"
 #include "search/coincident_planes.h"
 #include "search/drawn_graph.h"
 
@@ -14,20 +13,14 @@ class masked_paths : public testing::Test, protected drawn_graph {
  protected:
   masked_paths() : drawn_graph("a|c c|b a=d d=e e=b b-x") {}
 
-  template <typename Class>
-  void relate(HXL3_relation_registry<Class>& registry, const std::string& members) {
-    auto& made = *new Class(registry);
-    for (char name : members) new HXL3_relation_node<Class>(made, (*this)[name]);
-  }
   // The dimensions on the way; "none" without a way.
-  std::string way(bool (*find)(HXL3_g_node&, HXL3_g_node&, HXL3_ptr_array<HXL3_d_node>&), char from, char to) {
+  std::string way(bool (*find)(HXL3_g_node&, HXL3_g_node&, HXL3_ptr_array<HXL3_d_node>&), char from,
+                  char to) {
     HXL3_ptr_array<HXL3_d_node> path;
     const bool is_found = find((*this)[from], (*this)[to], path);
     EXPECT_FALSE(has_marks());
     return is_found ? names(path) : "none" + names(path);
   }
-
-  HXL3_relation_registries relations;
 };
 
 TEST_F(masked_paths, name_the_dimensions_in_order) {

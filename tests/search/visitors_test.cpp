@@ -82,10 +82,11 @@ class pieces : public visitors {
     std::string moved;
     bool ok;
   };
-  piece behind_one(char start, bool only_translates = false, char direction = 0, bool keeps_unaffected = false) {
+  piece behind_one(char start, bool only_translates = false, char direction = 0,
+                   bool keeps_unaffected = false) {
     HXL3_ptr_array<HXL3_g_node> nodes;
-    HXL3_one_point_data visitor(step_along_x, only_translates, direction ? &(*this)[direction] : nullptr, nullptr,
-                                keeps_unaffected, nodes);
+    HXL3_one_point_data visitor(step_along_x, only_translates, direction ? &(*this)[direction] : nullptr,
+                                nullptr, keeps_unaffected, nodes);
     (*this)[start].walk_connected(visitor);
     return {names(nodes), visitor.ok};
   }
@@ -121,8 +122,7 @@ TEST_F(pieces, behind_two_points_leave_out_what_runs_along_their_axis) {
   give('j', line(along(HXL3_dir_3d::x_axis())));
   give('n', line(along(HXL3_dir_3d::y_axis())));
   draw("a-j a-n");
-  auto& parallels = *new HXL3_parallel_class(HXL3_current_idimsys_hxl3_globals().relations->parallel);
-  for (char name : std::string("ij")) new HXL3_parallel_node(parallels, (*this)[name]);
+  relate(relations.parallel, "ij");
 
   HXL3_ptr_array<HXL3_g_node> nodes;
   HXL3_two_point_data visitor(step_along_x, false, nullptr, &(*this)['i'], nullptr, false, nodes);
@@ -189,10 +189,9 @@ TEST_F(visitors, gather_a_subdiagram_with_each_constraint_once) {
   std::string unknowns, constraints, known;
   for (int i = 0; i < found.g_nodes.count(); ++i) unknowns += name(*found.g_nodes[i]->as_any_g_node());
   for (int i = 0; i < found.boundary.count(); ++i) known += name(*found.boundary[i]->as_any_g_node());
-  for (int i = 0; i < found.v_nodes.count(); ++i)
-    constraints += names(*found.v_nodes[i]->as_d_node()) + ' ';
+  for (int i = 0; i < found.v_nodes.count(); ++i) constraints += names(*found.v_nodes[i]->as_d_node()) + ' ';
   EXPECT_EQ(unknowns, "abc");
-  EXPECT_EQ(constraints, "ab bc ca cf as ");
+  EXPECT_EQ(constraints, "ab ca as bc cf ");
   EXPECT_EQ(known, "f");
 }
 

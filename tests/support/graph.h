@@ -10,11 +10,12 @@
 #include "nodes/g_node.h"
 #include "support/current_system.h"
 
-// A constraint graph that a test builds by hand from geometry of the manager's own; the application has no part in it.
+// A constraint graph that a test builds by hand, from geometry that the application doesn't know.
 class graph : public current_system {
  public:
   ~graph() {
-    for (HXL3_g_node_list* nodes : {&lists.unknown_g_nodes, &lists.resolved_g_nodes, &lists.unresolved_g_nodes})
+    for (HXL3_g_node_list* nodes :
+         {&lists.unknown_g_nodes, &lists.resolved_g_nodes, &lists.unresolved_g_nodes})
       nodes->destroy_nodes();
   }
 

@@ -1,5 +1,5 @@
 // A test that enters a stand-in hasn't passed: it counts as skipped until the function is built. One that
-// fails has failed.
+// fails has failed, so what can't hold before then is only expected unless IsSkipped().
 
 #include <gtest/gtest.h>
 
@@ -10,6 +10,8 @@ namespace {
 class report : public testing::EmptyTestEventListener {
  public:
   report() {
+    tells_every_stand_in = true;
+    note_first_stand_in = [](const char* name) { GTEST_SKIP() << "waits for " << name; };
     refuse_stand_in = [](const char* name) {
       throw testing::AssertionException({testing::TestPartResult::kSkip, nullptr, 0, name});  // ends the test
     };
@@ -17,13 +19,6 @@ class report : public testing::EmptyTestEventListener {
 
  private:
   void OnTestStart(const testing::TestInfo&) override { entered_stand_ins().clear(); }
-
-  void OnTestEnd(const testing::TestInfo& test) override {
-    const stand_in_names& names = entered_stand_ins();
-    if (names.empty()) return;
-    GTEST_SKIP() << test.test_suite_name() << "." << test.name() << " waits for " << *names.begin()
-                 << (names.size() > 1 ? " and others" : "");
-  }
 };
 
 // Google Test owns the listener.

@@ -14,12 +14,19 @@ inline stand_in_names& entered_stand_ins() {  // by the current test, or the who
   return names;
 }
 
-// Tells every name once, at once: the program may not survive an answer of zero.
+// Tests tell every name; in the output of other programs the first one is enough.
+inline bool tells_every_stand_in = false;
+
+// Told when the current test, or the program, enters its first stand-in.
+inline void (*note_first_stand_in)(const char* name) = nullptr;
+
+// Tells a name once, at once: the program may not survive an answer of zero.
 inline void enter_stand_in(const char* name) {
   static stand_in_names told;
+  if (entered_stand_ins().empty() && note_first_stand_in) note_first_stand_in(name);
   entered_stand_ins().insert(name);
-  if (!told.insert(name).second) return;
-  std::printf("[ UNBUILT  ] %s\n", name);
+  if (!told.insert(name).second || (told.size() > 1 && !tells_every_stand_in)) return;
+  std::printf("[ UNBUILT  ] %s%s\n", name, tells_every_stand_in ? "" : " and others");
   std::fflush(stdout);
 }
 

@@ -1,0 +1,82 @@
+// A lamp in the corner of a room. It shows all that an application does: it hands its geometry and
+// constraints to HXL3, has them evaluated, and asks what became of each. What HXL3 asks in between is
+// answered in tests/application/callbacks.cpp.
+
+#include <cctype>
+#include <cstdio>
+#include <string>
+
+#include "application/check.h"
+#include "interface/enumeration_names.h"
+#include "interface/hxl3.h"
+
+using in_memory::dimension;
+using in_memory::geometry;
+
+namespace {
+
+struct part {
+  const char* name;
+  geometry shape;
+  HXL3_g_node* node = nullptr;
+};
+
+struct constraint {
+  const char* name;
+  HXL3_d_type type;
+  part& first;
+  part& second;
+  double value = 0;
+  dimension asked = {.type = type, .first = {&first.shape}, .second = {&second.shape}, .value = value};
+  HXL3_d_node* node = nullptr;
+};
+
+// HXL3_G_WELL_DEFINED: well defined
+template <class Status>
+std::string in_words(Status status) {
+  std::string words = std::string(HXL3_name_of(status)).substr(sizeof "HXL3_G");
+  for (char& letter : words) letter = letter == '_' ? ' ' : static_cast<char>(std::tolower(letter));
+  return words;
+}
+
+}  // namespace
+
+int main() {
+  part floor{"floor", {.type = HXL3_PLANE, .at = {0, 0, 0}, .along = {0, 0, 1}}};
+  part wall{"wall", {.type = HXL3_PLANE, .at = {0, 0, 0}, .along = {1, 0, 0}}};
+  part hook{"hook", {.type = HXL3_POINT, .at = {1, 2, 7}}};
+  part shelf{"shelf", {.type = HXL3_PLANE, .at = {0, 0, 1}, .along = {0, 0, 1}}};
+  part lamp{"lamp", {.type = HXL3_POINT, .at = {2, 4, 4}}};
+
+  constraint constraints[] = {
+      {"the wall is upright", HXL3_PERPENDICULAR, wall, floor},
+      {"the hook is 7 above the floor", HXL3_DISTANCE, hook, floor, 7},
+      {"the hook is 2 off the wall", HXL3_DISTANCE, hook, wall, 2},
+      {"the shelf is level", HXL3_PARALLEL, shelf, floor},
+      {"the shelf is 2 above the floor", HXL3_DISTANCE, shelf, floor, 2},
+      {"the lamp is 1 above the shelf", HXL3_DISTANCE, lamp, shelf, 1},
+      {"the lamp is 1 off the wall", HXL3_DISTANCE, lamp, wall, 1},
+      {"the lamp hangs on a cord of 5", HXL3_DISTANCE, lamp, hook, 5},
+  };
+
+  HXL3_dimension_system* system = HXL3_new_dimension_system2(nullptr, 1e-8, 1000);
+  for (part* each : {&floor, &wall, &hook, &shelf, &lamp}) each->node = HXL3_add_g(system, &each->shape);
+  for (part* each : {&floor, &wall, &hook}) HXL3_fix(system, each->node);
+  for (constraint& each : constraints)
+    each.node = HXL3_add_d(system, &each.asked, each.first.node, each.second.node);
+
+  HXL3_evaluate(system, HXL3_EVALUATE_STANDARD);
+
+  for (const part* each : {&floor, &wall, &hook, &shelf, &lamp}) {
+    const vec& at = each->shape.at;
+    const std::string status = in_words(HXL3_status_g(system, each->node));
+    std::printf("%-32s %-14s at (%g, %g, %g)\n", each->name, status.c_str(), at.x, at.y, at.z);
+  }
+  std::printf("\n");
+  for (const constraint& each : constraints) {
+    const std::string status = in_words(HXL3_status_d(system, each.node));
+    const bool holds = objections_to(each.asked).empty();  // measured by the application itself
+    std::printf("%-32s %-14s %s\n", each.name, status.c_str(), holds ? "holds" : "doesn't hold");
+  }
+  HXL3_delete_dimension_system(system);
+}

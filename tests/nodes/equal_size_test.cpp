@@ -1,0 +1,91 @@
+#include "nodes/equal_size.h"
+
+#include <gtest/gtest.h>
+
+#include "support/graph.h"
+
+namespace {
+
+class equal_radii : public testing::Test, protected graph {
+ protected:
+  static constexpr double resolution = 1e-8;
+
+  HXL3_g_node& round(double radius) {
+    HXL3_g_node& made = circle({{0, 0, 0}, {0, 0, 1}, radius});
+    made.geometry->relations().radius_class = ++class_count;
+    return made;
+  }
+  HXL3_g_node& fixed(double radius) {
+    HXL3_g_node& made = round(radius);
+    made.raw_level = HXL3_level::fixed;
+    return made;
+  }
+  static double required_radius(const HXL3_g_node& node) {
+    double required = 0.0;
+    EXPECT_TRUE(HXL3_radius_entry_of(node)->required_value(required));
+    return required;
+  }
+  int group_count() const {
+    int count = 0;
+    for (HXL3_basic_g_node& node : lists.unknown_g_nodes) count += node.as_equal_size() != nullptr;
+    return count;
+  }
+
+  std::int32_t class_count = 0;
+};
+
+TEST_F(equal_radii, are_gathered_in_one_group) {
+  HXL3_g_node &a = round(1), &b = round(2), &c = round(3), &d = round(4), &e = round(5);
+  EXPECT_EQ(HXL3_make_equal_radius_group(a, b).member_count(), 2);
+  EXPECT_TRUE(a.same_radius_class(b));
+  EXPECT_EQ(a.geometry->relations().radius_class, 1);
+
+  HXL3_make_equal_radius_group(c, d);
+  HXL3_make_equal_radius_group(e, d);
+  EXPECT_EQ(group_count(), 2);
+  HXL3_equal_radius& group = HXL3_make_equal_radius_group(b, e);
+  EXPECT_EQ(&HXL3_make_equal_radius_group(c, a), &group);
+  EXPECT_EQ(group.member_count(), 5);
+  EXPECT_EQ(group_count(), 1);
+  EXPECT_TRUE(a.same_radius_class(c));
+
+  group.refresh_value();
+  EXPECT_DOUBLE_EQ(group.value, 3);
+  b.destroy();
+  EXPECT_EQ(group.members.count(), 4);
+}
+
+TEST_F(equal_radii, follow_the_one_that_is_settled_last) {
+  HXL3_g_node &a = round(1), &b = round(2), &c = round(3);
+  HXL3_equal_radius& group = HXL3_make_equal_radius_group(a, b);
+  HXL3_make_equal_radius_group(b, c);
+  HXL3_radius_entry_of(a)->on_solved();
+  EXPECT_EQ(group.mark_resolved(false, nullptr, false, false), HXL3_resolvability::not_now);
+  HXL3_radius_entry_of(c)->on_solved();
+  group.resolve_group(nullptr);
+  EXPECT_EQ(group.mark_resolved(false, nullptr, false, false), HXL3_resolvability::now);
+
+  int freedoms = 0;
+  group.try_resolve(lists.resolved_g_nodes, lists.unknown_g_nodes, nullptr, freedoms);
+  EXPECT_EQ(group.single_free_member(), HXL3_radius_entry_of(b));
+  EXPECT_EQ(required_radius(a), 2);
+  b.geometry->move_radius_to(7);
+  EXPECT_EQ(required_radius(c), 7);
+}
+
+// As measured, before anything is solved.
+TEST_F(equal_radii, cannot_be_held_apart) {
+  for (const double difference : {0.5 * resolution, 1.5 * resolution}) {
+    HXL3_g_node &a = fixed(3), &b = fixed(3 + difference), &free = round(8);
+    HXL3_equal_radius& group = HXL3_make_equal_radius_group(a, b);
+    HXL3_make_equal_radius_group(b, free);
+    EXPECT_EQ(group.check_members(), 3);
+
+    const bool agree = difference < resolution;
+    EXPECT_EQ(group.member_count(), agree ? 2 : 3);
+    for (const HXL3_g_node* node : {&a, &b, &free})
+      EXPECT_EQ(node->solve_state == HXL3_solve_state::set_aside, !agree);
+  }
+}
+
+}  // namespace

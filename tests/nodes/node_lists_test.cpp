@@ -1,0 +1,67 @@
+#include "nodes/node_lists.h"
+
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+#include "decompose/set_g_node.h"
+#include "support/graph.h"
+
+namespace {
+
+struct with_application {
+  application app;
+};
+
+class freedoms : public testing::Test, protected with_application, protected graph {
+ protected:
+  HXL3_g_node& node(application::geometry* told, HXL3_g_node_type type) {
+    return *new HXL3_g_node(told, &lists.unknown_g_nodes, type);
+  }
+  HXL3_g_node& point(const vec& at) { return node(app.point(at), HXL3_g_node_type::point); }
+  HXL3_g_node& upright(const vec& at) { return node(app.line(at, {0, 0, 1}), HXL3_g_node_type::line); }
+
+  int of_geometry() {
+    lists.resolution_tally.count(lists.unknown_g_nodes);
+    return lists.resolution_tally.geometry_freedoms;
+  }
+  int as_one_body() { return HXL3_dof_counter::free_freedoms(lists.resolved_g_nodes, lists.unknown_g_nodes); }
+};
+
+TEST_F(freedoms, are_those_of_all_geometry) {
+  point({0, 0, 0});
+  EXPECT_EQ(of_geometry(), 3);
+  HXL3_g_node& round = node(app.circle({0, 0, 0}, {0, 0, 1}, 2), HXL3_g_node_type::circle);
+  EXPECT_EQ(of_geometry(), 3 + 6);  // a circle can also grow
+  round.toggle_fixed();
+  EXPECT_EQ(of_geometry(), 3);
+  EXPECT_EQ(lists.resolution_tally.resolution_count, HXL3_dof_counter::unknown);
+  EXPECT_TRUE(lists.is_valid());
+}
+
+TEST_F(freedoms, of_a_rigid_set_are_those_of_one_body) {
+  HXL3_g_node &a = point({1, 0, 0}), &b = point({2, 0, 0});
+  auto& set = *new HXL3_set_g_node(app.set({}), lists.unknown_g_nodes);
+  set.add_member(a);
+  set.add_member(b);
+  EXPECT_EQ(of_geometry(), 6);
+  a.toggle_fixed();
+  EXPECT_EQ(of_geometry(), 3);
+  set.toggle_fixed();
+  EXPECT_EQ(of_geometry(), 0);
+}
+
+// Fixed geometry takes some of them, and a motion that leaves all geometry in place is none.
+TEST_F(freedoms, of_the_whole_model_are_rigid_motions) {
+  HXL3_g_node& corner = point({1, 0, 0});
+  EXPECT_EQ(as_one_body(), 3);
+  upright({0, 0, 0});
+  EXPECT_EQ(as_one_body(), 6);
+  corner.toggle_fixed();
+  EXPECT_EQ(as_one_body(), 3);
+  upright({1, 0, 0}).toggle_fixed();
+  EXPECT_EQ(as_one_body(), 1);
+  point({5, 0, 0}).toggle_fixed();
+  EXPECT_EQ(as_one_body(), 0);
+}
+
+}  // namespace
