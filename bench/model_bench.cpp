@@ -57,7 +57,7 @@ void model(benchmark::State& state, points (*draw)(application&, int)) {
     state.counters[column].flags = benchmark::Counter::kAvgIterations;
   };
   for (auto _ : state) {
-    application app;
+    application app(1e-8, n);
     const points drawn = draw(app, n);
     auto* height = app.distance(app.fixed(app.plane({}, {0, 0, 1})), drawn[n / 2], 1);
     time("1_build", [&] { app.system(); });
@@ -72,6 +72,12 @@ void model(benchmark::State& state, points (*draw)(application&, int)) {
 
 }  // namespace
 
-BENCHMARK_CAPTURE(model, chain, chain)->RangeMultiplier(10)->Range(100, 100000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(model, chain, chain)
+    ->RangeMultiplier(10)
+    ->Range(100, 100000)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(model, grid, grid)->RangeMultiplier(10)->Range(100, 100000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(model, triangles, triangles)->RangeMultiplier(10)->Range(100, 100000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(model, triangles, triangles)
+    ->RangeMultiplier(10)
+    ->Range(100, 100000)
+    ->Unit(benchmark::kMillisecond);

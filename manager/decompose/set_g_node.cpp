@@ -20,7 +20,7 @@ HXL3_set_g_node::HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up
 void HXL3_set_g_node::destroy() {
   while (const HXL3_si_node* entry = member_list.first()) remove_member(entry->member);
   dimension_list.destroy_nodes();
-  direction_list.destroy_nodes();
+  clear_internal_geometry();
   HXL3_g_node::destroy();
 }
 
@@ -134,14 +134,16 @@ void HXL3_set_g_node::enable_undo() {
   for (HXL3_si_node& entry : member_list) entry.member.enable_undo();
 }
 
-void HXL3_set_g_node::erase_auxiliary() { is_auxiliary() ? destroy() : direction_list.destroy_nodes(); }
+void HXL3_set_g_node::erase_auxiliary() { is_auxiliary() ? destroy() : clear_internal_geometry(); }
+
+void HXL3_set_g_node::clear_internal_geometry() {
+  direction_list.destroy_nodes();
+  local_relations.clear();
+}
 
 bool HXL3_set_g_node::is_known(bool strict) const {
-  for (const HXL3_si_node& entry : member_list) {
-    if (!entry.is_live()) break;
-    const HXL3_g_node& member = entry.member;
-    if (!entry.loose && !member.is_solved_state() && member.HXL3_g_node::is_known(strict)) return true;
-  }
+  for (const HXL3_g_node& member : HXL3_members_to_place(*this))
+    if (member.is_known(strict)) return true;
   return false;
 }
 

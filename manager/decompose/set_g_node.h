@@ -2,23 +2,26 @@
 
 #include "nodes/entry_nodes.h"
 #include "nodes/g_node.h"
+#include "nodes/relation_classes.h"
 
 class HXL3_minimum_d_node;
 
 // A minimum distance in the list of a set, one of whose members it ties to another set.
 class HXL3_smd_node : public HXL3_ap_node {
  public:
-  HXL3_smd_node(HXL3_node_list& list, HXL3_minimum_d_node& entered) : HXL3_ap_node(list), dimension(entered) {}
+  HXL3_smd_node(HXL3_node_list& list, HXL3_minimum_d_node& entered)
+      : HXL3_ap_node(list), dimension(entered) {}
 
   HXL3_minimum_d_node& dimension;
 };
 
-// A rigid set: geometry that moves as one body. The graph places the set once, and its members follow; to the other
-// nodes it is a geometry like any other.
+// A rigid set: geometry that moves as one body. The graph places the set once, and its members follow; to the
+// other nodes it is a geometry like any other.
 class HXL3_set_g_node : public HXL3_g_node {
  public:
   HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& list);
-  HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list& list);  // of the manager's own
+  // One that the application doesn't know.
+  HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list& list);
   void destroy() override;  // the members stay, and stand alone
 
   HXL3_set_g_node* as_set_g_node() override { return this; }
@@ -31,6 +34,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   // Minimum distances that tie members to another set.
   void add_member_dimension(HXL3_minimum_d_node& dimension);
   void remove_member_dimension(HXL3_minimum_d_node& dimension);  // if it was added
+  void clear_internal_geometry();                                // with the relation classes
   void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;  // to the members
 
   // Moves the members as the set has moved. False when the set has no motion for this member.
@@ -64,9 +68,17 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   HXL3_typed_list<HXL3_si_node, HXL3_set_g_node> member_list{this};
   HXL3_typed_list<HXL3_smd_node, HXL3_set_g_node> dimension_list{this};
-  int joining_dimension_count = 0;       // of those that still join two sets
-  bool subsets_made = false;             // a sub set was cut from it
-  HXL3_g_node_list direction_list;       // the geometry that the set made up for itself
-  HXL3_set_g_node* outer_set = nullptr;  // the super set that this one was merged into
-  bool perturb_flag = true;              // may still be moved to a general position
+  int joining_dimension_count = 0;                 // of those that still join two sets
+  bool subsets_made = false;                       // a sub set was cut from it
+  HXL3_g_node_list direction_list;                 // the geometry that the set made up for itself
+  HXL3_relation_registries local_relations{this};  // between the members and that geometry
+  HXL3_set_g_node* outer_set = nullptr;            // the super set that this one was merged into
+  bool perturb_flag = true;                        // may still be moved to a general position
 };
+
+// The members that have yet to be placed with the set.
+inline auto HXL3_members_to_place(const HXL3_set_g_node& set) {
+  return HXL3_views(HXL3_live_entries(set.member_list), [](HXL3_si_node& entry) {
+    return entry.loose || entry.member.is_solved_state() ? nullptr : &entry.member;
+  });
+}

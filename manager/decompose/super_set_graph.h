@@ -6,8 +6,8 @@ class HXL3_d_node;
 class HXL3_graph_d_node;
 class HXL3_h_node;
 
-// The graph in which super sets are found: its vertices are the rigid sets and the geometry outside them, its edges the
-// dimensions between these.
+// The graph in which super sets are found: its vertices are the rigid sets and the geometry outside them, its
+// edges the dimensions between these.
 
 // One end of an edge, in the list of the geometry node or set where the dimension ends.
 class HXL3_graph_h_node : public HXL3_ap_node {

@@ -105,6 +105,7 @@ HXL3_check_result compare_placements(const HXL3_d_node& proposed) {
 HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
   const HXL3_current_system_scope current(this);
   if (!is_mine(g1) || !is_mine(g2)) return HXL3_CHECK_UNKNOWN;
+  if (!application_pointer) return HXL3_CHECK_NOT_POSSIBLE;
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
   g1->update_dependants();
   g2->update_dependants();

@@ -237,12 +237,12 @@ void follow_basic_node(HXL3_basic_g_node& node) {
 
 void HXL3_idimension_system::output_results(bool is_full) {
   derive_statuses(is_full);
-  for (const HXL3_g_node_list* list : {&node_lists.unresolved_g_nodes, &node_lists.resolved_g_nodes})
-    for (HXL3_basic_g_node& node : *list) {
-      follow_basic_node(node);
-      HXL3_spline_g_node* spline = node.as_spline_g_node();
-      if (spline && spline->is_first_of_dependence()) spline->update_from_control_points();
-    }
+  for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) follow_basic_node(node);
+  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) follow_basic_node(node);
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+    HXL3_spline_g_node* spline = node.as_spline_g_node();
+    if (spline && spline->is_first_of_dependence()) spline->update_from_control_points();
+  });
 
   // Solved is what holds, whatever the stages have said.
   const auto check = [this](auto& v, auto holds) {

@@ -48,8 +48,7 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
   if (matrix) (has_moved ? motion : HXL3_transform_3d{}).to_4x4(matrix);
   // In P3 mode radii are held.
   const double growth = g->geometry->has_radius() && !p3_set ? g->geometry->current_value() : 0.0;
-  const bool has_grown =
-      std::abs(growth) >= HXL3_current_g3_globals().numeric_length_tolerance && growth != 0.0;
+  const bool has_grown = std::abs(growth) >= HXL3_current_g3_globals().numeric_length_tolerance;
   if (radius_change) *radius_change = growth;
   return (has_moved ? 1 : 0) | (has_grown ? 2 : 0);
 }

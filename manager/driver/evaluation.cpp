@@ -71,8 +71,10 @@ void destroy_internal(List& nodes) {
 
 void HXL3_idimension_system::reset(bool force) {
   const HXL3_current_system_scope current(this);
-  if (state == HXL3_driver_state::reset && !force && !drag_data) return;
+  if (state == HXL3_driver_state::reset && !force) return;
 
+  for (HXL3_set_g_node* set : work_stack) set->release_fixed();
+  work_stack.clear();
   relations_->clear();
   destroy_internal(node_lists.d_nodes);
   destroy_internal(node_lists.r_nodes);
@@ -87,7 +89,10 @@ void HXL3_idimension_system::reset(bool force) {
   node_lists.unknown_g_nodes.move_all_to(all);
   while (HXL3_basic_g_node* node = all.first()) {
     node->move_to_list(&node_lists.unknown_g_nodes);
-    if (!p3_set || node->as_set_g_node() != p3_set) node->erase_auxiliary();
+    if (p3_set && node->as_set_g_node() == p3_set)
+      p3_set->clear_internal_geometry();  // the set itself stays
+    else
+      node->erase_auxiliary();
   }
 
   pending_g_nodes.clear();
@@ -179,6 +184,8 @@ void HXL3_idimension_system::clear_marks() {
 
 void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
   const HXL3_current_system_scope current(this);
+  const bool is_undone = state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
+  if (is_undone && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
   HXL3_set_phase(1);
   const auto undo_all = [this](auto undo) {
     HXL3_for_each_g_node(node_lists, undo);
@@ -191,10 +198,7 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
       swap_statuses(HXL3_UNDO_TO_INITIAL);
       state = undone_state();
       break;
-    case HXL3_UNDO_TO_PREVIOUS:
-      if (state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone) return;
-      undo_all([](auto& node) { node.undo_to_previous(); });
-      break;
+    case HXL3_UNDO_TO_PREVIOUS: undo_all([](auto& node) { node.undo_to_previous(); }); break;
   }
   // The shape of these follows other geometry.
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {

@@ -64,8 +64,10 @@ int HXL3_compare_level_one(HXL3_level_queue::entry a, HXL3_level_queue::entry b)
   if (driver.ordered_resolution) {
     if (const int order = compare_dragged(*a.node, *b.node)) return order;
   } else {
-    const auto is_no_geometry = [](HXL3_basic_g_node* node) { return !node->as_g_node(); };
-    if (const int order = first_if(is_no_geometry(a.node), is_no_geometry(b.node))) return order;
+    constexpr std::uint32_t sets_and_values =
+        HXL3_kind_bit(HXL3_g_node_type::set) | HXL3_kind_bit(HXL3_g_node_type::variable);
+    if (const int order = first_if(a.node->has_type(sets_and_values), b.node->has_type(sets_and_values)))
+      return order;
   }
   const bool nearest_first = driver.mode_is_minimum_move();
   if (nearest_first || (driver.mode_is_maximum_move() && are_dragged_apart(*a.node, *b.node)))

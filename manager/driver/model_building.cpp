@@ -31,6 +31,7 @@ bool HXL3_idimension_system::is_mine(const HXL3_g_node* g) {
 
 HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
   const HXL3_current_system_scope current(this);
+  if (!application_pointer) return nullptr;
   const HXL3_g_node_type kind = HXL3_frustum::HXL3_g_identify(application_pointer);
   if (kind == HXL3_g_node_type::spline_curve) return nullptr;
 
@@ -51,7 +52,7 @@ HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
 
 HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
   const HXL3_current_system_scope current(this);
-  if (!is_mine(g1) || !is_mine(g2)) return nullptr;
+  if (!application_pointer || !is_mine(g1) || !is_mine(g2)) return nullptr;
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
   if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type)) return nullptr;
 
@@ -74,7 +75,7 @@ HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_nod
 HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2,
                                             HXL3_g_node* plane) {
   const HXL3_current_system_scope current(this);
-  if (!is_mine(g1) || !is_mine(g2) || !is_mine(plane)) return nullptr;
+  if (!application_pointer || !is_mine(g1) || !is_mine(g2) || !is_mine(plane)) return nullptr;
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
   if (!HXL3_symmetric_dimension_is_valid(g1, g2, plane, type)) return nullptr;
 
@@ -164,7 +165,10 @@ bool HXL3_idimension_system::add_v_to_e_value(double coefficient, HXL3_e_node* e
 HXL3_p_node* HXL3_idimension_system::parameter_node(void* application_pointer, HXL3_g_node* g,
                                                     HXL3_d_node* d) {
   const HXL3_current_system_scope current(this);
-  return g && d ? g->add_p_node(*d, application_pointer) : nullptr;
+  HXL3_p_node* node = g && d ? g->add_p_node(*d, application_pointer) : nullptr;
+  if (!node || !node->is_internal()) return node;
+  reset();  // ends the one that the last evaluation has made there
+  return g->add_p_node(*d, application_pointer);
 }
 
 HXL3_d_node* HXL3_idimension_system::add_dp(void* application_pointer, HXL3_p_node* p1, HXL3_p_node* p2) {
@@ -199,7 +203,8 @@ void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
 namespace {
 
 bool is_unconstrained(const HXL3_g_node& g) {
-  return g.h_nodes.is_empty() && g.set_aside_h_nodes.is_empty() && g.radius_entries.is_empty();
+  return g.h_nodes.is_empty() && g.set_aside_h_nodes.is_empty() && g.radius_entries.is_empty() &&
+         g.symmetries.empty() && !g.is_referred_to();
 }
 
 // Nothing that was solved rests on the node.

@@ -48,12 +48,12 @@ void HXL3_idimension_system::initialise_graph() {
     for (HXL3_p_node& parameter : g.p_nodes)
       if (parameter.is_fixed()) parameter.hold_parameter();
   }
-  work_stack.clear();
   for (HXL3_set_g_node& set : sets_of(node_lists.unknown_g_nodes)) reset_node(set);
   // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
   for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (d.between_known) continue;
     HXL3_g_node* third = d.symmetry_plane() ? d.symmetry_plane() : d.angle_axis();
-    if (third && third->set_entry && !d.between_known) third->set_entry->activate();
+    if (third && third->set_entry) third->set_entry->activate();
   }
 
   const auto reset_constraint = [](HXL3_v_node& v) {
@@ -131,15 +131,16 @@ void HXL3_idimension_system::resolve_geometries(int drag_steps) {
 // The dragged geometry was held where it is dragged. Now it may give way, the last one first.
 void HXL3_idimension_system::release_drag(int steps) {
   if (const HXL3_drag_rotate_data* rotation = drag_data->as_rotate_data()) {
-    HXL3_d_node* d = rotation->rotation_dimension;
-    if (!d || d->has_final_status()) return;
-    d->release_ends();
-    d->g_node_1()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
-    d->g_node_2()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
-    resolve_more(steps == 0);
-    if (!rotation->to_release) return;
-    release_dragged(*rotation->to_release);
-    resolve_more(steps == 0);
+    if (HXL3_d_node* d = rotation->rotation_dimension; d && !d->has_final_status()) {
+      d->release_ends();
+      d->g_node_1()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
+      d->g_node_2()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
+      resolve_more(steps == 0);
+    }
+    if (rotation->to_release) {
+      release_dragged(*rotation->to_release);
+      resolve_more(steps == 0);
+    }
     return;
   }
   for (int i = steps - 1; i >= 0; --i) {
@@ -182,7 +183,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   // To split again leads on only when something was taken out and a constraint has changed since.
   bool has_split = false, has_just_split = false, has_progress = false;
   const auto split_next = [&] {
-    if (relaxing || has_just_split || (has_split && change_count == 0) || !split()) return false;
+    if (relaxing || has_just_split || (has_split && change_count < 1) || !split()) return false;
     has_split = has_just_split = true;
     change_count = 0;
     return true;

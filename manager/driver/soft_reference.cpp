@@ -12,6 +12,7 @@
 #include "nodes/d_node.h"
 #include "resolve/placing_transform.h"
 #include "search/all_connected_data.h"
+#include "search/search_mask.h"
 
 namespace {
 
@@ -27,7 +28,9 @@ HXL3_g_node* known_body(HXL3_g_node& node) {
 // The walk over free geometry that moves together, up to the known geometry around it.
 class free_group : public HXL3_all_connected_data {
  public:
-  explicit free_group(bool across_angles) : across_angles_(across_angles) {}
+  explicit free_group(bool across_angles) : across_angles_(across_angles) {
+    with_all_members = true;  // of rigid sets, for those without constraints follow too
+  }
 
   bool cross_edge(HXL3_h_node& half) override {
     const HXL3_d_node& d = half.d_node();
@@ -109,13 +112,21 @@ bool await_placing(const HXL3_g_node& a, const HXL3_g_node& b) {
   return awaits(a) && awaits(b);
 }
 
+// Known by the relation classes alone: the node will be where the reference is.
+bool will_follow(const HXL3_g_node& node, const HXL3_g_node& reference) {
+  const HXL3_search_mask mask = node.type == HXL3_g_node_type::circle
+                                    ? HXL3_search_mask::circle_in_plane
+                                    : HXL3_search_mask_of_type(node.geometry->centre_kind());
+  return HXL3_related_by_mask(reference, mask, node);
+}
+
 }  // namespace
 
 bool HXL3_reference_collector::tells_more(const HXL3_g_node& node) const {
   bool awaits_placing = false;
   for (const HXL3_g_node* reference : references()) {
     if (!await_placing(*reference, node)) continue;
-    if (HXL3_g_node::same_centre(*reference, node)) return false;
+    if (will_follow(node, *reference)) return false;
     awaits_placing = true;
   }
   if (awaits_placing) return true;

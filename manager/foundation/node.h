@@ -25,8 +25,8 @@ class HXL3_node {
 
   void move_to_front();
   void move_to_back();
-  // To the front of the list, or before a node that is in it. Without such a node, a member of the list stays
-  // put.
+  // To the front of the list, or before a node that is in it. A member of the list stays put when no such
+  // node is given.
   void move_to_list(HXL3_node_list* list, HXL3_node* before = nullptr);
 
   // The marks (HXL3_mark) of the walks that have seen the node.
@@ -48,8 +48,8 @@ class HXL3_node {
   int sequence_number = 0;  // place in a sorted list, from 1
 
  protected:
-  // What holds the node's list, for the typed owner() of a deriving class. The list was made with the same
-  // Owner.
+  // What holds the node's list, for the typed owner() of a deriving class.
+  // The list was made with the same Owner.
   template <typename Owner>
   Owner* list_owner() const;
 
@@ -101,8 +101,8 @@ Owner* HXL3_node::list_owner() const {
 }
 
 // Walks a ring from its first node. The next node is looked up when the step is taken, so a walk meets what
-// entered behind the current node, never what entered at the front. The current node must stay: see
-// HXL3_removable.
+// entered behind the current node, never what entered at the front.
+// The current node must stay: see HXL3_removable.
 template <typename Node>
 class HXL3_node_iterator {
  public:

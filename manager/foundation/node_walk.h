@@ -58,8 +58,7 @@ class HXL3_removable_iterator {
   decltype(&*next) current;
 };
 
-// The nodes that have the wanted view: `view` takes a node and answers a pointer, null for a node to pass
-// over.
+// The nodes that have the wanted view: `view` takes a node and answers a pointer, or null to pass it over.
 template <typename Nodes, typename View>
 auto HXL3_views(const Nodes& nodes, View view) {
   return HXL3_node_walk{HXL3_view_iterator(nodes.begin(), view)};

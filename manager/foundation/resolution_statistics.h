@@ -9,8 +9,8 @@ struct HXL3_resolution_statistics {
   int set_and_local_systems = 0;  // such groups, for one rigid set or for one geometry
 
   // Since the graph was initialised.
-  int markers = 0;           // nodes that stand for a part that was split off
-  int subdiagrams = 0;       // all other groups
+  int markers = 0;      // nodes that stand for a part that was split off
+  int subdiagrams = 0;  // all other groups
   int largest_subdiagram = 0;
 
   void reset() { *this = {}; }

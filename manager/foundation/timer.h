@@ -6,8 +6,7 @@
 // The scopes of the manager and those of a companion that builds on it are reported apart.
 enum HXL3_timer_kind { HXL3_COMPANION_TIMER = 0, HXL3_KIT_TIMER = 1 };
 
-// What the application installs to have a dimension system's work timed: its clock, and a report for each
-// kind.
+// What the application installs to have a system's work timed: its clock, and a report of each kind.
 class HXL3_timer_registry {
  public:
   void (*clock)(int* seconds, int* milliseconds) = nullptr;

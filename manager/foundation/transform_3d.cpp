@@ -14,14 +14,16 @@ HXL3_rotation transposed(const HXL3_rotation& r) {
 }
 
 // The symmetric part of a rotation is cosine * I + (1 - cosine) * axis * axisᵀ: without the first term, every
-// column lies along the axis, and the longest is the most exact.
+// column lies along the axis, and the longest is the most exact. Of equal ones it is always the last,
+// whatever rounding does: the sense of the axis depends on it.
 HXL3_vec_3d axis_from_symmetric_part(const HXL3_rotation& rotation, double cosine) {
   const HXL3_rotation identity;
   const HXL3_rotation transpose = transposed(rotation);
+  const double resolution = HXL3_current_g3_globals().angular_resolution;
   HXL3_vec_3d longest{0, 0, 0};
   for (int i = 0; i < 3; ++i) {
     const HXL3_vec_3d column = rotation.row[i] + transpose.row[i] - 2 * cosine * identity.row[i];
-    if (length(column) > length(longest)) longest = column;
+    if (length(column) > length(longest) - resolution) longest = column;
   }
   return longest;
 }

@@ -59,8 +59,8 @@ class HXL3_undoable {
     is_inverted_ = !is_inverted_;
   }
 
-  // Turns the change into the way back to the previous state, and answers whether it did: not when it leads
-  // back already.
+  // Turns the change into the way back to the previous state. False, and nothing done, when it leads back
+  // already.
   bool merge() {
     if (is_inverted_) return false;
     if (is_folded_) set(compose(current(), inverse(total_)));

@@ -27,23 +27,24 @@ void HXL3_undoable_transform::apply_change(const HXL3_transform_3d& place, const
   else if (motion)
     apply_current(*motion);
   else
-    apply_current(place * saved_.value_or(change_.total().motion).inverse());
+    apply_current(place * (saved_ ? *saved_ : change_.total().motion).inverse());
 }
 
 void HXL3_undoable_transform::apply_current_saving(const HXL3_transform_3d& motion) {
   if (in_first_phase() && undo_enabled() && !next_saved_)
-    next_saved_ = change_.is_folded() ? current_transform() : full_transform();
+    next_saved_ =
+        std::make_shared<HXL3_transform_3d>(change_.is_folded() ? current_transform() : full_transform());
   apply_current(motion);
 }
 
 void HXL3_undoable_transform::set_saved(const HXL3_transform_3d* place) {
   if (!in_first_phase() || !undo_enabled()) return;
-  next_saved_ = place ? std::optional(*place) : std::nullopt;
+  next_saved_ = place ? std::make_shared<HXL3_transform_3d>(*place) : nullptr;
 }
 
 void HXL3_undoable_transform::clear_change() {
   change_.clear();
-  if (in_first_phase()) next_saved_ = change_.is_folded() ? std::nullopt : saved_;
+  if (in_first_phase()) next_saved_ = change_.is_folded() ? nullptr : saved_;
 }
 
 void HXL3_undoable_transform::set_inverse_of_total() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <optional>
+#include <memory>
 
 #include "foundation/transform_3d.h"
 #include "foundation/undoable.h"
@@ -60,6 +60,8 @@ class HXL3_undoable_transform {
 
  private:
   HXL3_undoable<HXL3_geometry_change> change_;
-  std::optional<HXL3_transform_3d> saved_;       // the place to go back to
-  std::optional<HXL3_transform_3d> next_saved_;  // that the current step will leave; phase 1 alone touches it
+  // The place to go back to, and the one that the current step will leave, which phase 1 alone touches. Few
+  // geometries have any.
+  std::shared_ptr<const HXL3_transform_3d> saved_;
+  std::shared_ptr<const HXL3_transform_3d> next_saved_;
 };

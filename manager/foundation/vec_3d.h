@@ -125,4 +125,4 @@ HXL3_dir_3d any_perpendicular(const HXL3_vec_3d& d);
 // Two directions that make a right-handed frame with d.
 void complete_frame(const HXL3_dir_3d& d, HXL3_dir_3d& e1, HXL3_dir_3d& e2);
 
-double HXL3_normalise_angle(double angle);  // into [0, 2π)
+double HXL3_normalise_angle(double angle);  // into one full turn; 0 comes out as 2π

@@ -73,14 +73,18 @@ HXL3_dof_result_status HXL3_underdefined_dof(HXL3_dimension_system* system, HXL3
 
 HXL3_chirality_status HXL3_enquire_chirality(HXL3_dimension_system* system, HXL3_g_node* node,
                                              int* n_placements, int* placement) {
-  const auto work = [&](system_driver& current) { return current.chirality(node, n_placements, placement, false); };
+  const auto work = [&](system_driver& current) {
+    return current.chirality(node, n_placements, placement, false);
+  };
   return HXL3_call("HXL3_enquire_chirality", system, work, node, HXL3_journal_output{n_placements},
                    HXL3_journal_output{placement});
 }
 
 HXL3_chirality_status HXL3_change_chirality(HXL3_dimension_system* system, HXL3_g_node* node,
                                             int* n_placements, int* placement) {
-  const auto work = [&](system_driver& current) { return current.chirality(node, n_placements, placement, true); };
+  const auto work = [&](system_driver& current) {
+    return current.chirality(node, n_placements, placement, true);
+  };
   return HXL3_call("HXL3_change_chirality", system, work, node, HXL3_journal_output{n_placements},
                    HXL3_journal_output{placement});
 }
@@ -125,6 +129,6 @@ double HXL3_enquire_help_parameter(HXL3_dimension_system* system, HXL3_g_node* g
 
 void HXL3_enquire_help_parameters(HXL3_dimension_system* system, HXL3_g_node* geometry,
                                   HXL3_d_node* dimension, double* u, double* v) {
-  HXL3_call("HXL3_enquire_help_parameters", system, &system_driver::enquire_help_parameters, geometry, dimension,
-            HXL3_journal_output{u}, HXL3_journal_output{v});
+  HXL3_call("HXL3_enquire_help_parameters", system, &system_driver::enquire_help_parameters, geometry,
+            dimension, HXL3_journal_output{u}, HXL3_journal_output{v});
 }

@@ -22,7 +22,9 @@ HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_
 
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode) {
-  const auto work = [&](system_driver& current) { return current.re_evaluate(HXL3_listed(n, list), full, mode); };
+  const auto work = [&](system_driver& current) {
+    return current.re_evaluate(HXL3_listed(n, list), full, mode);
+  };
   return HXL3_call_refreshed("HXL3_re_evaluate", system, work, n, HXL3_journal_array{list, n}, full, mode);
 }
 
@@ -67,8 +69,9 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray(HXL3_dimension_system* system, HXL3_g_
   const auto work = [&](system_driver& current) {
     return current.dynamic_evaluate(geometry, point, direction, result, mode, option);
   };
-  return HXL3_call_refreshed("HXL3_dynamic_evaluate_ray", system, work, geometry, HXL3_journal_vector{point},
-                             HXL3_journal_vector{direction}, HXL3_journal_output{result}, mode, option);
+  return HXL3_call_refreshed("HXL3_dynamic_evaluate_ray", system, work, geometry,
+                             HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3},
+                             HXL3_journal_output{result}, mode, option);
 }
 
 HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
@@ -79,7 +82,7 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n,
     return current.dynamic_evaluate(HXL3_listed(n, list), point, direction, result, mode, option);
   };
   return HXL3_call_refreshed("HXL3_dynamic_evaluate_ray2", system, work, n, HXL3_journal_array{list, n},
-                             HXL3_journal_vector{point}, HXL3_journal_vector{direction},
+                             HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3},
                              HXL3_journal_output{result}, mode, option);
 }
 
@@ -126,6 +129,6 @@ HXL3_solve_type HXL3_old_transform_and_evaluate_ray(HXL3_dimension_system* syste
     return current.dynamic_evaluate(geometry, point, direction, result, mode, HXL3_DRAG_POSSIBLE);
   };
   return call_without_undo("HXL3_old_transform_and_evaluate_ray", system, work, geometry,
-                           HXL3_journal_vector{point}, HXL3_journal_vector{direction}, mode,
+                           HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3}, mode,
                            HXL3_journal_output{result});
 }

@@ -245,6 +245,5 @@ bool HXL3_get_r_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, HXL
 
 bool HXL3_get_d_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, HXL3_d_node** node,
                      void** pointer) {
-  return find("HXL3_get_d_of_v", system, v, node, pointer,
-              &HXL3_variable_g_node::main_dimension);
+  return find("HXL3_get_d_of_v", system, v, node, pointer, &HXL3_variable_g_node::main_dimension);
 }

@@ -30,7 +30,11 @@ HXL3_d_node* HXL3_add_dp(HXL3_dimension_system* system, void* dimension, HXL3_p_
 }
 
 HXL3_r_node* HXL3_add_r(HXL3_dimension_system* system, void* dimension, HXL3_g_node* geometry) {
-  return HXL3_call("HXL3_add_r", system, &system_driver::add_r, dimension, geometry);
+  const auto work = [&](system_driver& current) {
+    if (geometry) geometry->update_dependants();  // also when it is refused
+    return current.add_r(dimension, geometry);
+  };
+  return HXL3_call("HXL3_add_r", system, work, dimension, geometry);
 }
 
 HXL3_variable_g_node* HXL3_add_v(HXL3_dimension_system* system, void* variable) {
@@ -56,7 +60,8 @@ HXL3_e_node* HXL3_add_e_const(HXL3_dimension_system* system, void* equation, dou
 
 HXL3_p_node* HXL3_parameter_node(HXL3_dimension_system* system, void* parameter, HXL3_g_node* geometry,
                                  HXL3_d_node* dimension) {
-  return HXL3_call("HXL3_parameter_node", system, &system_driver::parameter_node, parameter, geometry, dimension);
+  return HXL3_call("HXL3_parameter_node", system, &system_driver::parameter_node, parameter, geometry,
+                   dimension);
 }
 
 bool HXL3_add_v_to_e(HXL3_dimension_system* system, void* term, HXL3_e_node* equation,

@@ -36,8 +36,8 @@ void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution
 }
 
 void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size) {
-  HXL3_call("HXL3_get_resolution", system, &system_driver::get_resolution, HXL3_journal_output{linear_resolution},
-            HXL3_journal_output{model_size});
+  HXL3_call("HXL3_get_resolution", system, &system_driver::get_resolution,
+            HXL3_journal_output{linear_resolution}, HXL3_journal_output{model_size});
 }
 
 void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option) {

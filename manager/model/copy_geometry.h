@@ -9,7 +9,6 @@
 class HXL3_copy_geometry : public HXL3_geometry {
  public:
   explicit HXL3_copy_geometry(HXL3_geometry& source);  // starts where the source now stands
-  void copy_class_data(HXL3_geometry& source) override { master_ = source.master(); }
   void update_cache() override { master_->update_cache(); }
 
   const HXL3_geometry_data& source_data() const override { return master_->source_data(); }

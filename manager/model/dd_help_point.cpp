@@ -95,13 +95,14 @@ void HXL3_dd_help_point::copy_to_help_point(HXL3_help_point& target) const {
 }
 
 bool HXL3_dd_help_point::has_moved() const {
+  const HXL3_stored_place now = current();
+  if (has_uv()) return now.u != base_.u || now.v != base_.v;
   const auto placed_at = [this](const HXL3_stored_place& place) {
     HXL3_help_point on(*geometry_);
-    on.set_uv(place.u, place.v);
     on.set_parameter(place.u);
     return on;
   };
-  return !placed_at(base_).equal(placed_at(current()), true);
+  return !placed_at(base_).equal(placed_at(now), true);
 }
 
 // --- Setting the base ---
@@ -123,9 +124,13 @@ void HXL3_dd_help_point::set_base_uv_parameters(double u, double v) {
 
 void HXL3_dd_help_point::set_base_from_help_point(const HXL3_help_point& place) {
   base_ = {place.point(), place.parameter(), 0.0};
-  if (!has_uv()) return;
-  base_.u = place.uv().u;
-  base_.v = place.uv().v;
+  if (has_uv()) {
+    base_.u = place.uv().u;
+    base_.v = place.uv().v;
+  } else if (geometry_->declared_kind() == kind::circle) {
+    // The place may be on another object for the same circle, where angles start elsewhere.
+    base_.u = geometry_->parameters_of_point(base_.point).u;
+  }
 }
 
 void HXL3_dd_help_point::rebase() {
@@ -134,6 +139,12 @@ void HXL3_dd_help_point::rebase() {
 }
 
 // --- Moving ---
+
+// The geometry itself goes back to where the step starts, and takes a stored point along.
+void HXL3_dd_help_point::set_undo_change() {
+  if (!is_fixed()) change_.set_undo_change();
+  if (stores_point(*geometry_)) change_.set({{}, change_.current().u, change_.current().v});
+}
 
 void HXL3_dd_help_point::move_parameter_to(double t) {
   if (!fixed_1 && !held_1) change_.add({{}, geometry_->normalise_parameter(t) - current().u, 0.0});

@@ -22,8 +22,8 @@ struct HXL3_stored_place {
 //
 // It has a base, last agreed with the application, and a change that solving adds to it and that can be
 // undone together with the motion of the geometry. To set is to replace the base, to move is to change. What
-// is stored depends on the geometry as for HXL3_help_point. A stored point lies where the geometry stood when
-// the current step began.
+// is stored depends on the geometry as for HXL3_help_point. A stored point lies on the geometry as its source
+// has it, without what solving did.
 class HXL3_dd_help_point {
  public:
   explicit HXL3_dd_help_point(const HXL3_geometry& geometry) : geometry_(&geometry) {}
@@ -40,7 +40,7 @@ class HXL3_dd_help_point {
   bool is_told_by_point() const;
   bool is_told_by_parameters() const;
   HXL3_vec_3d reported_point() const { return base_.point; }
-  bool has_moved() const;  // its parameters, from the base
+  bool has_moved() const;  // by its parameters, from the base
 
   void set_base_point(const HXL3_vec_3d& point);
   void set_base_parameter(double t);
@@ -57,9 +57,7 @@ class HXL3_dd_help_point {
 
   void enable_undo() { change_.enable_undo(); }
   void reset() { change_.reset(); }
-  void set_undo_change() {
-    if (!is_fixed()) change_.set_undo_change();
-  }
+  void set_undo_change();
   void undo() { change_.undo(); }
   void merge() { change_.merge(); }
   void commit() { change_.commit(); }

@@ -83,7 +83,7 @@ const HXL3_dimension_end* HXL3_dimension_data::end_for(const HXL3_geometry& g) c
   for (const HXL3_dimension_end& end : ends_)
     if (end.geometry == &g) return &end;
   for (const HXL3_dimension_end& end : ends_)
-    if (end.geometry && end.geometry->app_pointer() == g.app_pointer()) return &end;
+    if (end.geometry && end.geometry->master() == g.master()) return &end;
   return nullptr;
 }
 
@@ -99,11 +99,18 @@ HXL3_help_points HXL3_dimension_data::help_status(const HXL3_geometry& g, HXL3_v
   if (help_owner_) return help_owner_->help_status(g, point);
 
   const HXL3_dimension_end* end = end_for(g);
-  if (!end && ends_[0].mode == ends_[1].mode) end = &ends_[0];
-  for (const HXL3_dimension_end& candidate : ends_)
-    if (!end && candidate.geometry && candidate.geometry->solving_kind() == g.solving_kind())
-      end = &candidate;
-  if (!end) return HXL3_DIM_TO_BOUNDARY;
+  if (!end) {
+    // Geometry that has taken the place of an end: its kind may tell of which.
+    const auto is_alike = [&g](const HXL3_dimension_end& candidate) {
+      return candidate.geometry && candidate.geometry->solving_kind() == g.solving_kind();
+    };
+    const bool is_like_first = is_alike(ends_[0]), is_like_second = is_alike(ends_[1]);
+    if (is_like_first == is_like_second) {
+      const bool is_same_for_both = ends_[0].mode == ends_[1].mode && ends_[0].mode != HXL3_DIM_TO_HELP_POINT;
+      return is_same_for_both ? ends_[0].mode : HXL3_DIM_TO_BOUNDARY;
+    }
+    end = &ends_[is_like_first ? 0 : 1];
+  }
 
   if (end->help_point && point) *point = end->help_point->position();
   return end->help_point && g.n_parameters() > 0 ? HXL3_DIM_TO_HELP_POINT : end->mode;
@@ -159,11 +166,11 @@ HXL3_vec_3d HXL3_dimension_data::help_point_position(const HXL3_geometry& g) con
 // --- Moving its help points ---
 
 void HXL3_dimension_data::set_help_parameters_for(const HXL3_geometry& g, const HXL3_help_point& place,
-                                                  bool before_step) {
+                                                  bool ends_step) {
   HXL3_dimension_end* end = end_for(g);
   if (!end || !end->help_point) return;
   if (g.n_parameters() > 0 || end->mode == HXL3_DIM_TO_HELP_POINT)
-    end->help_point->move_to_help_point(place, !before_step);
+    end->help_point->move_to_help_point(place, !ends_step);
 }
 
 void HXL3_dimension_data::set_help_position_for(const HXL3_geometry& g, const HXL3_vec_3d& point) {
@@ -217,9 +224,8 @@ void HXL3_dimension_data::reload_free_help_points() {
   for (HXL3_dimension_end& end : ends_) {
     if (!end.help_point) continue;
     end.help_point->held_1 = end.help_point->held_2 = false;
-    if (end.help_point->is_fixed()) continue;
     end.help_point->set_undo_change();
-    if (!is_internal_) reload_end(end);
+    if (!is_internal_ && !end.help_point->is_fixed()) reload_end(end);
   }
 }
 

@@ -17,8 +17,7 @@ enum class HXL3_help_need : std::int32_t;
 // after it where solving has moved its help points. One of the manager's own is given them when it is made. A
 // copy of a dimension has no facts of its own and answers with those of the original.
 //
-// The functions that name a geometry ask about one end. It may be another geometry object, if it stands for
-// the same geometry of the application.
+// The functions that name a geometry ask about one end. It may be a copy of the geometry there.
 class HXL3_dimension_data {
  public:
   // Either the application's or the manager's own. Without a type it is that of the internal dimension, or
@@ -47,8 +46,8 @@ class HXL3_dimension_data {
   void set_value(double value);  // of a dimension of the manager's
   HXL3_alignment alignment() const { return request().alignment; }
   HXL3_surface_orientation surface_orientation() const { return request().surface_orientation; }
-  bool is_rigid() const { return request().rigidity == HXL3_DIMENSION_RIGID; }
-  HXL3_g_node* angle_axis() const { return request().angle_axis; }
+  bool is_rigid() const { return request_.rigidity == HXL3_DIMENSION_RIGID; }  // a copy never is
+  HXL3_g_node* angle_axis() const { return request().angle_axis ? *request().angle_axis : nullptr; }
   HXL3_half_space half_space(const HXL3_geometry& end) const;
   // 1 and 2: positive and negative on the first geometry; 3 and 4: on the second; 0: none.
   int half_space_code(const HXL3_geometry& g1, const HXL3_geometry& g2) const;
@@ -87,10 +86,10 @@ class HXL3_dimension_data {
   double help_parameter_for(const HXL3_geometry& end) const;
   HXL3_vec_3d help_point_position(const HXL3_geometry& end) const;  // or else the position of the geometry
 
-  // As long as the dimension ends at the help point. The place is given on the geometry as it now stands, or
-  // with `before_step` as it stood when the current step began.
+  // As long as the dimension ends at the help point. The place is on the geometry as it now stands. With
+  // `ends_step` it is kept for when the source of the geometry has been moved there too.
   void set_help_parameters_for(const HXL3_geometry& end, const HXL3_help_point& place,
-                               bool before_step = false);
+                               bool ends_step = false);
   void set_help_position_for(const HXL3_geometry& end, const HXL3_vec_3d& point);
   void set_help_parameter_for(const HXL3_geometry& end, double t);
   void set_help_uv_for(const HXL3_geometry& end, double u, double v);

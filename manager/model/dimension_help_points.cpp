@@ -63,7 +63,6 @@ bool HXL3_help_point_location(const HXL3_geometry& g, const HXL3_dimension_data&
     place.set_point(g.position());
     return false;
   }
-  // A stored point is where the current step began.
   const bool has_own_place =
       g.solving_kind() == kind::circle || (g.n_parameters() > 0 && !place.has_vector());
   if (has_own_place) return true;
@@ -193,9 +192,8 @@ int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, c
 namespace {
 
 HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                               const HXL3_geometry& g2, HXL3_position_code code, HXL3_help_point& place1,
-                               HXL3_help_point& place2) {
-  const HXL3_help_points status1 = dimension.help_status(g1), status2 = dimension.help_status(g2);
+                               HXL3_help_points status1, const HXL3_geometry& g2, HXL3_help_points status2,
+                               HXL3_position_code code, HXL3_help_point& place1, HXL3_help_point& place2) {
   const bool to_centre1 = status1 == HXL3_DIM_TO_CENTRE, to_centre2 = status2 == HXL3_DIM_TO_CENTRE;
   const bool is_kept1 = status1 == HXL3_DIM_TO_HELP_POINT, is_kept2 = status2 == HXL3_DIM_TO_HELP_POINT;
 
@@ -238,7 +236,8 @@ HXL3_help_placement HXL3_dimension_place_help_points(const HXL3_dimension_data& 
                                                      const HXL3_geometry& g1, const HXL3_geometry& g2,
                                                      HXL3_position_code code, HXL3_help_point& place1,
                                                      HXL3_help_point& place2) {
-  const HXL3_help_placement placed = place_pair(dimension, g1, g2, code, place1, place2);
+  const HXL3_help_placement placed = place_pair(dimension, g1, dimension.help_status(g1), g2,
+                                                dimension.help_status(g2), code, place1, place2);
   keep_fixed(dimension, g1, place1);
   keep_fixed(dimension, g2, place2);
   return placed;
@@ -265,8 +264,8 @@ void HXL3_update_help_points(const HXL3_dimension_data& dimension, const HXL3_ge
   if (expected && follow_geometry(dimension, g1, g2, code, place1, place2, expected)) return;
   if (HXL3_dimension_check_sides(dimension, g1, g2, code, place1, place2) == HXL3_help_placement::agreed)
     return;
-  dimension.copy_help_point_for(g1, place1);
-  dimension.copy_help_point_for(g2, place2);
+  if (dimension.has_help_point_for(g1)) HXL3_help_point_location(g1, dimension, place1);
+  if (dimension.has_help_point_for(g2)) HXL3_help_point_location(g2, dimension, place2);
 }
 
 bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, double& value,
@@ -298,6 +297,23 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
   }
   if (place1) *place1 = found1;
   if (place2) *place2 = found2;
+  return true;
+}
+
+bool HXL3_dimension_centre_distance(const HXL3_dimension_data& dimension, double& value,
+                                    const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  if (dimension.n_help_points() == 0 || (g1.n_parameters() == 0 && g2.n_parameters() == 0))
+    return HXL3_closest_distance(g1, g2, value, true, true);
+  const auto status = [&dimension](const HXL3_geometry& g) {
+    return g.n_parameters() == 0 ? HXL3_DIM_TO_CENTRE : dimension.help_status(g);
+  };
+  HXL3_help_point place1(g1, true), place2(g2, true);
+  if (place_pair(dimension, g1, status(g1), g2, status(g2), {}, place1, place2) ==
+      HXL3_help_placement::failed)
+    return false;
+  keep_fixed(dimension, g1, place1);
+  keep_fixed(dimension, g2, place2);
+  value = distance(place1.point(), place2.point());
   return true;
 }
 

@@ -57,6 +57,10 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
                                       const HXL3_geometry& g1, const HXL3_geometry& g2,
                                       HXL3_position_code code, const double* expected = nullptr,
                                       HXL3_help_point* place1 = nullptr, HXL3_help_point* place2 = nullptr);
+// From centre to centre, whatever the dimension is measured to. Curves and surfaces that have none are
+// measured at their help points.
+bool HXL3_dimension_centre_distance(const HXL3_dimension_data& dimension, double& value,
+                                    const HXL3_geometry& g1, const HXL3_geometry& g2);
 
 // --- The places that the dimension keeps ---
 

@@ -22,25 +22,17 @@ HXL3_sweep_surface::HXL3_sweep_surface(void* app_pointer)
     : HXL3_evaluated_curve(app_pointer, HXL3_g_node_type::sweep_surface, about_sweep) {}
 
 void HXL3_evaluated_curve::update_cache() {
+  const HXL3_parameter_range range = application_.limits(app_pointer());
+  interval_ = {range, {}};
   HXL3_geometry::update_cache();
-  interval_ = {application_.limits(app_pointer()), {}};
+  evaluations_.clear();
+  for (const double end : {range.low, range.high})
+    evaluations_.add({end}, application_.evaluate(app_pointer(), end));
   read_discontinuities();
 }
 
 void HXL3_evaluated_curve::read_discontinuities() {
-  const HXL3_parameter_range range = interval_.range();
-  interval_ = {range, application_.discontinuities(app_pointer())};
-  // The curve may have changed in between them too.
-  evaluations_.clear();
-  for (const double end : {range.low, range.high})
-    evaluations_.add({end}, application_.evaluate(app_pointer(), end));
-}
-
-void HXL3_evaluated_curve::copy_class_data(HXL3_geometry& same_class) {
-  HXL3_geometry::copy_class_data(same_class);
-  const auto& other = static_cast<const HXL3_evaluated_curve&>(same_class);
-  interval_ = other.interval_;
-  evaluations_ = other.evaluations_;
+  interval_ = {interval_.range(), application_.discontinuities(app_pointer())};
 }
 
 HXL3_curve_evaluation HXL3_evaluated_curve::source_curve(double t, HXL3_discontinuity_side side) const {
@@ -55,31 +47,21 @@ HXL3_curve_evaluation HXL3_evaluated_curve::source_curve(double t, HXL3_disconti
 // --- Surfaces ---
 
 void HXL3_para_surface::update_cache() {
-  HXL3_geometry::update_cache();
-  HXL3_parameter_range u, v;
-  HXL3_frustum::HXL3_parametric_surface_limits(u, v, app_pointer());
-  interval_u_ = {u, {}};
-  interval_v_ = {v, {}};
-  read_discontinuities();
-}
-
-void HXL3_para_surface::read_discontinuities() {
-  const HXL3_parameter_range range_u = interval_u_.range(), range_v = interval_v_.range();
-  const auto discontinuities = HXL3_frustum::HXL3_psurf_discon_values(app_pointer());
-  interval_u_ = {range_u, discontinuities.u};
-  interval_v_ = {range_v, discontinuities.v};
+  HXL3_parameter_range range_u, range_v;
+  HXL3_frustum::HXL3_parametric_surface_limits(range_u, range_v, app_pointer());
+  interval_u_ = {range_u, {}};
+  interval_v_ = {range_v, {}};
   evaluations_.clear();
   for (const double v : {range_v.low, range_v.high})
     for (const double u : {range_u.low, range_u.high})
       evaluations_.add({u, v}, HXL3_frustum::HXL3_parametric_surface_evaluator(app_pointer(), u, v));
+  read_discontinuities();
 }
 
-void HXL3_para_surface::copy_class_data(HXL3_geometry& same_class) {
-  HXL3_geometry::copy_class_data(same_class);
-  const auto& other = static_cast<const HXL3_para_surface&>(same_class);
-  interval_u_ = other.interval_u_;
-  interval_v_ = other.interval_v_;
-  evaluations_ = other.evaluations_;
+void HXL3_para_surface::read_discontinuities() {
+  const auto discontinuities = HXL3_frustum::HXL3_psurf_discon_values(app_pointer());
+  interval_u_ = {interval_u_.range(), discontinuities.u};
+  interval_v_ = {interval_v_.range(), discontinuities.v};
 }
 
 void HXL3_para_surface::parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {

@@ -21,7 +21,6 @@ class HXL3_evaluated_curve : public HXL3_geometry {
  public:
   void update_cache() override;
   void read_discontinuities() override;
-  void copy_class_data(HXL3_geometry& same_class) override;
 
   HXL3_parameter_range parameter_limits() const override { return interval_.range(); }
   const HXL3_parameter_interval* discontinuity_record() const override { return &interval_; }
@@ -55,7 +54,6 @@ class HXL3_para_surface : public HXL3_geometry {
 
   void update_cache() override;
   void read_discontinuities() override;
-  void copy_class_data(HXL3_geometry& same_class) override;
 
   void parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const override;
   const HXL3_parameter_interval* discontinuity_record_u() const override { return &interval_u_; }

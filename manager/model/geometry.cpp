@@ -36,12 +36,6 @@ void HXL3_geometry::set_kind(HXL3_g_node_type kind) {
   if (kind == HXL3_g_node_type::ellipse) solving_kind_ = HXL3_g_node_type::parametric_curve;
 }
 
-void HXL3_geometry::set_internal_geometry(HXL3_internal_geometry* internal) {
-  app_pointer_ = nullptr;
-  internal_geometry_ = internal;
-  set_kind(internal ? internal->g_type() : HXL3_g_node_type::none);
-}
-
 void HXL3_geometry::refresh_internal_geometry() {
   if (internal_geometry_) internal_geometry_->measure();
 }
@@ -100,6 +94,15 @@ int HXL3_geometry::n_parameters() const { return freedoms_of(solving_kind_).para
 
 namespace {
 
+double read_radius(HXL3_g_node_type round_kind, void* geometry) {
+  switch (round_kind) {
+    case HXL3_g_node_type::circle: return HXL3_frustum::HXL3_circle_radius(geometry);
+    case HXL3_g_node_type::cylinder: return HXL3_frustum::HXL3_cylinder_radius(geometry);
+    default: return HXL3_frustum::HXL3_sphere_radius(geometry);
+  }
+}
+
+// Where there are several questions, braces keep them in this order.
 HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) {
   using namespace HXL3_frustum;
   using data = HXL3_geometry_data;
@@ -108,12 +111,12 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
     case HXL3_g_node_type::line: return data({HXL3_line_point(geometry), HXL3_line_direction(geometry)});
     case HXL3_g_node_type::plane: return data({HXL3_plane_point(geometry), HXL3_plane_normal(geometry)});
     case HXL3_g_node_type::circle:
-      return data({HXL3_circle_center(geometry), HXL3_circle_axis(geometry)}, HXL3_circle_radius(geometry));
+      return data{{HXL3_circle_center(geometry), HXL3_circle_axis(geometry)}, read_radius(kind, geometry)};
     case HXL3_g_node_type::cylinder:
-      return data({HXL3_cylinder_center(geometry), HXL3_cylinder_axis(geometry)},
-                  HXL3_cylinder_radius(geometry));
+      return data{{HXL3_cylinder_center(geometry), HXL3_cylinder_axis(geometry)},
+                  read_radius(kind, geometry)};
     case HXL3_g_node_type::sphere:
-      return data({HXL3_sphere_center(geometry), {}}, HXL3_sphere_radius(geometry));
+      return data{{HXL3_sphere_center(geometry), {}}, read_radius(kind, geometry)};
     case HXL3_g_node_type::sweep_surface: return data({{}, HXL3_sweep_direction(geometry)});
     case HXL3_g_node_type::torus: {
       const torus t = HXL3_torus_data(geometry);
@@ -159,12 +162,6 @@ void HXL3_geometry::update_cache() {
   told_reference_ = data_.reference;
 }
 
-void HXL3_geometry::copy_class_data(HXL3_geometry& same_class) {
-  data_ = same_class.data_;
-  told_direction_ = same_class.told_direction_;
-  told_reference_ = same_class.told_reference_;
-}
-
 const HXL3_geometry_data& HXL3_geometry::source_data() const {
   return internal_geometry_ ? internal_geometry_->value() : data_;
 }
@@ -172,13 +169,16 @@ const HXL3_geometry_data& HXL3_geometry::source_data() const {
 void HXL3_geometry::output_to_application() {
   const HXL3_transform_3d& motion = current_transform();
   const bool is_moved = !motion.is_identity(HXL3_strict);
-  const bool is_resized = std::abs(current_value()) >= HXL3_current_g3_globals().numeric_length_tolerance;
+  const bool is_resized =
+      has_radius() && std::abs(current_value()) >= HXL3_current_g3_globals().numeric_length_tolerance;
   if (internal_geometry_) {
     if (is_moved) internal_geometry_->apply_transform(motion);
     if (is_resized) internal_geometry_->add_to_radius(current_value());
   } else if (app_pointer_) {
     if (is_moved) HXL3_frustum::HXL3_transform(motion, app_pointer_);
-    if (is_resized) HXL3_frustum::HXL3_set_radius(radius(), app_pointer_);
+    // The change counts from what the application has now.
+    if (is_resized)
+      HXL3_frustum::HXL3_set_radius(read_radius(solving_kind_, app_pointer_) + current_value(), app_pointer_);
     told_direction_ = motion.apply_to_vector(told_direction_);
     told_reference_ = motion.apply_to_vector(told_reference_);
   } else {

@@ -95,7 +95,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   void* app_pointer() const { return app_pointer_; }
   HXL3_internal_geometry* internal_geometry() const { return internal_geometry_; }
-  void set_internal_geometry(HXL3_internal_geometry* internal);
   void refresh_internal_geometry();  // rebuilds it from its defining geometries
 
   HXL3_relation_numbers& relations() { return relations_; }
@@ -192,12 +191,10 @@ class HXL3_geometry : public HXL3_undoable_transform {
   HXL3_geometry* master() { return master_ ? master_ : this; }
   const HXL3_geometry* master() const { return master_ ? master_ : this; }
   bool is_copy() const { return master_ != nullptr; }
-  // Takes over what a geometry of the same class has read from its source.
-  virtual void copy_class_data(HXL3_geometry& same_class);
 
-  // Free-standing, without a source. What is known by evaluation gives an empty geometry.
-  std::unique_ptr<HXL3_geometry> make_mirror_image(const HXL3_geometry& plane) const;
-  std::unique_ptr<HXL3_geometry> make_frozen_copy() const;
+  // As it now stands, for a node of its own. None of what is known by evaluation.
+  std::unique_ptr<HXL3_internal_geometry> make_frozen_copy() const;
+  std::unique_ptr<HXL3_internal_geometry> make_mirror_image(const HXL3_geometry& plane) const;
 
   // --- Coplanar tags: the numbers of the coplanar classes that the geometry lies in ---
 

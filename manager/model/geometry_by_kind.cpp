@@ -2,6 +2,7 @@
 #include "foundation/parameter.h"
 #include "model/geometry.h"
 #include "model/help_point.h"
+#include "model/internal_geometry.h"
 #include "values/geo_3d.h"
 
 // --- Where it is ---
@@ -130,22 +131,19 @@ double HXL3_geometry::normalise_parameter(double t) const {
   return range.length() > 0.0 ? HXL3_clamp_or_wrap_parameter(range, t) : t;
 }
 
-// --- Free-standing copies ---
+// --- Frozen copies ---
 
-std::unique_ptr<HXL3_geometry> HXL3_geometry::make_frozen_copy() const {
+std::unique_ptr<HXL3_internal_geometry> HXL3_geometry::make_frozen_copy() const {
   const bool has_closed_form = is(HXL3_g_node_type::point) || is_plane() || is_round() || has_axis();
-  if (!has_closed_form) return std::make_unique<HXL3_geometry>();
+  if (!has_closed_form) return nullptr;
   HXL3_geometry_data data = source_data().moved(current_transform());
   data.radius = radius();
-  return std::make_unique<HXL3_geometry>(solving_kind_, data);
+  return std::make_unique<HXL3_internal_geometry>(solving_kind_, data);
 }
 
-std::unique_ptr<HXL3_geometry> HXL3_geometry::make_mirror_image(const HXL3_geometry& plane) const {
-  const HXL3_pla_3d mirror(plane);
-  std::unique_ptr<HXL3_geometry> image = make_frozen_copy();
-  image->data_.point = reflect(image->data_.point, mirror);
-  image->data_.direction = reflect(image->data_.direction, mirror);
-  image->data_.reference = reflect(image->data_.reference, mirror);
+std::unique_ptr<HXL3_internal_geometry> HXL3_geometry::make_mirror_image(const HXL3_geometry& plane) const {
+  std::unique_ptr<HXL3_internal_geometry> image = make_frozen_copy();
+  if (image) image->reflect(HXL3_pla_3d(plane));
   return image;
 }
 

@@ -1,16 +1,25 @@
 #include "model/help_point_pair.h"
 
 #include "model/geometry.h"
+#include "numeric/newton_data.h"
 #include "values/geo_3d.h"
 
 namespace {
+
+// Onto what the value is round about: its axis or centre, or the line or plane itself. Curves and surfaces
+// that are only evaluated have nothing of the kind and leave the point where it is.
+HXL3_vec_3d onto_core(const HXL3_geo_3d& value, const HXL3_vec_3d& point) {
+  const HXL3_geo_3d core = value.geo();
+  const bool is_evaluated = core.has_parameter() || core.sur();
+  return is_evaluated ? point : core.project(point);
+}
 
 HXL3_help_point guess(const HXL3_geometry& g, bool by_centre, const HXL3_geo_3d& value,
                       const HXL3_help_point* towards) {
   HXL3_help_point place(g, by_centre);
   const bool projects = towards && g.solving_kind() != HXL3_g_node_type::circle;
   if (projects)
-    place.set_point(value.geo().project(towards->point()));
+    place.set_point(onto_core(value, towards->point()));
   else if (value.vec())
     place.set_point(*value.vec());
   return place;
@@ -18,18 +27,20 @@ HXL3_help_point guess(const HXL3_geometry& g, bool by_centre, const HXL3_geo_3d&
 
 // Across the axis or the centre; the same point where there is neither.
 HXL3_vec_3d opposite(const HXL3_geo_3d& value, const HXL3_vec_3d& point) {
-  return 2.0 * value.geo().project(point) - point;
+  return 2.0 * onto_core(value, point) - point;
 }
 
 }  // namespace
 
 bool HXL3_help_point_pair(const HXL3_geometry& g1, const HXL3_help_point* hint1, const HXL3_geometry& g2,
                           const HXL3_help_point* hint2, HXL3_help_point& place1, HXL3_help_point& place2,
-                          bool by_centre1, bool by_centre2, HXL3_nr_status* status) {
+                          bool by_centre1, bool by_centre2) {
   const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, by_centre1), value2 = HXL3_new_geo_3d(g2, by_centre2);
   const HXL3_help_point start1 = hint1 ? *hint1 : guess(g1, by_centre1, value1, hint2);
   const HXL3_help_point start2 = hint2 ? *hint2 : guess(g2, by_centre2, value2, &start1);
-  if (!value1.pair_solve(start1, value2, start2, place1, place2, status, g1.shares_tag(g2))) return false;
+  HXL3_nr_status status;
+  status.accept_bound = true;  // the end of a curve will do
+  if (!value1.pair_solve(start1, value2, start2, place1, place2, &status, g1.shares_tag(g2))) return false;
 
   const bool is_free1 = !hint1 && !by_centre1, is_free2 = !hint2 && !by_centre2;
   if (!is_free1 && !is_free2) return true;

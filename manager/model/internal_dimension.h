@@ -16,7 +16,7 @@ struct HXL3_dimension_request {
   HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED;
   HXL3_surface_orientation surface_orientation = HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
   HXL3_d_rigidity rigidity = HXL3_DIMENSION_NON_RIGID;
-  HXL3_g_node* angle_axis = nullptr;
+  std::shared_ptr<HXL3_g_node* const> angle_axis;  // see HXL3_g_node::reference
 };
 
 // One end of a dimension.

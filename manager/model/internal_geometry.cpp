@@ -29,6 +29,12 @@ double HXL3_internal_geometry::define(const HXL3_geometry* first, const HXL3_geo
   return measure();
 }
 
+void HXL3_internal_geometry::reflect(const HXL3_pla_3d& mirror) {
+  value_.point = ::reflect(value_.point, mirror);
+  value_.direction = ::reflect(value_.direction, mirror);
+  value_.reference = ::reflect(value_.reference, mirror);
+}
+
 double HXL3_internal_geometry::set_value(const HXL3_ray_3d& axis, double quality) {
   value_ = HXL3_geometry_data(axis, value_.radius);
   return quality;

@@ -21,6 +21,8 @@ struct HXL3_defining_constraint {
 // compare it with the angular resolution. The defining geometries must live until the last measurement.
 class HXL3_internal_geometry {
  public:
+  HXL3_internal_geometry(HXL3_g_node_type kind, const HXL3_geometry_data& value)
+      : value_(value), kind_(kind) {}
   virtual ~HXL3_internal_geometry() = default;
 
   HXL3_g_node_type g_type() const { return kind_; }
@@ -31,14 +33,13 @@ class HXL3_internal_geometry {
 
   void apply_transform(const HXL3_transform_3d& motion) { value_ = value_.moved(motion); }
   void add_to_radius(double growth) { value_.radius += growth; }
+  void reflect(const HXL3_pla_3d& mirror);
 
   double define(const HXL3_geometry* first, const HXL3_geometry* second = nullptr,
                 const HXL3_geometry* third = nullptr);
   virtual double measure() { return 0.0; }
 
  protected:
-  explicit HXL3_internal_geometry(HXL3_g_node_type kind, const HXL3_ray_3d& axis = {}, double radius = 1.0)
-      : value_(axis, radius), kind_(kind) {}
   HXL3_internal_geometry(const HXL3_internal_geometry&) = default;
   HXL3_internal_geometry& operator=(const HXL3_internal_geometry&) = default;
 
@@ -57,7 +58,7 @@ class HXL3_internal_geometry {
 class HXL3_internal_point : public HXL3_internal_geometry {
  public:
   explicit HXL3_internal_point(const HXL3_vec_3d& position = {})
-      : HXL3_internal_geometry(HXL3_g_node_type::point, {position, {}}) {}
+      : HXL3_internal_geometry(HXL3_g_node_type::point, HXL3_geometry_data({position, {}})) {}
 
   double measure() override;
   // Also 0 when the constraints ask for more than to lie on geometry. The same for lines and planes.
@@ -68,7 +69,7 @@ class HXL3_internal_point : public HXL3_internal_geometry {
 class HXL3_internal_line : public HXL3_internal_geometry {
  public:
   explicit HXL3_internal_line(const HXL3_ray_3d& line = {})
-      : HXL3_internal_geometry(HXL3_g_node_type::line, line) {}
+      : HXL3_internal_geometry(HXL3_g_node_type::line, HXL3_geometry_data(line)) {}
 
   double measure() override;
   double define_from_constraints(std::span<const HXL3_defining_constraint> constraints);
@@ -85,7 +86,7 @@ class HXL3_internal_plane : public HXL3_internal_geometry {
   };
 
   explicit HXL3_internal_plane(const HXL3_pla_3d& plane = {})
-      : HXL3_internal_geometry(HXL3_g_node_type::plane, {plane.point, plane.normal}) {}
+      : HXL3_internal_geometry(HXL3_g_node_type::plane, HXL3_geometry_data({plane.point, plane.normal})) {}
 
   double define(const HXL3_geometry* first, const HXL3_geometry* second = nullptr,
                 const HXL3_geometry* third = nullptr, variant how = variant::contained);
@@ -101,7 +102,7 @@ class HXL3_internal_plane : public HXL3_internal_geometry {
 class HXL3_internal_circle : public HXL3_internal_geometry {
  public:
   explicit HXL3_internal_circle(const HXL3_cir_3d& circle)
-      : HXL3_internal_geometry(HXL3_g_node_type::circle, circle.axis, circle.radius) {
+      : HXL3_internal_geometry(HXL3_g_node_type::circle, HXL3_geometry_data(circle.axis, circle.radius)) {
     value_.reference = circle.e1;
   }
 };
@@ -109,17 +110,19 @@ class HXL3_internal_circle : public HXL3_internal_geometry {
 class HXL3_internal_cylinder : public HXL3_internal_geometry {
  public:
   explicit HXL3_internal_cylinder(const HXL3_cyl_3d& cylinder)
-      : HXL3_internal_geometry(HXL3_g_node_type::cylinder, cylinder.axis, cylinder.radius) {}
+      : HXL3_internal_geometry(HXL3_g_node_type::cylinder,
+                               HXL3_geometry_data(cylinder.axis, cylinder.radius)) {}
 };
 
 class HXL3_internal_sphere : public HXL3_internal_geometry {
  public:
   explicit HXL3_internal_sphere(const HXL3_sph_3d& sphere)
-      : HXL3_internal_geometry(HXL3_g_node_type::sphere, {sphere.centre, {}}, sphere.radius) {}
+      : HXL3_internal_geometry(HXL3_g_node_type::sphere,
+                               HXL3_geometry_data({sphere.centre, {}}, sphere.radius)) {}
 };
 
 // Of a rigid set that isn't the application's.
 class HXL3_internal_set : public HXL3_internal_geometry {
  public:
-  HXL3_internal_set() : HXL3_internal_geometry(HXL3_g_node_type::set) {}
+  HXL3_internal_set() : HXL3_internal_geometry(HXL3_g_node_type::set, {}) {}
 };

@@ -53,6 +53,11 @@ int HXL3_locus::count_b() const {
   return 0;
 }
 
+// In general no motion leaves a curve where it is.
+int HXL3_locus::freedoms_left() const {
+  return kind_ == HXL3_locus_kind::curve ? 0 : 6 - count_a() - count_b();
+}
+
 void HXL3_locus::reduce(const HXL3_locus& fixed) {
   *this = kind_ <= fixed.kind_ ? common_with(fixed) : fixed.common_with(*this);
 }

@@ -36,6 +36,7 @@ class HXL3_locus {
 
   int count_a() const;  // translations taken
   int count_b() const;  // rotations taken
+  int freedoms_left() const;
 
  private:
   HXL3_locus common_with(const HXL3_locus& other) const;

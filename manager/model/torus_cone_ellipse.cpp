@@ -109,7 +109,6 @@ HXL3_curve_evaluation HXL3_ellipse::source_curve(double t, HXL3_discontinuity_si
 HXL3_surface_parameters HXL3_ellipse::source_parameters(const HXL3_vec_3d& point) const {
   const HXL3_geometry_data& data = source_data();
   const HXL3_vec_3d from_centre = point - data.point;
-  const double along = dot(from_centre, data.reference) / data.radius;
-  const double across = dot(from_centre, second_reference(data)) / data.minor_radius;
-  return {wrapped(std::atan2(across, along)), 0.0};
+  const double along = dot(from_centre, data.reference), across = dot(from_centre, second_reference(data));
+  return {wrapped(std::atan2(data.radius * across, data.minor_radius * along)), 0.0};
 }

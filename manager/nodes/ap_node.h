@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/node.h"
+#include "foundation/node_walk.h"
 
 // An entry by which an object hangs in a second list, such as a member in the list of its set. An entry can
 // retire: it then waits behind the live ones and isn't counted (HXL3_node_list::live_count).
@@ -17,3 +17,23 @@ class HXL3_ap_node : public HXL3_node {
  private:
   bool is_live_ = true;
 };
+
+template <typename Entry>
+class HXL3_live_iterator : public HXL3_node_iterator<Entry> {
+ public:
+  using HXL3_node_iterator<Entry>::HXL3_node_iterator;
+
+  HXL3_live_iterator& operator++() {
+    HXL3_node_iterator<Entry>::operator++();
+    return *this;
+  }
+  bool operator==(std::default_sentinel_t end) const {
+    return HXL3_node_iterator<Entry>::operator==(end) || !(*this)->is_live();
+  }
+};
+
+// The live entries of a list: `for (HXL3_si_node& entry : HXL3_live_entries(set.member_list))`.
+template <typename Entry, typename Owner>
+auto HXL3_live_entries(const HXL3_typed_list<Entry, Owner>& list) {
+  return HXL3_node_walk{HXL3_live_iterator<Entry>(list)};
+}

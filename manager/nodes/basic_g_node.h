@@ -7,11 +7,13 @@
 #include "nodes/solve_state.h"
 #include "values/g_node_type.h"
 
+class HXL3_all_connected_data;
 class HXL3_cycle_factor;
 class HXL3_d_node;
 class HXL3_equal_para;
 class HXL3_equal_size;
 class HXL3_g_node;
+class HXL3_h_node;
 class HXL3_levelling;
 class HXL3_set_g_node;
 class HXL3_spline_g_node;
@@ -86,6 +88,9 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void undo_to_previous() { status.swap(HXL3_UNDO_TO_PREVIOUS); }
   virtual void save_as_previous() { status.save_as_previous(); }
   virtual void erase_auxiliary();  // destroys what the manager made for the last evaluation
+
+  // To all that is linked with it, for a visitor that has seen the node (search/all_connected_data.h).
+  virtual void walk_on(HXL3_all_connected_data& /*visitor*/, const HXL3_h_node* /*arrival*/) {}
 
   // --- Levelling and decomposition ---
 

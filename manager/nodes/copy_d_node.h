@@ -16,6 +16,8 @@ class HXL3_copy_d_node : public HXL3_d_node {
   std::int32_t dimension_type() const override { return original_.dimension_type(); }
   std::int32_t type_class() const override { return original_.type_class(); }
   void compute_dof() const override { freedom_count_ = original_.dof(); }
+  // Part of the graph may be missing here, such as the plane that two lines lie in.
+  bool implies_parallel() const override { return original_.implies_parallel(); }
 
   // A distance depends on the radii and sides of the geometry here; an angle does not.
   bool required_value(double& value, bool circle_as_centre) const override {

@@ -68,7 +68,7 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_g_node* given_g_node_2() const { return h_node_2().given_g_node(); }
   HXL3_g_node* other_end(const HXL3_g_node* end) const { return end == g_node_1() ? g_node_2() : g_node_1(); }
   void restore_ends();         // to where they were made
-  bool ends_reversed() const;  // an odd number of ends sit on copies that look the other way
+  bool ends_reversed() const;  // one end, and only one, has moved to geometry that looks the other way
 
   void walk_ends(HXL3_all_connected_data& visitor) override;
   void requeue_ends(HXL3_g_node_list& list) override;
@@ -113,7 +113,6 @@ class HXL3_d_node : public HXL3_v_node {
   virtual int dof() const;
   virtual int direction_dof() const;
   virtual int position_dof() const;
-  virtual int radius_dof() const { return 0; }
   virtual void compute_dof() const;
   bool constrains_direction() const { return direction_dof() > 0; }
   bool is_purely_angular() const { return dof() == direction_dof(); }
@@ -249,9 +248,8 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_d_node* substitute = nullptr;  // the identity dimension that redirects this one while it is collected
   HXL3_graph_d_node* graph_edge = nullptr;  // while super sets are formed
   bool beside_dependence = false;           // joins the two geometries of a dependence
-  bool derived_from_linked = false;
-  bool has_fixed_p_node = false;       // a parameter node on one of its ends holds its parameter,
-  bool has_equal_para_member = false;  // or shares it with others
+  bool has_fixed_p_node = false;            // a parameter node on one of its ends holds its parameter,
+  bool has_equal_para_member = false;       // or shares it with others
 
  protected:
   mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet
@@ -270,6 +268,7 @@ class HXL3_d_node : public HXL3_v_node {
   std::vector<HXL3_d_node*> equal_para_members() const;
 
   bool can_be_checked() const;
+  double asked_between_ends() const;
   HXL3_satisfaction check_angle(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   HXL3_satisfaction check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   bool planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
@@ -278,9 +277,6 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_h_node* first_half_ = nullptr;
   bool is_quiet_ = false;
 };
-
-// Copies of one geometry on the two sides of a split, which look in opposite directions.
-bool HXL3_split_counterparts(const HXL3_g_node& a, const HXL3_g_node& b);
 
 // Whether what lies on one another shares a centre, and what shares a centre lies on one another.
 bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b);

@@ -12,26 +12,23 @@ namespace {
 
 using std::numbers::pi;
 
-// The geometry has been split there, and the end now sits on the side that looks the other way.
-bool is_reversed(const HXL3_g_node* end, const HXL3_g_node* given) {
-  return HXL3_split_counterparts(*end, *given);
+// By the marks of two geometries that are parallel: see HXL3_geometry::same_geometry_mark.
+bool look_opposite_ways(const HXL3_g_node* a, const HXL3_g_node* b) {
+  const std::int32_t mark = a->geometry->geometry_mark();
+  return mark != 0 && mark == -b->geometry->geometry_mark();
 }
 
+// The end has moved to a plane that faces the other way.
 bool is_reversed_plane(const HXL3_g_node* end, const HXL3_g_node* given) {
-  return end->geometry->is_plane() && is_reversed(end, given);
+  return end->geometry->is_plane() && look_opposite_ways(end, given);
 }
 
 }  // namespace
 
-bool HXL3_split_counterparts(const HXL3_g_node& a, const HXL3_g_node& b) {
-  const std::int32_t mark = a.geometry->geometry_mark();
-  return mark != 0 && mark == -b.geometry->geometry_mark();
-}
-
 bool HXL3_d_node::ends_reversed() const {
   const HXL3_g_node *given1 = given_g_node_1(), *given2 = given_g_node_2();
   if (!given1->geometry->has_direction() || !given2->geometry->has_direction()) return false;
-  return is_reversed(g_node_1(), given1) != is_reversed(g_node_2(), given2);
+  return look_opposite_ways(g_node_1(), given1) != look_opposite_ways(g_node_2(), given2);
 }
 
 // --- The value that is asked for ---
@@ -50,7 +47,7 @@ bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
   value = 0.0;
   const HXL3_dimension_data* record = dimension_data();
   if (!record || !given_g_node_1()->place_radius() || !given_g_node_2()->place_radius()) return false;
-  const bool directions_agree = !HXL3_split_counterparts(*g_node_1(), *g_node_2());
+  const bool directions_agree = !look_opposite_ways(g_node_1(), g_node_2());
   value = HXL3_dimension_required_value(*record, *given_g_node_1()->geometry, *given_g_node_2()->geometry,
                                         recompute_position_code(circle_as_centre), directions_agree,
                                         circle_as_centre);

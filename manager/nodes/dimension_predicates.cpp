@@ -240,7 +240,7 @@ bool HXL3_d_node::is_compatible_with_direction(const HXL3_vec_3d& translation) c
 
 bool HXL3_d_node::constrains_against_plane(const HXL3_g_node& node) const {
   if (!other_end(&node)->geometry->is_plane()) return false;
-  return is_dimension(HXL3_COINCIDENT) || (node.has_type(axial) && implies_perpendicular()) ||
+  return is_dimension(HXL3_COINCIDENT) || (node.geometry->has_axis() && implies_perpendicular()) ||
          (node.geometry->is_plane() && implies_parallel());
 }
 
@@ -266,8 +266,9 @@ bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
   const bool is_first = &node == g_node_1() || &node == given_g_node_1();
   const bool is_second = &node == g_node_2() || &node == given_g_node_2();
   if (!is_first && !is_second) return false;
-  const HXL3_g_node& given = is_first ? *given_g_node_1() : *given_g_node_2();
-  return given.n_parameters() == 0 || !is_dimension(HXL3_BOUNDARY_MEETING);
+  const HXL3_geometry& given = *(is_first ? given_g_node_1() : given_g_node_2())->geometry;
+  const bool has_boundary = given.is_round() || given.n_parameters() > 0;
+  return !has_boundary || !is_dimension(HXL3_BOUNDARY_MEETING);
 }
 
 // --- Companions ---

@@ -10,7 +10,8 @@ void HXL3_dimension_data::reload_cache() {
   const bool is_length = type_ == HXL3_DISTANCE || type_ == HXL3_RADIUS;
   if (type_ == HXL3_ANGLE) {
     request_.value = HXL3_frustum::HXL3_dimension_value(application_pointer_);
-    request_.angle_axis = HXL3_frustum::HXL3_angle_axis(application_pointer_);
+    HXL3_g_node* axis = HXL3_frustum::HXL3_angle_axis(application_pointer_);
+    request_.angle_axis = axis ? axis->reference() : nullptr;
   } else if (is_length) {
     const bool is_minimum = node_ && node_->is_minimum();
     request_.value = is_minimum ? 0.0 : std::abs(HXL3_frustum::HXL3_dimension_value(application_pointer_));

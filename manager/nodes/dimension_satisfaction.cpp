@@ -2,6 +2,7 @@
 
 #include "foundation/parameter.h"
 #include "foundation/tolerance.h"
+#include "model/dimension_help_points.h"
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/d_node.h"
@@ -100,7 +101,7 @@ bool HXL3_d_node::is_satisfied_now() const {
   double asked, measured;
   stated_value(asked);
   if (variable_link) asked = std::abs(asked);
-  const bool is_measured = is_radius_coincidence()
+  const bool is_measured = is_radius_coincidence() || is_curved_coincidence()
                                ? radius_coincidence_ok() && HXL3_distance_between(g1, g2, measured)
                                : measure(measured, &g1, &g2, true, asked);
   // A distance against the direction of measuring is still measured as one.
@@ -178,6 +179,13 @@ HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_n
   return grade(size_of(asked) - size_of(measured), angular_resolution());
 }
 
+// Where round geometry has left its end, its radius is taken into what is asked.
+double HXL3_d_node::asked_between_ends() const {
+  double asked;
+  radius_end_moved() ? required_value(asked, false) : stated_value(asked);
+  return asked;
+}
+
 HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
   const double tolerance = linear_resolution();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
@@ -186,17 +194,14 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
   if (is_circle_on_plane_or_sphere()) return grade(circle_on_plane_or_sphere_distance(), tolerance);
 
   const bool has_moved = radius_end_moved();
-  double asked, measured = 0.0;
-  has_moved ? required_value(asked, false) : stated_value(asked);
+  const double asked = asked_between_ends();
+  double measured = 0.0;
   HXL3_help_point place1, place2;
   bool is_measured;
-  if (is_radius_coincidence() || has_moved) {
-    // Radii have been taken into what is asked, or agree.
-    const bool have_centres = g1.n_parameters() == 0 && g2.n_parameters() == 0;
-    is_measured = radius_coincidence_ok() &&
-                  (have_centres ? HXL3_distance_between(g1, g2, measured) : measure(measured, &g1, &g2));
-  } else if (is_curved_coincidence()) {
-    is_measured = measure(measured, &g1, &g2);
+  if (is_radius_coincidence() || is_curved_coincidence() || has_moved) {
+    // Radii don't matter, or have been taken into what is asked.
+    is_measured =
+        radius_coincidence_ok() && HXL3_dimension_centre_distance(*dimension_data(), measured, g1, g2);
   } else {
     is_measured = measure(measured, &g1, &g2, true, asked, &place1, &place2);
   }
@@ -219,10 +224,8 @@ bool HXL3_d_node::planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& en
   const HXL3_geometry& other = *(code <= 2 ? end2 : end1).geometry;
   if (!plane.is_plane() || plane.geometry_mark() == 0) return true;
 
-  double asked;
-  stated_value(asked);
   double ahead = dot(plane.direction(), other.position() - plane.position());
-  if (asked < -linear_resolution()) ahead = -ahead;
+  if (asked_between_ends() < -linear_resolution()) ahead = -ahead;
   const bool is_positive = code % 2 == 1;
   return (is_positive ? ahead : -ahead) > -linear_resolution();
 }

@@ -29,8 +29,7 @@ int HXL3_equal_para::check_members() {
   for (const HXL3_hes_node& entry : members) fixed_count += entry.is_live() && is_fixed(entry);
   if (fixed_count < 2) return member_count();
 
-  for (const HXL3_hes_node& entry : members) {
-    if (!entry.is_live()) break;
+  for (const HXL3_hes_node& entry : HXL3_live_entries(members)) {
     HXL3_d_node& dimension = dimension_in(entry);
     dimension.set_status(HXL3_solve_state::set_aside);
     dimension.g_node_1()->solve_state = dimension.g_node_2()->solve_state = HXL3_solve_state::set_aside;

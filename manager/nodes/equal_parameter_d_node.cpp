@@ -47,7 +47,16 @@ HXL3_equal_parameter_d_node::HXL3_equal_parameter_d_node(HXL3_p_node& first, HXL
     : HXL3_d_node(application_pointer ? nullptr : HXL3_int_dim_tv(equal_parameter), first.g_node(),
                   first.other_g_node(), list, application_pointer, &equal_parameter),
       first_(first),
-      second_(second) {}
+      second_(second) {
+  first.ties.push_back(this);
+  second.ties.push_back(this);
+}
+
+void HXL3_equal_parameter_d_node::destroy() {
+  std::erase(first_.ties, this);
+  std::erase(second_.ties, this);
+  HXL3_d_node::destroy();
+}
 
 void HXL3_equal_parameter_d_node::reset() {
   member_ = join(first_, second_, 0);

@@ -11,6 +11,7 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
   // Without an application pointer it is the manager's own.
   HXL3_equal_parameter_d_node(HXL3_p_node& first, HXL3_p_node& second, HXL3_node_list& list,
                               void* application_pointer = nullptr);
+  void destroy() override;
 
   void reset() override;
   void clean_up() override;

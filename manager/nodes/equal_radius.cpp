@@ -170,7 +170,8 @@ void unite_identities(HXL3_g_node& a, HXL3_g_node& b) {
 HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b) {
   HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
   HXL3_equal_radius *of_a = HXL3_equal_radius::group_of(a), *of_b = HXL3_equal_radius::group_of(b);
-  if (of_a && of_b && of_a->member_count() < of_b->member_count()) std::swap(of_a, of_b);  // the larger one stays
+  if (of_a && of_b && of_a->member_count() < of_b->member_count())
+    std::swap(of_a, of_b);  // the larger one stays
   HXL3_equal_radius* group = of_a ? of_a : of_b;
   if (!group) group = new HXL3_equal_radius(lists.unknown_g_nodes);
   join_group(a, *group, lists);

@@ -16,7 +16,8 @@ void HXL3_equal_radius_d_node::clean_up() {
 }
 
 void HXL3_equal_radius_d_node::merge_reported_status(HXL3_d_node_status) {
-  if (!radius_nodes_[0] || !radius_nodes_[1]) return HXL3_d_node::merge_reported_status(HXL3_D_NOT_CHANGED);
+  if (between_known || !radius_nodes_[0] || !radius_nodes_[1])
+    return HXL3_d_node::merge_reported_status(HXL3_D_NOT_CHANGED);
   for (const HXL3_r_node* radius : radius_nodes_)
     HXL3_d_node::merge_reported_status(radius->reported.current);
 }

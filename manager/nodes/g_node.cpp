@@ -63,7 +63,14 @@ HXL3_g_node::HXL3_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g
 HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, HXL3_geometry& original)
     : HXL3_g_node(list, copy_of(original)) {}
 
-HXL3_g_node::~HXL3_g_node() = default;
+HXL3_g_node::~HXL3_g_node() {
+  if (reference_) *reference_ = nullptr;
+}
+
+std::shared_ptr<HXL3_g_node* const> HXL3_g_node::reference() {
+  if (!reference_) reference_ = std::make_shared<HXL3_g_node*>(this);
+  return reference_;
+}
 
 bool HXL3_g_node::has_copy_geometry() const {
   return geometry->internal_geometry() || type == HXL3_g_node_type::star;

@@ -96,6 +96,10 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual HXL3_g_node* alias_source() { return nullptr; }
   bool is_dragged() const override { return dragged; }
   void* application_pointer() const { return geometry->app_pointer(); }
+  // For constraints that use the node but don't hang on it, as an angle uses its axis. It outlives the node,
+  // and then leads to none.
+  std::shared_ptr<HXL3_g_node* const> reference();
+  bool is_referred_to() const { return reference_.use_count() > 1; }
 
   // --- An evaluation: start, results, undo (driver/) ---
 
@@ -120,7 +124,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual bool is_known(bool strict) const;  // strict: fixed by the application, not just for now
   virtual void toggle_fixed();
   virtual void after_fix_change();  // reports it, and updates the constraints
-  void release_fixed();             // after a drag
+  void release_fixed();             // after an evaluation or a drag that has held it
   int free_dof() const override { return freedoms > 0 ? freedoms : 0; }
   bool radius_free();
 
@@ -240,7 +244,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // Shows the visitor everything that it wants to reach from here.
   void walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival = nullptr);
-  virtual void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival);
+  void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;
 
   // --- Closed-form resolution (resolve/) ---
 
@@ -293,6 +297,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   static constexpr int placed_by_group = -2;  // or when a numerical solution has placed the node
   std::int32_t freedoms = 0;                  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;
+  // The gravest that has gone back through the node in this pass (search/verdict_visitors.h).
+  HXL3_solve_state passed_verdict = HXL3_solve_state::never_evaluated;
 
   // The halves of its constraints: in h_nodes first the open ones, then the pending, then the used.
   h_node_list h_nodes{this};
@@ -339,6 +345,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   HXL3_h_node* first_closed_ = nullptr;  // where the open halves end
   std::unique_ptr<HXL3_internal_geometry> made_up_geometry_;
+  std::shared_ptr<HXL3_g_node*> reference_;  // made when it is first asked for
   int component_number_ = 0;
 };
 

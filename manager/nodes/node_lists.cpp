@@ -18,12 +18,6 @@ bool HXL3_node_lists::is_valid() const {
 
 namespace {
 
-int freedoms_left(const HXL3_locus& locus) {
-  const bool is_held =
-      locus.kind() == HXL3_locus_kind::curve;  // no motion leaves a curve in general in place
-  return is_held ? 0 : 6 - locus.count_a() - locus.count_b();
-}
-
 // The solver can't move it.
 bool is_held(const HXL3_g_node& node) {
   return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->level() == HXL3_level::fixed);
@@ -35,10 +29,10 @@ int freedoms_of_body(const std::vector<HXL3_g_node*>& members, bool has_all_free
   HXL3_locus in_place;
   const auto reduce_by = [&](bool held) {
     for (const HXL3_g_node* member : members) {
-      if (freedoms_left(in_place) == 0) break;
+      if (in_place.freedoms_left() == 0) break;
       if (is_held(*member) == held) in_place.reduce(*member->geometry);
     }
-    return freedoms_left(in_place);
+    return in_place.freedoms_left();
   };
   const int left_by_held = reduce_by(true);
   return has_all_freedoms ? left_by_held : left_by_held - reduce_by(false);
@@ -52,12 +46,17 @@ int freedoms_of_geometry(const HXL3_g_node& node) {
 
 }  // namespace
 
+// Of what the application knows, its variables included.
 void HXL3_dof_counter::count(const HXL3_g_node_list& g_nodes) {
   *this = {};
-  for (HXL3_g_node& node : HXL3_views(g_nodes, [](HXL3_basic_g_node& n) { return n.as_any_g_node(); })) {
-    if (node.has_copy_geometry()) continue;
-    HXL3_set_g_node* set = node.as_set_g_node();
-    geometry_freedoms += set ? set_freedoms(*set) : freedoms_of_geometry(node);
+  for (HXL3_basic_g_node& node : g_nodes) {
+    if (node.is_auxiliary()) continue;
+    if (HXL3_set_g_node* set = node.as_set_g_node())
+      geometry_freedoms += set_freedoms(*set);
+    else if (const HXL3_g_node* geometry = node.as_any_g_node())
+      geometry_freedoms += freedoms_of_geometry(*geometry);
+    else
+      geometry_freedoms += node.free_dof();
   }
 }
 
@@ -81,7 +80,7 @@ int HXL3_dof_counter::free_freedoms(const HXL3_g_node_list& resolved, const HXL3
         if (!node.geometry->dof_of_set_is_6()) continue;
         if (node.level() == HXL3_level::fixed) return 0;
         has_all_freedoms = true;
-      } else if (!node.has_copy_geometry()) {
+      } else if (!node.is_auxiliary()) {
         geometry.push_back(&node);
       }
     }

@@ -18,6 +18,7 @@ HXL3_p_node::HXL3_p_node(HXL3_g_node& g_node, HXL3_h_node& half, void* applicati
 }
 
 void HXL3_p_node::destroy() {
+  while (!ties.empty()) ties.back()->destroy();
   if (HXL3_d_node* dimension = d_node()) dimension->unfix_help_point(g_node());
   for (HXL3_h_node* half : {h_node_, parameter_links_[0], parameter_links_[1]})
     if (half) half->p_node = nullptr;
@@ -152,9 +153,8 @@ void HXL3_p_node::report_status() const {
 int HXL3_p_node::dimensions(int room, HXL3_d_node** nodes, void** pointers) const {
   HXL3_caller_arrays<HXL3_d_node> found(room, nodes, pointers);
   if (d_node()) found.add(*d_node());
-  for (HXL3_d_node& dimension : HXL3_current_hxl3_globals().driver->node_lists.d_nodes)
-    if (!dimension.is_internal() && (dimension.first_p_node() == this || dimension.second_p_node() == this))
-      found.add(dimension);
+  for (HXL3_d_node* tie : ties)
+    if (!tie->is_internal()) found.add(*tie);
   return found.count();
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <vector>
 
 #include "foundation/node.h"
 #include "model/help_point.h"
@@ -50,6 +51,8 @@ class HXL3_p_node : public HXL3_node {
   void update_status();
   void swap_states();
   void report_status() const;
+
+  std::vector<HXL3_d_node*> ties;  // the dimensions that make it equal to others, oldest first
 
   // For the caller, as far as there is room: its dimension, and those that tie it to others. Answers how many
   // there are.

@@ -10,7 +10,8 @@
 HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, void* application_pointer)
     : HXL3_v_node(nullptr, &list, application_pointer), radius_link_(new HXL3_hr_node(*this, g_node)) {}
 
-HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, std::unique_ptr<HXL3_internal_dimension> internal)
+HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list,
+                         std::unique_ptr<HXL3_internal_dimension> internal)
     : HXL3_v_node(std::move(internal), &list, nullptr), radius_link_(new HXL3_hr_node(*this, g_node)) {}
 
 void HXL3_r_node::destroy() {

@@ -57,7 +57,7 @@ bool HXL3_renormalise_d_node::required_value(double& value, bool circle_as_centr
   if (are_both_active && is_logical()) return HXL3_d_node::required_value(value, circle_as_centre);
   const HXL3_renormalise_d_node& measured = is_active_ && !are_both_active ? *this : *next_;
   if (!measured.is_active_ || !measured.measure(value)) return false;
-  if (is_dimension(HXL3_ANGLE) && ends_reversed()) value += std::numbers::pi;
+  if (is_angle_like() && ends_reversed()) value += std::numbers::pi;
   return true;
 }
 
@@ -80,7 +80,7 @@ HXL3_alignment_code HXL3_renormalise_d_node::alignment_code_for(const HXL3_g_nod
 
 // The geometry of this side is laid onto the other: does the angle open the same way there?
 bool HXL3_renormalise_d_node::angle_reversed_for(const HXL3_g_node& end) const {
-  if (!is_dimension(HXL3_ANGLE) || (&end != g_node_1() && &end != g_node_2())) return false;
+  if (!is_angle_like() || (&end != g_node_1() && &end != g_node_2())) return false;
   HXL3_g_node* opposite = &end == g_node_1() ? given_g_node_2() : given_g_node_1();
   const bool is_end1 = next_->given_g_node_1()->as_basic_g_node() == opposite->as_basic_g_node();
   const HXL3_g_node &there = is_end1 ? *next_->g_node_1() : *next_->g_node_2(),

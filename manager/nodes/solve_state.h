@@ -5,8 +5,8 @@
 
 #include "interface/enumerations.h"
 
-// How far solving came with a node. One scale for geometry and for constraints; during an evaluation a node only ever
-// moves down it, so the lowest verdict wins. Reported statuses are derived from it.
+// How far solving came with a node. One scale for geometry and for constraints; during an evaluation a node
+// only ever moves down it, so the lowest verdict wins. Reported statuses are derived from it.
 enum class HXL3_solve_state : std::int32_t {
   dropped = 0,
   set_aside = 1,  // redundant: its ends are placed without it

@@ -168,9 +168,10 @@ void HXL3_star_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
 
 void HXL3_star_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) {
   HXL3_star_node& hub = star();
-  if (subdiagram.contains(hub)) return;
-  hub.solve_state = HXL3_solve_state::solved;
-  hub.move_to_list(&HXL3_current_hxl3_globals().driver->node_lists.resolved_g_nodes);
+  if (!subdiagram.contains(hub)) {
+    hub.solve_state = HXL3_solve_state::solved;
+    hub.move_to_list(&HXL3_current_hxl3_globals().driver->node_lists.resolved_g_nodes);
+  }
   for (HXL3_h_node& half : hub.h_nodes)
     if (!subdiagram.contains(*half.partner()->g_node_or_set()))
       half.partner()->owner()->requeue_with_relatives(list, true);

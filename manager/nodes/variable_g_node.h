@@ -95,7 +95,8 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   void hold_dimensions() override;
   void release_dimensions() override;
   void hand_over_geometry() override;
-  void walk_links(HXL3_all_connected_data& visitor);
+  void walk_links(HXL3_all_connected_data& visitor);  // as walk_connected of a geometry
+  void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;
 
   // --- Moving ---
 

@@ -20,12 +20,17 @@ void follow_value(HXL3_all_connected_data& visitor, HXL3_v_node& constraint, HXL
 
 }  // namespace
 
-void HXL3_all_connected_data::walk_to(HXL3_g_node& node, const HXL3_h_node* arrival) {
+bool HXL3_all_connected_data::shows(HXL3_basic_g_node& node) {
+  HXL3_variable_g_node* variable = node.as_variable_g_node();
+  return variable ? visit_owner(*variable) : visit(*node.as_any_g_node());
+}
+
+void HXL3_all_connected_data::walk_to(HXL3_basic_g_node& node, const HXL3_h_node* arrival) {
   ahead_.append({&node, arrival});
   if (is_walking_) return;
   is_walking_ = true;
   for (step next = ahead_.take(); next.node; next = ahead_.take())
-    if (enter(*next.node) && visit(*next.node)) next.node->walk_on(*this, next.arrival);
+    if (enter(*next.node) && shows(*next.node)) next.node->walk_on(*this, next.arrival);
   is_walking_ = false;
 }
 
@@ -54,8 +59,7 @@ void HXL3_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* a
   if (radial_copy && visitor.cross_to_attached(*this)) radial_copy->walk_connected(visitor);
   if (is_in_rigid_set() && visitor.cross_to_rigid_set(*rigid_set())) rigid_set()->walk_connected(visitor);
 
-  for (HXL3_hr_node& entry : radius_entries) {
-    if (!entry.is_live()) break;
+  for (HXL3_hr_node& entry : HXL3_live_entries(radius_entries)) {
     visitor.note_list_node(entry.r_node);
     follow_value(visitor, entry.r_node, entry.r_node.group_of_link());
   }
@@ -73,8 +77,9 @@ void HXL3_set_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_nod
   if (outer_set) outer_set->walk_connected(visitor);
 }
 
-void HXL3_variable_g_node::walk_links(HXL3_all_connected_data& visitor) {
-  if (!visitor.enter(*this) || !visitor.visit_owner(*this)) return;
+void HXL3_variable_g_node::walk_links(HXL3_all_connected_data& visitor) { visitor.walk_to(*this); }
+
+void HXL3_variable_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node*) {
   for (HXL3_cf_node& link : links)
     if (visitor.cross_use(link)) link.partner.walk_ends(visitor);
 }

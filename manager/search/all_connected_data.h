@@ -5,6 +5,7 @@
 #include "foundation/stack.h"
 #include "search/steps_ahead.h"
 
+class HXL3_basic_g_node;
 class HXL3_cf_node;
 class HXL3_d_node;
 class HXL3_e_node;
@@ -30,8 +31,8 @@ class HXL3_all_connected_data {
     for (HXL3_node* node : entered_) node->clear_mark(mark_);
   }
 
-  // For HXL3_g_node::walk_connected. A node that is met on the way has to wait its turn.
-  void walk_to(HXL3_g_node& node, const HXL3_h_node* arrival);
+  // For walk_connected and walk_links. A node that is met on the way has to wait its turn.
+  void walk_to(HXL3_basic_g_node& node, const HXL3_h_node* arrival = nullptr);
   // Marks the node; false when the walk has been there.
   bool enter(HXL3_node& node) {
     if (has_entered(node)) return false;
@@ -76,8 +77,10 @@ class HXL3_all_connected_data {
   virtual bool cross_equal_member(HXL3_equal_size&, HXL3_v_node& /*member*/) { return false; }
 
  private:
+  bool shows(HXL3_basic_g_node& node);
+
   struct step {
-    HXL3_g_node* node;
+    HXL3_basic_g_node* node;  // a geometry or a variable
     const HXL3_h_node* arrival;
   };
 

@@ -7,6 +7,7 @@
 #include "search/dependencies.h"
 #include "search/edge_collectors.h"
 #include "search/join_geometry.h"
+#include "search/masked_paths.h"
 #include "search/reached_nodes.h"
 
 // Questions to a geometry node whose answer lies beyond its own constraints.
@@ -148,18 +149,27 @@ radius_proof prove_equal_radii(const HXL3_g_node& a, const HXL3_d_node& to_a, co
   return {true, true, true};
 }
 
+// Some may have moved to nodes that are identical to it.
+std::vector<const HXL3_h_node*> constraints_on_boundary(HXL3_g_node& round) {
+  HXL3_half_edges edges;
+  HXL3_collect_cluster_boundary(round, HXL3_search_mask_of_type(round.type), edges);
+  std::vector<const HXL3_h_node*> found;
+  for (int i = 0; i < edges.count(); ++i)
+    if (edges[i]->d_node().depends_on(round)) found.push_back(edges[i]);
+  return found;
+}
+
 }  // namespace
 
 bool HXL3_g_node::radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b) {
   if (!a.geometry->has_radius() || !b.geometry->has_radius()) return false;
   HXL3_d_node* concentric = a.find_concentric_to(b);
   if (!concentric) return false;
-  for (HXL3_h_node& at_a : HXL3_open_h_nodes(a)) {
-    if (!at_a.d_node().depends_on(a)) continue;
-    for (HXL3_h_node& at_b : HXL3_open_h_nodes(b)) {
-      if (!at_b.d_node().depends_on(b)) continue;
-      const radius_proof proof = prove_equal_radii(a, at_a.d_node(), *at_a.partner()->owner(), b,
-                                                   at_b.d_node(), *at_b.partner()->owner());
+  const auto on_b = constraints_on_boundary(b);
+  for (const HXL3_h_node* at_a : constraints_on_boundary(a)) {
+    for (const HXL3_h_node* at_b : on_b) {
+      const radius_proof proof = prove_equal_radii(a, at_a->d_node(), *at_a->partner()->owner(), b,
+                                                   at_b->d_node(), *at_b->partner()->owner());
       if (!proof.holds) continue;
       if (proof.are_coincident) {
         HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
@@ -224,7 +234,8 @@ HXL3_self_symmetry HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typ
   const bool is_along_normal = cosine - 0.5 > HXL3_current_g3_globals().linear_resolution;
   if (kind == HXL3_g_node_type::line) {
     if (!is_along_normal) return {make(HXL3_CONCENTRIC), make_perpendicular()};
-    return {type == HXL3_g_node_type::circle ? make(HXL3_COINCIDENT) : nullptr, make(HXL3_PARALLEL)};
+    return {type == HXL3_g_node_type::circle ? make(HXL3_COINCIDENT) : nullptr,
+            HXL3_make_parallel(*this, plane, true)};
   }
   if (!is_along_normal) return {nullptr, make_perpendicular()};
   if (plane.links.same_centre) {

@@ -61,61 +61,64 @@ HXL3_g_node* HXL3_coincident_plane(HXL3_g_node& node) {
 
 namespace {
 
+// Where a search has come: by which constraint, none within a rigid set, and after which earlier step.
+struct step {
+  HXL3_g_node* node;
+  HXL3_d_node* by;
+  int previous;
+};
+
 // `Chain` says which constraints a path takes, and where it can go without one.
 template <typename Chain>
-class path_search {
- public:
-  path_search(const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) : to_(to), path_(path) {}
-  ~path_search() {
-    for (HXL3_g_node* node : seen_) node->clear_mark(mark_);
+bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
+  const HXL3_mark mark;
+  HXL3_steps_ahead<step> ahead;
+  HXL3_stack<step> taken;
+  ahead.append({&from, nullptr, -1});
+  step next = ahead.take();
+  for (; next.node && next.node != &to; next = ahead.take()) {
+    if (next.node->is_marked(mark)) continue;
+    next.node->set_mark(mark);
+    const int here = taken.append(next) - 1;
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(*next.node))
+      if (Chain::crosses(half)) ahead.append({half.partner()->owner(), &half.d_node(), here});
+    HXL3_same_centre_class* equals = Chain::equals(*next.node);
+    if (!equals || equals->is_marked(mark)) continue;
+    equals->set_mark(mark);
+    for (const HXL3_same_centre_node& equal : equals->members) ahead.append({&equal.g_node(), nullptr, here});
   }
-
-  bool leads_on(HXL3_g_node& node) {
-    if (&node == &to_) return true;
-    if (node.is_marked(mark_)) return false;
-    node.set_mark(mark_);
-    seen_.append(&node);
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
-      if (!Chain::crosses(half)) continue;
-      path_.append(&half.d_node());
-      if (leads_on(*half.partner()->owner())) return true;
-      path_.pop();
-    }
-    const HXL3_same_centre_class* equals = Chain::equals(node);
-    if (!equals) return false;
-    for (const HXL3_same_centre_node& equal : equals->members)
-      if (leads_on(equal.g_node())) return true;
-    return false;
+  for (const step& each : taken) {
+    each.node->clear_mark(mark);
+    if (HXL3_same_centre_class* equals = Chain::equals(*each.node)) equals->clear_mark(mark);
   }
+  if (!next.node) return false;
 
- private:
-  const HXL3_g_node& to_;
-  HXL3_ptr_array<HXL3_d_node>& path_;
-  const HXL3_mark mark_;
-  HXL3_ptr_array<HXL3_g_node> seen_;
-};
+  HXL3_ptr_array<HXL3_d_node> way_back;
+  for (; next.previous >= 0; next = taken[next.previous])
+    if (next.by) way_back.append(next.by);
+  for (HXL3_d_node* dimension : way_back) path.append(dimension);
+  return true;
+}
 
 struct same_centre_chain {
   static bool crosses(const HXL3_h_node& half) {
     const HXL3_g_node_type kind = half.owner()->geometry->surface_centre_kind();
     return HXL3_matches_search_mask(half.d_node(), HXL3_search_mask_of_type(kind));
   }
-  static const HXL3_same_centre_class* equals(const HXL3_g_node& node) {
-    return node.local_same_centre_class();
-  }
+  static HXL3_same_centre_class* equals(const HXL3_g_node& node) { return node.local_same_centre_class(); }
 };
 
 struct parallel_chain {
   static bool crosses(const HXL3_h_node& half) { return half.d_node().is_dimension(HXL3_PARALLEL); }
-  static const HXL3_same_centre_class* equals(const HXL3_g_node&) { return nullptr; }
+  static HXL3_same_centre_class* equals(const HXL3_g_node&) { return nullptr; }
 };
 
 }  // namespace
 
 bool HXL3_same_centre_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
-  return HXL3_g_node::same_centre(from, to) && path_search<same_centre_chain>(to, path).leads_on(from);
+  return HXL3_g_node::same_centre(from, to) && find_path<same_centre_chain>(from, to, path);
 }
 
 bool HXL3_parallel_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
-  return &from == &to || (from.is_parallel(to) && path_search<parallel_chain>(to, path).leads_on(from));
+  return &from == &to || (from.is_parallel(to) && find_path<parallel_chain>(from, to, path));
 }

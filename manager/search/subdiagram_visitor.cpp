@@ -10,8 +10,7 @@ bool HXL3_subdiagram_data::visit(HXL3_g_node& node) {
   if (node.solve_state == HXL3_solve_state::solved) return false;
   const bool is_free = !node.level_not_0();
   bool has_known_radius = false;
-  for (HXL3_hr_node& entry : node.radius_entries) {
-    if (!entry.is_live()) break;
+  for (HXL3_hr_node& entry : HXL3_live_entries(node.radius_entries)) {
     v_nodes.append(&entry.r_node);
     has_known_radius |= is_free && entry.r_node.ends_known();
   }

@@ -61,6 +61,13 @@ bool HXL3_not_changed_data::cross_to_outer(HXL3_g_node& copy) { return copy.spli
 
 // --- Not consistent ---
 
+// Where as grave a verdict has passed, all that lies behind knows it.
+bool HXL3_not_consistent_data::visit(HXL3_g_node& node) {
+  if (node.passed_verdict <= verdict_) return false;
+  node.passed_verdict = verdict_;
+  return true;
+}
+
 bool HXL3_not_consistent_data::visit_owner(HXL3_variable_g_node& variable) {
   variable.lower_solve_state(verdict_);
   return true;

@@ -39,6 +39,7 @@ class HXL3_not_consistent_data : public HXL3_all_connected_data {
  public:
   explicit HXL3_not_consistent_data(HXL3_solve_state verdict) : verdict_(verdict) {}
 
+  bool visit(HXL3_g_node& node) override;
   bool visit_owner(HXL3_variable_g_node& variable) override;
   bool visit_equation(HXL3_e_node& equation) override;
   bool visit_equal_group(HXL3_equal_size& group, HXL3_v_node& arrival) override;

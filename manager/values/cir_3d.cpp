@@ -167,7 +167,7 @@ bool HXL3_cir_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where)
 HXL3_cir_3d HXL3_cir_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
 
 bool HXL3_cir_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                               bool check_radius) const {
+                                  bool check_radius) const {
   if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
     return false;
   return axis.is_mirror_image(image, mirror, true) && HXL3_pla_3d(*this).is_mirror_image(image, mirror, true);

@@ -80,7 +80,7 @@ HXL3_meeting HXL3_cyl_3d::intersect_cylinder(HXL3_ray_3d& first, HXL3_ray_3d& se
                                              const HXL3_cyl_3d& other) const {
   if (!parallel(axis.direction, other.axis.direction)) return HXL3_meeting::none;
   const HXL3_chord chord = HXL3_chord::of_circles(axis.point, radius, other.axis.project(axis.point),
-                                                  other.radius, axis.direction);
+                                                  other.radius, -axis.direction);
   if (chord.meeting == HXL3_meeting::none || chord.meeting == HXL3_meeting::many) return HXL3_meeting::none;
   first = {chord.first(), axis.direction};
   second = {chord.second(), axis.direction};
@@ -91,17 +91,19 @@ HXL3_meeting HXL3_cyl_3d::intersect_cylinder(HXL3_ray_3d& nearer, const HXL3_cyl
                                              const HXL3_vec_3d& hint) const {
   HXL3_ray_3d first, second;
   if (intersect_cylinder(first, second, other) == HXL3_meeting::none) return HXL3_meeting::none;
-  nearer = second.distance_to_point(hint) < first.distance_to_point(hint) ? second : first;
+  const double lead = first.distance_to_point(hint) - second.distance_to_point(hint);
+  nearer = lead > HXL3_current_g3_globals().linear_resolution ? second : first;
   return HXL3_meeting::one;
 }
 
 HXL3_meeting HXL3_cyl_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& sphere,
                                          const HXL3_freedom_status* choice) const {
-  if (sphere.radius < radius - HXL3_current_g3_globals().linear_resolution) return HXL3_meeting::none;
-  const double reach =
-      sphere.radius > radius ? std::sqrt((sphere.radius - radius) * (sphere.radius + radius)) : 0.0;
-  const bool is_below = choice && !choice->choice();
-  circle = HXL3_cir_3d(sphere.centre + (is_below ? -reach : reach) * axis.direction, axis.direction, radius);
+  // Each ruling cuts the sphere on both circles, or touches it at the equator.
+  const HXL3_vec_3d on_ruling = sphere.centre + radius * any_perpendicular(axis.direction);
+  const HXL3_chord ruling = HXL3_chord::of_line(sphere.centre, on_ruling, axis.direction, sphere.radius);
+  if (ruling.meeting == HXL3_meeting::none) return HXL3_meeting::none;
+  const double height = choice && !choice->choice() ? -ruling.half_length : ruling.half_length;
+  circle = HXL3_cir_3d(sphere.centre + height * axis.direction, axis.direction, radius);
   return HXL3_meeting::many;
 }
 
@@ -110,7 +112,7 @@ HXL3_meeting HXL3_cyl_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d&
 HXL3_cyl_3d HXL3_cyl_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
 
 bool HXL3_cyl_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                               bool check_radius) const {
+                                  bool check_radius) const {
   if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
     return false;
   return axis.is_mirror_image(image, mirror, true);

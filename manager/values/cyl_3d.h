@@ -51,9 +51,10 @@ struct HXL3_cyl_3d {
                                 const HXL3_freedom_status* choice = nullptr) const;
   // The rulings in a plane that is parallel to the axis.
   HXL3_meeting intersect_plane(HXL3_ray_3d& first, HXL3_ray_3d& second, const HXL3_pla_3d& plane) const;
-  // The rulings shared with a parallel cylinder.
+  // The rulings shared with a parallel cylinder. The first is on the right, seen from this axis with its
+  // direction upwards.
   HXL3_meeting intersect_cylinder(HXL3_ray_3d& first, HXL3_ray_3d& second, const HXL3_cyl_3d& other) const;
-  // The one of them that is nearer to `hint`.
+  // The one of them that is nearer to `hint`, the first when both are as near.
   HXL3_meeting intersect_cylinder(HXL3_ray_3d& nearer, const HXL3_cyl_3d& other,
                                   const HXL3_vec_3d& hint) const;
   // The circle cut by a sphere around a point of the axis; of the two, the one further along the axis unless

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// What kind of thing a value, a geometry or a geometry node is. One code space for all three, so that a value can
-// be asked for its kind and solved by the same dispatch as the node that holds its geometry.
+// What kind of thing a value, a geometry or a geometry node is. One code space for all three, so that a value
+// can be asked for its kind and solved by the same dispatch as the node that holds its geometry.
 enum class HXL3_g_node_type : std::int32_t {
   point = 0,
   line = 1,

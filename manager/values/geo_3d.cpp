@@ -116,7 +116,7 @@ bool HXL3_geo_3d::point_value::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& o
 
 // --- Curves ---
 
-bool HXL3_geo_3d::is_curve() const {
+bool HXL3_geo_3d::has_parameter() const {
   return ask(value, false, [](const auto& v) -> decltype(v.evaluate(0.0), true) { return true; });
 }
 
@@ -131,7 +131,7 @@ HXL3_parameter_range HXL3_geo_3d::parameter_range() const {
 }
 
 double HXL3_geo_3d::parameter_tolerance() const {
-  return is_curve() ? parameter_range().tolerance() : HXL3_singular;
+  return has_parameter() ? parameter_range().tolerance() : HXL3_singular;
 }
 
 bool HXL3_geo_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const {
@@ -143,14 +143,14 @@ bool HXL3_geo_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where)
 // --- Mirror images ---
 
 bool HXL3_geo_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                               bool check_radius) const {
+                                  bool check_radius) const {
   return ask(value, false, [&](const auto& v) -> decltype(v.is_mirror_image(image, mirror, check_radius)) {
     return v.is_mirror_image(image, mirror, check_radius);
   });
 }
 
 bool HXL3_geo_3d::point_value::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                                            bool) const {
+                                               bool) const {
   return HXL3_is_mirror_image(point, image, mirror);
 }
 

@@ -45,17 +45,16 @@ class HXL3_geo_3d {
   // --- Nearest places ---
 
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
-  // Places a stationary pair of points near the hints; the hints may be the outputs too. False when there is
-  // none.
+  // Places a stationary pair of points near the hints, if there is one. The hints may be the outputs too.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
                   HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status = nullptr,
                   bool shared_tag = false) const;
   // The nearest pair of points; false when others are as near.
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
-  // --- Curves ---
+  // --- Curves, and the profiles of sweeps ---
 
-  bool is_curve() const;  // can be evaluated at a parameter
+  bool has_parameter() const;  // can be evaluated at one
   HXL3_curve_evaluation evaluate(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
   HXL3_parameter_range parameter_range() const;
   double parameter_tolerance() const;  // parameters closer than this are the same
@@ -85,6 +84,5 @@ class HXL3_geo_3d {
 
 static_assert(std::is_trivially_copyable_v<HXL3_geo_3d>);
 
-// The value of a geometry as it now stands: as what it was declared, or its centre (an axis, a sphere's
-// centre).
+// The value of a geometry as it now stands: what it was declared as, or else its axis or centre.
 HXL3_geo_3d HXL3_new_geo_3d(const HXL3_geometry& geometry, bool centre = false);

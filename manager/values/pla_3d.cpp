@@ -105,11 +105,16 @@ bool HXL3_pla_3d::contains_geometry(const HXL3_geometry& geometry) const {
 }
 
 bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {
-  return coincident(reflect(image.position(), mirror), point);
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_vec_3d partner = image.position();
+  if (mirror.distance_to_point(point) <= settings.linear_resolution) return coincident(point, partner);
+  // They lie as far from the mirror on either side, and square to it.
+  return std::abs(dot(reflect(partner, mirror) - point, mirror.normal)) <= settings.linear_resolution &&
+         std::abs(dot(unit(partner - point), mirror.normal)) >= 1 - settings.angular_resolution;
 }
 
 bool HXL3_pla_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
-  return HXL3_pla_3d(image).reflect(mirror).coincides(*this);
+  return reflect(mirror).coincides(HXL3_pla_3d(image));
 }
 
 bool HXL3_is_mirror_geometry(const HXL3_pla_3d& mirror, const HXL3_geometry& first,

@@ -10,8 +10,7 @@ struct HXL3_ray_3d;
 // whatever these leave free as it is now, the side it lies on included.
 //
 // They answer how many freedoms the placement takes, or that there is none. Where two mirror solutions exist,
-// a choice record names the one to take; the side test next to the kernel gives the record of the present
-// solution.
+// a choice record names the one to take. The side test next to the kernel gives that of the present solution.
 inline constexpr int HXL3_no_placement = -1;
 
 // --- Displacements ---

@@ -104,5 +104,10 @@ bool HXL3_ray_3d::lies_on_geometry(const HXL3_geometry& geometry) const {
 }
 
 bool HXL3_ray_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
-  return HXL3_ray_3d(image).reflect(mirror).coincides(*this);
+  const HXL3_ray_3d line(image);
+  // Within the resolution, a line in the mirror keeps its place there, and one along it its direction.
+  if (lies_in_plane(mirror)) return coincides(line);
+  const bool runs_along = perpendicular(direction, mirror.normal);
+  return parallel(direction, runs_along ? line.direction : ::reflect(line.direction, mirror)) &&
+         contains_point(::reflect(line.point, mirror));
 }

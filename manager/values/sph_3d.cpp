@@ -42,7 +42,7 @@ HXL3_sph_3d HXL3_sph_3d::reflect(const HXL3_pla_3d& mirror) const {
 }
 
 bool HXL3_sph_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                               bool check_radius) const {
+                                  bool check_radius) const {
   if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
     return false;
   return HXL3_is_mirror_image(centre, image, mirror);

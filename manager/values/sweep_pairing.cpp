@@ -201,6 +201,7 @@ bool HXL3_swp_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
                              HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
   double t = hint.parameter();
+  // The line's own point stands level with the hint: that is where a plane along the sweep pairs with it.
   const auto pair_ruling = [&](const HXL3_geo_3d& partner) {
     const HXL3_geo_3d line = HXL3_ray_3d(ruling(t).project(hint.point()), direction);
     HXL3_help_point on_line(line);

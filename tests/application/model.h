@@ -33,6 +33,8 @@ struct interval {
 using curve_function = std::function<curve_point(double t)>;
 using surface_function = std::function<surface_point(double u, double v)>;
 
+inline curve_point along_x(double t) { return {{t, 0, 0}, {1, 0, 0}, {}}; }
+
 struct geometry {
   HXL3_g_type type = HXL3_POINT;
   vec at = {};            // the point, the centre, or a point on it

@@ -2,19 +2,25 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <optional>
+#include <sstream>
 
-#include "application/model.h"
+#include "drag/drag_data.h"
 #include "foundation/cycle_factor.h"
-#include "support/graph.h"
+#include "interface/journal.h"
+#include "nodes/variable_g_node.h"
+#include "support/application_graph.h"
+#include "support/journal_text.h"
 
 namespace {
 
-// A point that constraints hold at a place, or one that stays wherever it is.
-class placed_point : public HXL3_g_node {
+// A geometry that constraints hold at a place, or one that stays wherever it is.
+class placed_node : public HXL3_g_node {
  public:
-  placed_point(in_memory::geometry& point, HXL3_g_node_list& list, std::optional<HXL3_vec_3d> held_at)
-      : HXL3_g_node(&point, &list, HXL3_g_node_type::point), place(held_at) {}
+  placed_node(in_memory::geometry* of, HXL3_g_node_list& list, std::optional<HXL3_vec_3d> held_at = {})
+      : HXL3_g_node(of, &list, of->type == HXL3_SPHERE ? HXL3_g_node_type::sphere : HXL3_g_node_type::point),
+        place(held_at) {}
 
   HXL3_resolvability mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) override {
     return HXL3_resolvability::now;
@@ -22,6 +28,7 @@ class placed_point : public HXL3_g_node {
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int& taken) override {
     solve_state = HXL3_solve_state::solved;
     enable_undo();
+    while (h_count > 0) h_nodes.first()->d_node().mark_used_and_solved();
     move_to_list(&resolved);
     taken = place ? 3 : 0;
     return true;
@@ -33,13 +40,33 @@ class placed_point : public HXL3_g_node {
   HXL3_placement compute_position(bool, bool) override {
     if (place)
       geometry->set_transform(HXL3_transform_3d::translation_between(geometry->source_data().point, *place));
+    if (radius) geometry->move_radius_to(*radius);
     return HXL3_placement::placed;
   }
 
   std::optional<HXL3_vec_3d> place;
+  std::optional<double> radius;
 };
 
-class computation : public testing::Test, protected graph {
+// A variable that can have one value only.
+class placed_number : public HXL3_variable_g_node {
+ public:
+  placed_number(in_memory::variable* of, HXL3_g_node_list& list, double right_value)
+      : HXL3_variable_g_node(of, list), value_(right_value) {}
+
+  HXL3_resolvability mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) override {
+    return HXL3_resolvability::now;
+  }
+  HXL3_placement compute_position(bool, bool) override {
+    set_value(value_);
+    return HXL3_placement::placed;
+  }
+
+ private:
+  const double value_;
+};
+
+class computation : public testing::Test, protected application_graph {
  protected:
   void evaluate() {
     driver.update_cache();
@@ -49,31 +76,32 @@ class computation : public testing::Test, protected graph {
     driver.compute(true);
   }
 
-  in_memory::geometry held{.at = {1, 0, 0}}, loose{.at = {5, 5, 5}}, anchor{.at = {0, 0, 0}};
-  placed_point& held_node = *new placed_point(held, lists.unknown_g_nodes, HXL3_vec_3d{1, 2, 3});
-  placed_point& loose_node = *new placed_point(loose, lists.unknown_g_nodes, {});
-  placed_point& anchor_node = *new placed_point(anchor, lists.unknown_g_nodes, {});
+  in_memory::geometry *held = app.point({1, 0, 0}), *loose = app.point({5, 5, 5}),
+                      *anchor = app.point({0, 0, 0});
+  placed_node& held_node = *new placed_node(held, lists.unknown_g_nodes, HXL3_vec_3d{1, 2, 3});
+  placed_node& loose_node = *new placed_node(loose, lists.unknown_g_nodes);
+  placed_node& anchor_node = *new placed_node(anchor, lists.unknown_g_nodes);
 };
 
 TEST_F(computation, tells_where_geometry_went_and_whether_it_could_be_elsewhere) {
   driver.fix(&anchor_node);
   evaluate();
-  EXPECT_EQ(held.at, (vec{1, 2, 3}));
-  EXPECT_EQ(loose.at, (vec{5, 5, 5}));
-  EXPECT_EQ(held.status, HXL3_G_WELL_DEFINED);
-  EXPECT_EQ(loose.status, HXL3_G_UNDER_DEFINED);
-  EXPECT_EQ(anchor.status, HXL3_G_FIXED);
+  EXPECT_EQ(held->at, (vec{1, 2, 3}));
+  EXPECT_EQ(loose->at, (vec{5, 5, 5}));
+  EXPECT_EQ(held->status, HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(loose->status, HXL3_G_UNDER_DEFINED);
+  EXPECT_EQ(anchor->status, HXL3_G_FIXED);
   EXPECT_EQ(lists.resolution_tally.resolution_count, 3);
 }
 
 TEST_F(computation, can_be_undone_and_redone) {
   evaluate();
   driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
-  EXPECT_EQ(held.at, (vec{1, 0, 0}));
-  EXPECT_EQ(held.status, HXL3_G_UNKNOWN);
+  EXPECT_EQ(held->at, (vec{1, 0, 0}));
+  EXPECT_EQ(held->status, HXL3_G_UNKNOWN);
   driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
-  EXPECT_EQ(held.at, (vec{1, 2, 3}));
-  EXPECT_EQ(held.status, HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(held->at, (vec{1, 2, 3}));
+  EXPECT_EQ(held->status, HXL3_G_WELL_DEFINED);
 }
 
 TEST_F(computation, goes_on_from_the_last_one) {
@@ -81,9 +109,78 @@ TEST_F(computation, goes_on_from_the_last_one) {
   held_node.place = {1, 2, 4};
   driver.update_cache();
   EXPECT_EQ(driver.re_evaluate(true, HXL3_EVALUATE_STANDARD), HXL3_INCREMENTAL);
-  EXPECT_EQ(held.at, (vec{1, 2, 4}));
+  EXPECT_EQ(held->at, (vec{1, 2, 4}));
   driver.undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
-  EXPECT_EQ(held.at, (vec{1, 2, 3}));
+  EXPECT_EQ(held->at, (vec{1, 2, 3}));
+}
+
+TEST_F(computation, lets_the_axis_of_a_rotation_give_way) {
+  auto rotation = std::make_unique<HXL3_drag_rotate_data>();
+  rotation->to_release = &loose_node;
+  driver.drag_data = std::move(rotation);
+  driver.prepare_kind = HXL3_prepare_kind::new_drag;
+  loose_node.raw_level = HXL3_level::dragged;
+  driver.resolve_geometries(0);
+  EXPECT_EQ(loose_node.raw_level, HXL3_level::free);
+}
+
+TEST_F(computation, stands_until_the_model_changes) {
+  evaluate();
+  const auto is_evaluated = [this] { return driver.state == HXL3_driver_state::computed; };
+  in_memory::dimension* gap = app.distance(held, loose, 1);
+  EXPECT_EQ(driver.add_d(gap, &held_node, &held_node), nullptr);
+  EXPECT_TRUE(is_evaluated()) << "a refused dimension is no change";
+  HXL3_g_node* late = driver.add_g(app.point({7, 0, 0}));
+  HXL3_g_node* body = driver.add_g(app.set({}));
+  EXPECT_TRUE(is_evaluated()) << "free geometry without constraints disturbs nothing";
+  EXPECT_EQ(lists.resolution_tally.resolution_count, HXL3_dof_counter::unknown);
+  driver.erase_g(late);
+  driver.erase_g(body);
+  EXPECT_TRUE(is_evaluated());
+  EXPECT_NE(driver.add_d(gap, &held_node, &loose_node), nullptr);
+  EXPECT_FALSE(is_evaluated());
+}
+
+TEST_F(computation, leaves_a_value_that_can_be_read_after_every_undo) {
+  in_memory::variable* number = app.number(1);
+  HXL3_variable_g_node& node = *new placed_number(number, lists.unknown_g_nodes, 3);
+  evaluate();
+  EXPECT_EQ(driver.enquire_value(&node), 3);
+  driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
+  EXPECT_EQ(driver.enquire_value(&node), 1);
+  driver.undo_evaluation(HXL3_UNDO_TO_PREVIOUS);  // which there is none of
+  EXPECT_EQ(driver.enquire_value(&node), 1);
+  EXPECT_EQ(number->value, 1);
+}
+
+TEST_F(computation, tells_where_dimensions_end_then_where_things_are_and_then_what_became_of_them) {
+  in_memory::geometry* ball = app.sphere({9, 2, 3}, 1);
+  placed_node& ball_node = *new placed_node(ball, lists.unknown_g_nodes, HXL3_vec_3d{6, 2, 3});
+  ball_node.radius = 2;
+  new placed_number(app.number(1), lists.unknown_g_nodes, 3);
+  in_memory::dimension* gap = app.distance(held, ball, 3)->to_point(ball, {8, 2, 3});
+  new HXL3_d_node(nullptr, held_node, ball_node, lists.d_nodes, gap);
+
+  const std::string path = "order.jou";
+  ASSERT_TRUE(HXL3_journal_acquire(path.c_str()));
+  evaluate();
+  HXL3_journal_release();
+
+  std::istringstream calls(journal_calls(path));
+  std::string told;
+  for (std::string line; std::getline(calls, line);) {
+    std::istringstream items(line);
+    std::string number, name;
+    items >> number >> name;
+    const bool is_told = name.ends_with("_update") || name.ends_with("_status") || name == "HXL3_transform" ||
+                         name == "HXL3_set_radius" || name == "HXL3_variable_new_value";
+    if (is_told && !told.ends_with(name + '\n')) told += name + '\n';
+  }
+  EXPECT_EQ(told,
+            "HXL3_dimension_point_update\n"
+            "HXL3_variable_new_value\nHXL3_transform\nHXL3_set_radius\nHXL3_transform\n"
+            "HXL3_v_status\nHXL3_g_status\nHXL3_d_status\n");
+  std::filesystem::remove(path);
 }
 
 }  // namespace

@@ -79,4 +79,25 @@ TEST_F(level_queue, hands_out_the_best_node_and_passes_over_what_has_changed) {
   EXPECT_EQ(queue.next(), nullptr);
 }
 
+TEST_F(level_queue, takes_sets_first_and_then_what_the_mode_prefers) {
+  HXL3_g_node &loose = point(), &tight = point(), &twin = point(), &body = rigid_set();
+  tight.measure = twin.measure = 2.0;
+  const auto comes_before = [](HXL3_g_node& a, HXL3_g_node& b) {
+    const HXL3_level_queue::entry first{&a, a.measure}, second{&b, b.measure};
+    EXPECT_EQ(HXL3_compare_level_one(first, second), -HXL3_compare_level_one(second, first));
+    return HXL3_compare_level_one(first, second) < 0;
+  };
+  EXPECT_TRUE(comes_before(body, tight));
+  EXPECT_TRUE(comes_before(tight, loose));
+  EXPECT_TRUE(comes_before(tight, twin)) << "the older of equals";
+
+  driver.mode = HXL3_driver_mode::minimum_move;
+  loose.tag = tight.tag = twin.tag = -1;
+  EXPECT_TRUE(comes_before(loose, tight));
+  tight.tag = 3;
+  twin.tag = 2;
+  EXPECT_TRUE(comes_before(tight, loose)) << "which can't be reached from what is moved";
+  EXPECT_TRUE(comes_before(twin, tight));
+}
+
 }  // namespace

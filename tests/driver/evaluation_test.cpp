@@ -26,6 +26,8 @@ TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
     EXPECT_EQ(between->status, HXL3_D_BETWEEN_FIXED);
     EXPECT_EQ(app.status(between), HXL3_D_BETWEEN_FIXED);
   }
+  EXPECT_TRUE(app.satisfied(holds));
+  EXPECT_FALSE(app.satisfied(fails));
   EXPECT_EQ(corner->n_moves, 0);
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <numbers>
 #include <string>
 
 #include "application/application.h"
@@ -32,10 +33,34 @@ class every_kind {
               {"surface", app.surface(saddle)},
               {"set", app.set({})}} {}
   geometry* operator[](const std::string& name) const { return kinds.at(name); }
+  auto begin() const { return kinds.begin(); }
+  auto end() const { return kinds.end(); }
 
  private:
   std::map<std::string, geometry*> kinds;
 };
+
+TEST(geometry, of_every_kind_can_be_fixed_and_put_into_a_set_and_erased) {
+  application app;
+  const every_kind kinds(app);
+  auto* body = app.set({});
+  HXL3_dimension_system* system = app.system();
+  int left = HXL3_list_g_nodes(system, 0, nullptr, nullptr);
+  EXPECT_EQ(left, 14);
+  for (const auto& [name, each] : kinds) {
+    const bool is_set = each->type == HXL3_SET;
+    app.fixed(each);
+    EXPECT_EQ(each->status, HXL3_G_FIXED) << name;
+    app.free(each);
+    EXPECT_EQ(each->status, HXL3_G_UNKNOWN) << name;
+    EXPECT_EQ(HXL3_move_to_set(system, each->node, body->node), !is_set) << name;
+    EXPECT_EQ(HXL3_get_g_of_g(system, body->node, 0, nullptr, nullptr), !is_set) << name;
+    app.erase(each);
+    EXPECT_TRUE(each->is_erased) << name;
+    EXPECT_EQ(HXL3_get_g_of_g(system, body->node, 0, nullptr, nullptr), 0) << name;
+    EXPECT_EQ(HXL3_list_g_nodes(system, 0, nullptr, nullptr), --left) << name;
+  }
+}
 
 TEST(add_d, accepts_dimensions_by_what_they_join) {
   struct rule {
@@ -65,6 +90,8 @@ TEST(add_d, accepts_dimensions_by_what_they_join) {
     asked.second.on = kinds[each.second];
     HXL3_d_node* node = HXL3_add_d(app.system(), &asked, app.node(asked.first.on), app.node(asked.second.on));
     EXPECT_EQ(node != nullptr, each.is_accepted) << each.type << ' ' << each.first << ' ' << each.second;
+    EXPECT_EQ(HXL3_get_g_of_d(app.system(), node, 0, nullptr, nullptr), each.is_accepted ? 2 : 0);
+    EXPECT_EQ(HXL3_get_d_of_g(app.system(), app.node(asked.first.on), 0, nullptr, nullptr), each.is_accepted);
     HXL3_erase_d(app.system(), node);
   }
   in_memory::dimension to_itself;
@@ -87,6 +114,7 @@ TEST(add_g, leaves_splines_to_their_own_functions) {
   application app;
   in_memory::geometry spline{.type = HXL3_SPLINE_CURVE};
   EXPECT_EQ(HXL3_add_g(app.system(), &spline), nullptr);
+  EXPECT_EQ(HXL3_add_g(app.system(), nullptr), nullptr);
 }
 
 TEST(add_v, gives_a_value_one_variable) {
@@ -122,6 +150,18 @@ TEST(erase_g, takes_with_it_what_hangs_on_the_geometry) {
   EXPECT_TRUE(ball->is_erased && gap->is_erased && size->is_erased && size_number->is_erased);
   EXPECT_FALSE(point->is_erased);
   EXPECT_EQ(HXL3_list_d_nodes(app.system(), 0, nullptr, nullptr), 0);
+}
+
+TEST(erase_g, leaves_an_angle_that_turned_about_the_geometry) {
+  application app;
+  auto *a = app.fixed(app.line({0, 0, 0}, {1, 0, 0})), *b = app.fixed(app.line({0, 0, 0}, {0, 1, 0}));
+  auto* axis = app.line({0, 0, 0}, {0, 0, 1});
+  auto* angle = app.angle(a, b, 1)->about(axis);
+  app.system();
+  app.erase(axis);
+  EXPECT_FALSE(angle->is_erased);
+  HXL3_variable_g_node* value = app.node(app.value_of(angle));  // measured without the axis
+  EXPECT_NEAR(HXL3_enquire_value(app.system(), value), std::numbers::pi / 2, 1e-12);
 }
 
 TEST(fix, toggles_and_is_told_at_once) {

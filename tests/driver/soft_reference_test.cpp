@@ -75,6 +75,44 @@ TEST_F(soft_references, bring_a_moved_group_where_it_was_asked_to_be) {
   expect_equal(corners_after({a_turn, {1, 2, 3}}), {start[0] + shift, start[1] + shift, start[2] + shift});
 }
 
+TEST_F(soft_references, move_a_rigid_set_as_one) {
+  HXL3_g_node &held = point({5, 0, 0}), &idle = point({0, 5, 0});
+  HXL3_set_g_node& set = rigid_set({&held, &idle});
+  idle.set_entry->retire();  // as nothing constrains it
+  dimension(HXL3_DISTANCE, held, *corners[0], 5);
+  const std::vector<HXL3_g_node*> listed = {&set};
+  driver.process_soft_references(listed);
+  const HXL3_transform_3d drift{a_turn, {1, 2, 3}};
+  for (HXL3_g_node* g : {&held, &idle, static_cast<HXL3_g_node*>(&set)}) g->geometry->apply_current(drift);
+  driver.apply_soft_references();
+  expect_equal({held.geometry->position(), idle.geometry->position()}, {{5, 0, 0}, {0, 5, 0}});
+}
+
+// Of geometry that is still to be placed only the relation classes tell what belongs together.
+TEST_F(soft_references, take_what_tells_more_than_the_ones_before) {
+  struct row {
+    HXL3_g_node &first, &second;
+    bool same_centre, same_plane, tells_more;
+  };
+  for (const row& expected :
+       {row{point(), point(), false, false, true}, row{point(), point(), true, false, false},
+        row{line(), circle(), true, false, true}, row{circle(), circle(), true, true, false},
+        row{plane(), plane(), true, true, false}}) {
+    HXL3_g_node* const nodes[] = {&expected.first, &expected.second, &point({1, 1, 1})};
+    for (HXL3_g_node* node : nodes) {
+      dimension(HXL3_DISTANCE, *node, *corners[0]);
+      node->solve_state = HXL3_solve_state::solved;
+    }
+    for (HXL3_g_node* node : {&expected.first, &expected.second}) {
+      node->geometry->relations().same_centre_class = expected.same_centre;
+      if (expected.same_plane) node->geometry->add_tag(1);
+    }
+    HXL3_reference_collector references;
+    for (HXL3_g_node* node : nodes) references.add(*node);
+    EXPECT_EQ(references.is_complete(), expected.tells_more);  // with three
+  }
+}
+
 TEST_F(soft_references, are_made_for_each_group) {
   HXL3_g_node &lone = line(), &turned = line({{0, 0, 0}, {1, 0, 0}});
   const std::vector<HXL3_g_node*> listed = {corners[1], nullptr, &lone, &turned, corners[0]};

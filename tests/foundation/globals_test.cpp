@@ -1,11 +1,10 @@
-#include "foundation/mark.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <list>
 #include <optional>
 
+#include "foundation/mark.h"
 #include "support/current_system.h"
 
 TEST(mark, takes_the_lowest_free_bit) {

@@ -45,6 +45,14 @@ TEST_F(transform_3d, axis_and_angle_rebuild_their_rotation) {
     }
 }
 
+// Either sense would do, but a part of the turn depends on it.
+TEST_F(transform_3d, a_half_turn_has_the_same_axis_whatever_rounding_does) {
+  for (const double rounding_error : {-1e-14, 0.0, 1e-14}) {
+    const HXL3_dir_3d axis = unit({1 + rounding_error, -1, 0});
+    EXPECT_GT(HXL3_rotation_axis_angle(turn(axis, pi)).axis.y, 0);
+  }
+}
+
 TEST_F(transform_3d, rotation_between_takes_one_direction_onto_the_other) {
   for (int i = 0; i < 50; ++i) {
     const HXL3_dir_3d from = random.direction();

@@ -71,6 +71,17 @@ TEST_F(undoable, a_geometry_moves_and_grows_in_steps) {
   EXPECT_EQ(geometry.current_value(), -2);
 }
 
+TEST_F(undoable, a_motion_starts_where_the_step_of_the_reference_does) {
+  const HXL3_transform_3d first = random.motion(), second = random.motion();
+  HXL3_undoable_transform geometry, reference;
+  geometry.apply_current(first);
+  geometry.commit();
+  geometry.set_transform(second);
+  EXPECT_TRUE(same_place(geometry.current_change(reference), second * first));
+  reference.enable_undo();
+  EXPECT_TRUE(same_place(geometry.current_change(reference), second));
+}
+
 // With or without undo, in either phase, a place is reached from whatever was done before.
 TEST_F(undoable, apply_change_reaches_the_place) {
   const HXL3_transform_3d place = random.motion();

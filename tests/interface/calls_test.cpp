@@ -3,12 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
-#include <map>
-#include <sstream>
-#include <utility>
 
 #include "application/application.h"
+#include "support/journal_text.h"
 
 namespace {
 
@@ -64,6 +61,37 @@ TEST(listing, counts_all_and_writes_what_fits) {
   EXPECT_EQ(HXL3_application_pointer(system, sum->node), sum);
 }
 
+TEST(listing, leads_from_curves_to_the_places_on_them_and_back) {
+  application app;
+  auto* curve = app.curve(in_memory::along_x);
+  auto *above = app.distance(app.point({0, 1, 0}), curve, 1)->to_parameter(curve, 0.25),
+       *below = app.distance(app.point({0, -1, 0}), curve, 1)->to_parameter(curve, 0.75);
+  auto *first = app.parameter_of(above, curve), *second = app.parameter_of(below, curve);
+  auto* together = app.equal_parameter(first, second);
+  HXL3_dimension_system* system = app.system();
+
+  void* found[4] = {};
+  EXPECT_EQ(HXL3_list_p_nodes(system, 4, nullptr, found), 2);
+  EXPECT_EQ(HXL3_get_p_of_g(system, curve->node, 0, nullptr, nullptr), 2);
+  EXPECT_EQ(HXL3_get_p_of_d(system, above->node, 1, nullptr, found), 1);
+  EXPECT_EQ(found[0], first);
+  EXPECT_EQ(HXL3_get_p_of_d(system, together->node, 2, nullptr, found), 2);
+  EXPECT_EQ(found[1], second);
+  EXPECT_EQ(HXL3_get_d_of_p(system, second->node, 2, nullptr, found), 2);
+  EXPECT_EQ(found[0], below) << "its own dimension comes first";
+  EXPECT_EQ(found[1], together);
+  EXPECT_TRUE(HXL3_get_g_of_p(system, first->node, nullptr, found));
+  EXPECT_EQ(found[0], curve);
+  EXPECT_EQ(HXL3_application_p_pointer(system, first->node), first);
+
+  app.fixed(first);
+  EXPECT_EQ(app.status(first), HXL3_G_FIXED);
+  app.erase(first);
+  EXPECT_TRUE(together->is_erased);
+  EXPECT_FALSE(above->is_erased);
+  EXPECT_EQ(HXL3_list_p_nodes(system, 0, nullptr, nullptr), 1);
+}
+
 TEST(calls, with_null_handles_answer_neutrally) {
   application app;
   app.distance(app.point({0, 0, 0}), app.point({1, 0, 0}), 1);
@@ -75,6 +103,7 @@ TEST(calls, with_null_handles_answer_neutrally) {
   EXPECT_EQ(HXL3_add_d(system, &dimension, no_g, no_g), nullptr);
   EXPECT_EQ(HXL3_add_d3(system, &dimension, no_g, no_g, no_g), nullptr);
   EXPECT_EQ(HXL3_add_r(system, &dimension, no_g), nullptr);
+  EXPECT_EQ(HXL3_add_dp(system, &dimension, nullptr, nullptr), nullptr);
   EXPECT_EQ(HXL3_parameter_node(system, nullptr, no_g, no_d), nullptr);
   HXL3_fix(system, no_g);
   HXL3_erase_g(system, no_g);
@@ -167,29 +196,6 @@ TEST(calls, take_a_whole_model_through_its_life) {
 
 // --- The journal of a session ---
 
-// Without the numbers of the calls and the notes between them, long lines joined, and a letter for every
-// address.
-std::string readable(const std::string& path) {
-  std::ifstream file(path);
-  std::map<std::string, char> letters;
-  std::string text, line;
-  for (std::string piece; std::getline(file, piece);) {
-    line += piece;
-    if (line.ends_with('\\')) {
-      line.pop_back();
-      continue;
-    }
-    std::istringstream items(std::exchange(line, {}));
-    const std::string indent(items.str().find_first_not_of(' '), ' ');
-    std::string item, call;
-    for (items >> item; items >> item; call += (call.empty() ? indent : " ") + item)
-      if (item.starts_with('%'))
-        item = letters.try_emplace(item, static_cast<char>('A' + letters.size())).first->second;
-    if (!items.str().starts_with('#')) text += call + '\n';
-  }
-  return text;
-}
-
 TEST(journal_of_a_session, has_every_call_with_its_callbacks) {
   const std::string path = "session.jou";
   {
@@ -204,36 +210,61 @@ TEST(journal_of_a_session, has_every_call_with_its_callbacks) {
     HXL3_get_s_of_g(system, node, nullptr, nullptr);
     HXL3_erase_g(system, node);
   }
-  EXPECT_EQ(readable(path),
-            R"(A -> HXL3_dimension_system ( B 9.5367431640625e-07 1024 )
-A -> HXL3_dimension_system ( B 9.5367431640625e-07 1024 )
-A -> HXL3_journal2 ( "session.jou" )
-A -> HXL3_journal2 ( "session.jou" ) : TRUE
-A -> HXL3_add_g ( C )
-    HXL3_g_identify ( C )
-    HXL3_g_identify ( C ) : HXL3_SPHERE
-    HXL3_sphere_radius ( C )
-    HXL3_sphere_radius ( C ) : 2
-    HXL3_sphere_center ( D C )
-    HXL3_sphere_center ( &( 0 0 0 ) C )
-A -> HXL3_add_g ( C ) : E
-A -> HXL3_fix ( E )
-    HXL3_g_status ( HXL3_G_UNKNOWN HXL3_G_FIXED C )
-    HXL3_g_status ( HXL3_G_UNKNOWN HXL3_G_FIXED C )
-A -> HXL3_fix ( E )
-A -> HXL3_status_g ( E )
-A -> HXL3_status_g ( E ) : HXL3_G_FIXED
-A -> HXL3_set_option ( HXL3_OP_STATUS_CURRENT )
-A -> HXL3_set_option ( HXL3_OP_STATUS_CURRENT )
-A -> HXL3_get_s_of_g ( E NULL NULL )
-A -> HXL3_get_s_of_g ( E NULL NULL ) : 0
-A -> HXL3_erase_g ( E )
-    HXL3_erased_node ( HXL3_G_NODE E C )
-    HXL3_erased_node ( HXL3_G_NODE E C )
-A -> HXL3_erase_g ( E )
-A -> HXL3_delete_dimension_system ( )
-A -> HXL3_delete_dimension_system ( )
+  EXPECT_EQ(journal_calls(path, journal_addresses::told_apart),
+            R"(# A -> HXL3_dimension_system ( B 9.5367431640625e-07 1024 )
+# A -> HXL3_dimension_system ( B 9.5367431640625e-07 1024 )
+# A -> HXL3_journal2 ( "session.jou" )
+# A -> HXL3_journal2 ( "session.jou" ) : TRUE
+# A -> HXL3_add_g ( C )
+    # HXL3_g_identify ( C )
+    # HXL3_g_identify ( C ) : HXL3_SPHERE
+    # HXL3_sphere_center ( D C )
+    # HXL3_sphere_center ( &( 0 0 0 ) C )
+    # HXL3_sphere_radius ( C )
+    # HXL3_sphere_radius ( C ) : 2
+# A -> HXL3_add_g ( C ) : E
+# A -> HXL3_fix ( E )
+    # HXL3_g_status ( HXL3_G_UNKNOWN HXL3_G_FIXED C )
+    # HXL3_g_status ( HXL3_G_UNKNOWN HXL3_G_FIXED C )
+# A -> HXL3_fix ( E )
+# A -> HXL3_status_g ( E )
+# A -> HXL3_status_g ( E ) : HXL3_G_FIXED
+# A -> HXL3_set_option ( HXL3_OP_STATUS_CURRENT )
+# A -> HXL3_set_option ( HXL3_OP_STATUS_CURRENT )
+# A -> HXL3_get_s_of_g ( E NULL NULL )
+# A -> HXL3_get_s_of_g ( E NULL NULL ) : 0
+# A -> HXL3_erase_g ( E )
+    # HXL3_erased_node ( HXL3_G_NODE E C )
+    # HXL3_erased_node ( HXL3_G_NODE E C )
+# A -> HXL3_erase_g ( E )
+# A -> HXL3_delete_dimension_system ( )
+# A -> HXL3_delete_dimension_system ( )
 )");
+  std::filesystem::remove(path);
+}
+
+TEST(journal_of_a_session, shows_what_is_read_and_where_a_drag_goes) {
+  const std::string path = "drag.jou";
+  {
+    application app;
+    auto* point = app.point({1, 2, 3});
+    HXL3_g_node* node = app.node(point);
+    ASSERT_TRUE(HXL3_journal2(app.system(), path.c_str()));
+    in_memory::dimension size;
+    HXL3_add_r(app.system(), &size, node);
+    app.drag_to_ray(point, {1, 2, 3}, {0, 0, 1});
+  }
+  const std::string calls = journal_calls(path);
+  EXPECT_NE(calls.find("# P -> HXL3_add_r ( P P )\n"
+                       "    # HXL3_point_point ( P P )\n"
+                       "    # HXL3_point_point ( &( 1 2 3 ) P )\n"
+                       "# P -> HXL3_add_r ( P P ) : NULL\n"),
+            std::string::npos)
+      << calls;
+  EXPECT_NE(calls.find("# P -> HXL3_dynamic_evaluate_ray ( P [ 1 2 3 ] [ 0 0 1 ] P HXL3_DRAG_MINIMUM_MOVE "
+                       "HXL3_DRAG_POSSIBLE )\n"),
+            std::string::npos)
+      << calls;
   std::filesystem::remove(path);
 }
 

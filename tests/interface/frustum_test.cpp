@@ -54,7 +54,7 @@ TEST_F(frustum, reads_a_help_point_only_where_there_is_one) {
 }
 
 TEST_F(frustum, reads_no_discontinuities_from_a_nonsense_count) {
-  auto* curve = app.curve([](double t) { return in_memory::curve_point{{t, 0, 0}, {1, 0, 0}, {}}; }, {0, 3});
+  auto* curve = app.curve(in_memory::along_x, {0, 3});
   curve->u.corners = {1, 2};
   EXPECT_EQ(HXL3_frustum::HXL3_pcurve_discon_values(curve), (std::vector<double>{1, 2}));
   for (int count : {-1, 2'000'000'000}) {

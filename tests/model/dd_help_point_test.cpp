@@ -79,6 +79,33 @@ TEST_F(dd_help_point, rides_on_a_circle_at_the_angle_of_the_point_that_it_was_to
   EXPECT_TRUE(coincident(place.position(), {7, 0, 0}));
 }
 
+TEST_F(dd_help_point, starts_at_the_same_point_of_a_circle_wherever_that_starts_its_angles) {
+  HXL3_geometry_data data({{0, 0, 0}, HXL3_dir_3d::z_axis()}, 2);
+  const HXL3_geometry circle(HXL3_g_node_type::circle, data);
+  data.reference = -data.reference;
+  const HXL3_geometry same(HXL3_g_node_type::circle, data);
+  HXL3_help_point start(circle);
+  start.set_point({0, 2, 0});
+  HXL3_dd_help_point place(same);
+  place.set_base_from_help_point(start);
+  EXPECT_TRUE(coincident(place.position(), {0, 2, 0}));
+}
+
+// All v are one point where u is 0.
+TEST_F(dd_help_point, has_moved_on_a_surface_when_its_parameters_have) {
+  const formula_surface disc(
+      [](double u, double v) {
+        const HXL3_vec_3d out{std::cos(v), std::sin(v), 0}, along{-std::sin(v), std::cos(v), 0};
+        return HXL3_surface_evaluation{u * out, out, u * along, {}, along, -u * out};
+      },
+      {0, 1, false}, full_turn);
+  HXL3_dd_help_point place(disc);
+  place.set_base_uv_parameters(0, 1);
+  EXPECT_FALSE(place.has_moved());
+  place.move_uv_to(0, 1.5);
+  EXPECT_TRUE(place.has_moved());
+}
+
 TEST_F(dd_help_point, keeps_parameters_that_are_determined_elsewhere) {
   HXL3_dd_help_point place(square);
   place.set_base_uv_parameters(0.25, 0.5);

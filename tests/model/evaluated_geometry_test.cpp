@@ -7,6 +7,7 @@
 
 #include "application/application.h"
 #include "support/current_system.h"
+#include "support/journalling_system.h"
 #include "support/random_values.h"
 
 namespace {
@@ -115,6 +116,55 @@ TEST_F(evaluated_geometry, has_two_tangents_at_a_corner) {
   EXPECT_EQ(surface->evaluate_surface(0.5, 3, HXL3_DS_UPPER, HXL3_DS_UPPER).point.z,
             3);  // not beside it in v
   EXPECT_EQ(surface->surface_step_to_discontinuity(0.25, 1, 1, 1, HXL3_DS_UPPER, HXL3_DS_UPPER), 0.25);
+}
+
+// --- What the application hears ---
+
+class journalled_geometry : public journalling_system {
+ protected:
+  // The names of the calls, without what the journal says on their return.
+  std::string questions() {
+    std::istringstream journal(calls());
+    std::string result, sign, name, rest;
+    for (bool returns = false; journal >> sign >> name && std::getline(journal, rest); returns = !returns)
+      if (!returns) result += name.substr(5) + ' ';
+    return result;
+  }
+
+  application app;
+};
+
+TEST_F(journalled_geometry, is_asked_for_its_place_and_then_its_size) {
+  for (auto* object : {app.circle({0, 0, 0}, {0, 0, 1}, 2), app.cylinder({0, 0, 0}, {0, 0, 1}, 2),
+                       app.sphere({0, 0, 0}, 2)}) {
+    HXL3_geometry g(object, nullptr);
+    g.update_cache();
+    g.apply_current(HXL3_transform_3d::translation_by({0, 0, 5}));
+    g.move_radius_to(3);
+    g.output_to_application();
+    EXPECT_EQ(object->radius, 3);
+  }
+  EXPECT_EQ(questions(),
+            "g_identify circle_center circle_axis circle_radius transform circle_radius set_radius "
+            "g_identify cylinder_center cylinder_axis cylinder_radius transform cylinder_radius set_radius "
+            "g_identify sphere_center sphere_radius transform sphere_radius set_radius ");
+}
+
+// An evaluation reads all geometry and then resets it, which asks only where it isn't smooth.
+TEST_F(journalled_geometry, is_evaluated_once_at_its_ends) {
+  const auto flat = [](double u, double v) {
+    return in_memory::surface_point{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
+  };
+  HXL3_sweep_surface sweep(app.sweep(in_memory::along_x, {0, 0, 1}));
+  HXL3_para_surface surface(app.surface(flat));
+  for (HXL3_geometry* g : std::initializer_list<HXL3_geometry*>{&sweep, &surface}) {
+    g->update_cache();
+    g->read_discontinuities();
+  }
+  EXPECT_EQ(questions(),
+            "sweep_limits sweep_direction sweep_evaluator sweep_evaluator sweep_n_discons sweep_n_discons "
+            "parametric_surface_limits parametric_surface_evaluator parametric_surface_evaluator "
+            "parametric_surface_evaluator parametric_surface_evaluator psurf_n_discons psurf_n_discons ");
 }
 
 // --- Closed forms ---

@@ -8,6 +8,7 @@
 #include "foundation/bounding_box.h"
 #include "model/copy_geometry.h"
 #include "model/help_point.h"
+#include "model/internal_geometry.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "values/geo_3d.h"
@@ -185,18 +186,21 @@ TEST_F(geometry, a_point_can_stand_for_it) {
   EXPECT_TRUE(coincident(point.position(), {1, 0, 0}));
 }
 
-TEST_F(geometry, mirror_images_are_where_they_were_made) {
+TEST_F(geometry, frozen_copies_stay_where_they_were_made) {
   const HXL3_geometry mirror = read(app.plane({0, 0, 1}, {0, 0, 1}));
   HXL3_geometry g = read(app.circle({1, 0, 0}, {1, 0, 1}, 2));
-  const auto image = g.make_mirror_image(mirror);
-  const auto frozen = g.make_frozen_copy();
+  g.apply_current(HXL3_transform_3d::translation_by({0, 3, 0}));
+  g.move_radius_to(4);
+  const auto frozen = g.make_frozen_copy(), image = g.make_mirror_image(mirror);
   g.apply_current(HXL3_transform_3d::translation_by(up));
-  EXPECT_TRUE(coincident(image->position(), {1, 0, 2}));
-  EXPECT_TRUE(equal(image->direction(), unit(HXL3_vec_3d{1, 0, -1})));
-  EXPECT_EQ(image->radius(), 2);
-  EXPECT_TRUE(coincident(frozen->position(), {1, 0, 0}));
-  EXPECT_EQ(read(app.torus({0, 0, 0}, {0, 0, 1}, 3, 1)).make_mirror_image(mirror)->solving_kind(),
-            kind::none);
+
+  const HXL3_geometry copy(nullptr, frozen.get()), mirrored(nullptr, image.get());
+  EXPECT_EQ(copy.solving_kind(), kind::circle);
+  EXPECT_TRUE(coincident(copy.position(), {1, 3, 0}));
+  EXPECT_TRUE(coincident(mirrored.position(), {1, 3, 2}));
+  EXPECT_TRUE(equal(mirrored.direction(), unit(HXL3_vec_3d{1, 0, -1})));
+  EXPECT_EQ(mirrored.radius(), 4);
+  EXPECT_EQ(read(app.torus({0, 0, 0}, {0, 0, 1}, 3, 1)).make_mirror_image(mirror), nullptr);
 }
 
 // --- Places on it ---

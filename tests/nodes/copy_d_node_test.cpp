@@ -46,4 +46,15 @@ TEST(copied_dimensions, take_in_the_radii_of_their_own_ends) {
   EXPECT_DOUBLE_EQ(value, 8);
 }
 
+// Two lines that have a distance are parallel if they lie in one plane. The copies needn't have it with them.
+TEST(copied_dimensions, mean_for_their_ends_what_the_original_means) {
+  graph g;
+  HXL3_g_node &a = g.line(), &b = g.line(), &plane = g.plane();
+  HXL3_d_node& original = g.dimension(HXL3_DISTANCE, a, b, 1);
+  auto& copy = *new HXL3_copy_d_node(g.line(), g.line(), original, g.lists.d_nodes);
+  EXPECT_FALSE(copy.implies_parallel());
+  for (HXL3_g_node* line : {&a, &b}) g.dimension(HXL3_COINCIDENT, *line, plane);
+  EXPECT_TRUE(copy.implies_parallel());
+}
+
 }  // namespace

@@ -70,6 +70,15 @@ TEST_F(application_dimension, is_met_when_surfaces_face_as_asked) {
   }
 }
 
+TEST_F(application_dimension, is_rigid_without_its_copies) {
+  auto* d = app.distance(app.point({}), app.point({1, 0, 0}), 1);
+  d->rigidity = HXL3_DIMENSION_RIGID;
+  EXPECT_TRUE(ask(d, [](const HXL3_d_node& node) { return node.is_rigid(); }));
+  EXPECT_FALSE(ask(d, [](const HXL3_d_node& node) {
+    return HXL3_dimension_data(nullptr, HXL3_copy_dimension(*node.dimension_data())).is_rigid();
+  }));
+}
+
 TEST_F(application_dimension, tells_the_application_when_it_ends) {
   auto *a = app.point({}), *b = app.point({1, 0, 0});
   auto* d = app.distance(a, b, 1);

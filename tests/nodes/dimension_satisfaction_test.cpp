@@ -47,6 +47,8 @@ TEST_F(measured_dimension, is_met_or_not) {
       {"a section of a ball", ready(HXL3_COINCIDENT, ring({0, 0, 4}, 3), ball({}, 5)), true},
       {"a circle within a ball", ready(HXL3_COINCIDENT, ring({0, 0, 4}, 3), ball({}, 6)), false},
       {"equal balls", ready(HXL3_COINCIDENT, ball({}, 2), ball({}, 2)), true},
+      {"a ball on a line", ready(HXL3_COINCIDENT, line(), ball({0, 0, 4}, 2)), true},
+      {"a ball beside a line that cuts it", ready(HXL3_COINCIDENT, line(), ball({1, 0, 0}, 2)), false},
       {"balls that cut", ready(HXL3_COINCIDENT, ball({}, 2), ball({1, 0, 0}, 2)), false},
   };
   for (const auto& c : cases) {
@@ -67,16 +69,16 @@ TEST_F(measured_dimension, is_graded_by_its_error) {
   EXPECT_EQ(ready(HXL3_BOUNDARY_MEETING, point(), point()).check_satisfied(), verdict::not_checkable);
 }
 
-// A geometry and its copy across a split look in opposite directions.
-TEST_F(measured_dimension, turns_with_an_end_on_the_other_side_of_a_split) {
-  HXL3_g_node &a = line_at(0), &b = line_at(pi / 6), &copy = line_at(pi + pi / 6);
+// The marks of parallel geometry tell which way it looks.
+TEST_F(measured_dimension, turns_with_an_end_that_looks_the_other_way) {
+  HXL3_g_node &a = line_at(0), &b = line_at(pi / 6), &opposite = line_at(pi + pi / 6);
   HXL3_d_node& d = ready(HXL3_ANGLE, a, b, pi / 6);
-  b.geometry->set_geometry_mark(3);
-  copy.geometry->set_geometry_mark(-3);
+  b.geometry->set_geometry_mark(1);
+  opposite.geometry->set_geometry_mark(-1);
   double value;
   ASSERT_TRUE(d.stated_value(value));
   EXPECT_DOUBLE_EQ(value, pi / 6);
-  d.h_node_2().move_to_g_node(copy);
+  d.h_node_2().move_to_g_node(opposite);
   ASSERT_TRUE(d.stated_value(value));
   EXPECT_DOUBLE_EQ(value, pi / 6 + pi);
 }
@@ -89,6 +91,20 @@ TEST_F(measured_dimension, holds_on_the_asked_side_of_a_marked_plane) {
                               point({0, 0, z}), lists.d_nodes);
     d->reset();
     EXPECT_EQ(d->check_satisfied(), z > 0 ? verdict::satisfied : verdict::violated);
+  }
+}
+
+// The far side of a ball that the plane cuts is in front of the plane, while its centre is behind it.
+TEST_F(measured_dimension, keeps_its_side_when_a_centre_takes_the_place_of_a_ball) {
+  HXL3_g_node& base = plane();
+  base.geometry->set_geometry_mark(1);
+  auto* d = new HXL3_d_node(HXL3_int_dim_tvah(HXL3_DISTANCE, 2, HXL3_ALIGNMENT_NOT_SPECIFIED, 1), base,
+                            ball({0, 0, -3}, 5), lists.d_nodes);
+  d->reset();
+  d->dimension_data()->position_code = HXL3_position_code::from_signs({1, -1, 1});
+  for (const double z : {-3.0, 3.0}) {
+    d->h_node_2().move_to_g_node(point({0, 0, z}));
+    EXPECT_EQ(d->check_satisfied(), z < 0 ? verdict::satisfied : verdict::violated);
   }
 }
 

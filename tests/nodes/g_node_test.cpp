@@ -188,11 +188,10 @@ TEST_F(geometry_nodes, find_what_constraints_make_identical) {
 // Inside a rigid set: distances that differ by less than the resolution, angles that differ by their sense.
 TEST_F(geometry_nodes, recognise_constraints_that_ask_for_the_same) {
   HXL3_g_node &a = line(), &b = line();
-  HXL3_relation_registries in_set(&reinterpret_cast<HXL3_set_g_node&>(a));  // only its address matters
+  rigid_set({&a, &b});
   for (HXL3_g_node* node : {&a, &b}) {
     classify(*node, relations().same_centre);
     classify(*node, relations().parallel);
-    classify(*node, in_set.identity);
   }
   struct row {
     HXL3_d_type type;

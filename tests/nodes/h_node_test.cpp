@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "decompose/set_g_node.h"
 #include "nodes/geometry_node_kinds.h"
 #include "support/graph.h"
 
@@ -67,7 +66,7 @@ class restless_graph : public graph {
  public:
   explicit restless_graph(unsigned seed) : random_(seed) {
     for (int i = 0; i < 6; ++i) circle();
-    for (int i = 0; i < 2; ++i) set();
+    for (int i = 0; i < 2; ++i) rigid_set();
   }
 
   void change() {
@@ -96,7 +95,7 @@ class restless_graph : public graph {
       case 13: return put_into_set(node);
       default:
         if (below(4) != 0) return;
-        node.as_set_g_node() ? set() : circle();
+        node.as_set_g_node() ? rigid_set() : circle();
         node.destroy();
     }
   }
@@ -108,10 +107,6 @@ class restless_graph : public graph {
   }
 
  private:
-  HXL3_g_node& set() {
-    return *new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), lists.unknown_g_nodes);
-  }
-
   std::size_t below(std::size_t n) { return random_() % n; }
 
   template <typename List>

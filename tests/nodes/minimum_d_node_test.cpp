@@ -14,9 +14,6 @@ class minimum_dimensions : public testing::Test, protected graph {
   HXL3_minimum_d_node& first =
       *new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), a, b, lists.minimum_d_nodes);
 
-  HXL3_set_g_node& rigid_set() {
-    return *new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), lists.unknown_g_nodes);
-  }
   HXL3_minimum_d_node& copy_of(HXL3_minimum_d_node& source) {
     auto* copy = new HXL3_minimum_d_node(source, a, b, lists.minimum_d_nodes);
     HXL3_record_dependency(*copy, source);

@@ -2,23 +2,18 @@
 
 #include <gtest/gtest.h>
 
-#include "application/application.h"
-#include "decompose/set_g_node.h"
-#include "support/graph.h"
+#include "nodes/geometry_node_kinds.h"
+#include "nodes/variable_g_node.h"
+#include "support/application_graph.h"
 
 namespace {
 
-struct with_application {
-  application app;
-};
-
-class freedoms : public testing::Test, protected with_application, protected graph {
+class freedoms : public testing::Test, protected application_graph {
  protected:
-  HXL3_g_node& node(application::geometry* told, HXL3_g_node_type type) {
-    return *new HXL3_g_node(told, &lists.unknown_g_nodes, type);
+  HXL3_g_node& point(const vec& at) { return of_application(app.point(at), HXL3_g_node_type::point); }
+  HXL3_g_node& upright(const vec& at) {
+    return of_application(app.line(at, {0, 0, 1}), HXL3_g_node_type::line);
   }
-  HXL3_g_node& point(const vec& at) { return node(app.point(at), HXL3_g_node_type::point); }
-  HXL3_g_node& upright(const vec& at) { return node(app.line(at, {0, 0, 1}), HXL3_g_node_type::line); }
 
   int of_geometry() {
     lists.resolution_tally.count(lists.unknown_g_nodes);
@@ -30,10 +25,14 @@ class freedoms : public testing::Test, protected with_application, protected gra
 TEST_F(freedoms, are_those_of_all_geometry) {
   point({0, 0, 0});
   EXPECT_EQ(of_geometry(), 3);
-  HXL3_g_node& round = node(app.circle({0, 0, 0}, {0, 0, 1}, 2), HXL3_g_node_type::circle);
+  HXL3_g_node& round = of_application(app.circle({0, 0, 0}, {0, 0, 1}, 2), HXL3_g_node_type::circle);
   EXPECT_EQ(of_geometry(), 3 + 6);  // a circle can also grow
   round.toggle_fixed();
   EXPECT_EQ(of_geometry(), 3);
+  new HXL3_angular_g_node(round, lists.unknown_g_nodes);  // the manager's own affair
+  EXPECT_EQ(of_geometry(), 3);
+  new HXL3_variable_g_node(app.number(1), lists.unknown_g_nodes);
+  EXPECT_EQ(of_geometry(), 3 + 1);
   EXPECT_EQ(lists.resolution_tally.resolution_count, HXL3_dof_counter::unknown);
   EXPECT_TRUE(lists.is_valid());
 }

@@ -57,10 +57,9 @@ TEST_F(relation_classes, unite_in_the_older_one) {
 }
 
 TEST_F(relation_classes, of_a_rigid_set_are_its_own_affair) {
-  HXL3_set_g_node& set = reinterpret_cast<HXL3_set_g_node&>(a);  // only its address matters
-  HXL3_relation_registries within_set(&set);
+  HXL3_set_g_node& set = rigid_set();
   HXL3_parallel_class& system_wide = class_of(relations.parallel, {&a});
-  HXL3_parallel_class& local = class_of(within_set.parallel, {&b, &a});
+  HXL3_parallel_class& local = class_of(set.local_relations.parallel, {&b, &a});
   EXPECT_EQ(a.parallel_class_record(), &system_wide);
   EXPECT_EQ(a.local_parallel_class(), &local);
   EXPECT_EQ(parallel_class(b), 0);
@@ -71,6 +70,9 @@ TEST_F(relation_classes, of_a_rigid_set_are_its_own_affair) {
   c.local_links.parallel->replace_g_node(b);  // which was a member already
   EXPECT_EQ(local.members.count(), 1);
   EXPECT_EQ(parallel_class(a), system_wide.number);
+
+  set.destroy();
+  EXPECT_EQ(b.local_parallel_class(), nullptr);
 }
 
 TEST_F(relation_classes, end_with_their_nodes_and_perpendiculars) {

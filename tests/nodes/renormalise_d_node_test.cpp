@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "support/graph.h"
 
@@ -38,6 +39,21 @@ TEST_F(renormalised_pairs, have_the_value_that_the_remaining_member_measures) {
   }
   there.note_solved();
   EXPECT_FALSE(here.required_value(value, false));
+}
+
+TEST_F(renormalised_pairs, turn_with_an_end_that_looks_the_other_way) {
+  for (const std::int32_t type : {HXL3_ANGLE, HXL3_PARALLEL}) {
+    HXL3_g_node &a = line_at(0.0), &b = line_at(0.0), &opposite = line_at(std::numbers::pi);
+    b.geometry->set_geometry_mark(1);
+    opposite.geometry->set_geometry_mark(-1);
+    HXL3_renormalise_d_node &here = member(type, a, b), &there = member(type, a, b);
+    here.join_ring(there);
+    here.note_solved();
+    here.h_node_2().move_to_g_node(opposite);
+    double value = 0.0;
+    EXPECT_TRUE(here.required_value(value, false));
+    EXPECT_DOUBLE_EQ(value, std::numbers::pi);
+  }
 }
 
 TEST_F(renormalised_pairs, are_solved_once) {

@@ -78,6 +78,21 @@ TEST(connected_walk, needs_no_stack_for_long_chains) {
   EXPECT_EQ(visitor.heard.size(), 100001);
 }
 
+TEST(connected_walk, needs_no_stack_for_long_rows_of_equations) {
+  in_memory::equation told;
+  drawn_graph g("a-b c-d");
+  auto* variable = new HXL3_variable_g_node(nullptr, g.lists.unknown_g_nodes, &g.between('a', 'b'));
+  for (int i = 0; i < 100000; ++i) {
+    auto& equation = *new HXL3_e_node(&told, g.lists.e_nodes, 0.0);
+    new HXL3_cf_node(*variable, equation, 1.0);
+    const bool is_last = i == 99999;
+    variable =
+        new HXL3_variable_g_node(nullptr, g.lists.unknown_g_nodes, is_last ? &g.between('c', 'd') : nullptr);
+    new HXL3_cf_node(*variable, equation, 1.0);
+  }
+  EXPECT_EQ(heard<traveller>(g, 'a'), "abcd");
+}
+
 TEST(connected_walk, passes_through_rigid_sets) {
   drawn_graph g("a-b b-c c-d e-f");
   g.rigid_set('S', "bce").member_list.first()->loose = true;  // e, which came last

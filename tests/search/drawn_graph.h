@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "decompose/set_g_node.h"
 #include "nodes/relation_classes.h"
 #include "support/graph.h"
 
@@ -28,10 +27,10 @@ class drawn_graph : public graph {
   HXL3_g_node& operator[](char name) { return nodes_[name] ? *nodes_[name] : give(name, line()); }
   HXL3_g_node& give(char name, HXL3_g_node& node) { return *(nodes_[name] = &node); }
   HXL3_set_g_node& rigid_set(char name, const std::string& members) {
-    auto* set = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), lists.unknown_g_nodes);
-    for (char member : members) set->add_member((*this)[member]);
-    give(name, *set);
-    return *set;
+    HXL3_set_g_node& set = graph::rigid_set();
+    for (char member : members) set.add_member((*this)[member]);
+    give(name, set);
+    return set;
   }
   // Puts them in one class, in the way of `relate(relations.parallel, "ab")`.
   template <typename Class>

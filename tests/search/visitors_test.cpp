@@ -72,6 +72,10 @@ TEST_F(visitors, not_consistent_goes_back_to_what_a_geometry_was_placed_from) {
   EXPECT_EQ(between('b', 'c').status(), state::inconsistent_other);
   EXPECT_EQ(between('a', 'd').status(), state::never_evaluated);
   EXPECT_EQ(between('e', 'a').status(), state::never_evaluated);
+
+  HXL3_not_consistent_data graver(state::inconsistent_unknown);
+  (*this)['a'].walk_connected(graver);
+  EXPECT_EQ(between('b', 'c').status(), state::inconsistent_unknown);
 }
 
 // --- Behind a split ---

@@ -3,8 +3,7 @@
 #include "foundation/globals.h"
 
 // A dimension system without a driver, current as long as it lives: enough for code that reads its settings.
-// Use it as a local variable, or as a fixture: class vectors : public testing::Test, protected current_system
-// {}.
+// Use it as a local variable, or as a second base of a fixture.
 class current_system {
  public:
   explicit current_system(double linear_resolution = 1e-8, double model_size = 1000) {

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "decompose/set_g_node.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "model/internal_dimension.h"
@@ -13,11 +14,7 @@
 // A constraint graph that a test builds by hand, from geometry that the application doesn't know.
 class graph : public current_system {
  public:
-  ~graph() {
-    for (HXL3_g_node_list* nodes :
-         {&lists.unknown_g_nodes, &lists.resolved_g_nodes, &lists.unresolved_g_nodes})
-      nodes->destroy_nodes();
-  }
+  ~graph() { driver.reset(true); }  // it doesn't know what the test has done
 
   HXL3_g_node& node(std::unique_ptr<HXL3_internal_geometry> geometry) {
     return *new HXL3_g_node(std::move(geometry), &lists.unknown_g_nodes);
@@ -26,6 +23,12 @@ class graph : public current_system {
   HXL3_g_node& line(const HXL3_ray_3d& at = {}) { return node(std::make_unique<HXL3_internal_line>(at)); }
   HXL3_g_node& plane(const HXL3_pla_3d& at = {}) { return node(std::make_unique<HXL3_internal_plane>(at)); }
   HXL3_g_node& circle(const HXL3_cir_3d& at = {}) { return node(std::make_unique<HXL3_internal_circle>(at)); }
+
+  HXL3_set_g_node& rigid_set(std::initializer_list<HXL3_g_node*> members = {}) {
+    auto* set = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), lists.unknown_g_nodes);
+    for (HXL3_g_node* member : members) set->add_member(*member);
+    return *set;
+  }
 
   HXL3_d_node& dimension(std::int32_t type, HXL3_g_node& a, HXL3_g_node& b, double value = 0.0) {
     return *new HXL3_d_node(HXL3_int_dim_tv(type, value), a, b, lists.d_nodes);

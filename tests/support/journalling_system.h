@@ -9,6 +9,7 @@
 
 #include "interface/journal.h"
 #include "support/current_system.h"
+#include "support/journal_text.h"
 
 // A fixture whose system writes its journal into a file of the test's own.
 class journalling_system : public testing::Test, protected current_system {
@@ -33,31 +34,10 @@ class journalling_system : public testing::Test, protected current_system {
     return text.str();
   }
 
-  // The calls, long lines joined, with # for the command number and P for every pointer.
   std::string calls() {
-    std::istringstream text(file());
-    std::string result, line;
-    for (std::string piece; std::getline(text, piece);) {
-      line += piece;
-      if (line.ends_with('\\')) {
-        line.pop_back();
-        continue;
-      }
-      if (!line.starts_with('#')) result += without_numbers(line) + '\n';
-      line.clear();
-    }
-    return result;
+    close();
+    return journal_calls(path);
   }
 
   const std::string path;
-
- private:
-  static std::string without_numbers(const std::string& call) {
-    std::string result = call.substr(0, call.find_first_not_of(' ')) + '#';
-    std::istringstream items(call);
-    std::string item;
-    items >> item;
-    while (items >> item) result += ' ' + (item.starts_with('%') ? "P" : item);
-    return result;
-  }
 };

@@ -60,6 +60,13 @@ TEST_F(cylinder, follows_the_choice_record_rather_than_the_hint) {
   }
 }
 
+TEST_F(cylinder, touches_a_sphere_of_its_radius_at_the_equator) {
+  const HXL3_sph_3d sphere({0, 0, 1}, 2 + 5e-9);
+  HXL3_cir_3d circle;
+  EXPECT_EQ(HXL3_cyl_3d(upright(0, 0), 2).sphere_section(circle, sphere), HXL3_meeting::many);
+  EXPECT_TRUE(coincident(circle.axis.point, sphere.centre));
+}
+
 TEST_F(cylinder, shares_rulings_with_planes_parallel_to_its_axis) {
   const struct {
     HXL3_vec_3d point, normal;
@@ -104,6 +111,9 @@ TEST_F(cylinder, shares_rulings_with_parallel_cylinders) {
     HXL3_ray_3d first, second, nearer;
     EXPECT_EQ(two.intersect_cylinder(first, second, other), c.meeting);
     if (c.meeting == HXL3_meeting::none) continue;
+    EXPECT_GE(first.point.x, second.point.x);
+    two.intersect_cylinder(nearer, other, {-1e-10, 50, 0});
+    EXPECT_TRUE(nearer.coincides(first));
     for (const HXL3_ray_3d& shared : {first, second}) {
       EXPECT_TRUE(two.contains_line(shared) && other.contains_line(shared));
       EXPECT_EQ(two.intersect_cylinder(nearer, other, shared.point), HXL3_meeting::one);

@@ -1,0 +1,56 @@
+// What a reset takes back, and what it leaves.
+
+#include <gtest/gtest.h>
+
+#include "drag/drag_data.h"
+#include "nodes/p_node.h"
+#include "support/application_graph.h"
+
+namespace {
+
+class reset : public testing::Test, protected application_graph {};
+
+TEST_F(reset, frees_a_set_that_was_held_by_its_fixed_members) {
+  HXL3_g_node& body = *driver.add_g(app.set({}));
+  HXL3_g_node* corner = nullptr;
+  for (const vec& at : {vec{0, 0, 0}, vec{1, 0, 0}, vec{0, 1, 0}}) {
+    corner = driver.add_g(app.point(at));
+    driver.move_to_set(corner, &body);
+    driver.fix(corner);
+  }
+  driver.initialise_graph();
+  driver.state = HXL3_driver_state::prepared;
+  EXPECT_EQ(body.level(), HXL3_level::fixed);
+  driver.fix(corner);  // frees it
+  EXPECT_EQ(body.level(), HXL3_level::free);
+  driver.initialise_graph();
+  EXPECT_EQ(body.level(), HXL3_level::free);
+}
+
+TEST_F(reset, leaves_the_drag_while_it_is_tried_again) {
+  driver.drag_data = std::make_unique<HXL3_drag_data>();
+  driver.reset(true);
+  driver.reset();  // as the model of the next attempt is built
+  EXPECT_NE(driver.drag_data, nullptr);
+  driver.state = HXL3_driver_state::dragged;
+  driver.reset();
+  EXPECT_EQ(driver.drag_data, nullptr);
+}
+
+TEST_F(reset, ends_the_parameter_nodes_of_the_last_evaluation_but_none_of_the_application) {
+  in_memory::geometry* curve = app.curve(in_memory::along_x);
+  in_memory::geometry* point = app.point({0, 1, 0});
+  HXL3_g_node *on = driver.add_g(curve), *off = driver.add_g(point);
+  HXL3_d_node* gap = driver.add_d(app.distance(point, curve, 1)->to_parameter(curve, 0.5), off, on);
+  on->add_internal_p_node(*gap);
+  driver.state = HXL3_driver_state::computed;
+  in_memory::parameter place;
+  const HXL3_p_node* node = driver.parameter_node(&place, on, gap);
+  driver.state = HXL3_driver_state::computed;
+  driver.reset();
+  EXPECT_EQ(on->p_nodes.first(), node);
+  EXPECT_EQ(node->application_pointer(), &place);
+  driver.erase_d(gap);
+}
+
+}  // namespace

@@ -1,0 +1,75 @@
+#include "model/help_point_pair.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "application/application.h"
+#include "support/current_system.h"
+#include "support/formula_geometry.h"
+
+namespace {
+
+using std::numbers::pi;
+
+class help_point_pair : public testing::Test, protected current_system {
+ protected:
+  application app;
+
+  static HXL3_geometry read(application::geometry* object) {
+    HXL3_geometry result(object, nullptr);
+    result.update_cache();
+    return result;
+  }
+  static HXL3_help_point at(const HXL3_geometry& geometry, const HXL3_vec_3d& point) {
+    HXL3_help_point result(geometry);
+    result.set_point(point);
+    return result;
+  }
+};
+
+TEST_F(help_point_pair, faces_the_other_geometry_unless_a_hint_says_otherwise) {
+  const HXL3_geometry ball = read(app.sphere({0, 0, 0}, 1));
+  const HXL3_geometry tube = read(app.cylinder({5, 0, 0}, {0, 0, 1}, 2));
+  const HXL3_help_point far_side_of_ball = at(ball, {-1, 0, 0}), far_side_of_tube = at(tube, {7, 0, 0});
+  const struct {
+    const char* description;
+    const HXL3_help_point *on_ball, *on_tube;
+    double x_on_ball, x_on_tube;
+  } cases[] = {
+      {"no hint", nullptr, nullptr, 1, 3},
+      {"hint on the first", &far_side_of_ball, nullptr, -1, 3},
+      {"hint on the second", nullptr, &far_side_of_tube, 1, 7},
+      {"hints on both", &far_side_of_ball, &far_side_of_tube, -1, 7},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    HXL3_help_point on_ball(ball), on_tube(tube);
+    EXPECT_TRUE(HXL3_help_point_pair(ball, c.on_ball, tube, c.on_tube, on_ball, on_tube));
+    EXPECT_TRUE(coincident(on_ball.point(), {c.x_on_ball, 0, 0}));
+    EXPECT_TRUE(coincident(on_tube.point(), {c.x_on_tube, 0, 0}));
+  }
+}
+
+TEST_F(help_point_pair, stops_at_the_end_of_a_curve) {
+  const formula_sweep half_tube(circle_formula({0, 0, 0}, 2), {0, pi, false});
+  const HXL3_geometry point = read(app.point({-3, -1, 7}));
+  HXL3_help_point hint(half_tube), on_tube(half_tube), on_point(point);
+  hint.set_parameter(3);
+  EXPECT_TRUE(HXL3_help_point_pair(half_tube, &hint, point, nullptr, on_tube, on_point));
+  EXPECT_TRUE(coincident(on_tube.point(), {-2, 0, 7}));
+}
+
+// A sweep has neither axis nor centre, whatever it looks like.
+TEST_F(help_point_pair, starts_a_sweep_where_its_partner_is) {
+  const formula_sweep tube(circle_formula({0, 0, 0}, 2), {0, 2 * pi, true});
+  const HXL3_geometry line = read(app.line({0, -5, 0}, {0, 0, 1}));
+  const HXL3_help_point hint = at(line, {0, -5, 40});
+  HXL3_help_point on_tube(tube), on_line(line);
+  EXPECT_TRUE(HXL3_help_point_pair(tube, nullptr, line, &hint, on_tube, on_line));
+  EXPECT_TRUE(coincident(on_line.point(), {0, -5, 40}));
+  const HXL3_vec_3d on_profile = tube.evaluate(on_tube.parameter()).point;
+  EXPECT_TRUE(coincident(on_tube.point(), on_profile + HXL3_vec_3d{0, 0, 40}));
+}
+
+}  // namespace

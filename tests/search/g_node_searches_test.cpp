@@ -1,0 +1,94 @@
+#include <gtest/gtest.h>
+
+#include "model/class_pair_table.h"
+#include "nodes/symmetric_d_node.h"
+#include "search/drawn_graph.h"
+
+namespace {
+
+// Two circles with one centre, and a point on each.
+class round_geometry : public testing::Test, protected drawn_graph {
+ protected:
+  round_geometry() {
+    give('a', circle());
+    give('b', circle());
+    give('p', point({1, 0, 0}));
+    give('q', point({1, 0, 0}));
+    dimension(HXL3_CONCENTRIC, a(), b());
+    relate(relations.same_centre, "ab");
+    on_a = &dimension(HXL3_COINCIDENT, a(), (*this)['p']);
+    dimension(HXL3_COINCIDENT, b(), (*this)['q']);
+  }
+
+  HXL3_g_node& a() { return (*this)['a']; }
+  HXL3_g_node& b() { return (*this)['b']; }
+
+  HXL3_d_node* on_a = nullptr;
+};
+
+TEST_F(round_geometry, has_one_radius_when_one_point_lies_on_both) {
+  EXPECT_FALSE(HXL3_g_node::radius_equality_implied(a(), b()));
+  EXPECT_EQ(a().find_d_node_to(b()), nullptr);
+  relate(relations.same_centre, "pq");
+  EXPECT_TRUE(HXL3_g_node::radius_equality_implied(a(), b()));
+  EXPECT_NE(a().find_d_node_to(b()), nullptr);
+}
+
+TEST_F(round_geometry, has_one_radius_also_when_a_constraint_has_moved_to_an_equal_node) {
+  relate(relations.same_centre, "pq");
+  dimension(HXL3_COINCIDENT, a(), give('c', circle()));
+  on_a->h_node_1().move_to_g_node((*this)['c']);
+  EXPECT_TRUE(HXL3_g_node::radius_equality_implied(a(), b()));
+}
+
+// A mirror that stands across the x axis.
+class mirrored_geometry : public testing::Test, protected drawn_graph {
+ protected:
+  static constexpr std::int32_t none = -1;
+
+  HXL3_g_node& with_direction(HXL3_g_node& node) {
+    new HXL3_parallel_node(*new HXL3_parallel_class(relations.parallel), node);
+    HXL3_current_idimsys_g3_globals().class_pair_table->add_class();
+    return node;
+  }
+  static std::int32_t type_of(const HXL3_d_node* d) { return d ? d->dimension_type() : none; }
+
+  const HXL3_dir_3d across{1, 0, 0}, along{0, 1, 0};
+  HXL3_g_node& mirror = with_direction(plane({{0, 0, 0}, across}));
+};
+
+TEST_F(mirrored_geometry, is_its_own_image_by_the_constraints_that_suit_it) {
+  struct row {
+    HXL3_g_node& node;
+    std::int32_t position, direction;
+  };
+  for (const row& expected : {row{point(), HXL3_CONCENTRIC, none},
+                              row{with_direction(line({{}, along})), HXL3_CONCENTRIC, HXL3_PERPENDICULAR},
+                              row{with_direction(plane({{}, along})), none, HXL3_PERPENDICULAR},
+                              row{with_direction(plane({{}, across})), HXL3_COINCIDENT, none}}) {
+    const HXL3_self_symmetry made = expected.node.make_self_symmetric(mirror, lists.d_nodes);
+    EXPECT_EQ(type_of(made.position), expected.position);
+    EXPECT_EQ(type_of(made.direction), expected.direction);
+    EXPECT_EQ(expected.node.is_perpendicular(mirror), expected.direction == HXL3_PERPENDICULAR);
+  }
+}
+
+TEST_F(mirrored_geometry, is_its_own_image_when_it_stands_on_the_mirror) {
+  HXL3_g_node& axis = with_direction(line({{}, across}));
+  const HXL3_self_symmetry made = axis.make_self_symmetric(mirror, lists.d_nodes);
+  EXPECT_EQ(type_of(made.position), none);
+  EXPECT_EQ(type_of(made.direction), HXL3_PARALLEL);
+  EXPECT_TRUE(axis.is_parallel(mirror));
+  EXPECT_EQ(axis.is_incident(mirror), -1);
+}
+
+TEST_F(mirrored_geometry, is_known_by_its_symmetry) {
+  HXL3_g_node &left = point({-1, 0, 0}), &right = point({1, 0, 0}), &other = point({1, 0, 0});
+  (new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), left, right, mirror, lists.d_nodes))->reset();
+  EXPECT_TRUE(HXL3_g_node::are_mirror_images(left, right, mirror));
+  EXPECT_TRUE(HXL3_g_node::are_mirror_images(right, left, mirror));
+  EXPECT_FALSE(HXL3_g_node::are_mirror_images(left, other, mirror));
+  EXPECT_FALSE(HXL3_g_node::are_mirror_images(left, right, plane()));
+}
+
+}  // namespace
