@@ -1,5 +1,6 @@
 // Whole models through the interface. Every row is a model; its columns are the seconds for one geometry of
-// it, so what grows with the model alone leaves a column flat from row to row.
+// it, so what grows with the model alone leaves a column flat from row to row. Only building the largest
+// models takes longer, since they don't fit into the memory that the smaller ones have used before.
 
 #include <benchmark/benchmark.h>
 

@@ -34,17 +34,21 @@ bool HXL3_set_g_node::add_member(HXL3_g_node& node) {
   }
   new HXL3_si_node(*this, node);
   node.set_component_number(component_number());
-  for (HXL3_h_node& half : node.minimum_h_nodes) {
-    auto& dimension = static_cast<HXL3_minimum_d_node&>(half.d_node());
-    if (dimension.joins_two_sets()) add_member_dimension(dimension);
-  }
+  for (HXL3_h_node& half : node.minimum_h_nodes)
+    if (half.partner()->rigid_set() != this)  // which has entered the dimension already
+      add_member_dimension(static_cast<HXL3_minimum_d_node&>(half.d_node()));
   return true;
 }
 
 bool HXL3_set_g_node::remove_member(HXL3_g_node& node) {
   if (!node.set_entry || &node.set_entry->holding_set() != this) return false;
-  for (HXL3_h_node& half : node.minimum_h_nodes)
-    remove_member_dimension(static_cast<HXL3_minimum_d_node&>(half.d_node()));
+  // A set that the other end is in too keeps the dimension.
+  for (HXL3_h_node& half : node.minimum_h_nodes) {
+    const HXL3_g_node& other = *half.partner()->owner();
+    for (HXL3_set_g_node* set : {this, node.home_set()})
+      if (other.rigid_set() != set && other.home_set() != set)
+        set->remove_member_dimension(static_cast<HXL3_minimum_d_node&>(half.d_node()));
+  }
   node.set_entry->destroy();
   return true;
 }

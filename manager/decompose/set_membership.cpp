@@ -29,10 +29,12 @@ void HXL3_si_node::return_home() {
 
 HXL3_set_g_node* HXL3_g_node::home_set() const { return set_entry ? &set_entry->owner_set() : nullptr; }
 
-// The geometry that a set made up for itself has no entry, but is in the set's own relation classes.
+// The geometry that a set made up for itself has no entry, but is in the set's own relation classes. There a
+// former member stays too, until the next evaluation.
 HXL3_set_g_node* HXL3_g_node::rigid_set() const {
   if (set_entry) return &set_entry->holding_set();
-  return local_links.identity ? local_links.identity->class_owner().registry().owner_set() : nullptr;
+  const bool is_made_up = local_links.identity && has_copy_geometry();
+  return is_made_up ? local_links.identity->class_owner().registry().owner_set() : nullptr;
 }
 
 bool HXL3_g_node::is_in_rigid_set() const { return set_entry ? !set_entry->loose : rigid_set() != nullptr; }
@@ -54,7 +56,8 @@ int HXL3_g_node::component_number() const {
 }
 
 bool HXL3_g_node::is_set_representative() const {
-  return local_links.identity && list() == &rigid_set()->direction_list;
+  const HXL3_set_g_node* set = rigid_set();
+  return set && list() == &set->direction_list;
 }
 
 bool HXL3_g_node::set_record_active() const { return set_entry && set_entry->is_live(); }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 #include "decompose/set_g_node.h"
@@ -233,6 +234,13 @@ void follow_basic_node(HXL3_basic_g_node& node) {
   if (copy->geometry->has_radius()) copy->geometry->move_radius_to(original->geometry->radius());
 }
 
+// Axes that cross have no distance, as if they were one.
+bool is_met_with_directions(const HXL3_d_node& d) {
+  const HXL3_satisfaction found = d.check_satisfied();
+  if (found == HXL3_satisfaction::not_checkable) return true;
+  return found != HXL3_satisfaction::violated && d.direction_grade() != HXL3_satisfaction::violated;
+}
+
 }  // namespace
 
 void HXL3_idimension_system::output_results(bool is_full) {
@@ -246,11 +254,11 @@ void HXL3_idimension_system::output_results(bool is_full) {
 
   // Solved is what holds, whatever the stages have said.
   const auto check = [this](auto& v, auto holds) {
-    if (v.is_internal() || v.reported.current != HXL3_D_SOLVED || (v.*holds)()) return;
+    if (v.is_internal() || v.reported.current != HXL3_D_SOLVED || std::invoke(holds, v)) return;
     const bool is_coarse = op_status_option == HXL3_OP_STATUS_240;
     v.reported.current = is_coarse ? HXL3_D_NOT_CONSISTENT : HXL3_D_NOT_CONSISTENT_UNKNOWN;
   };
-  for (HXL3_d_node& d : node_lists.d_nodes) check(d, &HXL3_d_node::is_met);
+  for (HXL3_d_node& d : node_lists.d_nodes) check(d, is_met_with_directions);
   for (HXL3_r_node& r : node_lists.r_nodes) check(r, &HXL3_r_node::is_met);
   for (HXL3_e_node& e : node_lists.e_nodes) check(e, &HXL3_e_node::is_satisfied);
 

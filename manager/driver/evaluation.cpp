@@ -98,7 +98,6 @@ void HXL3_idimension_system::reset(bool force) {
   pending_g_nodes.clear();
   ordered_resolution = false;
   change_count = 0;
-  numerical_seen = false;
   state = HXL3_driver_state::reset;
 }
 
@@ -134,8 +133,8 @@ bool HXL3_idimension_system::prepare() {
 
 bool HXL3_idimension_system::prepare_graph() {
   reset();
-  if (node_lists.unknown_g_nodes.is_empty()) return false;
   initialise_graph();
+  if (node_lists.unknown_g_nodes.is_empty()) return false;
   HXL3_preproc(*this).preprocess(true);
   state = HXL3_driver_state::prepared;
   return true;
@@ -146,8 +145,8 @@ bool HXL3_idimension_system::prepare_graph() {
 bool HXL3_idimension_system::prepare_increment() {
   while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
     resolve_node(*node, node_lists.resolution_tally.geometry_freedoms);
-  if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   if (node_lists.resolved_g_nodes.is_empty()) return false;
+  if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   save_as_previous();
   start_pass(true);
   return true;

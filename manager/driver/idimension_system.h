@@ -199,7 +199,6 @@ class HXL3_idimension_system {
   bool ordered_resolution = false;              // a drag decides which node is placed first
   int change_count = 0;                         // since the graph was last split
   int node_count = 0;                           // of all geometry nodes that were ever made
-  bool numerical_seen = false;                  // a numerical group was sought
   HXL3_ptr_array<HXL3_g_node> pending_g_nodes;  // stand for other nodes until the next reset
   HXL3_ptr_array<HXL3_set_g_node> work_stack;   // rigid sets that fixed geometry holds in this evaluation
 

@@ -197,8 +197,15 @@ void HXL3_idimension_system::erase_node(HXL3_node* node) {
 void HXL3_idimension_system::erase_d(HXL3_d_node* d) { erase_node(d); }
 void HXL3_idimension_system::erase_r(HXL3_r_node* r) { erase_node(r); }
 void HXL3_idimension_system::erase_e(HXL3_e_node* e) { erase_node(e); }
-void HXL3_idimension_system::erase_v(HXL3_variable_g_node* v) { erase_node(v); }
 void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
+
+// Without the variable the constraint may lie between known geometry again.
+void HXL3_idimension_system::erase_v(HXL3_variable_g_node* v) {
+  const HXL3_current_system_scope current(this);
+  HXL3_v_node* driven = v ? v->main_node() : nullptr;
+  erase_node(v);
+  if (driven) driven->update_internal_status();
+}
 
 namespace {
 
@@ -225,8 +232,8 @@ void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   else if (!g->as_set_g_node())
     forget_freedoms();
   node_lists.soft_reference_nodes.destroy_nodes();  // which may lead to it
-  // In P3 mode the members of a set that ends are held like all others.
-  if (HXL3_set_g_node* set = g->as_set_g_node(); set && p3_set)
+  // One by one, so that the constraints between the members of a set count again.
+  if (HXL3_set_g_node* set = g->as_set_g_node())
     while (const HXL3_si_node* entry = set->member_list.first()) move_to_set(&entry->member, nullptr);
   g->destroy();
 }

@@ -82,8 +82,7 @@ void HXL3_idimension_system::measure_model() {
   HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
   settings.reset_numeric_length_tolerance();
   const double extent = bounding_box.largest_extent();
-  if (bounding_box.is_valid() && extent > settings.linear_resolution)
-    settings.numeric_length_tolerance = 5.0 * HXL3_singular * extent;
+  if (extent > settings.linear_resolution) settings.numeric_length_tolerance = 5.0 * HXL3_singular * extent;
 }
 
 void HXL3_idimension_system::resolve_geometries(int drag_steps) {
@@ -313,7 +312,8 @@ bool HXL3_idimension_system::resolve_numerical_set() {
     double quality = 0.0;
     if (!trial.try_solve(quality)) continue;
     const bool is_better = quality > best_quality + tolerance;
-    if (!is_better && (quality <= best_quality - tolerance || set.number >= best->number)) continue;
+    const bool is_older_equal = best && quality > best_quality - tolerance && set.number < best->number;
+    if (!is_better && !is_older_equal) continue;
     best = &set;
     best_quality = quality;
     freedoms = trial.resolved_freedoms();
@@ -351,7 +351,6 @@ bool can_seed_group(HXL3_basic_g_node& node) {
 bool HXL3_idimension_system::seek_numerical(bool first_attempt, bool partial) {
   const HXL3_timer timer("HXL3_idimension_system::seek_numerical");
   if (node_lists.unresolved_g_nodes.is_empty()) return false;
-  numerical_seen = true;
   HXL3_g_node_list sought(this);
   node_lists.unresolved_g_nodes.move_all_to(sought);
   node_lists.seek_list = &sought;

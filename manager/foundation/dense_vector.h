@@ -30,7 +30,6 @@ class HXL3_dense_vector {
   }
   void fill(double value) { std::fill(begin(), end(), value); }
   void clear() { fill(0); }
-  void sort_descending() { std::sort(begin(), end(), std::greater<>()); }
   double squared_norm() const { return dot(*this, *this); }
 
   HXL3_dense_vector& operator+=(const HXL3_dense_vector& other) {
@@ -60,10 +59,6 @@ class HXL3_dense_vector {
   friend HXL3_dense_vector operator*(double factor, HXL3_dense_vector v) { return v *= factor; }
   friend double dot(const HXL3_dense_vector& a, const HXL3_dense_vector& b) {
     return HXL3_dot(a.data(), b.data(), a.size());
-  }
-  friend HXL3_dense_vector concatenation(HXL3_dense_vector a, const HXL3_dense_vector& b) {
-    a.values.insert(a.end(), b.begin(), b.end());
-    return a;
   }
 
  private:

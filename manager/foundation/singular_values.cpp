@@ -24,7 +24,7 @@ double HXL3_hypot(double a, double b) {
 
 namespace {
 
-constexpr int most_sweeps = 30;  // for one singular value; two or three are usual
+constexpr int most_sweeps = 30;  // for each singular value, on average; two or three are usual
 
 struct plane_rotation {
   double cosine = 1;
@@ -160,17 +160,16 @@ void decomposer::reduce_to_two_diagonals() {
 
 // Sweeps over the last block without a zero in e, until it has shrunk to a single value.
 bool decomposer::diagonalise() {
-  int sweeps = 0;
+  int sweeps_left = most_sweeps * d.size();
   for (int last = d.size() - 1; last > 0;) {
     int first = last;
     while (first > 0 && std::abs(e.at(first - 1)) > negligible) --first;
-    if (first == last) {
+    if (first == last)
       --last;
-      sweeps = 0;
-    } else {
-      if (++sweeps == most_sweeps) return false;
+    else if (sweeps_left-- > 0)
       sweep(first, last);
-    }
+    else
+      return false;
   }
   return true;
 }

@@ -9,7 +9,13 @@ void HXL3_timer::start(HXL3_timer_registry& current, const char* name) {
   registry->clock(&start_seconds, &start_milliseconds);
 }
 
-void HXL3_timer::report() {
+void HXL3_timer::stop() {
+  // The application may have taken its functions back in the meantime.
+  if (registry->clock != nullptr && registry->report[kind] != nullptr) report();
+  registry->open_scopes[kind].pop();
+}
+
+void HXL3_timer::report() const {
   int seconds = 0, milliseconds = 0;
   registry->clock(&seconds, &milliseconds);
   const std::int64_t elapsed =
@@ -21,5 +27,4 @@ void HXL3_timer::report() {
     text.append(text.empty() ? "" : " - ").append(name);
   text.insert(0, kind == HXL3_KIT_TIMER ? "HXL3_timer <" : "NLV_timer <");
   registry->report[kind](text.c_str(), static_cast<int>(elapsed));
-  registry->open_scopes[kind].pop();
 }

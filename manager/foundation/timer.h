@@ -25,14 +25,15 @@ class HXL3_timer {
       start(*current, name);
   }
   ~HXL3_timer() {
-    if (registry != nullptr) report();
+    if (registry != nullptr) stop();
   }
   HXL3_timer(const HXL3_timer&) = delete;
   HXL3_timer& operator=(const HXL3_timer&) = delete;
 
  private:
   void start(HXL3_timer_registry& current, const char* name);
-  void report();
+  void stop();
+  void report() const;
 
   HXL3_timer_registry* registry = nullptr;  // null when nothing is recorded
   HXL3_timer_kind kind;

@@ -64,8 +64,8 @@ HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation) {
   const double cosine = 0.5 * (x.x + y.y + z.z - 1);
   const bool is_straight = sine < HXL3_singular;
 
-  // Close to a half turn the skew part vanishes, and with it the axis that it shows.
-  if (sine < 0.001 && cosine < 0) {
+  // Towards a half turn the skew part vanishes, and with it the axis that it shows.
+  if (cosine < 0) {
     const HXL3_dir_3d axis = unit(axis_from_symmetric_part(rotation, cosine));
     if (is_straight) return {axis, 0, -1};
     return {dot(axis, twice_sine) < 0 ? -axis : axis, sine, cosine};
@@ -93,16 +93,6 @@ HXL3_rotation HXL3_rotation_midway(const HXL3_rotation& a, const HXL3_rotation& 
   if (is_half_turn(turn.sine, turn.cosine)) return {};  // two middles, none better than the other
   const double half_angle = 0.5 * std::atan2(turn.sine, turn.cosine);
   return b * HXL3_rotation_from_axis_angle(turn.axis, std::sin(half_angle), std::cos(half_angle));
-}
-
-bool HXL3_rotation_moves_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction) {
-  return !equal(HXL3_rotate_direction(rotation, direction), direction);
-}
-
-bool HXL3_rotation_is_half_turn(const HXL3_rotation& rotation, HXL3_dir_3d& axis) {
-  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(rotation);
-  axis = turn.axis;
-  return is_half_turn(turn.sine, turn.cosine);
 }
 
 // --- Rigid motions ---

@@ -40,9 +40,6 @@ HXL3_rotation HXL3_rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& 
                                     const HXL3_dir_3d* half_turn_axis = nullptr);
 HXL3_rotation HXL3_rotation_midway(const HXL3_rotation& a, const HXL3_rotation& b);
 
-bool HXL3_rotation_moves_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction);
-bool HXL3_rotation_is_half_turn(const HXL3_rotation& rotation, HXL3_dir_3d& axis);
-
 // A rigid motion: it takes p to rotation * p + translation. `a * b` moves by b first, then by a.
 struct HXL3_transform_3d {
   HXL3_rotation rotation;

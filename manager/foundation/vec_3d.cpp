@@ -1,24 +1,5 @@
 #include "foundation/vec_3d.h"
 
-#include <numbers>
-
-#include "foundation/parameter.h"
-
-HXL3_vec_3d balanced_cross(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
-  const double size_a = length(a);
-  const double size_b = length(b);
-  if (size_a <= resolution || size_b <= resolution) return cross(a, b);
-  const double ratio = size_a / size_b;
-  const HXL3_vec_3d sum = a + ratio * b;
-  return cross(sum, b - sum / (2.0 * ratio));
-}
-
-bool between(const HXL3_vec_3d& start, const HXL3_vec_3d& end, const HXL3_vec_3d& point) {
-  if (coincident(start, end)) return coincident(point, start);
-  return dot(point - start, point - end) < HXL3_current_g3_globals().linear_resolution * distance(start, end);
-}
-
 double unit_normal(const HXL3_dir_3d& a, const HXL3_dir_3d& b, HXL3_dir_3d& normal) {
   return normalise(cross(b + a, b - a), normal) / 2.0;
 }
@@ -40,8 +21,4 @@ HXL3_dir_3d any_perpendicular(const HXL3_vec_3d& d) {
 void complete_frame(const HXL3_dir_3d& d, HXL3_dir_3d& e1, HXL3_dir_3d& e2) {
   e1.assign(any_perpendicular(d));
   e2 = {unit(cross(d, e1)), e2.class_id};
-}
-
-double HXL3_normalise_angle(double angle) {
-  return HXL3_wrap_periodic(angle, 0.0, 2.0 * std::numbers::pi, HXL3_current_g3_globals().angular_resolution);
 }

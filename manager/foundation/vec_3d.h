@@ -60,23 +60,15 @@ constexpr HXL3_vec_3d cross(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
 inline double length(const HXL3_vec_3d& v) { return std::sqrt(dot(v, v)); }
 inline double distance(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return length(a - b); }
 
-// The same as cross, formed from vectors of like length, for factors of very different size.
-HXL3_vec_3d balanced_cross(const HXL3_vec_3d& a, const HXL3_vec_3d& b);
-
 // --- Points and vectors within the resolutions of the current system ---
 
 inline bool is_zero(const HXL3_vec_3d& v) {
   const double resolution = HXL3_current_g3_globals().linear_resolution;
   return dot(v, v) < resolution * resolution;
 }
-inline bool is_unit(const HXL3_vec_3d& v) {
-  return std::abs(length(v) - 1.0) < HXL3_current_g3_globals().angular_resolution;
-}
 inline bool coincident(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
   return distance(a, b) < HXL3_current_g3_globals().linear_resolution;
 }
-// Whether a point lies in the ball that has the segment as its diameter.
-bool between(const HXL3_vec_3d& start, const HXL3_vec_3d& end, const HXL3_vec_3d& point);
 
 // --- Directions ---
 
@@ -124,5 +116,3 @@ HXL3_dir_3d common_normal(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
 HXL3_dir_3d any_perpendicular(const HXL3_vec_3d& d);
 // Two directions that make a right-handed frame with d.
 void complete_frame(const HXL3_dir_3d& d, HXL3_dir_3d& e1, HXL3_dir_3d& e2);
-
-double HXL3_normalise_angle(double angle);  // into one full turn; 0 comes out as 2π

@@ -6,9 +6,9 @@
 
 namespace {
 
-bool are_classes(std::int32_t i, std::int32_t j) { return i != 0 && j != 0; }
+bool are_classes(std::int32_t i, std::int32_t j) { return i > 0 && j > 0; }
 
-// Doesn't depend on the number of classes, so that the table can grow.
+// Of each class come its pairs with the earlier ones and with itself, so that the table can grow.
 std::size_t index_of(std::int32_t i, std::int32_t j) {
   const auto low = static_cast<std::size_t>(std::min(i, j)), high = static_cast<std::size_t>(std::max(i, j));
   return high * (high - 1) / 2 + low - 1;
@@ -16,21 +16,27 @@ std::size_t index_of(std::int32_t i, std::int32_t j) {
 
 }  // namespace
 
-void HXL3_class_pair_table::cover(std::int32_t class_count) {
-  class_count_ = class_count;
-  if (class_count > 0) relations_.resize(index_of(class_count, class_count) + 1);
+void HXL3_class_pair_table::cover(std::int32_t i, std::int32_t j) {
+  const std::int32_t last = std::max(i, j);
+  relations_.resize(std::max(relations_.size(), index_of(last, last) + 1));
 }
 
 void HXL3_class_pair_table::set(std::int32_t i, std::int32_t j, relation found) {
-  if (are_classes(i, j)) relations_[index_of(i, j)] |= found;
+  if (!are_classes(i, j)) return;
+  cover(i, j);
+  relations_[index_of(i, j)] |= found;
 }
 
 bool HXL3_class_pair_table::is_set(std::int32_t i, std::int32_t j, relation asked) const {
-  return are_classes(i, j) ? (relations_[index_of(i, j)] & asked) != 0 : i == j;
+  if (!are_classes(i, j)) return i == j;
+  const std::size_t index = index_of(i, j);
+  return index < relations_.size() && (relations_[index] & asked) != 0;
 }
 
 void HXL3_class_pair_table::attach(std::int32_t i, std::int32_t j, HXL3_d_node* dimension) {
-  if (are_classes(i, j)) attached_.try_emplace(index_of(i, j), dimension);
+  if (!are_classes(i, j)) return;
+  cover(i, j);
+  attached_.try_emplace(index_of(i, j), dimension);
 }
 
 HXL3_d_node* HXL3_class_pair_table::attached(std::int32_t i, std::int32_t j) const {
@@ -41,7 +47,8 @@ HXL3_d_node* HXL3_class_pair_table::attached(std::int32_t i, std::int32_t j) con
 
 void HXL3_class_pair_table::merge_classes(std::int32_t a, std::int32_t b) {
   if (!are_classes(a, b)) return;
-  for (std::int32_t k = 1; k <= class_count_; ++k) {
+  cover(a, b);
+  for (std::int32_t k = 1; index_of(k, k) < relations_.size(); ++k) {
     std::uint8_t &with_a = relations_[index_of(k, a)], &with_b = relations_[index_of(k, b)];
     with_a = with_b = with_a | with_b;
     if (HXL3_d_node* dimension = attached(k, a)) attach(k, b, dimension);

@@ -7,13 +7,11 @@
 
 class HXL3_d_node;
 
-// What constraints say about pairs of classes of parallel directions. The classes are numbered from 1; 0
-// stands for no class. There nothing is stored, and two directions without a class count as marked.
+// What constraints say about pairs of classes of parallel directions. The classes are numbered from 1, and
+// the table grows with those that it hears of. 0 stands for no class: there nothing is stored, and two
+// directions without a class count as marked.
 class HXL3_class_pair_table {
  public:
-  explicit HXL3_class_pair_table(std::int32_t class_count = 0) { cover(class_count); }
-
-  void add_class() { cover(class_count_ + 1); }
   // Before the two become one: each takes over what is known of the other.
   void merge_classes(std::int32_t a, std::int32_t b);
 
@@ -30,11 +28,10 @@ class HXL3_class_pair_table {
  private:
   enum relation : std::uint8_t { perpendicular = 1, angle = 2 };
 
-  void cover(std::int32_t class_count);
+  void cover(std::int32_t i, std::int32_t j);
   void set(std::int32_t i, std::int32_t j, relation found);
   bool is_set(std::int32_t i, std::int32_t j, relation asked) const;
 
-  std::int32_t class_count_ = 0;
-  std::vector<std::uint8_t> relations_;  // of every pair, a class with itself included
+  std::vector<std::uint8_t> relations_;  // of every pair up to the last class that has any
   std::unordered_map<std::size_t, HXL3_d_node*> attached_;
 };

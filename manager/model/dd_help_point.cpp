@@ -90,8 +90,10 @@ HXL3_vec_3d HXL3_dd_help_point::position_of(const HXL3_stored_place& place) cons
 void HXL3_dd_help_point::copy_to_help_point(HXL3_help_point& target) const {
   const HXL3_stored_place place = current();
   if (target.has_uv() && has_uv()) return target.set_uv(place.u, place.v);
-  if (has_parameter()) target.set_parameter(place.u);
-  if (target.has_vector()) target.set_point(position_of(place));
+  target.set_parameter(place.u);
+  // The parameter also holds on a copy that has moved; the point there follows from it.
+  const bool is_placed = target.has_parameter() && !stores_point(*geometry_);
+  if (target.has_vector() && !is_placed) target.set_point(position_of(place));
 }
 
 bool HXL3_dd_help_point::has_moved() const {
@@ -157,21 +159,20 @@ void HXL3_dd_help_point::move_uv_to(double u, double v) {
   change_.add({{}, at.u - now.u, at.v - now.v});
 }
 
-void HXL3_dd_help_point::move_to_point(const HXL3_vec_3d& point, bool on_moved) {
+void HXL3_dd_help_point::move_to_point(const HXL3_vec_3d& point, const HXL3_geometry* on) {
   if (stores_point(*geometry_)) {
-    const HXL3_vec_3d stored =
-        on_moved ? geometry_->current_transform().inverse().apply_to_point(point) : point;
+    const HXL3_vec_3d stored = on ? on->current_transform().inverse().apply_to_point(point) : point;
     change_.add({stored - current().point, 0.0, 0.0});
   } else if (is_told_by_point()) {
-    const HXL3_surface_parameters at = geometry_->parameters_of_point(point);
+    const HXL3_surface_parameters at = (on ? on : geometry_)->parameters_of_point(point);
     has_uv() ? move_uv_to(at.u, at.v) : move_parameter_to(at.u);
   }
 }
 
-void HXL3_dd_help_point::move_to_help_point(const HXL3_help_point& place, bool on_moved) {
+void HXL3_dd_help_point::move_to_help_point(const HXL3_help_point& place, const HXL3_geometry* on) {
   if (has_uv()) return move_uv_to(place.uv().u, place.uv().v);
   if (has_parameter()) move_parameter_to(place.parameter());
-  if (!has_parameter() || stores_point(*geometry_)) move_to_point(place.point(), on_moved);
+  if (!has_parameter() || stores_point(*geometry_)) move_to_point(place.point(), on);
 }
 
 bool HXL3_dd_help_point::nudge(double scale) {

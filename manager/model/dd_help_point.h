@@ -48,9 +48,10 @@ class HXL3_dd_help_point {
   void set_base_from_help_point(const HXL3_help_point& place);
   void rebase();  // takes the present place as the base
 
-  // A fixed parameter stays what it is. `on_moved`: the place is on the geometry as it now stands.
-  void move_to_point(const HXL3_vec_3d& point, bool on_moved = false);
-  void move_to_help_point(const HXL3_help_point& place, bool on_moved = false);
+  // A fixed parameter stays what it is. The place is `on` the geometry, or a copy of it, as that now stands;
+  // else it is where the source of the geometry will have it.
+  void move_to_point(const HXL3_vec_3d& point, const HXL3_geometry* on = nullptr);
+  void move_to_help_point(const HXL3_help_point& place, const HXL3_geometry* on = nullptr);
   void move_parameter_to(double t);
   void move_uv_to(double u, double v);
   bool nudge(double scale);  // along the geometry, off a place where solving is stuck; false for a mere point

@@ -17,6 +17,8 @@ HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
     ends_ = std::move(internal->ends);
     copied_ = internal->copied;
     help_owner_ = internal->help_owner;
+    // One that has them from another may end before this one.
+    if (help_owner_ && help_owner_->help_owner_) help_owner_ = help_owner_->help_owner_;
   }
   if (type)
     type_ = *type;
@@ -27,7 +29,6 @@ HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
 
   if (!ends_[0].geometry) ends_[0].geometry = g1;
   if (!ends_[1].geometry) ends_[1].geometry = g2;
-  if (!is_internal_ && g1 && g2) make_help_points();
 }
 
 HXL3_new_dimension HXL3_copy_dimension(HXL3_dimension_data& source) {
@@ -170,7 +171,7 @@ void HXL3_dimension_data::set_help_parameters_for(const HXL3_geometry& g, const 
   HXL3_dimension_end* end = end_for(g);
   if (!end || !end->help_point) return;
   if (g.n_parameters() > 0 || end->mode == HXL3_DIM_TO_HELP_POINT)
-    end->help_point->move_to_help_point(place, !ends_step);
+    end->help_point->move_to_help_point(place, ends_step ? nullptr : &g);
 }
 
 void HXL3_dimension_data::set_help_position_for(const HXL3_geometry& g, const HXL3_vec_3d& point) {
@@ -260,26 +261,6 @@ void HXL3_dimension_data::commit_help_points() {
 
 // --- Exchange with the application ---
 
-void HXL3_dimension_data::make_help_points() {
-  for (int i = 0; i < 2; ++i) {
-    HXL3_dimension_end& end = ends_[i];
-    switch (help_need(end)) {
-      case HXL3_help_need::nothing: continue;
-      case HXL3_help_need::parameters:
-      case HXL3_help_need::ruling_point: break;
-      case HXL3_help_need::boundary_point:
-      case HXL3_help_need::contact_point: {
-        HXL3_vec_3d point;
-        if (HXL3_frustum::HXL3_dimension_point(point, application_pointer_, end.geometry->app_pointer()) !=
-            HXL3_DIM_TO_HELP_POINT)
-          continue;
-      }
-    }
-    end.mode = HXL3_DIM_TO_HELP_POINT;
-    end.help_point = HXL3_make_dd_help_point(*end.geometry);
-  }
-}
-
 HXL3_help_need HXL3_dimension_data::help_need(const HXL3_dimension_end& end) const {
   const HXL3_dimension_end& other = &end == &ends_[0] ? ends_[1] : ends_[0];
   return HXL3_help_point_class(end.geometry->solving_kind(), type_, other.geometry->solving_kind());
@@ -294,14 +275,15 @@ void HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
 
   HXL3_vec_3d point;
   const HXL3_help_need need = help_need(end);
-  if (need == HXL3_help_need::nothing)
+  if (need == HXL3_help_need::nothing) {
     end.mode = HXL3_DIM_TO_CENTRE;
-  else if (need == HXL3_help_need::parameters)
-    end.mode = HXL3_DIM_TO_HELP_POINT;
-  else
-    end.mode = HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
-
-  if (!end.help_point || (end.mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0)) return;
+    return;
+  }
+  end.mode = need == HXL3_help_need::parameters
+                 ? HXL3_DIM_TO_HELP_POINT
+                 : HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
+  if (end.mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0) return;
+  if (!end.help_point) end.help_point = HXL3_make_dd_help_point(*end.geometry);
   HXL3_dd_help_point& place = *end.help_point;
   if (!place.is_told_by_parameters()) {
     if (need == HXL3_help_need::parameters)

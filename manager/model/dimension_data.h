@@ -131,7 +131,6 @@ class HXL3_dimension_data {
       if (end.help_point) step(*end.help_point);
   }
 
-  void make_help_points();
   HXL3_help_need help_need(const HXL3_dimension_end& end) const;
   void reload_end(HXL3_dimension_end& end);
   void report_help_point(const HXL3_dimension_end& end) const;

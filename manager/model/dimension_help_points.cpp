@@ -75,24 +75,33 @@ bool HXL3_help_point_location(const HXL3_geometry& g, const HXL3_dimension_data&
 
 namespace {
 
-// The help points on their geometries. On a cylinder or a sphere each has an opposite place, across the
+// A help point on its geometry. One that is kept on a cylinder or a sphere has an opposite place, across the
 // centre.
 struct placed_end {
   const HXL3_geometry& g;
   HXL3_help_point& place;
-  bool is_kept;  // by the dimension
+  HXL3_help_points status;
 
-  bool has_opposite() const { return g.solving_kind() == kind::cylinder || g.solving_kind() == kind::sphere; }
+  bool has_centre() const { return g.solving_kind() == kind::cylinder || g.solving_kind() == kind::sphere; }
+  bool has_opposite() const { return has_centre() && status == HXL3_DIM_TO_HELP_POINT; }
   HXL3_vec_3d centre_near(const HXL3_vec_3d& point) const {
-    return has_opposite() ? g.closest_point_to(point, true) : place.point();
+    return has_centre() ? g.closest_point_to(point, true) : place.point();
   }
-  void flip() {
-    if (has_opposite()) place.set_point(2.0 * centre_near(place.point()) - place.point());
+  // A boundary is met at the place nearest to the other end.
+  void follow(const placed_end& other) {
+    if (g.is_round() && status == HXL3_DIM_TO_BOUNDARY)
+      place.set_point(g.closest_point_to(other.place.point()));
   }
-  // 1 outwards along the direction, 2 inwards.
-  int side(const HXL3_vec_3d& centre, const HXL3_vec_3d& direction) const {
-    const double x = is_kept ? dot(place.point() - centre, direction) : 0.0;
-    return HXL3_is_zero_length(x) ? 0 : x > 0.0 ? 1 : 2;
+  void flip(placed_end& other) {
+    if (!has_opposite()) return;
+    place.set_point(2.0 * centre_near(place.point()) - place.point());
+    other.follow(*this);
+  }
+  // Outwards along the direction is 1, inwards 2. Only a place that is kept can be on the wrong side.
+  bool is_on_side(int asked, const HXL3_vec_3d& centre, const HXL3_vec_3d& direction) const {
+    if (!has_opposite()) return true;
+    const double x = dot(place.point() - centre, direction);
+    return asked == (HXL3_is_zero_length(x) ? 0 : x > 0.0 ? 1 : 2);
   }
 };
 
@@ -102,8 +111,7 @@ struct placed_pair {
 
   placed_pair(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
               HXL3_help_point& place1, HXL3_help_point& place2)
-      : end1{g1, place1, dimension.has_help_point_for(g1)},
-        end2{g2, place2, dimension.has_help_point_for(g2)} {}
+      : end1{g1, place1, dimension.help_status(g1)}, end2{g2, place2, dimension.help_status(g2)} {}
 
   double length_apart() const { return distance(end1.place.point(), end2.place.point()); }
 
@@ -112,14 +120,14 @@ struct placed_pair {
       return HXL3_help_placement::agreed;
     const HXL3_vec_3d point1 = end1.place.point(), point2 = end2.place.point();
     const HXL3_vec_3d centre1 = end1.centre_near(point1);
-    const HXL3_vec_3d centre2 = end2.centre_near(end1.has_opposite() ? centre1 : point2);
+    const HXL3_vec_3d centre2 = end2.centre_near(end1.has_centre() ? centre1 : point2);
     HXL3_dir_3d direction = HXL3_dir_3d::x_axis();
     for (const HXL3_vec_3d& candidate : {point1 - centre1, centre1 - centre2, point1 - point2})
       direction = unit_or(candidate, direction);
 
-    const int asked = (code.value - HXL3_position_code::first_of_sides) % 9;
+    const int asked = code.value - HXL3_position_code::first_of_sides;
     const auto agrees = [&](const HXL3_dir_3d& d) {
-      return end1.side(centre1, d) + 3 * end2.side(centre2, d) == asked;
+      return end1.is_on_side(asked % 3, centre1, d) && end2.is_on_side(asked / 3 % 3, centre2, d);
     };
     if (agrees(direction)) return HXL3_help_placement::agreed;
     return agrees(-direction) ? HXL3_help_placement::reversed : HXL3_help_placement::contrary;
@@ -128,9 +136,9 @@ struct placed_pair {
   // Goes through the help points and their opposites until the test holds; else they end where they were.
   template <typename Test>
   bool find(Test test) {
-    for (placed_end* next : {&end1, &end2, &end1, &end2}) {
+    for (const bool is_first : {true, false, true, false}) {
       if (test()) return true;
-      next->flip();
+      is_first ? end1.flip(end2) : end2.flip(end1);
     }
     return false;
   }
@@ -213,8 +221,7 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   if (!HXL3_help_point_pair(g1, &hint1, g2, &hint2, place1, place2, to_centre1, to_centre2))
     return HXL3_help_placement::failed;
 
-  const bool has_side = (is_kept1 && g1.has_radius()) || (is_kept2 && g2.has_radius());
-  return has_side ? placed_pair(dimension, g1, g2, place1, place2).sides(code) : HXL3_help_placement::agreed;
+  return placed_pair(dimension, g1, g2, place1, place2).sides(code);
 }
 
 // A parameter that is determined elsewhere isn't searched for.

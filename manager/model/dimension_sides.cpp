@@ -41,7 +41,8 @@ bool has_tangent_plane(const HXL3_geometry& g) { return g.is_surface() && !is_ra
 HXL3_vec_3d reference_point(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
   const HXL3_dd_help_point* place = dimension.help_point_for(g);
   if (!place || g.n_parameters() == 0) return g.position();
-  return place->has_uv() ? place->position() : g.evaluate(place->parameter()).point;
+  const HXL3_surface_parameters at = place->uv_parameters();
+  return place->has_uv() ? g.evaluate_surface(at.u, at.v).point : g.evaluate(at.u).point;
 }
 
 std::optional<HXL3_pla_3d> reference_plane(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {

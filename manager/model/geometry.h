@@ -33,7 +33,8 @@ struct HXL3_geometry_data {
   [[nodiscard]] HXL3_geometry_data moved(const HXL3_transform_3d& motion) const;
 };
 
-// The numbers of the relation classes that a geometry was found to belong to; 0 is no class.
+// The numbers of the relation classes that a geometry was found to belong to; 0 is no class. One is
+// negative while the class is being filled and hasn't come to this geometry yet.
 struct HXL3_relation_numbers {
   std::int32_t identity_class = 0;
   std::int32_t same_centre_class = 0;
@@ -48,7 +49,7 @@ struct HXL3_relation_numbers {
 // the change of radius in the base, which can be undone; every getter answers with both applied. The
 // operations named source_... are what a kind has to tell, as its source has it and without them.
 //
-// This class does for all kinds that their data define. Those that are evaluated are in evaluated_geometry.h.
+// This class serves all kinds that their data define. Those that are evaluated are in evaluated_geometry.h.
 class HXL3_geometry : public HXL3_undoable_transform {
  public:
   HXL3_geometry() = default;
@@ -200,7 +201,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   void add_tag(std::uint32_t tag);
   void clear_tags() { tags_.clear(); }
-  const std::vector<std::uint32_t>& tag_list() const { return tags_; }
   bool has_tags() const { return !tags_.empty(); }
   bool has_tag(std::uint32_t tag) const;
   bool shares_tag(const HXL3_geometry& other) const;

@@ -119,6 +119,7 @@ void HXL3_help_point::set_uv(double u, double v) {
 }
 
 void HXL3_help_point::place_near(const HXL3_help_point& other) {
+  if (place_ == place::circle && !other.has_parameter()) return set_point(other.point());
   if (has_vector()) point_ = other.point();
   if (place_ == place::circle)
     parameters_.u = normalise_parameter(other.parameter());  // the point is there already

@@ -14,10 +14,10 @@ struct HXL3_help_tolerance {
 
 double mean_length(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return (length(a) + length(b)) / 2.0; }
 
-bool HXL3_help_parameters_close(double t1, double t2, const HXL3_vec_3d& first1, const HXL3_vec_3d& first2,
-                                double tolerance) {
+bool HXL3_help_parameters_close(const HXL3_parameter_range& range, double t1, double t2,
+                                const HXL3_vec_3d& first1, const HXL3_vec_3d& first2, double tolerance) {
   const double speed = mean_length(first1, first2);
-  return speed == 0.0 || std::abs(t1 - t2) < tolerance / speed;
+  return speed == 0.0 || std::abs(range.difference(t1, t2)) < tolerance / speed;
 }
 
 // Whether the tangents differ by no more than such a curve turns within the tolerance, or rounding makes it
@@ -29,9 +29,11 @@ bool HXL3_help_tangents_parallel(const HXL3_curve_evaluation& a, const HXL3_curv
   return length(cross(a.first, b.first)) / (length(a.first) * length(b.first)) < std::max(turn, rounding);
 }
 
-// The same for the normals, and one step of the tolerance in u and v.
+// The same for the normals, and one step of the tolerance in u and v. A pole has no normal to compare.
 bool HXL3_help_normals_agree(const HXL3_surface_evaluation& a, const HXL3_surface_evaluation& b,
                              double tolerance) {
+  const HXL3_vec_3d normal_a = cross(a.u, a.v), normal_b = cross(b.u, b.v);
+  if (is_zero(normal_a) || is_zero(normal_b)) return true;
   const HXL3_vec_3d u = (a.u + b.u) / 2.0;
   const HXL3_vec_3d v = (a.v + b.v) / 2.0;
   const HXL3_vec_3d uv = (a.uv + b.uv) / 2.0;
@@ -40,7 +42,7 @@ bool HXL3_help_normals_agree(const HXL3_surface_evaluation& a, const HXL3_surfac
   const HXL3_vec_3d next_u = u + step_u * (a.uu + b.uu) / 2.0 + step_v * uv;
   const HXL3_vec_3d next_v = v + step_u * uv + step_v * (a.vv + b.vv) / 2.0;
   const double turn = length(cross(unit(cross(u, v)), unit(cross(next_u, next_v))));
-  return length(cross(unit(cross(a.u, a.v)), unit(cross(b.u, b.v)))) < std::max(turn, HXL3_singular);
+  return length(cross(unit(normal_a), unit(normal_b))) < std::max(turn, HXL3_singular);
 }
 
 // Where a parameter stands still, it has no direction to compare.
@@ -51,7 +53,7 @@ bool same_direction(const HXL3_vec_3d& first1, const HXL3_vec_3d& first2) {
 bool same_curve_parameter(const HXL3_geometry& curve, double t1, double t2, double tolerance) {
   const HXL3_curve_evaluation a = curve.evaluate(t1);
   const HXL3_curve_evaluation b = curve.evaluate(t2);
-  return HXL3_help_parameters_close(t1, t2, a.first, b.first, tolerance) &&
+  return HXL3_help_parameters_close(curve.parameter_limits(), t1, t2, a.first, b.first, tolerance) &&
          same_direction(a.first, b.first) &&
          (is_zero(a.first) || is_zero(b.first) || HXL3_help_tangents_parallel(a, b, tolerance));
 }
@@ -60,10 +62,12 @@ bool same_surface_parameters(const HXL3_geometry& surface, const HXL3_surface_pa
                              const HXL3_surface_parameters& other, double tolerance, HXL3_help_match match) {
   const HXL3_surface_evaluation a = surface.evaluate_surface(at.u, at.v);
   const HXL3_surface_evaluation b = surface.evaluate_surface(other.u, other.v);
+  HXL3_parameter_range range_u, range_v;
+  surface.parametric_surface_limits(range_u, range_v);
   const bool same_u =
-      HXL3_help_parameters_close(at.u, other.u, a.u, b.u, tolerance) && same_direction(a.u, b.u);
+      HXL3_help_parameters_close(range_u, at.u, other.u, a.u, b.u, tolerance) && same_direction(a.u, b.u);
   const bool same_v =
-      HXL3_help_parameters_close(at.v, other.v, a.v, b.v, tolerance) && same_direction(a.v, b.v);
+      HXL3_help_parameters_close(range_v, at.v, other.v, a.v, b.v, tolerance) && same_direction(a.v, b.v);
   if (!HXL3_help_normals_agree(a, b, tolerance)) return false;
   if (match == HXL3_help_match::first) return same_u;
   if (match == HXL3_help_match::second) return same_v;

@@ -51,7 +51,7 @@ double HXL3_internal_point::measure() {
   } else if (is_line(first_) && is_line(second_)) {
     const HXL3_ray_3d a(*first_), b(*second_);
     HXL3_vec_3d on_b;
-    a.closest_points(point, on_b, b);
+    if (!a.closest_points(point, on_b, b)) return 0.0;
     quality = length(cross(a.direction, b.direction));
   } else if ((is_line(first_) && is_plane(second_)) || (is_plane(first_) && is_line(second_))) {
     const HXL3_pla_3d plane(is_plane(first_) ? *first_ : *second_);
@@ -64,6 +64,8 @@ double HXL3_internal_point::measure() {
     if (a.intersect_plane(line, b) != HXL3_meeting::one || c.intersect_line(point, line) != HXL3_meeting::one)
       return 0.0;
     quality = std::abs(dot(a.normal, cross(b.normal, c.normal)));
+  } else if (second_ && !is_point(first_)) {
+    return 0.0;  // these don't meet in a single point
   }
   value_.point = point;
   return quality;

@@ -54,7 +54,8 @@ class HXL3_internal_geometry {
   HXL3_g_node_type kind_;
 };
 
-// The centre of a circle, the place where lines or planes meet, or else the position of the first geometry.
+// Where lines or planes meet; else a point or the centre of a circle that is given first, or the position of
+// a single geometry.
 class HXL3_internal_point : public HXL3_internal_geometry {
  public:
   explicit HXL3_internal_point(const HXL3_vec_3d& position = {})

@@ -207,14 +207,9 @@ class HXL3_d_node : public HXL3_v_node {
 
   virtual HXL3_hes_node* equality_link() const { return nullptr; }  // a member's entry in its group
   HXL3_equal_size* equal_size_group() const;
-  virtual int group_member_count() const { return 0; }
   virtual HXL3_p_node* member_p_node() const { return nullptr; }
   bool share_linked_value(const HXL3_d_node& other) const;
   void update_equal_para_flag();
-
-  // What an equal-parameter dimension ties together.
-  virtual HXL3_p_node* first_p_node() { return nullptr; }
-  virtual HXL3_p_node* second_p_node() { return nullptr; }
 
   // --- Stars and symmetry (star_nodes.h) ---
 

@@ -67,28 +67,32 @@ HXL3_g_node* HXL3_d_node::angle_axis() const {
   return record && record->type_class() == HXL3_ANGLE_LIKE ? record->angle_axis() : nullptr;
 }
 
-// --- On which sides. What the record says of the given geometry turns around with the ends ---
+// --- On which sides ---
 
-HXL3_alignment_code HXL3_d_node::alignment_code_for(const HXL3_g_node& end) const {
-  const HXL3_dimension_data* record = dimension_data();
+namespace {
+
+// What the record says of the given geometry turns around with the ends.
+HXL3_alignment_code code_seen_from(const HXL3_g_node& end, const HXL3_d_node& d, auto code_of_record,
+                                   auto transfer) {
+  const HXL3_dimension_data* record = d.dimension_data();
   if (!record) return {};
-  const bool is_end2 = &end != g_node_1();
-  const HXL3_geometry &given1 = *given_g_node_1()->geometry, &given2 = *given_g_node_2()->geometry;
+  const bool is_end2 = &end != d.g_node_1();
+  const HXL3_geometry &given1 = *d.given_g_node_1()->geometry, &given2 = *d.given_g_node_2()->geometry;
+  const HXL3_alignment_code given_code = code_of_record(*record, given1, given2, is_end2);
   const HXL3_alignment_code code =
-      HXL3_alignment_code::from_dimension(*record, given1, given2, is_end2)
-          .transfer(given1, given2, *g_node_1()->geometry, *g_node_2()->geometry);
+      (given_code.*transfer)(given1, given2, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
   return is_end2 ? code : code.swapped();
 }
 
+}  // namespace
+
+HXL3_alignment_code HXL3_d_node::alignment_code_for(const HXL3_g_node& end) const {
+  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension, &HXL3_alignment_code::transfer);
+}
+
 HXL3_alignment_code HXL3_d_node::centre_alignment_code_for(const HXL3_g_node& end) const {
-  const HXL3_dimension_data* record = dimension_data();
-  if (!record) return {};
-  const bool is_end2 = &end != g_node_1();
-  const HXL3_geometry &given1 = *given_g_node_1()->geometry, &given2 = *given_g_node_2()->geometry;
-  const HXL3_alignment_code code =
-      HXL3_alignment_code::from_dimension_centre(*record, given1, given2, is_end2)
-          .transfer_centre(given1, given2, *g_node_1()->geometry, *g_node_2()->geometry);
-  return is_end2 ? code : code.swapped();
+  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension_centre,
+                        &HXL3_alignment_code::transfer_centre);
 }
 
 HXL3_half_space HXL3_d_node::half_space_of(const HXL3_g_node& end) const {

@@ -18,16 +18,14 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
   void set_reported_status(HXL3_d_node_status s) override;  // or rather what has become of the group
   HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;
 
-  HXL3_p_node* first_p_node() override { return &first_; }
-  HXL3_p_node* second_p_node() override { return &second_; }
-  int g_nodes(int room, HXL3_g_node** nodes,
-              void** pointers) override;  // the shared one, and the other two ends
+  // The geometry that they share, and the other two ends.
+  int g_nodes(int room, HXL3_g_node** nodes, void** pointers) override;
   int p_nodes(int room, HXL3_p_node** nodes, void** pointers) override;
 
  private:
   HXL3_p_node& first_;
   HXL3_p_node& second_;
-  HXL3_d_node* member_ = nullptr;  // of the first group, for the first node; only during an evaluation
+  HXL3_d_node* member_ = nullptr;  // by which t or u of the first is in its group; during an evaluation
 };
 
 // Ties the places where two dimensions meet a geometry, or copies of it, to each other.
@@ -45,7 +43,6 @@ class HXL3_equal_para_d_node : public HXL3_d_node {
   HXL3_p_node* member_p_node() const override { return &p_node_; }
   int parameter_index() const override { return group().parameter_index; }
   HXL3_hes_node* equality_link() const override { return entry_; }
-  int group_member_count() const override { return group().member_count(); }
 
   bool required_value(double&, bool) const override { return false; }
   HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;

@@ -116,8 +116,6 @@ bool HXL3_equal_r_node::required_value(double& required) const {
   return true;
 }
 
-void HXL3_equal_r_node::walk_ends(HXL3_all_connected_data& visitor) { g_node().walk_connected(visitor); }
-
 void HXL3_equal_r_node::set_aside(HXL3_solve_state state) {
   group_link_->retire();
   mark_ends_used();

@@ -27,11 +27,6 @@ void HXL3_equal_size::merge(HXL3_equal_size& other) {
   other.destroy();
 }
 
-void HXL3_equal_size::retire_member_of(HXL3_v_node& member) {
-  HXL3_d_node* dimension = member.as_d_node();
-  (dimension ? dimension->equality_link() : member.as_r_node()->group_link())->retire();
-}
-
 // Members retire to the back of the list, so the one that retired last stands there.
 HXL3_v_node* HXL3_equal_size::single_free_member() const {
   if (solve_state == HXL3_solve_state::unsolved || member_count() > 0 || members.is_empty()) return nullptr;

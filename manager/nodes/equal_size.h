@@ -23,10 +23,9 @@ class HXL3_equal_size : public HXL3_basic_g_node {
 
   int member_count() const { return members.live_count; }  // that aren't settled
   void merge(HXL3_equal_size& other);                      // which ends
-  void retire_member_of(HXL3_v_node& member);
-  HXL3_v_node* single_free_member() const;  // that the others follow, once it is known
-  virtual int
-  check_members() = 0;  // finds those held at different values over-defined; answers the number of members
+  HXL3_v_node* single_free_member() const;                 // that the others follow, once it is known
+  // Finds members that are held at different values over-defined. Answers how many weren't settled before.
+  virtual int check_members() = 0;
   void visit_members(HXL3_all_connected_data& visitor, HXL3_v_node& arrival);  // which is a member
 
   // --- The common value ---
@@ -93,7 +92,6 @@ class HXL3_equal_r_node : public HXL3_r_node {
   HXL3_hes_node* group_link() const override { return group_link_; }
   bool required_value(double& value) const override;
 
-  void walk_ends(HXL3_all_connected_data& visitor) override;
   void set_aside(HXL3_solve_state state) override;
   void requeue_linked(HXL3_g_node_list& list) override;
   void mark_solved_numerically() override;

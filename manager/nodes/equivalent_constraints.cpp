@@ -55,7 +55,7 @@ bool same_element(const HXL3_g_node& a, const HXL3_g_node& b) {
 bool HXL3_g_node::parallel_chain_linked(HXL3_g_node& other) {
   const chain found = follow_parallels(*this, other);
   return found == chain::complete ||
-         (found == chain::ends_at_known && follow_parallels(other, *this) == chain::ends_at_known);
+         (found == chain::ends_at_known && follow_parallels(other, *this) != chain::broken);
 }
 
 bool HXL3_g_node::parallel_and_chain_linked(HXL3_g_node& other) {

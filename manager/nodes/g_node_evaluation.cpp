@@ -126,14 +126,15 @@ void HXL3_g_node::toggle_fixed() {
 
 void HXL3_g_node::after_fix_change() {
   const bool is_fixed = level() == HXL3_level::fixed;
-  if (is_fixed != (status.current == HXL3_G_FIXED)) {
+  const bool has_changed = is_fixed != (status.current == HXL3_G_FIXED);
+  if (has_changed) {
     const HXL3_g_node_status present = is_fixed ? HXL3_G_FIXED : HXL3_G_UNKNOWN;
     geometry->report_status(status.current, present);
     geometry->report_underdefined_status(under_status.current, HXL3_G_UNKNOWN);
     status.current = present;
     under_status.current = HXL3_G_UNKNOWN;
-    accept_status();
   }
+  if (has_changed || is_fixed) accept_status();  // an undo leaves it so
   // An update may take the constraint out of the list that it stands in.
   std::vector<HXL3_v_node*> constraints;
   for (const h_node_list* halves : {&h_nodes, &set_aside_h_nodes, &minimum_h_nodes})

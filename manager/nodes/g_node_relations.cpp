@@ -45,8 +45,7 @@ bool HXL3_g_node::is_perpendicular_second(const HXL3_g_node& other) const {
 }
 
 bool HXL3_g_node::same_geometry_mark(const HXL3_g_node& other) const {
-  return std::abs(geometry->parallel_class()) != std::abs(other.geometry->parallel_class()) ||
-         geometry->geometry_mark() == other.geometry->geometry_mark();
+  return geometry->same_geometry_mark(*other.geometry);
 }
 
 bool HXL3_g_node::compatible_types(const HXL3_g_node& other) const {

@@ -22,8 +22,8 @@ class HXL3_minimum_d_node : public HXL3_d_node {
   void to_minimum_lists();  // both halves, see HXL3_h_state
 
   HXL3_min_d_status min_status() const { return min_status_.current; }
-  void set_min_status(
-      HXL3_min_d_status status);  // also of the minimum dimensions that this one was derived from
+  // Also of the minimum dimensions that this one was derived from.
+  void set_min_status(HXL3_min_d_status status);
 
   void reset() override;
   void update_from_application(bool* /*changed*/) override {}

@@ -1,5 +1,7 @@
 #include "nodes/p_node.h"
 
+#include <ranges>
+
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "interface/frustum.h"
@@ -153,7 +155,7 @@ void HXL3_p_node::report_status() const {
 int HXL3_p_node::dimensions(int room, HXL3_d_node** nodes, void** pointers) const {
   HXL3_caller_arrays<HXL3_d_node> found(room, nodes, pointers);
   if (d_node()) found.add(*d_node());
-  for (HXL3_d_node* tie : ties)
+  for (HXL3_d_node* tie : std::views::reverse(ties))  // newest first, like all lists
     if (!tie->is_internal()) found.add(*tie);
   return found.count();
 }

@@ -30,6 +30,7 @@ class HXL3_r_node : public HXL3_v_node {
   void mark_used_and_solved() override;
   void release_ends() override { radius_link_->activate(); }
   void requeue_ends(HXL3_g_node_list& list) override;
+  void walk_ends(HXL3_all_connected_data& visitor) override;
 
   // --- Its value ---
 

@@ -53,6 +53,7 @@ bool HXL3_renormalise_d_node::measure(double& value, const HXL3_geometry* g1, co
 }
 
 bool HXL3_renormalise_d_node::required_value(double& value, bool circle_as_centre) const {
+  value = 0.0;
   const bool are_both_active = is_active_ && next_->is_active_;
   if (are_both_active && is_logical()) return HXL3_d_node::required_value(value, circle_as_centre);
   const HXL3_renormalise_d_node& measured = is_active_ && !are_both_active ? *this : *next_;

@@ -45,10 +45,9 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   HXL3_variable_g_node* as_variable_g_node() override { return this; }
   bool is_auxiliary() const override { return !application_pointer(); }
   void* application_pointer() const { return value_.application_pointer(); }
-  HXL3_v_node* main_node() const {
-    return main_link_ ? &main_link_->partner : nullptr;
-  }                                     // that it was made for
-  HXL3_d_node* main_dimension() const;  // the main node, if it is one
+  // The constraint that it was made for, and the same if it is a dimension or a radius.
+  HXL3_v_node* main_node() const { return main_link_ ? &main_link_->partner : nullptr; }
+  HXL3_d_node* main_dimension() const;
   HXL3_r_node* main_radius() const;
   bool is_angle() const;   // the main node measures an angle,
   bool is_length() const;  // or is a dimension that measures a length

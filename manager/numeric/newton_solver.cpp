@@ -51,7 +51,7 @@ bool take_step(Data& data, place<Data>& now, const typename Data::vector& step) 
   if (const double scale = data.step_scale(now.at, step); scale < 1.0) {
     data.note_direction(step);
     next.at = sum(now.at, step, scale);
-    next.evaluate(data);
+    if (!next.evaluate(data)) return false;
   }
   now = next;
   return true;
@@ -119,9 +119,9 @@ HXL3_nr_code search(HXL3_nr1_data& data, place<HXL3_nr1_data>& now) {
       if (data.is_root(now.value.residual)) return HXL3_nr_code::root;
     }
 
-    if (take_part_of_step(data, now, step, 20, HXL3_singular) == descent::failed)
-      return HXL3_nr_code::no_decrease;
-    if (now.at == start && !leaves_low && !leaves_high)
+    const descent result = take_part_of_step(data, now, step, 20, HXL3_singular);
+    if (result == descent::failed) return HXL3_nr_code::no_decrease;
+    if (result == descent::too_short && now.at == start && !leaves_low && !leaves_high)
       return HXL3_nr_code::not_converged;  // it would go on like this
   }
   return HXL3_nr_code::not_converged;

@@ -59,10 +59,8 @@ void HXL3_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* a
   if (radial_copy && visitor.cross_to_attached(*this)) radial_copy->walk_connected(visitor);
   if (is_in_rigid_set() && visitor.cross_to_rigid_set(*rigid_set())) rigid_set()->walk_connected(visitor);
 
-  for (HXL3_hr_node& entry : HXL3_live_entries(radius_entries)) {
-    visitor.note_list_node(entry.r_node);
+  for (HXL3_hr_node& entry : HXL3_live_entries(radius_entries))
     follow_value(visitor, entry.r_node, entry.r_node.group_of_link());
-  }
   for (HXL3_h_node& half : h_nodes) {
     HXL3_g_node* target = half.d_node().is_renormalised() ? visitor.edge_target(half) : nullptr;
     if (target) target->walk_connected(visitor);

@@ -5,7 +5,8 @@
 // The state of a geometry node, which its radius nodes share as far as it concerns them.
 
 void HXL3_g_node::lower_radius_statuses(HXL3_solve_state state) {
-  for (HXL3_hr_node& entry : radius_entries) entry.r_node.lower_status(state);
+  for (HXL3_hr_node& entry : radius_entries)
+    if (!entry.r_node.between_known) entry.r_node.lower_status(state);
 }
 
 bool HXL3_g_node::lower_solve_state(HXL3_solve_state state) {
@@ -23,5 +24,5 @@ void HXL3_g_node::discard_change() {
 
 void HXL3_g_node::mark_unsolved() {
   HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::unsolved);
-  for (HXL3_hr_node& entry : radius_entries) entry.r_node.set_status(HXL3_solve_state::unsolved);
+  lower_radius_statuses(HXL3_solve_state::unsolved);
 }

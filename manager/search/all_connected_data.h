@@ -12,7 +12,6 @@ class HXL3_e_node;
 class HXL3_equal_size;
 class HXL3_g_node;
 class HXL3_h_node;
-class HXL3_r_node;
 class HXL3_set_g_node;
 class HXL3_v_node;
 class HXL3_variable_g_node;
@@ -59,7 +58,6 @@ class HXL3_all_connected_data {
   // Where a renormalised dimension leads; null: nowhere.
   virtual HXL3_g_node* edge_target(HXL3_h_node&) { return nullptr; }
   virtual bool cross_to_rigid_set(HXL3_set_g_node&) { return false; }
-  virtual void note_list_node(HXL3_r_node&) {}  // a radius node on the geometry
 
   // --- Between a geometry node and its copies ---
 

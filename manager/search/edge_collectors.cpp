@@ -130,10 +130,3 @@ HXL3_g_node* HXL3_find_identity_representative(HXL3_g_node& node, bool fixed_onl
     if (is_known(member, fixed_only)) return &member;
   return nullptr;
 }
-
-HXL3_g_node& HXL3_find_identity_boundary_node(HXL3_g_node& node) {
-  for (HXL3_g_node& member : HXL3_reached_nodes(node, joins_identical))
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(member))
-      if (leaves_centre(half)) return member;
-  return node;
-}

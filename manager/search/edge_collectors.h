@@ -28,5 +28,3 @@ void HXL3_collect_edges_across_parallels(HXL3_g_node& node, HXL3_half_edges& out
 // one.
 HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only);  // of the same direction
 HXL3_g_node* HXL3_find_identity_representative(HXL3_g_node& node, bool fixed_only);
-// The member where constraints from outside hold the group; the node itself when there are none.
-HXL3_g_node& HXL3_find_identity_boundary_node(HXL3_g_node& node);

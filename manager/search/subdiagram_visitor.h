@@ -12,9 +12,8 @@ class HXL3_subdiagram_data final : public HXL3_all_connected_data {
   HXL3_subdiagram_data(bool follow_sets, bool follow_held)
       : follow_sets_(follow_sets), follow_held_(follow_held) {}
 
-  HXL3_ptr_array<HXL3_basic_g_node>
-      g_nodes;                          // the unknowns: geometry, rigid sets, variables, equal-size groups
-  HXL3_ptr_array<HXL3_v_node> v_nodes;  // the constraints on them, each once
+  HXL3_ptr_array<HXL3_basic_g_node> g_nodes;   // the unknowns, of every kind
+  HXL3_ptr_array<HXL3_v_node> v_nodes;         // the constraints on them, each once
   HXL3_ptr_array<HXL3_basic_g_node> boundary;  // known nodes that the constraints lead to
 
   bool visit(HXL3_g_node& node) override;

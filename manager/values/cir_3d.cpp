@@ -135,6 +135,7 @@ HXL3_meeting HXL3_cir_3d::intersect_coplanar_circle(HXL3_vec_3d& point, const HX
 
 HXL3_freedom_status HXL3_cir_3d::side_of(const HXL3_vec_3d& point, const HXL3_cir_3d& other) const {
   const HXL3_vec_3d towards_other = other.axis.point - axis.point;
+  if (is_zero(towards_other)) return HXL3_freedom_status().set(0);  // concentric circles have no sides
   const double side = dot(cross(axis.direction, towards_other), point - axis.point);
   const bool is_first = side > HXL3_current_g3_globals().linear_resolution * length(towards_other);
   return HXL3_freedom_status().set(is_first ? 1 : 0);
@@ -151,8 +152,7 @@ HXL3_parameter_range HXL3_cir_3d::parameter_range() const { return {0.0, 2.0 * s
 
 double HXL3_cir_3d::angle_of(const HXL3_vec_3d& point) const {
   const HXL3_vec_3d spoke = project(point) - axis.point;
-  const double angle = std::atan2(dot(spoke, e2), dot(spoke, e1));
-  return angle < 0.0 ? angle + 2.0 * std::numbers::pi : angle;
+  return HXL3_clamp_or_wrap_parameter(parameter_range(), std::atan2(dot(spoke, e2), dot(spoke, e1)));
 }
 
 bool HXL3_cir_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const {
@@ -200,12 +200,4 @@ bool HXL3_cir_3d::contains_point(const HXL3_vec_3d& point) const {
   const double reach = length(spoke);
   return std::abs(reach - radius) <= HXL3_current_g3_globals().linear_resolution &&
          std::abs(dot(spoke, axis.direction)) < HXL3_current_g3_globals().angular_resolution * reach;
-}
-
-bool HXL3_cir_3d::left_of_chord(const HXL3_vec_3d& start, const HXL3_vec_3d& end,
-                                const HXL3_vec_3d& point) const {
-  const HXL3_vec_3d chord = end - start;
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
-  const double size = length(chord);
-  return size < resolution || dot(cross(chord, axis.direction), point - start) < resolution * size;
 }

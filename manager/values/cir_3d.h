@@ -99,7 +99,4 @@ struct HXL3_cir_3d {
   bool lies_on_cylinder(const HXL3_cyl_3d& cylinder) const;
   bool lies_on_sphere(const HXL3_sph_3d& sphere) const;
   bool contains_point(const HXL3_vec_3d& point) const;
-  static constexpr bool contains_line(const HXL3_ray_3d&) { return false; }
-  // Seen along the axis: `point` isn't to the right of the chord from `start` to `end`.
-  bool left_of_chord(const HXL3_vec_3d& start, const HXL3_vec_3d& end, const HXL3_vec_3d& point) const;
 };

@@ -123,9 +123,9 @@ bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     case HXL3_g_node_type::sphere: {
       const HXL3_vec_3d foot = plane.project(*other.vec());
       place_on_diameter(unit_or(foot - axis.point, unit(project(near_this) - axis.point)));
-      const HXL3_vec_3d facing = other.project(on_this.point());
-      on_other.set_point(HXL3_nearer_of(near_other, facing, 2.0 * *other.vec() - facing));
-      return true;
+      const HXL3_geo_3d found = on_this.point();
+      HXL3_help_point at_found(found);
+      return other.pair_solve(other_hint, found, at_found, on_other, at_found);
     }
     case HXL3_g_node_type::line: {
       if (!other.ray()->lies_in_plane(plane)) break;
@@ -152,7 +152,7 @@ bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
       if (parallel(axis.direction, partner.normal))
         on_this.place_near(hint);
       else
-        place_on_diameter(unit(plane.project(axis.point + partner.normal) - axis.point));
+        place_on_diameter(unit(cross(axis.direction, common_normal(partner.normal, axis.direction))));
       on_other.set_point(partner.project(on_this.point()));
       return true;
     }

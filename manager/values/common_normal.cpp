@@ -20,11 +20,10 @@ bool HXL3_common_normal::nearest_pair(double radius, double other_radius, HXL3_v
         is_best_unique = true;
         on_this = here;
         on_other = there;
-      } else if (gap < best + resolution) {
+      } else if (gap < best + resolution && !(coincident(here, on_this) && coincident(there, on_other))) {
         is_best_unique = false;
       }
     }
-    if (other_radius == 0.0) break;  // a point, line or plane has one end only
   }
   return is_unique && is_best_unique;
 }

@@ -41,9 +41,9 @@ HXL3_meeting HXL3_cyl_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& 
 HXL3_meeting HXL3_cyl_3d::intersect_sphere(HXL3_vec_3d& point, const HXL3_sph_3d& sphere,
                                            const HXL3_freedom_status* choice) const {
   const double resolution = HXL3_current_g3_globals().linear_resolution;
-  const HXL3_cir_3d section(axis.project(sphere.centre), axis.direction,
-                            radius);  // level with the sphere's centre
-  const double offset = distance(sphere.centre, section.axis.point);
+  const HXL3_vec_3d level = axis.project(sphere.centre);
+  const HXL3_cir_3d section(level, axis.direction, radius);
+  const double offset = distance(sphere.centre, level);
   const double sum = radius + sphere.radius;
   const double difference = radius - sphere.radius;
   if (offset > sum + resolution || offset < difference - resolution) return HXL3_meeting::none;

@@ -70,5 +70,4 @@ struct HXL3_cyl_3d {
   bool contains_point(const HXL3_vec_3d& point) const;
   bool contains_line(const HXL3_ray_3d& line) const;
   bool contains_circle(const HXL3_cir_3d& circle) const;
-  static constexpr bool contains_plane(const HXL3_pla_3d&) { return false; }
 };

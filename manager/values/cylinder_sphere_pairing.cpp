@@ -28,20 +28,21 @@ double thickness(const HXL3_geo_3d& value) {
   return 0.0;
 }
 
-HXL3_common_normal normal_from(const HXL3_vec_3d& centre, const HXL3_geo_3d& other) {
+// Where the two cores meet, the normal may turn about their meeting place: it then runs past `hint`.
+HXL3_common_normal normal_from(const HXL3_vec_3d& centre, const HXL3_geo_3d& other, const HXL3_vec_3d& hint) {
   if (const HXL3_pla_3d* plane = other.pla()) {
     const HXL3_vec_3d foot = plane->project(centre);
     return {centre, foot, HXL3_facing(plane->normal, foot - centre)};
   }
   if (const HXL3_ray_3d* line = other.ray()) {
     const HXL3_vec_3d foot = line->project(centre);
-    return {centre, foot, unit_or(foot - centre, any_perpendicular(line->direction))};
+    return {centre, foot, unit_or(foot - centre, line->normal_to_point(hint))};
   }
-  return {centre, *other.vec(), unit(*other.vec() - centre)};
+  return {centre, *other.vec(), unit_or(*other.vec() - centre, unit(hint - centre))};
 }
 
-// Where the two are parallel, the normal stands next to `hint`, for a plane next to `other_hint`. One that
-// isn't parallel yet is taken as if it were turned so.
+// The same. Where the two are parallel, the normal stands next to `hint`, for a plane next to `other_hint`. A
+// plane that isn't parallel yet is taken as if it were turned so.
 HXL3_common_normal normal_from(const HXL3_ray_3d& axis, const HXL3_geo_3d& other, const HXL3_vec_3d& hint,
                                const HXL3_vec_3d& other_hint) {
   if (const HXL3_pla_3d* plane = other.pla()) {
@@ -58,13 +59,12 @@ HXL3_common_normal normal_from(const HXL3_ray_3d& axis, const HXL3_geo_3d& other
     }
     normal.from = axis.project(hint);
     normal.to = line->project(normal.from);
-    normal.direction =
-        unit_or(normal.to - normal.from, unit_or(hint - normal.from, any_perpendicular(axis.direction)));
+    normal.direction = unit_or(normal.to - normal.from, axis.normal_to_point(hint));
     normal.is_unique = false;
     return normal;
   }
   const HXL3_vec_3d foot = axis.project(*other.vec());
-  return {foot, *other.vec(), unit_or(*other.vec() - foot, any_perpendicular(axis.direction))};
+  return {foot, *other.vec(), unit_or(*other.vec() - foot, axis.normal_to_point(hint))};
 }
 
 bool place_by_hints(const HXL3_common_normal& normal, double radius, double other_radius,
@@ -109,7 +109,8 @@ bool HXL3_sph_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
                              HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
   if (!has_core(other.solve_type()))
     return other.pair_solve(other_hint, *this, hint, on_other, on_this, status, shared_tag);
-  return place_by_hints(normal_from(centre, other), radius, thickness(other), hint.point(),
+  const HXL3_vec_3d near_this = hint.point();
+  return place_by_hints(normal_from(centre, other, near_this), radius, thickness(other), near_this,
                         other_hint.point(), on_this, on_other);
 }
 
@@ -139,5 +140,5 @@ bool HXL3_sph_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
     return true;
   }
   if (!has_core(other.solve_type())) return other.pair_solve_2(on_other, on_this, *this);
-  return normal_from(centre, other).nearest_pair(radius, thickness(other), on_this, on_other);
+  return normal_from(centre, other, centre).nearest_pair(radius, thickness(other), on_this, on_other);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/vec_3d.h"
 
@@ -33,6 +34,10 @@ struct HXL3_parameter_range {
   bool periodic = true;  // else bounded
 
   double length() const { return high - low; }
+  // What leads from one parameter to another, around a closed curve the short way.
+  double difference(double from, double to) const {
+    return periodic ? std::remainder(to - from, length()) : to - from;
+  }
   // Parameters closer than this are the same.
   double tolerance() const { return HXL3_singular * std::max({std::abs(low), std::abs(high), length()}); }
 };
@@ -40,5 +45,6 @@ struct HXL3_parameter_range {
 // The parameter brought into the range: by whole periods, or to the nearer end.
 inline double HXL3_clamp_or_wrap_parameter(const HXL3_parameter_range& range, double t) {
   if (!range.periodic) return std::clamp(t, range.low, range.high);
-  return t - std::floor((t - range.low) / range.length()) * range.length();
+  const double wrapped = t - std::floor((t - range.low) / range.length()) * range.length();
+  return wrapped < range.high ? std::max(wrapped, range.low) : range.low;  // also when it was rounded
 }

@@ -94,16 +94,6 @@ HXL3_meeting HXL3_pla_3d::intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& 
   return HXL3_meeting::one;
 }
 
-bool HXL3_pla_3d::contains_geometry(const HXL3_geometry& geometry) const {
-  switch (geometry.solving_kind()) {
-    case HXL3_g_node_type::point: return contains_point(geometry.position());
-    case HXL3_g_node_type::line: return HXL3_ray_3d(geometry).lies_in_plane(*this);
-    case HXL3_g_node_type::circle:
-    case HXL3_g_node_type::plane: return coincides(HXL3_pla_3d(geometry));
-    default: return false;
-  }
-}
-
 bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {
   const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
   const HXL3_vec_3d partner = image.position();

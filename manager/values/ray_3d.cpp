@@ -93,16 +93,6 @@ bool HXL3_ray_3d::lies_on_cylinder(const HXL3_cyl_3d& cylinder) const {
   return parallel(direction, cylinder.axis.direction) && cylinder.contains_point(point);
 }
 
-bool HXL3_ray_3d::lies_on_geometry(const HXL3_geometry& geometry) const {
-  switch (geometry.solving_kind()) {
-    case HXL3_g_node_type::point: return contains_point(geometry.position());
-    case HXL3_g_node_type::line: return coincides(HXL3_ray_3d(geometry));
-    case HXL3_g_node_type::plane: return lies_in_plane(HXL3_pla_3d(geometry));
-    case HXL3_g_node_type::cylinder: return lies_on_cylinder(HXL3_cyl_3d(geometry));
-    default: return false;
-  }
-}
-
 bool HXL3_ray_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
   const HXL3_ray_3d line(image);
   // Within the resolution, a line in the mirror keeps its place there, and one along it its direction.

@@ -55,7 +55,6 @@ struct HXL3_ray_3d {
   }
   bool lies_in_plane(const HXL3_pla_3d& plane) const;
   bool lies_on_cylinder(const HXL3_cyl_3d& cylinder) const;
-  bool lies_on_geometry(const HXL3_geometry& geometry) const;
 
   HXL3_ray_3d reflect(const HXL3_pla_3d& mirror) const;
   bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;

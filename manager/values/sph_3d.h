@@ -8,7 +8,6 @@ class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
 struct HXL3_cir_3d;
-struct HXL3_cyl_3d;
 struct HXL3_freedom_status;
 struct HXL3_nr_status;
 struct HXL3_pla_3d;
@@ -54,7 +53,4 @@ struct HXL3_sph_3d {
   bool equals(const HXL3_sph_3d& other) const;
   bool contains_point(const HXL3_vec_3d& point) const;
   bool contains_circle(const HXL3_cir_3d& circle) const;
-  static constexpr bool contains_line(const HXL3_ray_3d&) { return false; }
-  static constexpr bool contains_plane(const HXL3_pla_3d&) { return false; }
-  static constexpr bool contains_cylinder(const HXL3_cyl_3d&) { return false; }
 };

@@ -56,7 +56,6 @@ struct HXL3_tor_3d : HXL3_sur_3d {
   const HXL3_cir_3d* cir() const { return &circle; }
   const HXL3_dir_3d* dir() const { return circle.dir(); }
 
-  const HXL3_ray_3d& axis_line() const { return circle.axis; }
   HXL3_tor_3d reflect(const HXL3_pla_3d& mirror) const { return {circle.reflect(mirror), minor_radius}; }
 };
 
@@ -78,7 +77,6 @@ struct HXL3_cone_3d : HXL3_sur_3d {
   HXL3_vec_3d apex() const {
     return circle.axis.point - circle.radius * cos_alpha / sin_alpha * circle.axis.direction;
   }
-  const HXL3_ray_3d& axis_line() const { return circle.axis; }
   HXL3_cone_3d reflect(const HXL3_pla_3d& mirror) const {
     return {circle.reflect(mirror), sin_alpha, cos_alpha};
   }

@@ -4,11 +4,11 @@
 
 #include "foundation/undoable.h"
 #include "nodes/minimum_d_node.h"
-#include "support/graph.h"
+#include "support/application_graph.h"
 
 namespace {
 
-class rigid_sets : public testing::Test, protected graph {
+class rigid_sets : public testing::Test, protected application_graph {
  protected:
   static int count(const HXL3_set_g_node& set) {
     int members = 0;
@@ -25,21 +25,44 @@ class rigid_sets : public testing::Test, protected graph {
 
 TEST_F(rigid_sets, take_members_from_one_another) {
   HXL3_set_g_node &one = rigid_set({&a, &b}), &other = rigid_set({&c});
-  auto& gap = *new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), a, c, lists.minimum_d_nodes);
-  gap.to_minimum_lists();
   EXPECT_FALSE(one.add_member(a));
   EXPECT_TRUE(other.add_member(b));
   EXPECT_EQ(b.rigid_set(), &other);
   EXPECT_FALSE(one.remove_member(b));
 
-  EXPECT_TRUE(other.remove_member(a) == false && one.remove_member(a));
-  EXPECT_TRUE(one.add_member(a));
-  EXPECT_EQ(one.dimension_list.count(), 1);  // the gap joins it to the other one
-  gap.destroy();
-  EXPECT_TRUE(one.dimension_list.is_empty());
-
   other.destroy();
   EXPECT_FALSE(b.is_in_rigid_set() || c.is_in_rigid_set());
+}
+
+// Until the next evaluation, the set still has it in its relation classes.
+TEST_F(rigid_sets, let_geometry_go_at_once) {
+  HXL3_g_node& member = of_application(app.point({}), HXL3_g_node_type::point);
+  HXL3_set_g_node& set = rigid_set({&member});
+  new HXL3_identity_node(*new HXL3_identity_class(set.local_relations.identity), member);
+  EXPECT_TRUE(set.remove_member(member));
+  EXPECT_FALSE(member.is_in_rigid_set() || member.is_set_representative());
+}
+
+TEST_F(rigid_sets, know_the_minimum_distances_of_their_members) {
+  HXL3_set_g_node &one = rigid_set(), &other = rigid_set();
+  auto& gap = *new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), a, c, lists.minimum_d_nodes);
+  gap.to_minimum_lists();
+  const auto known = [&] { return std::pair(one.dimension_list.count(), other.dimension_list.count()); };
+  one.add_member(a);
+  EXPECT_EQ(known(), std::pair(1, 0));
+  other.add_member(c);
+  EXPECT_EQ(known(), std::pair(1, 1));
+  one.add_member(c);
+  EXPECT_EQ(known(), std::pair(1, 0));
+  one.remove_member(c);
+  EXPECT_EQ(known(), std::pair(1, 0));
+
+  a.set_entry->move_to_set(other);  // as one set is merged into another
+  other.remove_member(a);
+  EXPECT_EQ(known(), std::pair(0, 0));
+  one.add_member(a);
+  gap.destroy();
+  EXPECT_EQ(known(), std::pair(0, 0));
 }
 
 // Members that nothing constrains follow the others, and needn't be looked at.

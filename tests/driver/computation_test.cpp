@@ -9,6 +9,7 @@
 #include "drag/drag_data.h"
 #include "foundation/cycle_factor.h"
 #include "interface/journal.h"
+#include "nodes/r_node.h"
 #include "nodes/variable_g_node.h"
 #include "support/application_graph.h"
 #include "support/journal_text.h"
@@ -19,7 +20,10 @@ namespace {
 class placed_node : public HXL3_g_node {
  public:
   placed_node(in_memory::geometry* of, HXL3_g_node_list& list, std::optional<HXL3_vec_3d> held_at = {})
-      : HXL3_g_node(of, &list, of->type == HXL3_SPHERE ? HXL3_g_node_type::sphere : HXL3_g_node_type::point),
+      : HXL3_g_node(of, &list,
+                    of->type == HXL3_SPHERE ? HXL3_g_node_type::sphere
+                    : of->type == HXL3_LINE ? HXL3_g_node_type::line
+                                            : HXL3_g_node_type::point),
         place(held_at) {}
 
   HXL3_resolvability mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) override {
@@ -94,6 +98,32 @@ TEST_F(computation, tells_where_geometry_went_and_whether_it_could_be_elsewhere)
   EXPECT_EQ(lists.resolution_tally.resolution_count, 3);
 }
 
+TEST_F(computation, shows_which_dimensions_are_still_free) {
+  driver.fix(&anchor_node);
+  evaluate();
+  in_memory::dimension proposed;
+  const auto check = [&](HXL3_d_type type, placed_node& a, placed_node& b) {
+    proposed.type = type;
+    return driver.check(&proposed, &a, &b);
+  };
+  EXPECT_EQ(check(HXL3_DISTANCE, held_node, loose_node), HXL3_CHECK_POSSIBLE);
+  EXPECT_EQ(check(HXL3_DISTANCE, loose_node, anchor_node), HXL3_CHECK_POSSIBLE);
+  EXPECT_EQ(check(HXL3_DISTANCE, held_node, anchor_node), HXL3_CHECK_NOT_POSSIBLE);
+  EXPECT_EQ(check(HXL3_COINCIDENT, held_node, loose_node), HXL3_CHECK_UNKNOWN) << "it takes three freedoms";
+  driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
+  EXPECT_EQ(check(HXL3_DISTANCE, held_node, loose_node), HXL3_CHECK_NOT_EVALUATED);
+}
+
+TEST_F(computation, finds_axes_that_cross_where_they_should_be_one) {
+  in_memory::geometry *a = app.line({0, 0, 0}, {1, 0, 0}), *b = app.line({0, 0, 0}, {0, 1, 0});
+  auto &a_node = *new placed_node(a, lists.unknown_g_nodes),
+       &b_node = *new placed_node(b, lists.unknown_g_nodes);
+  in_memory::dimension* together = app.concentric(a, b);
+  new HXL3_d_node(nullptr, a_node, b_node, lists.d_nodes, together);
+  evaluate();
+  EXPECT_EQ(together->status, HXL3_D_NOT_CONSISTENT_UNKNOWN);
+}
+
 TEST_F(computation, can_be_undone_and_redone) {
   evaluate();
   driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
@@ -124,6 +154,16 @@ TEST_F(computation, lets_the_axis_of_a_rotation_give_way) {
   EXPECT_EQ(loose_node.raw_level, HXL3_level::free);
 }
 
+TEST_F(computation, leaves_what_lies_between_known_geometry) {
+  HXL3_g_node* ball = driver.add_g(app.sphere({0, 0, 0}, 2));
+  in_memory::dimension* size = app.radius(app.sphere({0, 0, 0}, 2), 2);
+  driver.fix(ball);
+  const HXL3_r_node* node = driver.add_r(size, ball);
+  ball->move_to_list(&lists.unresolved_g_nodes);
+  driver.compute(true);
+  EXPECT_EQ(driver.status_d(node), HXL3_D_BETWEEN_FIXED);
+}
+
 TEST_F(computation, stands_until_the_model_changes) {
   evaluate();
   const auto is_evaluated = [this] { return driver.state == HXL3_driver_state::computed; };
@@ -139,6 +179,15 @@ TEST_F(computation, stands_until_the_model_changes) {
   EXPECT_TRUE(is_evaluated());
   EXPECT_NE(driver.add_d(gap, &held_node, &loose_node), nullptr);
   EXPECT_FALSE(is_evaluated());
+}
+
+TEST_F(computation, reports_how_it_was_done_if_asked) {
+  static int reports;
+  reports = 0;
+  driver.report_statistics = [](const HXL3_resolution_statistics&) { ++reports; };
+  evaluate();
+  driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
+  EXPECT_EQ(reports, 2);
 }
 
 TEST_F(computation, leaves_a_value_that_can_be_read_after_every_undo) {

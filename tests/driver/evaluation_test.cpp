@@ -13,6 +13,21 @@ TEST(evaluation, of_nothing_is_done_at_once) {
   app.undo();
 }
 
+TEST(evaluation, of_an_equation_alone_tells_its_status_every_time) {
+  application app;
+  auto* equation = app.linear({}, 1);
+  app.evaluate();
+  const HXL3_d_node_status found = app.status(equation);
+  EXPECT_EQ(equation->status, found);
+  app.undo(HXL3_UNDO_TO_PREVIOUS);
+  EXPECT_EQ(equation->status, HXL3_D_UNKNOWN);
+  app.evaluate();
+  EXPECT_EQ(equation->status, found);
+  app.undo();
+  app.re_evaluate();  // which finds nothing to do
+  EXPECT_EQ(equation->status, app.status(equation));
+}
+
 TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
   application app;
   auto* corner = app.fixed(app.point({0, 0, 0}));

@@ -140,6 +140,17 @@ TEST(add_v_to_e, takes_a_term_out_again_when_it_is_there) {
   EXPECT_FALSE(HXL3_add_v_to_e(system, nullptr, nullptr, x->node));
 }
 
+TEST(erase_v, leaves_a_constraint_between_fixed_geometry_to_itself) {
+  application app;
+  auto* length = app.distance(app.fixed(app.point({0, 0, 0})), app.fixed(app.point({3, 0, 0})), 3);
+  EXPECT_EQ(app.status(length), HXL3_D_BETWEEN_FIXED);
+  auto* value = app.value_of(length);
+  EXPECT_EQ(app.status(value), HXL3_G_UNKNOWN);
+  EXPECT_EQ(app.status(length), HXL3_D_UNKNOWN);
+  app.erase(value);
+  EXPECT_EQ(app.status(length), HXL3_D_BETWEEN_FIXED);
+}
+
 TEST(erase_g, takes_with_it_what_hangs_on_the_geometry) {
   application app;
   auto *ball = app.sphere({0, 0, 0}, 1), *point = app.point({5, 0, 0});
@@ -150,6 +161,18 @@ TEST(erase_g, takes_with_it_what_hangs_on_the_geometry) {
   EXPECT_TRUE(ball->is_erased && gap->is_erased && size->is_erased && size_number->is_erased);
   EXPECT_FALSE(point->is_erased);
   EXPECT_EQ(HXL3_list_d_nodes(app.system(), 0, nullptr, nullptr), 0);
+}
+
+TEST(erase_g, frees_the_members_of_a_set_and_what_lies_between_them) {
+  application app;
+  auto *a = app.point({0, 0, 0}), *b = app.point({1, 0, 0});
+  auto* length = app.distance(a, b, 1);
+  auto* body = app.fixed(app.set({a, b}));
+  EXPECT_EQ(app.status(length), HXL3_D_BETWEEN_SET_MEMBERS);
+  EXPECT_EQ(a->status, HXL3_G_FIXED);
+  app.erase(body);
+  EXPECT_EQ(app.status(length), HXL3_D_UNKNOWN);
+  EXPECT_EQ(a->status, HXL3_G_UNKNOWN);
 }
 
 TEST(erase_g, leaves_an_angle_that_turned_about_the_geometry) {

@@ -30,9 +30,6 @@ TEST(dense_vector, takes_only_what_fits) {
   EXPECT_EQ(elements(v), (std::vector<double>{1, 2, 3}));
   v.add_part(vector({4, 5}), 1);
   EXPECT_EQ(elements(v), (std::vector<double>{1, 6, 8}));
-  v.assign(vector({1, 3, 2}));
-  v.sort_descending();
-  EXPECT_EQ(elements(concatenation(v, vector({7}))), (std::vector<double>{3, 2, 1, 7}));
 }
 
 TEST(dense_matrix, takes_only_what_fits) {

@@ -54,6 +54,12 @@ TEST_F(singular_values, make_up_the_matrix) {
       }
 }
 
+TEST_F(singular_values, of_a_long_chain_are_found) {
+  HXL3_dense_matrix chain(100, 100);  // every row reaches the next unknown only
+  for (int i = 0; i + 1 < chain.rows(); ++i) chain.at(i, i + 1) = 1;
+  EXPECT_EQ(HXL3_svd_rank_analysis(chain).rank, 99);
+}
+
 TEST_F(singular_values, need_numbers_and_no_more_columns_than_rows) {
   HXL3_svd svd;
   EXPECT_FALSE(HXL3_svd_decompose(HXL3_dense_matrix(2, 3), svd));
@@ -112,8 +118,8 @@ TEST_F(singular_values, deficient_directions_combine_rows_to_nothing) {
   m.assign_row(1, m, 2);
   const HXL3_rank_analysis analysis = HXL3_svd_rank_analysis(m);
   EXPECT_EQ(analysis.rank, 2);
-  EXPECT_EQ(analysis.deficient_directions.rows(),
-            3);  // the two rows that are missing to a square matrix count
+  // The two rows that are missing to a square matrix count.
+  EXPECT_EQ(analysis.deficient_directions.rows(), 3);
   for (int i = 0; i < 3; ++i) {
     const HXL3_dense_vector direction(analysis.deficient_directions.row(i), 3);
     EXPECT_LT((m.transpose() * direction).squared_norm(), 1e-28);

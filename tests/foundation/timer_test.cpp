@@ -56,6 +56,12 @@ TEST_F(timer, records_nothing_without_a_clock_and_a_report_of_its_kind) {
   registry.clock = clock;
   { HXL3_timer without_report("c", HXL3_COMPANION_TIMER); }
   EXPECT_TRUE(reports.empty());
-  { HXL3_timer recorded("d"); }
-  EXPECT_EQ(reports, std::vector<std::string>{"HXL3_timer <d 0"});
+  {
+    HXL3_timer cut_short("d");
+    registry.clock = nullptr;
+  }
+  EXPECT_TRUE(reports.empty());
+  registry.clock = clock;
+  { HXL3_timer recorded("e"); }
+  EXPECT_EQ(reports, std::vector<std::string>{"HXL3_timer <e 0"});
 }

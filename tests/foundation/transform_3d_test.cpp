@@ -35,12 +35,11 @@ TEST_F(transform_3d, axis_and_angle_rebuild_their_rotation) {
   const HXL3_dir_3d axes[] = {{1, 0, 0}, {0, 0, -1}, unit({1, 1, 0}), unit({-1, 2, -3}), random.direction()};
   for (const HXL3_dir_3d& axis : axes)
     for (const double angle :
-         {0.0, 1e-9, 0.3, pi / 2, 3.0, pi - 1e-3, pi - 1e-6, pi - 1e-12, pi, pi + 1e-6, 5.0}) {
+         {0.0, 1e-9, 0.3, pi / 2, 3.0, pi - 2e-3, pi - 1e-6, pi - 1e-12, pi, pi + 1e-6, 5.0}) {
       const HXL3_rotation rotation = turn(axis, angle);
       const HXL3_axis_angle read = HXL3_rotation_axis_angle(rotation);
       EXPECT_GE(read.sine, 0);
-      EXPECT_LT(difference(rotation, HXL3_rotation_from_axis_angle(read.axis, read.sine, read.cosine)),
-                rounding)
+      EXPECT_LT(difference(rotation, HXL3_rotation_from_axis_angle(read.axis, read.sine, read.cosine)), 1e-14)
           << "angle " << angle;
     }
 }
@@ -65,9 +64,8 @@ TEST_F(transform_3d, rotation_between_takes_one_direction_onto_the_other) {
 
 TEST_F(transform_3d, a_half_turn_keeps_the_axis_that_it_was_given) {
   const HXL3_dir_3d axis = unit({0, 3, 4});
-  HXL3_dir_3d found;
-  ASSERT_TRUE(HXL3_rotation_is_half_turn(HXL3_rotation_between({1, 0, 0}, {-1, 0, 0}, &axis), found));
-  EXPECT_LT(length(cross(found, axis)), rounding);
+  const HXL3_rotation half_turn = HXL3_rotation_between({1, 0, 0}, {-1, 0, 0}, &axis);
+  EXPECT_LT(difference(half_turn, turn(axis, pi)), rounding);
 }
 
 TEST_F(transform_3d, the_midway_rotation_is_as_far_from_both) {

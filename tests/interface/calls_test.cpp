@@ -127,6 +127,10 @@ TEST(calls, refuse_geometry_of_another_system) {
   auto *mine = app.node(app.sphere({0, 0, 0}, 1)), *foreign = other.node(other.sphere({5, 0, 0}, 1));
   in_memory::dimension dimension;
   EXPECT_EQ(HXL3_add_d(app.system(), &dimension, mine, foreign), nullptr);
+  HXL3_g_node *twin = app.node(app.sphere({9, 0, 0}, 1)),
+              *mirror = other.node(other.plane({5, 0, 0}, {1, 0, 0}));
+  dimension.type = HXL3_SYMMETRIC;
+  EXPECT_EQ(HXL3_add_d3(app.system(), &dimension, mine, twin, mirror), nullptr);
   EXPECT_EQ(HXL3_add_r(app.system(), &dimension, foreign), nullptr);
   EXPECT_EQ(HXL3_check(app.system(), &dimension, mine, foreign), HXL3_CHECK_UNKNOWN);
 }

@@ -13,13 +13,12 @@ HXL3_d_node* dimension(int number) {
 }
 
 TEST(class_pair_table, keeps_what_it_knows_of_a_pair) {
-  HXL3_class_pair_table table(3);
+  HXL3_class_pair_table table;
   table.mark(3, 1);
   table.mark_second(2, 2);
   table.attach(2, 3, dimension(1));
   table.attach(3, 2, dimension(2));
   table.mark(0, 2);
-  table.add_class();
   for (int i = 1; i <= 4; ++i)
     for (int j = 1; j <= 4; ++j) {
       EXPECT_EQ(table.is_marked(i, j), (i == 1 && j == 3) || (i == 3 && j == 1));
@@ -32,7 +31,7 @@ TEST(class_pair_table, keeps_what_it_knows_of_a_pair) {
 }
 
 TEST(class_pair_table, shares_relations_when_classes_merge) {
-  HXL3_class_pair_table table(7);
+  HXL3_class_pair_table table;
   table.mark(7, 2);
   table.mark_second(1, 5);
   table.attach(1, 5, dimension(1));
@@ -51,7 +50,7 @@ TEST(class_pair_table, tells_perpendicular_directions_by_their_classes) {
   current_system system;
   const HXL3_dir_3d a(1, 0, 0, 1), b(0, 1, 0, 2), c(0, 0, 1, 3), unclassed;
   EXPECT_FALSE(related_class(a, b));  // no table yet
-  HXL3_class_pair_table table(3);
+  HXL3_class_pair_table table;
   system.driver_globals.class_pair_table = &table;
   table.mark(1, 2);
   EXPECT_TRUE(related_class(b, a));

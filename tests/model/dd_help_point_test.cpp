@@ -60,7 +60,7 @@ TEST_F(dd_help_point, takes_a_point_of_moved_geometry_back_to_where_the_step_beg
   HXL3_dd_help_point place(pipe);
   place.set_base_point({2, 0, 0});
   pipe.apply_current(HXL3_transform_3d::translation_by({5, 0, 0}));
-  place.move_to_point({5, 2, 0}, true);
+  place.move_to_point({5, 2, 0}, &pipe);
   EXPECT_TRUE(coincident(place.position(), {0, 2, 0}));
   place.move_to_point({5, 2, 0});
   EXPECT_TRUE(coincident(place.position(), {5, 2, 0}));
@@ -75,7 +75,7 @@ TEST_F(dd_help_point, rides_on_a_circle_at_the_angle_of_the_point_that_it_was_to
 
   circle.apply_current(HXL3_transform_3d::translation_by({5, 0, 0}));
   EXPECT_TRUE(coincident(place.position(), {5 + std::sqrt(2), std::sqrt(2), 0}));
-  place.move_to_point({9, 0, 0}, true);
+  place.move_to_point({9, 0, 0}, &circle);
   EXPECT_TRUE(coincident(place.position(), {7, 0, 0}));
 }
 

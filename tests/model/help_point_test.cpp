@@ -78,6 +78,12 @@ TEST_F(help_point, stays_on_a_circle) {
   point.set_parameter(-pi / 2);
   EXPECT_TRUE(coincident(point.point(), {3, 0, 0}));
   EXPECT_NEAR(point.parameter(), 3 * pi / 2, 1e-12);
+
+  HXL3_help_point beside_it{HXL3_geo_3d(circle.axis)};
+  beside_it.set_point({-5, 0, 7});
+  point.place_near(beside_it);
+  EXPECT_TRUE(coincident(point.point(), {-1, 0, 0}));
+  EXPECT_NEAR(point.parameter(), pi / 2, 1e-12);
 }
 
 TEST_F(help_point, keeps_its_height_when_it_moves_to_another_ruling) {
@@ -128,12 +134,15 @@ TEST_F(help_point, is_equal_within_the_resolution) {
       {"a point and a parameter", on_line(2), at(curve, 0), match::contact, false},
       {"parameters", at(curve, 1), at(curve, 1 + 0.4 * step), match::contact, true},
       {"parameters apart", at(curve, 1), at(curve, 1 + 0.6 * step), match::contact, false},
+      {"parameters where a curve closes", at(curve, 0), at(curve, -0.4 * step), match::contact, true},
       {"curves", at(curve, 1), at(other_curve, 1), match::contact, false},
       {"one ruling", on_ruling(1, 0), on_ruling(1, 5), match::contact, true},
       {"places on one ruling", on_ruling(1, 0), on_ruling(1, 5), match::place, false},
       {"two rulings", on_ruling(1, 0), on_ruling(1.1, 0), match::first, false},
       {"surface", at(surface, 1, 2), at(surface, 1, 2 + 0.4 * step), match::contact, true},
       {"surface, apart", at(surface, 1, 2), at(surface, 1, 2 + 2 * step), match::contact, false},
+      {"surface, where it closes", at(surface, 1, 0), at(surface, 1, 2 * pi - 0.4 * step), match::contact,
+       true},
       {"surface, v apart", at(surface, 1, 0), at(surface, 1, 0 + 1.5 * step), match::second, false},
   };
   for (const auto& c : cases) {
@@ -144,13 +153,21 @@ TEST_F(help_point, is_equal_within_the_resolution) {
   EXPECT_FALSE(on_line(0).equal(on_line(0.5 * step), true));
 }
 
-TEST_F(help_point, is_equal_to_itself_on_a_flat_surface) {
+TEST_F(help_point, is_equal_to_itself_on_a_flat_surface_and_at_a_pole) {
   const formula_surface flat(
       [](double u, double v) {
         return HXL3_surface_evaluation{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
       },
       {0, 1, false}, {0, 1, false});
   EXPECT_TRUE(at(flat, 0.5, 0.5).equal(at(flat, 0.5, 0.5)));
+
+  const formula_surface disc(
+      [](double along, double out) {
+        const HXL3_vec_3d spoke{std::cos(along), std::sin(along), 0}, ahead{-spoke.y, spoke.x, 0};
+        return HXL3_surface_evaluation{out * spoke, out * ahead, spoke, -out * spoke, ahead, {}};
+      },
+      full_turn, {0, 1, false});
+  EXPECT_TRUE(at(disc, 0.5, 0).equal(at(disc, 0.5, 0)));
 }
 
 TEST_F(help_point, finds_the_parameters_of_a_point_by_fitting) {

@@ -169,6 +169,26 @@ TEST_F(relations, tells_contact_from_crossing) {
   EXPECT_FALSE(HXL3_axes_meet(cylinder(o, z, 2), line({1, 5, 7}, y)));
 }
 
+TEST_F(relations, tells_whether_surfaces_face_the_same_way) {
+  const struct {
+    const char* description;
+    HXL3_geometry a, b;
+    HXL3_surface_orientation facing;
+  } cases[] = {
+      {"a ball in its shell", sphere({0, 0, 3}, 2), sphere(o, 5), HXL3_SURFACE_ORIENTATION_ALIGN},
+      {"balls side by side", sphere({0, 0, 7}, 2), sphere(o, 5), HXL3_SURFACE_ORIENTATION_ANTI_ALIGN},
+      {"a ball in a tube", sphere({3, 0, 9}, 2), cylinder(o, z, 5), HXL3_SURFACE_ORIENTATION_ALIGN},
+      {"a ball on the floor", sphere({0, 0, 2}, 2), plane(o, z), HXL3_SURFACE_ORIENTATION_ANTI_ALIGN},
+      {"a ball below the floor", sphere({0, 0, -2}, 2), plane(o, z), HXL3_SURFACE_ORIENTATION_ALIGN},
+      {"facing planes", plane(o, z), plane(o, -z), HXL3_SURFACE_ORIENTATION_ANTI_ALIGN},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    EXPECT_EQ(HXL3_tangency_side(c.a, c.b), c.facing);
+    EXPECT_EQ(HXL3_tangency_side(c.b, c.a), c.facing);
+  }
+}
+
 TEST_F(relations, relates_directions_and_positions) {
   EXPECT_TRUE(HXL3_directions_opposed(line(o, x), line(o, -slanted)));
   EXPECT_TRUE(HXL3_directions_coplanar(line(o, x), line(o, z), line(o, slanted)));

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
 #include <string>
 
 #include "support/application_graph.h"
@@ -149,6 +150,34 @@ TEST(dimension_meaning, may_hold_an_end_in_its_relation_to_a_plane) {
   EXPECT_TRUE(g.dimension(HXL3_DISTANCE, g.plane(), plane).constrains_against_plane(plane));
   EXPECT_FALSE(g.dimension(HXL3_DISTANCE, point, plane).constrains_against_plane(point));
   EXPECT_FALSE(g.dimension(HXL3_DISTANCE, line, plane).constrains_against_plane(plane));
+}
+
+TEST(dimension_meaning, may_let_one_end_slide_along_the_other) {
+  graph g;
+  const HXL3_vec_3d up{0, 0, 1}, aside{1, 0, 0};
+  HXL3_g_node &point = g.point(), &line = g.line(), &plane = g.plane();
+  const struct {
+    const HXL3_d_node& d;
+    bool lets_up, lets_aside;
+  } cases[] = {{g.dimension(HXL3_DISTANCE, point, plane), false, true},
+               {g.dimension(HXL3_DISTANCE, line, point), true, false},
+               {g.dimension(HXL3_PERPENDICULAR, line, plane), true, true},
+               {g.dimension(HXL3_DISTANCE, point, g.point()), false, false}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(c.d.is_compatible_with_direction(up), c.lets_up);
+    EXPECT_EQ(c.d.is_compatible_with_direction(aside), c.lets_aside);
+  }
+}
+
+// The manager may count on a value that the application can't vary.
+TEST(dimension_meaning, implies_a_value_or_asks_for_one) {
+  graph g;
+  double value;
+  EXPECT_TRUE(g.dimension(HXL3_PERPENDICULAR, g.line(), g.plane()).known_value(&value));
+  EXPECT_DOUBLE_EQ(value, std::numbers::pi / 2);
+  EXPECT_TRUE(g.dimension(HXL3_CONCENTRIC, g.line(), g.line()).known_value(&value));
+  EXPECT_EQ(value, 0);
+  EXPECT_FALSE(g.dimension(HXL3_DISTANCE, g.point(), g.point(), 5).known_value(nullptr));
 }
 
 // Where one end touches the other is known only when both are placed.

@@ -46,6 +46,9 @@ TEST_F(measured_dimension, is_met_or_not) {
       {"circles about one axis", ready(HXL3_CONCENTRIC, ring({}, 1), ring({}, 2)), true},
       {"a section of a ball", ready(HXL3_COINCIDENT, ring({0, 0, 4}, 3), ball({}, 5)), true},
       {"a circle within a ball", ready(HXL3_COINCIDENT, ring({0, 0, 4}, 3), ball({}, 6)), false},
+      {"a circle beside the axis of its section", ready(HXL3_COINCIDENT, ring({4, 0, 0}, 3), ball({}, 5)),
+       false},
+      {"circles one above the other", ready(HXL3_COINCIDENT, ring({}, 2), ring({0, 0, 1}, 2)), false},
       {"equal balls", ready(HXL3_COINCIDENT, ball({}, 2), ball({}, 2)), true},
       {"a ball on a line", ready(HXL3_COINCIDENT, line(), ball({0, 0, 4}, 2)), true},
       {"a ball beside a line that cuts it", ready(HXL3_COINCIDENT, line(), ball({1, 0, 0}, 2)), false},
@@ -92,6 +95,23 @@ TEST_F(measured_dimension, holds_on_the_asked_side_of_a_marked_plane) {
     d->reset();
     EXPECT_EQ(d->check_satisfied(), z > 0 ? verdict::satisfied : verdict::violated);
   }
+}
+
+TEST_F(measured_dimension, has_its_side_turned_with_a_plane) {
+  HXL3_g_node &up = plane(), &down = plane({{}, {0, 0, -1}});
+  up.geometry->set_geometry_mark(1);
+  down.geometry->set_geometry_mark(-1);
+  auto* d = new HXL3_d_node(HXL3_int_dim_tvah(HXL3_DISTANCE, 2, HXL3_ALIGNMENT_NOT_SPECIFIED, 1), up,
+                            point({0, 0, 2}), lists.d_nodes);
+  d->reset();
+  EXPECT_EQ(d->half_space_code(), 1);
+  const HXL3_alignment_code before = d->alignment_code_for(up);
+  EXPECT_EQ(before, d->alignment_code_for(*d->g_node_2()).swapped());
+
+  d->h_node_1().move_to_g_node(down);
+  EXPECT_EQ(d->half_space_code(), 2);
+  EXPECT_NE(d->alignment_code_for(down), before);
+  EXPECT_EQ(d->check_satisfied(), verdict::satisfied);
 }
 
 // The far side of a ball that the plane cuts is in front of the plane, while its centre is behind it.

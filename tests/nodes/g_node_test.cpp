@@ -185,28 +185,12 @@ TEST_F(geometry_nodes, find_what_constraints_make_identical) {
   EXPECT_TRUE(a.is_unmarked() && b.is_unmarked() && c.is_unmarked());
 }
 
-// Inside a rigid set: distances that differ by less than the resolution, angles that differ by their sense.
-TEST_F(geometry_nodes, recognise_constraints_that_ask_for_the_same) {
-  HXL3_g_node &a = line(), &b = line();
-  rigid_set({&a, &b});
-  for (HXL3_g_node* node : {&a, &b}) {
-    classify(*node, relations().same_centre);
-    classify(*node, relations().parallel);
-  }
-  struct row {
-    HXL3_d_type type;
-    double value, other;
-    bool is_same;
-  };
-  for (const row& expected :
-       {row{HXL3_DISTANCE, 10, 10 + 5e-9, true}, row{HXL3_DISTANCE, 10, 10 + 2e-8, false},
-        row{HXL3_ANGLE, 0.5, -0.5, true}, row{HXL3_ANGLE, 0.5, 0.6, false},
-        row{HXL3_PERPENDICULAR, 0, 0, true}, row{HXL3_PARALLEL, 0, 0, false}}) {
-    const HXL3_h_node& half = dimension(expected.type, a, b, expected.value).h_node_1();
-    const HXL3_h_node& same = dimension(expected.type, a, b, expected.other).h_node_1();
-    EXPECT_FALSE(half.is_equivalent(half));
-    EXPECT_EQ(half.is_equivalent(same), expected.is_same) << expected.type << ' ' << expected.other;
-  }
+// Not where the graph would fall apart into what can't be solved apart.
+TEST_F(geometry_nodes, let_the_graph_be_split_at_some) {
+  HXL3_g_node &shape = line(), &shaping = line();
+  dimension(HXL3_DEPENDENCE, shape, shaping);
+  EXPECT_TRUE(shaping.split_candidate() && point().split_candidate());
+  EXPECT_FALSE(shape.split_candidate() || circle().split_candidate());
 }
 
 }  // namespace

@@ -39,6 +39,7 @@ TEST_F(renormalised_pairs, have_the_value_that_the_remaining_member_measures) {
   }
   there.note_solved();
   EXPECT_FALSE(here.required_value(value, false));
+  EXPECT_EQ(value, 0);
 }
 
 TEST_F(renormalised_pairs, turn_with_an_end_that_looks_the_other_way) {

@@ -110,6 +110,44 @@ TEST_F(newton, reports_a_start_that_cannot_be_evaluated) {
   EXPECT_EQ(t, 7);
 }
 
+// A root behind a gap, at which every step is cut short.
+class equation_with_a_gap final : public HXL3_nr1_data {
+ public:
+  equation_with_a_gap() : HXL3_nr1_data(nullptr) {}
+  bool evaluate(evaluation& result, double t) override {
+    result = {t - 3, 1};
+    return std::abs(t - 1) > 1e-6;
+  }
+  double step_scale(double t, double step) const override { return t < 1 ? (1 - t) / step : 2; }
+};
+
+TEST_F(newton, does_not_stop_where_it_cannot_evaluate) {
+  equation_with_a_gap data;
+  double t = 0;
+  EXPECT_FALSE(HXL3_solve_nr1(t, data, 0));
+}
+
+// Three times as steep above t = 1 as below, where its root lies.
+class kinked_equation final : public HXL3_nr1_data {
+ public:
+  kinked_equation() : HXL3_nr1_data(nullptr) {}
+  bool evaluate(evaluation& result, double t) override {
+    const double slope = t > 1 || (t == 1 && unknown.side == HXL3_DS_UPPER) ? 3 : 1;
+    result = {0.5 + slope * (t - 1), slope};
+    return true;
+  }
+  double step_scale(double t, double step) const override {
+    return t == 1 && step < 0 && unknown.side == HXL3_DS_UPPER ? 0 : 2;
+  }
+};
+
+TEST_F(newton, leaves_a_kink_on_its_far_side) {
+  kinked_equation data;
+  double t = 0;
+  EXPECT_TRUE(HXL3_solve_nr1(t, data, 1));
+  EXPECT_NEAR(t, 0.5, 1e-12);
+}
+
 // A ring of equations: x[k]² + x[k + 1] = k + 2, solved by counting up from 1.
 template <int N>
 class ring final : public HXL3_nr_system_data<N> {

@@ -113,12 +113,17 @@ TEST(connected_walk, passes_between_geometry_and_its_copies) {
 
 TEST(connected_walk, passes_along_equations) {
   in_memory::equation told;
+  in_memory::dimension size;
+  size.type = HXL3_RADIUS;
   drawn_graph g("a-b c-d");
+  auto* radius = new HXL3_r_node(g.give('R', g.circle()), g.lists.r_nodes, &size);
   HXL3_e_node& sum = *new HXL3_e_node(&told, g.lists.e_nodes, 0.0);
-  for (HXL3_d_node* driven : {&g.between('a', 'b'), &g.between('c', 'd')})
+  for (HXL3_v_node* driven :
+       std::initializer_list<HXL3_v_node*>{radius, &g.between('a', 'b'), &g.between('c', 'd')})
     new HXL3_cf_node(*new HXL3_variable_g_node(nullptr, g.lists.unknown_g_nodes, driven), sum, 1.0);
   EXPECT_EQ(heard<listener>(g, 'a'), "ab");
-  EXPECT_EQ(heard<traveller>(g, 'a'), "abcd");
+  EXPECT_EQ(heard<traveller>(g, 'a'), "abRcd");
+  EXPECT_EQ(heard<traveller>(g, 'R'), "Rabcd");
 }
 
 TEST(connected_walk, passes_along_equal_radii) {

@@ -56,6 +56,23 @@ TEST_F(identical_lines, can_be_asked_for_constraints_of_one_type) {
   EXPECT_EQ(far_ends(edges), g_nodes{&p});
 }
 
+TEST(identical_circles, have_one_radius) {
+  graph g;
+  HXL3_g_node &a = g.circle(), &b = g.circle(), &around = g.circle(), &p = g.point();
+  g.dimension(HXL3_COINCIDENT, a, b);
+  g.dimension(HXL3_CONCENTRIC, b, around);
+  g.dimension(HXL3_DISTANCE, around, p, 5);
+  g.dimension(HXL3_DISTANCE, b, p, 5).make_pending();
+
+  HXL3_half_edges edges, pending;
+  HXL3_collect_edges_across_identities(a, edges);
+  EXPECT_EQ(far_ends(edges), g_nodes{&p});  // of the one around them
+  edges.clear();
+  HXL3_collect_edges_across_identity_makers(a, edges, &pending);
+  EXPECT_EQ(far_ends(edges), g_nodes{&around});
+  EXPECT_EQ(far_ends(pending), g_nodes{&p});
+}
+
 TEST_F(identical_lines, share_their_direction_with_parallel_ones) {
   HXL3_collect_edges_across_parallels(d, edges);
   EXPECT_EQ(far_ends(edges), (g_nodes{&p, &floor, &e}));

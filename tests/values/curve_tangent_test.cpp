@@ -57,6 +57,7 @@ TEST(parameter_range, brings_a_parameter_inside) {
       {{2, 5, true}, 5, 2},    {{2, 5, true}, 1, 4},     {{2, 5, true}, 12.5, 3.5},
   };
   for (const auto& c : cases) EXPECT_NEAR(HXL3_clamp_or_wrap_parameter(c.range, c.t), c.inside, 1e-12) << c.t;
+  EXPECT_EQ(HXL3_clamp_or_wrap_parameter({0, 1, true}, -1e-20), 0);  // not 1, to which it rounds
   EXPECT_EQ((HXL3_parameter_range{-2, 3, false}.tolerance()), 5 * HXL3_singular);
 }
 

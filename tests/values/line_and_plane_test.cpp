@@ -132,34 +132,6 @@ TEST_F(line_and_plane, measure_distances_with_a_sign_across_the_lines) {
   EXPECT_NEAR(dot(HXL3_vec_3d{4, 4, 4} - placed.point, placed.normal), -2.5, 1e-12);
 }
 
-TEST_F(line_and_plane, know_the_geometry_that_lies_in_them) {
-  const HXL3_ray_3d x_line = line({5, 0, 0}, {1, 0, 0});
-  const HXL3_pla_3d floor = plane({5, 5, 0}, {0, 0, 1});
-  const struct {
-    const char* description;
-    HXL3_geometry other;
-    bool lies_with_line, lies_in_plane;
-  } cases[] = {
-      {"point of both", geometry(kind::point, {9, 0, 0}), true, true},
-      {"point of the plane", geometry(kind::point, {9, 1, 0}), false, true},
-      {"same line", geometry(kind::line, {9, 0, 0}, {-1, 0, 0}), true, true},
-      {"line of the plane", geometry(kind::line, {9, 0, 0}, {0, 1, 0}), false, true},
-      {"line across the plane", geometry(kind::line, {9, 0, 0}, {0, 1, 1}), false, false},
-      {"same plane", geometry(kind::plane, {0, 0, 0}, {0, 0, -1}), true, true},
-      {"plane through the line", geometry(kind::plane, {0, 0, 0}, {0, 1, 0}), true, false},
-      {"circle of the plane", geometry(kind::circle, {0, 0, 0}, {0, 0, 1}, 2), false, true},
-      {"circle round the line", geometry(kind::circle, {0, 0, 0}, {1, 0, 0}, 2), false, false},
-      {"cylinder along the line", geometry(kind::cylinder, {0, 0, 2}, {1, 0, 0}, 2), true, false},
-      {"cylinder round the line", geometry(kind::cylinder, {0, 0, 0}, {1, 0, 0}, 2), false, false},
-      {"sphere", geometry(kind::sphere, {0, 0, 0}, {0, 0, 1}, 2), false, false},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.description);
-    EXPECT_EQ(x_line.lies_on_geometry(c.other), c.lies_with_line);
-    EXPECT_EQ(floor.contains_geometry(c.other), c.lies_in_plane);
-  }
-}
-
 TEST_F(line_and_plane, stand_for_the_centre_of_round_geometry) {
   const struct {
     kind declared, centre;

@@ -119,6 +119,7 @@ TEST_F(pairing, pairs_overlapping_values_on_their_common_normal) {
     bool is_unique;
   } cases[] = {
       {"spheres", sphere({0, 0, 0}, 2), sphere({3, 0, 0}, 2), 1, true},
+      {"sphere of no size, point", sphere({0, 0, 0}, 0), HXL3_vec_3d{3, 0, 0}, 3, true},
       {"sphere, plane through its centre", sphere({0, 0, 0}, 2), plane({0, 0, 0}, {1, 2, 3}), 2, false},
       {"cylinder, line through its axis", cylinder({0, 0, 0}, {0, 0, 1}, 2), line({0, 0, 0}, {1, 2, 3}), 2,
        false},
@@ -161,6 +162,12 @@ TEST_F(pairing, takes_the_ends_of_the_common_normal_that_the_hints_name) {
       {"circle, point", ring, HXL3_vec_3d{0, 5, 5}, {0, 1, 0}, {0, 5, 5}},
       {"circle, line", ring, line({0, 5, 0}, {1, 0, 0}), {0, 1, 0}, {0, 5, 0}},
       {"circle, circle", ring, circle({9, 0, 0}, {0, 0, 1}, 3), {1, 0, 0}, {12, 0, 0}},
+      // Here the normal may turn, and only the hint tells its direction.
+      {"cylinder, point of its axis", tube, HXL3_vec_3d{0, 0, 0}, {0.6, 0.8, 0}, {0, 0, 0}},
+      {"cylinder, sphere on its axis", tube, sphere({0, 0, 0}, 5), {0.6, 0.8, 0}, {3, 4, 0}},
+      {"sphere, line through its centre", ball, line({0, 0, 0}, {0, 0, 1}), {0.6, 0.8, 0}, {0, 0, 0}},
+      {"sphere, concentric sphere", ball, sphere({0, 0, 0}, 5), {0, 0.6, 0.8}, {0, 3, 4}},
+      {"sphere, circle through its centre", ball, circle({2, 0, 0}, {0, 0, 1}, 2), {0, 0.6, 0.8}, {0, 0, 0}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);

@@ -3,12 +3,10 @@
 #include <cmath>
 #include <numbers>
 
+#include "model/help_point.h"
 #include "support/current_system.h"
-#include "values/cir_3d.h"
-#include "values/cyl_3d.h"
 #include "values/freedom_status.h"
-#include "values/pla_3d.h"
-#include "values/sph_3d.h"
+#include "values/geo_3d.h"
 
 namespace {
 
@@ -51,6 +49,39 @@ TEST_F(circle, says_when_a_point_has_no_single_nearest_place) {
   EXPECT_TRUE(unit_circle.contains_point(nearest));
   EXPECT_TRUE(unit_circle.closest_point(nearest, {0, 5, 7}));
   EXPECT_TRUE(coincident(nearest, {0, 1, 0}));
+}
+
+TEST_F(circle, says_when_it_has_no_single_place_nearest_to_a_line) {
+  const struct {
+    const char* description;
+    HXL3_ray_3d line;
+    double distance;
+    bool is_unique;
+  } cases[] = {
+      {"aslant", line({5, 0, 0}, {0, 1, 1}), 3, true},
+      {"parallel to its axis", line({5, 0, 0}, {0, 0, 1}), 3, true},
+      {"its axis", line({0, 0, 7}, {0, 0, 1}), 2, false},
+      {"parallel to its plane", line({0, 0, 7}, {1, 0, 0}), 7, false},
+  };
+  const HXL3_cir_3d two = flat({0, 0, 0}, 2);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    HXL3_vec_3d on_circle, on_line;
+    EXPECT_EQ(two.closest_to_line(on_circle, on_line, c.line), c.is_unique);
+    EXPECT_TRUE(two.contains_point(on_circle) && c.line.contains_point(on_line));
+    EXPECT_NEAR(two.distance_to_line(c.line), c.distance, 1e-12);
+  }
+}
+
+TEST_F(circle, has_a_tangent_only_on_it) {
+  const HXL3_cir_3d two = flat({1, 0, 0}, 2);
+  HXL3_help_point where{HXL3_geo_3d(two.axis)};
+  HXL3_dir_3d tangent;
+  where.set_point({1, 2.1, 0});
+  EXPECT_FALSE(two.tangent_at(tangent, where));
+  where.set_point({1, 2, 0});
+  EXPECT_TRUE(two.tangent_at(tangent, where));
+  EXPECT_TRUE(equal(tangent, HXL3_dir_3d::x_axis()));
 }
 
 TEST_F(circle, meets_lines_of_its_plane) {
@@ -111,6 +142,7 @@ TEST_F(circle, meets_coplanar_circles) {
       {"apart", 10, 3, HXL3_meeting::none},
       {"concentric", 0, 3, HXL3_meeting::none},
       {"the same", 0, 6, HXL3_meeting::many},
+      {"the same within the resolution", 1e-9, 6, HXL3_meeting::many},
   };
   const HXL3_cir_3d six = flat({0, 0, 0}, 6);
   for (const auto& c : cases) {
@@ -126,7 +158,10 @@ TEST_F(circle, meets_coplanar_circles) {
       const HXL3_freedom_status choice = six.side_of(point, other);
       HXL3_vec_3d again{3, -5 * side, 0};
       six.intersect_coplanar_circle(again, other, &choice);
-      EXPECT_TRUE(c.meeting == HXL3_meeting::many || coincident(again, point));
+      if (c.meeting == HXL3_meeting::many)
+        EXPECT_EQ(choice.code, 0);
+      else
+        EXPECT_TRUE(coincident(again, point));
     }
   }
 }

@@ -1,0 +1,165 @@
+#include <gtest/gtest.h>
+
+#include "support/dimension_fixture.h"
+
+namespace {
+
+class dimension_sides : public dimension_fixture {};
+
+TEST_F(dimension_sides, records_the_side_on_which_its_geometry_lies) {
+  using enum HXL3_side;
+  auto* up = app.plane({0, 0, 0}, {0, 0, 1});
+  auto* also_up = app.plane({0, 0, 4}, {0, 0, 1});
+  auto* down = app.plane({0, 0, 4}, {0, 0, -1});
+  auto* above = app.point({1, 1, 2});
+  auto* x_axis = app.line({0, 0, 0}, {1, 0, 0});
+  auto* over_it = app.line({0, 0, 3}, {0, 1, 0});
+  auto* small = app.sphere({0, 0, 0}, 3);
+  auto* large = app.sphere({10, 0, 0}, 15);
+  auto* pipe = app.cylinder({0, 0, 7}, {1, 0, 0}, 2);
+  auto* curtain = app.sweep(in_memory::along_x, {0, 1, 0});
+  const struct {
+    const char* description;
+    application::dimension* dimension;
+    HXL3_half_space_pair sides;
+    HXL3_alignment_value alignment;
+  } cases[] = {
+      {"point above plane", app.distance(above, up, 2), {none, inferred_positive}, none},
+      {"the application's choice goes first",
+       app.distance(above, up, 2)->on_side(up, HXL3_HALF_SPACE_NEGATIVE),
+       {none, given_negative},
+       none},
+      {"planes that face the same way",
+       app.distance(up, also_up, 4),
+       {inferred_positive, inferred_negative},
+       inferred_positive},
+      {"planes that face each other",
+       app.distance(up, down, 4),
+       {inferred_positive, inferred_positive},
+       inferred_negative},
+      {"line past another", app.distance(over_it, x_axis, 3), {inferred_negative, inferred_negative}, none},
+      {"and the other way round",
+       app.distance(x_axis, over_it, 3),
+       {inferred_negative, inferred_negative},
+       none},
+      {"parallel lines", app.distance(x_axis, app.line({0, 0, 3}, {1, 0, 0}), 3), {}, none},
+      {"spheres side by side", app.tangent(small, app.sphere({10, 0, 0}, 4)), {}, inferred_negative},
+      {"pipes side by side",
+       app.tangent(pipe, app.cylinder({0, 0, 17}, {1, 0, 0}, 3)),
+       {},
+       inferred_negative},
+      {"pipe in a pipe", app.tangent(pipe, app.cylinder({0, 0, 8}, {1, 0, 0}, 4)), {}, inferred_positive},
+      {"pipe above a plane",
+       app.distance(up, pipe, 5)->to_boundary(),
+       {inferred_positive, none},
+       inferred_negative},
+      {"line over a curtain",
+       app.distance(over_it, curtain, 3)->to_parameter(curtain, 0),
+       {none, inferred_positive},
+       none},
+      {"one sphere around another's centre",
+       app.tangent(app.sphere({0, 0, 0}, 12), large),
+       {},
+       inferred_positive},
+      {"angles have no sides", app.angle(up, down, 0), {}, none},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    const joined d(*this, c.dimension);
+    EXPECT_EQ(d.data.half_space_pair, c.sides);
+    EXPECT_EQ(d.data.alignment_value, c.alignment);
+  }
+}
+
+// The axis of a circle passes a line like any other, while its plane has the line on one side.
+TEST_F(dimension_sides, takes_a_circle_by_its_axis_and_by_its_plane) {
+  using enum HXL3_side;
+  auto* circle = app.circle({0, 0, 0}, {0, 0, 1}, 1);
+  const joined beside(*this, app.distance(circle, app.line({0, 5, 2}, {1, 0, 0}), 4));
+  EXPECT_EQ(beside.data.half_space_pair, (HXL3_half_space_pair{inferred_negative, inferred_negative}));
+  EXPECT_EQ(beside.data.centre_half_space_pair, (HXL3_half_space_pair{inferred_positive, none}));
+  const joined above(*this, app.distance(app.point({0, 0, 2}), circle, 2));
+  EXPECT_TRUE(above.data.half_space_pair.is_unspecified());
+  EXPECT_EQ(above.data.centre_half_space_pair, (HXL3_half_space_pair{none, inferred_positive}));
+}
+
+TEST_F(dimension_sides, records_how_symmetric_directions_face_each_other_and_the_mirror) {
+  auto* mirror = app.plane({0, 0, 0}, {1, 0, 0});
+  const HXL3_geometry& plane = known(mirror);
+  const struct {
+    vec first, second;
+    int code;
+  } cases[] = {{{1, 0, 1}, {-1, 0, 1}, 1},
+               {{1, 0, 1}, {1, 0, -1}, 2},
+               {{-1, 0, 1}, {1, 0, 1}, 3},
+               {{-1, 0, 1}, {-1, 0, -1}, 4}};
+  for (const auto& c : cases) {
+    joined d(*this, app.symmetric(app.line({1, 0, 0}, c.first), app.line({-1, 0, 0}, c.second), mirror));
+    d.data.update(d.g1, d.g2, &plane);
+    EXPECT_EQ(static_cast<int>(d.data.half_space_pair.end1), c.code);
+  }
+}
+
+TEST_F(dimension_sides, gives_one_alignment_whichever_end_comes_first) {
+  auto* up = app.plane({0, 0, 0}, {0, 0, 1});
+  auto* high = app.plane({0, 0, 4}, {0, 0, 1});
+  auto* pipe = app.cylinder({0, 0, 7}, {1, 0, 0}, 2);
+  auto* line = app.line({0, 0, 9}, {0, 1, 0});
+  const struct {
+    application::geometry* first;
+    application::geometry* second;
+  } cases[] = {{up, high}, {up, pipe}, {up, line}, {pipe, line}, {up, app.point({0, 0, -1})}};
+  for (const auto& c : cases) {
+    const joined d(*this, app.distance(c.first, c.second, 1)->to_boundary());
+    const joined turned(*this, app.distance(c.second, c.first, 1)->to_boundary());
+    const auto code = HXL3_alignment_code::from_dimension(d.data, d.g1, d.g2, false);
+    EXPECT_FALSE(code.is_unspecified());
+    EXPECT_EQ(code.swapped(), HXL3_alignment_code::from_dimension(turned.data, turned.g1, turned.g2, true));
+  }
+}
+
+// Only what the application has asked for can be contradicted, not what was found.
+TEST_F(dimension_sides, objects_to_an_alignment_on_another_side_than_asked) {
+  using enum HXL3_side;
+  const HXL3_geometry &plane = known(app.plane({}, {0, 0, 1})),
+                      &high = known(app.plane({0, 0, 4}, {0, 0, 1})), &point = known(app.point({0, 0, 2}));
+  const struct {
+    const HXL3_geometry &g1, &g2;
+    HXL3_half_space_pair sides;
+    bool agrees_in_front, agrees_behind;  // of the first
+  } cases[] = {
+      {plane, point, {given_positive, none}, true, false},
+      {plane, point, {given_negative, none}, false, true},
+      {plane, point, {inferred_negative, none}, true, true},
+      {plane, high, {given_positive, inferred_negative}, true, false},
+      {plane, high, {inferred_positive, given_negative}, true, false},
+  };
+  const HXL3_alignment_code in_front(1, 2, HXL3_alignment_code::meaning::per_end);
+  for (const auto& c : cases) {
+    const auto agrees = [&c](const HXL3_alignment_code& code, bool opposed) {
+      return code.agrees_with_dimension(c.sides, c.sides, c.g1, c.g2, opposed);
+    };
+    EXPECT_EQ(agrees(in_front, false), c.agrees_in_front);
+    EXPECT_EQ(agrees(in_front.reversed(), false), c.agrees_behind);
+    EXPECT_EQ(agrees(in_front.reversed(), true), c.agrees_in_front);
+  }
+}
+
+TEST_F(dimension_sides, turns_its_alignment_with_geometry_that_looks_the_other_way) {
+  using enum HXL3_alignment_code::meaning;
+  HXL3_geometry& plane = known(app.plane({0, 0, 0}, {0, 0, 1}));
+  HXL3_geometry& line = known(app.line({0, 0, 0}, {0, 0, 1}));
+  HXL3_geometry opposite_plane = plane, opposite_line = line;
+  for (HXL3_geometry* g : {&plane, &line}) g->set_geometry_mark(1);
+  for (HXL3_geometry* g : {&opposite_plane, &opposite_line}) g->set_geometry_mark(-1);
+  EXPECT_EQ(HXL3_alignment_code(1, 2, per_end).transfer(plane, plane, opposite_plane, plane),
+            HXL3_alignment_code(2, 2, per_end));
+  EXPECT_EQ(HXL3_alignment_code(1, 1, per_end).transfer(line, line, opposite_line, line),
+            HXL3_alignment_code(2, 2, per_end));
+  EXPECT_EQ(HXL3_alignment_code(1, 1, per_end).transfer(line, line, opposite_line, opposite_line),
+            HXL3_alignment_code(1, 1, per_end));
+  EXPECT_EQ(HXL3_alignment_code(3, 3, symmetric).transfer(plane, plane, plane, opposite_plane),
+            HXL3_alignment_code(4, 4, symmetric));
+}
+
+}  // namespace

@@ -1,0 +1,104 @@
+#include "model/dimension_value.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "support/dimension_fixture.h"
+
+namespace {
+
+class dimension_value : public dimension_fixture {};
+
+TEST_F(dimension_value, requires_what_its_type_and_the_way_its_ends_lie_make_of_the_value) {
+  const HXL3_geometry &point = known(app.point({})), &line = known(app.line({}, {0, 0, 1})),
+                      &plane = known(app.plane({}, {0, 0, 1})), &ball = known(app.sphere({}, 2)),
+                      &large = known(app.circle({}, {0, 0, 1}, 3)),
+                      &small = known(app.circle({}, {0, 0, 1}, 1));
+  constexpr auto outside = HXL3_position_code::from_sides(0, 2, true);
+  const struct {
+    const char* description;
+    std::int32_t type;
+    const HXL3_geometry &g1, &g2;
+    HXL3_position_code code;
+    double required;
+  } cases[] = {
+      {"distance from the near side of a ball", HXL3_DISTANCE, point, ball, outside, 3},
+      {"distance that has no sides", HXL3_DISTANCE, point, plane, {}, 5},
+      {"point on a ball", HXL3_COINCIDENT, point, ball, outside, -2},
+      {"ball whose centre lies in a plane", HXL3_COINCIDENT, plane, ball, outside, 0},
+      {"one centre", HXL3_CONCENTRIC, ball, ball, outside, 0},
+      {"right angle", HXL3_PERPENDICULAR, line, plane, {}, std::numbers::pi / 2},
+      {"circles that touch from outside", HXL3_BOUNDARY_MEETING, large, small, {1}, 4},
+      {"circles that touch from inside", HXL3_BOUNDARY_MEETING, large, small, {2}, 2},
+      {"line that touches a circle", HXL3_BOUNDARY_MEETING, line, large, {}, 3},
+  };
+  for (const auto& c : cases) {
+    const HXL3_dimension_data data(nullptr, HXL3_int_dim_tvb(c.type, 5), nullptr, &c.g1, &c.g2);
+    EXPECT_DOUBLE_EQ(HXL3_dimension_required_value(data, c.g1, c.g2, c.code, true, false), c.required)
+        << c.description;
+  }
+}
+
+// What is asked between boundaries must be the distance of the centres that has them so far apart.
+TEST_F(dimension_value, requires_the_distance_of_centres_that_keeps_the_boundaries_apart) {
+  const struct {
+    const char* description;
+    application::geometry* first;
+    application::geometry* second;
+  } cases[] = {
+      {"point outside a sphere", app.point({8, 0, 0}), app.sphere({1, 0, 0}, 2)},
+      {"point in a sphere", app.point({2, 0, 0}), app.sphere({1, 0, 0}, 2)},
+      {"sphere around a point", app.sphere({1, 0, 0}, 2), app.point({2, 0, 0})},
+      {"spheres apart", app.sphere({-4, 3, 0}, 2), app.sphere({9, 3, 0}, 5)},
+      {"sphere in a sphere", app.sphere({1, 0, 0}, 1), app.sphere({3, 0, 0}, 7)},
+      {"sphere around a sphere", app.sphere({3, 0, 0}, 7), app.sphere({1, 0, 0}, 1)},
+      {"spheres that touch", app.sphere({-4, 3, 0}, 2), app.sphere({3, 3, 0}, 5)},
+      {"sphere that touches another from inside", app.sphere({1, 0, 0}, 1), app.sphere({3, 0, 0}, 3)},
+      {"and the other way round", app.sphere({3, 0, 0}, 3), app.sphere({1, 0, 0}, 1)},
+      {"pipe beside a line", app.line({7, 0, 1}, {0, 0, 1}), app.cylinder({1, 0, 0}, {0, 0, 1}, 2)},
+      {"pipe in a pipe", app.cylinder({1, 0, 0}, {0, 0, 1}, 2), app.cylinder({2, 0, 0}, {0, 0, 1}, 6)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.description);
+    auto* asked = app.distance(c.first, c.second, 0)->to_boundary();
+    HXL3_geometry &g1 = known(c.first), &g2 = known(c.second);
+    HXL3_vec_3d p1, p2, centre1, centre2;
+    HXL3_closest_points(p1, p2, g1, g2);
+    HXL3_closest_points(centre1, centre2, g1, g2, true, true);
+    asked->value = distance(p1, p2);
+    const joined d(*this, asked);
+    EXPECT_NEAR(
+        std::abs(HXL3_dimension_required_value(d.data, d.g1, d.g2, d.data.position_code, true, false)),
+        distance(centre1, centre2), 1e-9);
+  }
+}
+
+TEST_F(dimension_value, counts_the_freedoms_that_it_takes) {
+  auto* point = app.point({0, 0, 0});
+  auto* line = app.line({0, 0, 0}, {1, 0, 0});
+  auto* plane = app.plane({0, 0, 0}, {0, 0, 1});
+  auto* ball = app.sphere({0, 0, 0}, 1);
+  const struct {
+    application::dimension* dimension;
+    int freedoms;
+  } cases[] = {
+      {app.coincident(point, app.point({0, 0, 0})), 3},
+      {app.coincident(point, plane), 1},
+      {app.coincident(line, point), 2},
+      {app.coincident(ball, app.sphere({0, 0, 0}, 1)), 4},
+      {app.concentric(ball, app.sphere({0, 0, 0}, 2)), 3},
+      {app.coincident(app.circle({}, {0, 0, 1}, 2), app.cylinder({}, {0, 0, 1}, 2)), 3},
+      {app.tangent(line, app.circle({}, {0, 0, 1}, 2)), 1},
+      {app.distance(line, app.line({0, 1, 0}, {1, 0, 0}), 1), 1},
+      {app.parallel(line, app.line({0, 1, 0}, {1, 0, 0})), 2},
+      {app.perpendicular(line, plane), 1},
+  };
+  for (const auto& c : cases) {
+    const joined d(*this, c.dimension);
+    EXPECT_EQ(HXL3_dimension_n_dof(d.data, d.g1, d.g2), c.freedoms) << c.dimension->type;
+  }
+}
+
+}  // namespace
