@@ -124,5 +124,3 @@ BENCHMARK(singular_values)->Apply(sizes);
 BENCHMARK(singular_values_eigen)->Apply(sizes);
 
 }  // namespace
-
-BENCHMARK_MAIN();

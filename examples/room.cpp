@@ -5,6 +5,7 @@
 #include <cctype>
 #include <cstdio>
 #include <string>
+#include <string_view>
 
 #include "application/check.h"
 #include "interface/enumeration_names.h"
@@ -31,10 +32,10 @@ struct constraint {
   HXL3_d_node* node = nullptr;
 };
 
-// HXL3_G_WELL_DEFINED: well defined
+// The name of a status without its prefix: "well defined" for HXL3_G_WELL_DEFINED.
 template <class Status>
 std::string in_words(Status status) {
-  std::string words = std::string(HXL3_name_of(status)).substr(sizeof "HXL3_G");
+  std::string words = std::string(HXL3_name_of(status)).substr(std::string_view("HXL3_G_").size());
   for (char& letter : words) letter = letter == '_' ? ' ' : static_cast<char>(std::tolower(letter));
   return words;
 }

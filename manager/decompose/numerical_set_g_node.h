@@ -14,8 +14,8 @@ class HXL3_numerical_set_g_node : public HXL3_marker_g_node {
 
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
-  HXL3_placement compute_position(bool first_pass, bool propagate) override;
-  void mark_not_changed(bool first_pass) override;
+  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  void mark_not_changed(bool real_pass) override;
   void settle_failure() override;
   void hold_dimensions() override;
   void release_dimensions() override;

@@ -145,9 +145,9 @@ void HXL3_set_g_node::clear_internal_geometry() {
   local_relations.clear();
 }
 
-bool HXL3_set_g_node::is_known(bool strict) const {
+bool HXL3_set_g_node::is_known(bool fixed_only) const {
   for (const HXL3_g_node& member : HXL3_members_to_place(*this))
-    if (member.is_known(strict)) return true;
+    if (member.is_known(fixed_only)) return true;
   return false;
 }
 

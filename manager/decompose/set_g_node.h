@@ -46,7 +46,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   void settle_definition() override;
   void enable_undo() override;
   void erase_auxiliary() override;
-  bool is_known(bool strict) const override;  // some member that has to be placed is
+  bool is_known(bool fixed_only) const override;  // some member that has to be placed is
   void after_fix_change() override;
   int component_number() const override;
   void set_tag(int value) override;

@@ -18,8 +18,8 @@ class HXL3_drag_node : public HXL3_basic_g_node {
                                    bool allow_pending_link) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
-  HXL3_placement compute_position(bool first_pass, bool propagate) override;
-  void mark_not_changed(bool first_pass) override;
+  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  void mark_not_changed(bool real_pass) override;
   void settle_failure() override;
 
   HXL3_typed_list<HXL3_di_node, HXL3_drag_node> members{this};

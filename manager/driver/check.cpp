@@ -63,12 +63,12 @@ struct comparison {
   bool differs_by(double tolerance) const { return std::abs(present - other) > tolerance; }
 };
 
-// The angle of two directions that the dimension makes parallel or perpendicular, as a distance from that.
-comparison deviation_from(double right_angle, const HXL3_geometry& g1, const HXL3_geometry& g2) {
+// How far the angle between two directions is from the one that the dimension asks for.
+comparison deviation_from(double wanted_angle, const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return comparison([&](double& deviation) {
     HXL3_angle_between(g1, g2, deviation);
     const double period = std::numbers::pi, tolerance = HXL3_current_g3_globals().angular_resolution;
-    deviation = period - HXL3_wrap_periodic(deviation - right_angle, 0.0, period, tolerance);
+    deviation = period - HXL3_wrap_periodic(deviation - wanted_angle, 0.0, period, tolerance);
   });
 }
 
@@ -111,10 +111,8 @@ HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_
   g2->update_dependants();
   if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type)) return HXL3_CHECK_NOT_POSSIBLE;
 
-  const std::int32_t known_type = type;
-  auto& proposed =
-      *new proposed_dimension(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, &known_type);
-  proposed.update_from_application(nullptr);
+  auto& proposed = *new proposed_dimension(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, type);
+  proposed.update_from_application();
   const auto judge = [&] {
     if (proposed.is_between_fixed_or_set()) return HXL3_CHECK_NOT_POSSIBLE;
     if (state != HXL3_driver_state::computed || !g1->is_defined() || !g2->is_defined())

@@ -17,13 +17,6 @@
 // the second copy of every undoable value, then from where they are. What ends up in the same place is well
 // defined.
 
-namespace {
-
-HXL3_set_g_node* as_set(HXL3_basic_g_node& node) { return node.as_set_g_node(); }
-auto sets_of(const HXL3_g_node_list& list) { return HXL3_views(list, as_set); }
-
-}  // namespace
-
 void HXL3_idimension_system::compute(bool full) {
   const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::compute");
@@ -33,13 +26,13 @@ void HXL3_idimension_system::compute(bool full) {
   const bool is_full = full || prepare_kind == HXL3_prepare_kind::full;
   if (is_full) {
     HXL3_set_phase(2);
-    start_pass(false);
+    start_pass(pass::trial);
     perturb();
-    settle(true);
+    settle(pass::trial);
     HXL3_set_phase(1);
-    start_pass(true);
+    start_pass(pass::real);
   }
-  settle(false);
+  settle(pass::real);
   apply_soft_references();
   if (is_full) settle_definitions(true);
   output_results(is_full);
@@ -53,11 +46,11 @@ void HXL3_idimension_system::hold_determined_sets() {
     if (set->raw_level <= HXL3_level::dragged) set->toggle_fixed();
 }
 
-void HXL3_idimension_system::start_pass(bool again) {
+void HXL3_idimension_system::start_pass(pass which) {
   statistics_.reset_per_evaluation();
   hold_determined_sets();
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.start_step(); });
-  if (again)
+  if (which == pass::real)
     for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.promote_final_state();
   HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { node.start_step(); });
   follow_originals();
@@ -66,8 +59,8 @@ void HXL3_idimension_system::start_pass(bool again) {
 // Copies of set members go where their originals are, and geometry that the manager derived from others is
 // measured again, the oldest first. A move keeps what it was asked to move where it is.
 void HXL3_idimension_system::follow_originals() {
-  for (HXL3_set_g_node& set : sets_of(node_lists.resolved_g_nodes)) set.realign_copies();
-  for (HXL3_set_g_node& set : sets_of(node_lists.unresolved_g_nodes)) set.realign_copies();
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.resolved_g_nodes)) set.realign_copies();
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) set.realign_copies();
   if (prepare_kind == HXL3_prepare_kind::move) return;
 
   std::vector<HXL3_g_node*> derived;
@@ -80,21 +73,17 @@ void HXL3_idimension_system::follow_originals() {
   for (HXL3_g_node* g : derived) g->geometry->refresh_internal_geometry();
 }
 
-// Moves everything that is free a little off, each by another amount.
+// Moves everything that is free a little off, each by another amount. Super sets come last, after the rigid
+// sets in them.
 void HXL3_idimension_system::perturb() {
-  std::vector<HXL3_basic_g_node*> nodes, super_sets;
-  const auto collect = [&](HXL3_basic_g_node& node) {
-    (node.as_super_set() ? super_sets : nodes).push_back(&node);
-  };
-  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) collect(node);
-  for (HXL3_set_g_node& set : sets_of(node_lists.unresolved_g_nodes)) collect(set);
+  std::vector<HXL3_basic_g_node*> nodes;
+  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) nodes.push_back(&node);
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) nodes.push_back(&set);
+  std::ranges::stable_partition(nodes, [](HXL3_basic_g_node* node) { return !node->as_super_set(); });
 
   for (HXL3_basic_g_node* node : nodes) node->prepare_perturbation();
-  for (HXL3_basic_g_node* node : super_sets) node->prepare_perturbation();
   HXL3_cycle_factor factor;
   for (HXL3_basic_g_node* node : nodes)
-    if (node->perturb(factor)) factor.advance();
-  for (HXL3_basic_g_node* node : super_sets)
     if (node->perturb(factor)) factor.advance();
 
   for (HXL3_d_node& d : node_lists.d_nodes) {
@@ -108,27 +97,24 @@ void HXL3_idimension_system::perturb() {
     node->clear_walk_value();
     if (HXL3_set_g_node* set = node->as_set_g_node()) set->set_perturb_flag();
   }
-  for (HXL3_basic_g_node* node : super_sets) {
-    node->clear_walk_value();
-    node->as_set_g_node()->set_perturb_flag();
-  }
 }
 
 // --- Placing ---
 
-void HXL3_idimension_system::settle(bool perturbed) {
-  if (perturbed) follow_originals();
-  HXL3_set_phase(perturbed ? 2 : 1);
+void HXL3_idimension_system::settle(pass which) {
+  const bool is_real = which == pass::real;
+  if (!is_real) follow_originals();
+  HXL3_set_phase(is_real ? 1 : 2);
   const HXL3_g_node_list &resolved = node_lists.resolved_g_nodes, &unresolved = node_lists.unresolved_g_nodes;
   for (HXL3_basic_g_node& node : resolved) node.hold_dimensions();
-  for (HXL3_basic_g_node& node : resolved) settle_node(node, !perturbed);
+  for (HXL3_basic_g_node& node : resolved) settle_node(node, is_real);
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
-    for (HXL3_set_g_node& set : sets_of(*list)) {
+    for (HXL3_set_g_node& set : HXL3_sets_of(*list)) {
       set.apply_transform_to_merged_sets();
       set.realign_copies();
     }
 
-  if (perturbed) {
+  if (!is_real) {
     for (HXL3_basic_g_node& node : resolved) node.defined_before = node.is_defined();
     return;
   }
@@ -138,18 +124,18 @@ void HXL3_idimension_system::settle(bool perturbed) {
   node_lists.resolution_tally.rigid_freedoms = HXL3_dof_counter::free_freedoms(resolved, unresolved);
 }
 
-void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node, bool first_pass) {
+void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node, bool real_pass) {
   HXL3_placement outcome = HXL3_placement::unchanged;
   if (node.solve_state != HXL3_solve_state::unsolved) {
     const bool propagate =
         mode != HXL3_driver_mode::no_propagation && (!drag_data || drag_data->yields_to_drag(node));
-    outcome = node.compute_position(first_pass, propagate);
+    outcome = node.compute_position(real_pass, propagate);
   }
   if (outcome == HXL3_placement::placed) {
     node.solve_state = HXL3_solve_state::under_defined;  // until the two passes are compared
     return;
   }
-  node.mark_not_changed(first_pass);
+  node.mark_not_changed(real_pass);
   if (outcome == HXL3_placement::failed) node.settle_failure();
 }
 
@@ -234,7 +220,7 @@ void follow_basic_node(HXL3_basic_g_node& node) {
   if (copy->geometry->has_radius()) copy->geometry->move_radius_to(original->geometry->radius());
 }
 
-// Axes that cross have no distance, as if they were one.
+// Axes that cross have the distance 0, like axes that coincide: only their directions tell them apart.
 bool is_met_with_directions(const HXL3_d_node& d) {
   const HXL3_satisfaction found = d.check_satisfied();
   if (found == HXL3_satisfaction::not_checkable) return true;

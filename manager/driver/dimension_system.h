@@ -14,8 +14,8 @@ class HXL3_dimension_system {
   std::unique_ptr<HXL3_implementation> implementation;
 };
 
-// Open for the length of every interface function: the system is current, and then again the one whose
-// evaluation the call has interrupted, when an application callback made it.
+// Makes the system current for a call of an interface function. When an application callback has made the
+// call, the system whose evaluation it interrupts is current again afterwards.
 class HXL3_api_entry_scope {
  public:
   explicit HXL3_api_entry_scope(const HXL3_dimension_system& system);
@@ -27,7 +27,7 @@ class HXL3_api_entry_scope {
   HXL3_implementation* const interrupted;
 };
 
-// Open for the length of every member of the driver: that driver is current.
+// Makes the driver current while one of its members runs.
 class HXL3_current_system_scope {
  public:
   explicit HXL3_current_system_scope(HXL3_idimension_system* driver);

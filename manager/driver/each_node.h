@@ -5,6 +5,17 @@
 #include "nodes/node_lists.h"
 #include "nodes/r_node.h"
 
+// What the driver does to all nodes, or to those of one kind.
+
+// The geometry of a list, without its rigid sets.
+inline auto HXL3_geometry_of(const HXL3_g_node_list& list) {
+  return HXL3_views(list, [](HXL3_basic_g_node& node) { return node.as_g_node(); });
+}
+
+inline auto HXL3_sets_of(const HXL3_g_node_list& list) {
+  return HXL3_views(list, [](HXL3_basic_g_node& node) { return node.as_set_g_node(); });
+}
+
 template <typename Step>
 void HXL3_for_each_g_node(HXL3_node_lists& lists, Step step) {
   for (const HXL3_g_node_list* list : lists.g_node_lists())

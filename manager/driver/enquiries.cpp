@@ -35,7 +35,7 @@ int HXL3_idimension_system::underdefined_status_g(const HXL3_g_node* g) const {
 
 int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], double* radius_change) {
   const HXL3_current_system_scope current(this);
-  const HXL3_phase_scope with_changes(1, 0);
+  const HXL3_phase_scope with_changes(1, 0);  // between evaluations the phase is 0
   if (!g) return 0;
   for (HXL3_g_node* pending : pending_g_nodes)
     if (pending->as_basic_g_node() == g) {
@@ -62,14 +62,14 @@ namespace {
 void refresh(HXL3_d_node& d) {
   d.given_g_node_1()->update_dependants();
   d.given_g_node_2()->update_dependants();
-  d.update_from_application(nullptr);
+  d.update_from_application();
 }
 
-// An evaluation leaves the help points there where the application has been told they are.
-bool keeps_help_point(const HXL3_g_node& g) {
+// On these kinds the help point has to be read from the application again.
+bool needs_refresh(const HXL3_g_node& g) {
   const HXL3_g_node_type kind = g.geometry->declared_kind();
-  return kind != HXL3_g_node_type::circle && kind != HXL3_g_node_type::ellipse &&
-         kind != HXL3_g_node_type::cone && kind != HXL3_g_node_type::torus;
+  return kind == HXL3_g_node_type::circle || kind == HXL3_g_node_type::ellipse ||
+         kind == HXL3_g_node_type::cone || kind == HXL3_g_node_type::torus;
 }
 
 }  // namespace
@@ -79,7 +79,7 @@ void HXL3_idimension_system::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, 
   if (!g || !d || !point) return;
   const HXL3_dimension_data* data = d->dimension_data();
   const bool has_help_point = data && data->has_help_point_for(*g->geometry);
-  if (!has_help_point || !keeps_help_point(*g)) refresh(*d);
+  if (!has_help_point || needs_refresh(*g)) refresh(*d);
   const HXL3_phase_scope as_given(0);
   const HXL3_vec_3d at =
       has_help_point ? data->help_point_position(*g->geometry) : d->help_point_position(*g);

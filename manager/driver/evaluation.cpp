@@ -5,20 +5,14 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/minimum_d_node.h"
+#include "nodes/p_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
 
 // The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
-// be placed), compute (place them, and tell the application; computation.cpp).
+// be placed; resolution_loop.cpp), compute (place them, and tell the application; computation.cpp).
 
-void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) {
-  const HXL3_current_system_scope current(this);
-  const HXL3_timer timer("HXL3_idimension_system::evaluate");
-  reset();
-  set_mode(asked);
-  resolve();
-  compute(true);  // also without anything to solve: the application gets its statuses
-}
+void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
 
 void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode asked) {
   const HXL3_current_system_scope current(this);
@@ -27,9 +21,10 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
   set_mode(asked);
   resolve();
   process_soft_references(listed);
-  compute(true);
+  compute(true);  // also without anything to solve: the application gets its statuses
 }
 
+// Without a list, the references of the last evaluation stay.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
   const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
@@ -125,8 +120,9 @@ bool HXL3_idimension_system::prepare() {
   clear_marks();
   HXL3_set_phase(1);
   was_undone = state == HXL3_driver_state::undone;
-  prepare_kind = is_computed() ? HXL3_prepare_kind::incremental : HXL3_prepare_kind::full;
-  const bool has_work = is_computed() ? prepare_increment() : prepare_graph();
+  const bool is_increment = is_computed();
+  prepare_kind = is_increment ? HXL3_prepare_kind::incremental : HXL3_prepare_kind::full;
+  const bool has_work = is_increment ? prepare_increment() : prepare_graph();
   if (!has_work) state = HXL3_driver_state::computed;
   return has_work;
 }
@@ -140,6 +136,58 @@ bool HXL3_idimension_system::prepare_graph() {
   return true;
 }
 
+// Takes all nodes to the start of an evaluation: geometry first, since constraints ask whether it is known.
+void HXL3_idimension_system::initialise_graph() {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
+  statistics_.reset();
+  if (p3_set) p3_set->move_to_back();
+
+  const auto reset_node = [](HXL3_g_node& g) {
+    if (g.raw_level == HXL3_level::dragged_fixed) g.raw_level = HXL3_level::fixed;
+    g.reset();
+  };
+  for (HXL3_g_node& g : HXL3_geometry_of(node_lists.unknown_g_nodes)) {
+    reset_node(g);
+    for (HXL3_p_node& parameter : g.p_nodes)
+      if (parameter.is_fixed()) parameter.hold_parameter();
+  }
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes)) reset_node(set);
+  // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (d.between_known) continue;
+    HXL3_g_node* third = d.symmetry_plane() ? d.symmetry_plane() : d.angle_axis();
+    if (third && third->set_entry) third->set_entry->activate();
+  }
+
+  const auto reset_constraint = [](HXL3_v_node& v) {
+    v.between_known ? v.refresh_between_known() : v.reset();
+  };
+  for (HXL3_d_node& d : node_lists.d_nodes) reset_constraint(d);
+  for (HXL3_d_node& d : node_lists.minimum_d_nodes) reset_constraint(d);
+  for (HXL3_r_node& r : node_lists.r_nodes)
+    if (!r.between_known) r.reset();
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+    if (node.as_variable_g_node()) node.reset();
+  for (HXL3_e_node& e : node_lists.e_nodes) e.reset();
+
+  hold_determined_sets();
+  relations_->reset_counters();
+  measure_model();
+}
+
+// Rounding errors grow with the model.
+void HXL3_idimension_system::measure_model() {
+  bounding_box.clear();
+  bounding_box.extend({});
+  for (HXL3_g_node& g : HXL3_geometry_of(node_lists.unknown_g_nodes)) g.geometry->bounding_box(bounding_box);
+
+  HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  settings.reset_numeric_length_tolerance();
+  const double extent = bounding_box.largest_extent();
+  if (extent > settings.linear_resolution) settings.numeric_length_tolerance = 5.0 * HXL3_singular * extent;
+}
+
 // The order of placing is known from the last evaluation. Only geometry added since then has to find its
 // place in it.
 bool HXL3_idimension_system::prepare_increment() {
@@ -148,7 +196,7 @@ bool HXL3_idimension_system::prepare_increment() {
   if (node_lists.resolved_g_nodes.is_empty()) return false;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   save_as_previous();
-  start_pass(true);
+  start_pass(pass::real);
   return true;
 }
 

@@ -3,10 +3,8 @@
 #include "decompose/set_g_node.h"
 #include "drag/drag_data.h"
 #include "driver/dimension_system.h"
+#include "driver/each_node.h"
 #include "foundation/undoable.h"
-#include "nodes/d_node.h"
-#include "nodes/e_node.h"
-#include "nodes/r_node.h"
 #include "nodes/relation_classes.h"
 
 // --- Life ---
@@ -32,8 +30,7 @@ HXL3_idimension_system::~HXL3_idimension_system() {
     const HXL3_current_system_scope current(this);
     reset();
     // Sets first: their members then stand alone.
-    const auto as_set = [](HXL3_basic_g_node& node) { return node.as_set_g_node(); };
-    for (HXL3_set_g_node& set : HXL3_removable(HXL3_views(node_lists.unknown_g_nodes, as_set))) set.destroy();
+    for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(node_lists.unknown_g_nodes))) set.destroy();
     node_lists.unknown_g_nodes.destroy_nodes();
     node_lists.d_nodes.destroy_nodes();
     node_lists.minimum_d_nodes.destroy_nodes();

@@ -155,6 +155,7 @@ class HXL3_idimension_system {
   // --- The stages of an evaluation, in order (evaluation.cpp) ---
 
   bool prepare();  // false: there is nothing to solve
+  void initialise_graph();
   bool resolve();  // the same answer
   void compute(bool full);
   void process_soft_references(g_node_span listed);
@@ -162,7 +163,6 @@ class HXL3_idimension_system {
 
   // --- The resolution loop (resolution_loop.cpp) ---
 
-  void initialise_graph();
   void resolve_geometries(int drag_steps);
   bool resolve_more(bool last_pass);  // true when it took something out of the graph
   void resolve_more_drag_by_ray();
@@ -223,8 +223,12 @@ class HXL3_idimension_system {
 
   // --- The passes of an evaluation or a drag (evaluation.cpp, computation.cpp) ---
 
+  // All nodes are placed twice: on trial, from a start that is a little off, and then for real.
+  enum class pass { trial, real };
+
   bool resolve_again(HXL3_evaluate_mode asked);
   bool prepare_graph();
+  void measure_model();
   bool prepare_increment();
   void reset_constraints();
   void clear_marks();
@@ -232,11 +236,11 @@ class HXL3_idimension_system {
   void swap_statuses(HXL3_undo_mode which);
   void save_as_previous();
   void hold_determined_sets();
-  void start_pass(bool again);  // over what an earlier pass has settled
+  void start_pass(pass which);
   void follow_originals();
   void perturb();
-  void settle(bool perturbed);
-  void settle_node(HXL3_basic_g_node& node, bool first_pass);
+  void settle(pass which);
+  void settle_node(HXL3_basic_g_node& node, bool real_pass);
   void settle_definitions(bool is_full);
   void derive_statuses(bool is_full);
   void output_results(bool is_full);
@@ -244,19 +248,26 @@ class HXL3_idimension_system {
 
   // --- The resolution loop (resolution_loop.cpp) ---
 
-  void measure_model();
+  // What a search accepts for a group to be solved by iteration. The next one is tried when one finds none.
+  enum class group_search {
+    strict,   // consistent constraints that lead into no rigid set
+    lenient,  // also into rigid sets, and with redundant constraints
+    partial,  // and a part that is over-defined
+  };
+
   void release_drag(int steps);
   void release_dragged(HXL3_g_node& node);
   void requeue_known_sets();
   void empty_unknown_list(HXL3_level_queues& queues);
+  HXL3_resolvability when_to_resolve(HXL3_basic_g_node& node) const;
   bool resolve_node(HXL3_basic_g_node& node, int& freedoms);  // adds those that the node keeps
   bool resolve_level_zero(HXL3_g_node_list& level_zero);
   bool resolve_level_one(HXL3_level_queue& level);
   bool split_fixed_sets(HXL3_level_queue& level_one);
   bool split();
   bool resolve_numerical_set();
-  bool seek_numerical(bool first_attempt, bool partial);
-  bool solve_group_from(HXL3_basic_g_node& seed, bool first_attempt, bool partial);
+  bool seek_numerical(group_search search);
+  bool solve_group_from(HXL3_basic_g_node& seed, group_search search);
 
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;

@@ -3,6 +3,7 @@
 #include "decompose/set_g_node.h"
 #include "driver/accepted_dimensions.h"
 #include "driver/dimension_system.h"
+#include "driver/each_node.h"
 #include "driver/idimension_system.h"
 #include "foundation/timer.h"
 #include "foundation/undoable.h"
@@ -60,13 +61,11 @@ HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_nod
   g2->update_dependants();
   reset();
   HXL3_d_node* node;
-  if (type == HXL3_EQUAL_RADIUS) {
+  if (type == HXL3_EQUAL_RADIUS)
     node = new HXL3_equal_radius_d_node(*g1, *g2, node_lists.d_nodes, application_pointer);
-  } else {
-    const std::int32_t known_type = type;
-    node = new HXL3_d_node(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, &known_type);
-  }
-  node->update_from_application(nullptr);
+  else
+    node = new HXL3_d_node(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, type);
+  node->update_from_application();
   node->update_position_code();
   node->update_internal_status();
   return node;
@@ -102,7 +101,7 @@ HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
   reset();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes);
   node->update_internal_status();
-  node->update_from_application(nullptr);
+  node->update_from_application();
   return node;
 }
 
@@ -111,14 +110,14 @@ HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, doub
   reset();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes, constant);
   node->update_internal_status();
-  node->update_from_application(nullptr);
+  node->update_from_application();
   return node;
 }
 
 HXL3_variable_g_node* HXL3_idimension_system::add_v(void* application_pointer, HXL3_v_node* owner) {
   const HXL3_current_system_scope current(this);
   if (owner) {
-    owner->update_from_application(nullptr);
+    owner->update_from_application();
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
   }
   reset();
@@ -290,8 +289,7 @@ void HXL3_idimension_system::set_p3_mode(bool on) {
   reset();
 
   HXL3_ptr_array<HXL3_g_node> to_move;
-  for (HXL3_g_node& g :
-       HXL3_views(node_lists.unknown_g_nodes, [](HXL3_basic_g_node& n) { return n.as_g_node(); }))
+  for (HXL3_g_node& g : HXL3_geometry_of(node_lists.unknown_g_nodes))
     if (g.home_set() == p3_set) to_move.append(&g);
 
   HXL3_set_g_node* const ended = p3_set;
@@ -312,9 +310,9 @@ void HXL3_idimension_system::update_cache() {
   const HXL3_timer timer("HXL3_idimension_system::update_cache");
   for (const HXL3_g_node_list* list : node_lists.g_node_lists())
     for (HXL3_basic_g_node& g : *list) g.update_dependants();
-  for (HXL3_e_node& e : node_lists.e_nodes) e.update_from_application(nullptr);
-  for (HXL3_d_node& d : node_lists.d_nodes) d.update_from_application(nullptr);
-  for (HXL3_d_node& d : node_lists.extra_d_nodes) d.update_from_application(nullptr);
+  for (HXL3_e_node& e : node_lists.e_nodes) e.update_from_application();
+  for (HXL3_d_node& d : node_lists.d_nodes) d.update_from_application();
+  for (HXL3_d_node& d : node_lists.extra_d_nodes) d.update_from_application();
 }
 
 // --- Copies for a trial system ---

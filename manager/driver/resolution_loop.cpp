@@ -3,14 +3,12 @@
 #include "decompose/split_reducible.h"
 #include "drag/drag_data.h"
 #include "drag/drag_node.h"
+#include "drag/dragged_geometry.h"
 #include "driver/dimension_system.h"
-#include "driver/drag_levels.h"
 #include "driver/each_node.h"
 #include "driver/idimension_system.h"
 #include "driver/level_queue.h"
 #include "nodes/geometry_node_kinds.h"
-#include "nodes/p_node.h"
-#include "nodes/relation_classes.h"
 #include "nodes/variable_g_node.h"
 #include "numeric/set_subdiagram.h"
 
@@ -21,69 +19,13 @@
 
 namespace {
 
-HXL3_g_node* as_g_node(HXL3_basic_g_node& node) { return node.as_g_node(); }
-HXL3_set_g_node* as_set(HXL3_basic_g_node& node) { return node.as_set_g_node(); }
-auto sets_of(const HXL3_g_node_list& list) { return HXL3_views(list, as_set); }
-
-// The resolution codes of what follows its set, and of a set that follows the one around it.
-constexpr int member_of_idle_set = 67;
-constexpr int set_in_outer_set = 35;
+// Values of HXL3_g_node::resolution_code, which tells how a node can be resolved.
+constexpr int member_of_idle_set = 67;  // follows its set
+constexpr int set_in_outer_set = 35;    // follows the set around it
 
 }  // namespace
 
-// --- Start ---
-
-void HXL3_idimension_system::initialise_graph() {
-  const HXL3_current_system_scope current(this);
-  const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
-  statistics_.reset();
-  if (p3_set) p3_set->move_to_back();
-
-  const auto reset_node = [](HXL3_g_node& g) {
-    if (g.raw_level == HXL3_level::dragged_fixed) g.raw_level = HXL3_level::fixed;
-    g.reset();
-  };
-  for (HXL3_g_node& g : HXL3_views(node_lists.unknown_g_nodes, as_g_node)) {
-    reset_node(g);
-    for (HXL3_p_node& parameter : g.p_nodes)
-      if (parameter.is_fixed()) parameter.hold_parameter();
-  }
-  for (HXL3_set_g_node& set : sets_of(node_lists.unknown_g_nodes)) reset_node(set);
-  // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
-  for (HXL3_d_node& d : node_lists.d_nodes) {
-    if (d.between_known) continue;
-    HXL3_g_node* third = d.symmetry_plane() ? d.symmetry_plane() : d.angle_axis();
-    if (third && third->set_entry) third->set_entry->activate();
-  }
-
-  const auto reset_constraint = [](HXL3_v_node& v) {
-    v.between_known ? v.refresh_between_known() : v.reset();
-  };
-  for (HXL3_d_node& d : node_lists.d_nodes) reset_constraint(d);
-  for (HXL3_d_node& d : node_lists.minimum_d_nodes) reset_constraint(d);
-  for (HXL3_r_node& r : node_lists.r_nodes)
-    if (!r.between_known) r.reset();
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
-    if (node.as_variable_g_node()) node.reset();
-  for (HXL3_e_node& e : node_lists.e_nodes) e.reset();
-
-  hold_determined_sets();
-  relations_->reset_counters();
-  measure_model();
-}
-
-// Rounding errors grow with the model.
-void HXL3_idimension_system::measure_model() {
-  bounding_box.clear();
-  bounding_box.extend({});
-  for (HXL3_g_node& g : HXL3_views(node_lists.unknown_g_nodes, as_g_node))
-    g.geometry->bounding_box(bounding_box);
-
-  HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
-  settings.reset_numeric_length_tolerance();
-  const double extent = bounding_box.largest_extent();
-  if (extent > settings.linear_resolution) settings.numeric_length_tolerance = 5.0 * HXL3_singular * extent;
-}
+// --- All of it ---
 
 void HXL3_idimension_system::resolve_geometries(int drag_steps) {
   const HXL3_current_system_scope current(this);
@@ -95,13 +37,13 @@ void HXL3_idimension_system::resolve_geometries(int drag_steps) {
 
   // What follows a settled set or an outer one needs no constraints.
   HXL3_g_node_list followers(this);
-  for (HXL3_g_node& g : HXL3_removable(HXL3_views(unknown, as_g_node)))
+  for (HXL3_g_node& g : HXL3_removable(HXL3_geometry_of(unknown)))
     if (g.set_record_idle()) {
       g.resolution_code = member_of_idle_set;
       g.move_to_list(&followers);
     }
   resolve_level_zero(followers);
-  for (HXL3_set_g_node& set : HXL3_removable(sets_of(unknown)))
+  for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(unknown)))
     if (set.outer_set) {
       set.resolution_code = set_in_outer_set;
       set.move_to_list(&followers);
@@ -158,7 +100,7 @@ void HXL3_idimension_system::release_dragged(HXL3_g_node& node) {
 }
 
 void HXL3_idimension_system::requeue_known_sets() {
-  for (HXL3_set_g_node& set : HXL3_removable(sets_of(node_lists.unresolved_g_nodes)))
+  for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(node_lists.unresolved_g_nodes)))
     if (set.level_not_0()) set.requeue(node_lists.unknown_g_nodes);
 }
 
@@ -175,8 +117,8 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
            (prepare_kind == HXL3_prepare_kind::new_drag && !relaxing && split_fixed_sets(queues.level_one));
   };
   const auto solve_next = [&] {
-    return (!relaxing && (resolve_numerical_set() || seek_numerical(true, false))) ||
-           seek_numerical(false, false) || (last_pass && seek_numerical(false, true));
+    return (!relaxing && (resolve_numerical_set() || seek_numerical(group_search::strict))) ||
+           seek_numerical(group_search::lenient) || (last_pass && seek_numerical(group_search::partial));
   };
 
   // To split again leads on only when something was taken out and a constraint has changed since.
@@ -206,6 +148,11 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
 
 namespace {
 
+HXL3_resolvability ask_when_resolvable(HXL3_basic_g_node& node, bool nearest_first) {
+  constexpr bool retry = true, allow_pending_link = false;
+  return node.mark_resolved(nearest_first, nullptr, retry, allow_pending_link);
+}
+
 // A set whose closed form only needs known geometry around it.
 bool waits_for_known_geometry(HXL3_basic_g_node& node) {
   const HXL3_set_g_node* set = node.as_set_g_node();
@@ -228,25 +175,33 @@ bool is_relaxable(HXL3_basic_g_node& node) {
 
 void HXL3_idimension_system::empty_unknown_list(HXL3_level_queues& queues) {
   const HXL3_timer timer("HXL3_idimension_system::empty_unknown_list");
-  const bool nearest_first = mode_is_minimum_move();
   while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first()) {
-    HXL3_resolvability when = node->mark_resolved(nearest_first, nullptr, true, false);
-    if (when == HXL3_resolvability::now && (nearest_first || ordered_resolution))
-      when = HXL3_resolvability::last;
-    if (when == HXL3_resolvability::now) {
-      node->move_to_list(&queues.level_zero);
-      continue;
+    switch (when_to_resolve(*node)) {
+      case HXL3_resolvability::now: node->move_to_list(&queues.level_zero); break;
+      case HXL3_resolvability::after_others: queues.level_one.push(*node); break;
+      case HXL3_resolvability::last: queues.level_two.push(*node); break;
+      default: node->move_to_list(&node_lists.unresolved_g_nodes); break;
     }
-    const bool can_wait = when == HXL3_resolvability::after_others || when == HXL3_resolvability::last;
-    if (when == HXL3_resolvability::last && nearest_first) when = HXL3_resolvability::after_others;
-    const bool waits_for_split = when == HXL3_resolvability::after_others &&
-                                 prepare_kind == HXL3_prepare_kind::new_drag &&
-                                 waits_for_known_geometry(*node);
-    if (!can_wait || waits_for_split || (mode_is_relaxation() && !is_relaxable(*node)))
-      node->move_to_list(&node_lists.unresolved_g_nodes);
-    else
-      (when == HXL3_resolvability::last ? queues.level_two : queues.level_one).push(*node);
   }
+}
+
+// What the node answers, as far as the mode and the kind of evaluation let it have its way.
+HXL3_resolvability HXL3_idimension_system::when_to_resolve(HXL3_basic_g_node& node) const {
+  const bool nearest_first = mode_is_minimum_move();
+  HXL3_resolvability when = ask_when_resolvable(node, nearest_first);
+  // When the order matters, no node goes before it has been compared with the others.
+  if (when == HXL3_resolvability::now) {
+    if (!nearest_first && !ordered_resolution) return when;
+    when = HXL3_resolvability::last;
+  }
+  if (when == HXL3_resolvability::last && nearest_first) when = HXL3_resolvability::after_others;
+  if (when != HXL3_resolvability::after_others && when != HXL3_resolvability::last) return when;
+
+  if (mode_is_relaxation() && !is_relaxable(node)) return HXL3_resolvability::not_now;
+  const bool waits_for_its_turn = when == HXL3_resolvability::after_others &&
+                                  prepare_kind == HXL3_prepare_kind::new_drag &&
+                                  waits_for_known_geometry(node);  // then split_fixed_sets takes it
+  return waits_for_its_turn ? HXL3_resolvability::not_now : when;
 }
 
 bool HXL3_idimension_system::resolve_node(HXL3_basic_g_node& node, int& freedoms) {
@@ -278,7 +233,7 @@ bool HXL3_idimension_system::split_fixed_sets(HXL3_level_queue& level_one) {
   HXL3_g_node_list candidates(this);
   node_lists.unresolved_g_nodes.move_all_to(candidates);
   while (HXL3_basic_g_node* node = candidates.first()) {
-    const HXL3_resolvability when = node->mark_resolved(mode_is_minimum_move(), nullptr, true, false);
+    const HXL3_resolvability when = ask_when_resolvable(*node, mode_is_minimum_move());
     if (when == HXL3_resolvability::after_others && waits_for_known_geometry(*node))
       level_one.push(*node);
     else
@@ -306,7 +261,7 @@ bool HXL3_idimension_system::resolve_numerical_set() {
   HXL3_set_g_node* best = nullptr;
   double best_quality = -1.0;
   int freedoms = 0;
-  for (HXL3_set_g_node& set : sets_of(node_lists.unresolved_g_nodes)) {
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) {
     if (set.level_not_0()) continue;
     HXL3_set_subdiagram trial(set);
     double quality = 0.0;
@@ -348,19 +303,19 @@ bool can_seed_group(HXL3_basic_g_node& node) {
 
 }  // namespace
 
-bool HXL3_idimension_system::seek_numerical(bool first_attempt, bool partial) {
+bool HXL3_idimension_system::seek_numerical(group_search search) {
   const HXL3_timer timer("HXL3_idimension_system::seek_numerical");
   if (node_lists.unresolved_g_nodes.is_empty()) return false;
   HXL3_g_node_list sought(this);
   node_lists.unresolved_g_nodes.move_all_to(sought);
   node_lists.seek_list = &sought;
   if (drag_data) drag_data->disturb_numerical_start();
-  for (HXL3_set_g_node& set : sets_of(sought))
+  for (HXL3_set_g_node& set : HXL3_sets_of(sought))
     if (!set.level_not_0() && set.is_known(true)) set.split_fixed_members(sought);
 
   bool has_found = false;
   while (HXL3_basic_g_node* node = has_found ? nullptr : sought.first()) {
-    has_found = can_seed_group(*node) && solve_group_from(*node, first_attempt, partial);
+    has_found = can_seed_group(*node) && solve_group_from(*node, search);
     if (!has_found && sought.first() == node) node->move_to_list(&node_lists.unresolved_g_nodes);
   }
 
@@ -370,9 +325,9 @@ bool HXL3_idimension_system::seek_numerical(bool first_attempt, bool partial) {
   return has_found;
 }
 
-bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, bool first_attempt, bool partial) {
-  auto group = std::make_unique<HXL3_subdiagram>(seed, first_attempt);
-  switch (group->solve(partial)) {
+bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_search search) {
+  auto group = std::make_unique<HXL3_subdiagram>(seed, search == group_search::strict);
+  switch (group->solve(search == group_search::partial)) {
     case HXL3_subdiagram_outcome::not_solved:
       group->move_nodes_to_list(node_lists.unresolved_g_nodes);
       return false;

@@ -188,6 +188,7 @@ void HXL3_idimension_system::process_soft_references(g_node_span listed) {
   const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::process_soft_references");
   node_lists.soft_reference_nodes.destroy_nodes();
+  if (listed.empty()) return;
 
   // The order in which the application lists its geometry decides which of it is taken for reference.
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.reference_index = -1; });

@@ -40,5 +40,7 @@ class HXL3_soft_reference : public HXL3_node {
  private:
   HXL3_g_node& start_;  // from where the group is reached
   const HXL3_reference_collector references_;
-  const bool may_turn_;  // else the group is only shifted, and is what hangs together by more than angles
+  // Otherwise the group is only shifted. Angles hold in a shift, so they don't make geometry part of the
+  // group.
+  const bool may_turn_;
 };

@@ -19,7 +19,8 @@ class HXL3_eq_elt {
   HXL3_eq_elt* next_member() const { return next; }
 
  protected:
-  // After unions the root takes the place of this element's parent, which is a child of the root by now.
+  // The class was joined to another, and find() is about to hang this element directly under the new root.
+  // The old parent already hangs there.
   virtual void on_union(const HXL3_eq_elt& /*old_parent*/) {}
 
  private:

@@ -17,8 +17,12 @@ class HXL3_heap {
 
   void push(T element) {
     int place = elements.append(element) - 1;
-    for (int parent; place > 0 && compare(elements[parent = (place - 1) / 2], element) > 0; place = parent)
+    while (place > 0) {
+      const int parent = (place - 1) / 2;
+      if (compare(elements[parent], element) <= 0) break;
       elements[place] = elements[parent];
+      place = parent;
+    }
     elements[place] = element;
   }
 
@@ -28,9 +32,11 @@ class HXL3_heap {
     if (elements.is_empty()) return last;
     const T first = elements[0];
     int place = 0;
-    for (int child; (child = first_child(place)) < count() && compare(last, elements[child]) > 0;
-         place = child)
+    for (int child = first_child(place); child < count() && compare(last, elements[child]) > 0;
+         child = first_child(place)) {
       elements[place] = elements[child];
+      place = child;
+    }
     elements[place] = last;
     return first;
   }

@@ -7,6 +7,9 @@
 #include "foundation/dense_kernels.h"
 #include "foundation/globals.h"
 
+// What isn't a number fails every comparison, so the solvers ask whether a pivot is large enough, never
+// whether it is too small.
+
 bool HXL3_LINEAR_SYSTEM_1x1::solve() {
   if (!(std::abs(a[0]) >= HXL3_singular)) return false;
   x[0] = -b[0] / a[0];

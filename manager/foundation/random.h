@@ -10,7 +10,7 @@ class HXL3_random {
     state = 1;
     discard_first();
   }
-  // A number that is no state counts like a generator that was just reset.
+  // A number that can't be a state is replaced by a reset.
   void seed(std::int32_t number) {
     state = number;
     if (!is_valid()) reset();

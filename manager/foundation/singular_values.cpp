@@ -287,7 +287,8 @@ HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   HXL3_dense_matrix square(size, size);
   square.add_block(m, 0, 0);
   HXL3_svd svd;
-  if (!HXL3_svd_decompose(square, svd, false)) return result;
+  constexpr bool with_right_vectors = false;
+  if (!HXL3_svd_decompose(square, svd, with_right_vectors)) return result;
   if (svd.values.at(0) < HXL3_current_g3_globals().angular_resolution) return result;
 
   const double caution = m.cols() < 3 ? 100 : 1;

@@ -12,8 +12,8 @@ struct HXL3_svd {
   HXL3_dense_matrix right;
 };
 
-// False when there are fewer rows than columns, or when the matrix is not made of numbers. Who can do without
-// the right vectors saves a third of the time.
+// False when there are fewer rows than columns, or when the matrix is not made of numbers. The right
+// vectors take a third of the time; left out, they are undefined.
 bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_right_vectors = true);
 
 // The shortest x that brings M x closest to -b. Directions whose singular value is 0 are left out.
@@ -39,5 +39,6 @@ struct HXL3_rank_analysis {
 };
 HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m);
 
-// The square root of a^2 + b^2, without their overflow.
+// The square root of a^2 + b^2. The squares never overflow, and unlike std::hypot it rounds the same
+// everywhere.
 double HXL3_hypot(double a, double b);

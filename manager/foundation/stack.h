@@ -8,8 +8,8 @@
 #include <vector>
 
 // The work list of nearly every pass over the graph, made to live on the caller's stack: the first 128
-// elements need no allocation, and an element never moves once it is stored. It is read from the last element
-// to the first, by range-for as by index; what is appended during such a walk is not met.
+// elements need no allocation, and an element never moves once it is stored. Range-for walks from the last
+// element to the first, and doesn't meet what is appended meanwhile.
 template <typename T>
 class HXL3_stack {
   static_assert(std::is_trivially_copyable_v<T>);

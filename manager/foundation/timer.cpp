@@ -25,6 +25,6 @@ void HXL3_timer::report() const {
   std::string text;
   for (const char* const name : registry->open_scopes[kind])
     text.append(text.empty() ? "" : " - ").append(name);
-  text.insert(0, kind == HXL3_KIT_TIMER ? "HXL3_timer <" : "NLV_timer <");
+  text.insert(0, kind == HXL3_MANAGER_TIMER ? "HXL3_timer <" : "NLV_timer <");
   registry->report[kind](text.c_str(), static_cast<int>(elapsed));
 }

@@ -4,7 +4,7 @@
 #include "foundation/stack.h"
 
 // The scopes of the manager and those of a companion that builds on it are reported apart.
-enum HXL3_timer_kind { HXL3_COMPANION_TIMER = 0, HXL3_KIT_TIMER = 1 };
+enum HXL3_timer_kind { HXL3_COMPANION_TIMER = 0, HXL3_MANAGER_TIMER = 1 };
 
 // What the application installs to have a system's work timed: its clock, and a report of each kind.
 class HXL3_timer_registry {
@@ -19,7 +19,7 @@ class HXL3_timer_registry {
 class HXL3_timer {
  public:
   // The name, "class::member", must outlive the timer.
-  explicit HXL3_timer(const char* name, HXL3_timer_kind timer_kind = HXL3_KIT_TIMER) : kind(timer_kind) {
+  explicit HXL3_timer(const char* name, HXL3_timer_kind timer_kind = HXL3_MANAGER_TIMER) : kind(timer_kind) {
     HXL3_timer_registry* const current = HXL3_current_idimsys_hxl3_globals().timer_registry;
     if (current != nullptr && current->clock != nullptr && current->report[kind] != nullptr)
       start(*current, name);

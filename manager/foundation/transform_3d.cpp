@@ -140,9 +140,10 @@ HXL3_transform_3d HXL3_transform_3d::inverse() const {
 bool HXL3_transform_3d::rotation_is_identity(bool strict) const {
   const double tolerance = strict ? HXL3_singular : HXL3_current_g3_globals().angular_resolution;
   const auto& [x, y, z] = rotation.row;
-  const HXL3_vec_3d ahead{x.y, y.z, z.x};
-  const HXL3_vec_3d behind{x.z, y.x, z.y};
-  return length(ahead) <= tolerance && length(behind) <= tolerance && x.x >= 0 && y.y >= 0 && z.z >= 0;
+  const HXL3_vec_3d after_diagonal{x.y, y.z, z.x};
+  const HXL3_vec_3d before_diagonal{x.z, y.x, z.y};
+  return length(after_diagonal) <= tolerance && length(before_diagonal) <= tolerance && x.x >= 0 &&
+         y.y >= 0 && z.z >= 0;
 }
 
 bool HXL3_transform_3d::translation_is_zero(bool strict) const {

@@ -13,7 +13,7 @@ struct HXL3_axis_angle {
 
 // A rotation as its matrix, row by row. It acts on column vectors: `a * b` turns by b first, then by a.
 //
-// A positive sine turns clockwise for who looks against the axis: a quarter turn about z takes x to -y.
+// A positive sine turns clockwise, seen from the tip of the axis: a quarter turn about z takes x to -y.
 struct HXL3_rotation {
   HXL3_vec_3d row[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 
@@ -28,6 +28,7 @@ struct HXL3_rotation {
   }
 };
 
+// Exact also for a matrix that isn't quite a rotation, where its transpose would not be.
 HXL3_rotation HXL3_rotation_inverse(const HXL3_rotation& rotation);
 // The result belongs to no class of directions.
 HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction);

@@ -9,9 +9,11 @@
 // phase 0 none does, and all values are read as if nothing had changed them.
 inline void HXL3_set_phase(int phase) { HXL3_current_idimsys_g3_globals().undo_phase = phase; }
 
+// Another phase, as long as it lives.
 class HXL3_phase_scope {
  public:
   explicit HXL3_phase_scope(int phase) { HXL3_set_phase(phase); }
+  // Leaves every phase alone but `only_from`.
   HXL3_phase_scope(int phase, int only_from) {
     if (saved_phase_ == only_from) HXL3_set_phase(phase);
   }

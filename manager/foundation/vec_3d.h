@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "foundation/globals.h"
+#include "foundation/tolerance.h"
 
 class HXL3_geometry;
 
@@ -67,7 +67,7 @@ inline bool is_zero(const HXL3_vec_3d& v) {
   return dot(v, v) < resolution * resolution;
 }
 inline bool coincident(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
-  return distance(a, b) < HXL3_current_g3_globals().linear_resolution;
+  return HXL3_is_zero_length(distance(a, b));
 }
 
 // --- Directions ---
@@ -93,7 +93,6 @@ inline HXL3_dir_3d oriented(bool flip, const HXL3_dir_3d& d) { return flip ? -d 
 inline bool same_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   return a.class_id > 0 && a.class_id == b.class_id;
 }
-bool related_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b);  // known to be perpendicular by their classes
 
 inline bool equal(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   const HXL3_vec_3d difference = a - b;
@@ -105,7 +104,7 @@ inline bool parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   return dot(a, b) > 0.0 ? equal(a, b) : equal(a, -b);
 }
 inline bool perpendicular(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return std::abs(dot(a, b)) < HXL3_current_g3_globals().angular_resolution;
+  return HXL3_is_zero_angle(dot(a, b));
 }
 
 // The direction of a × b; answers the sine of the angle. Accurate for nearly parallel directions.

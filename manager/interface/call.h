@@ -7,8 +7,8 @@
 #include "interface/journal.h"
 
 // What all functions of hxl3.h have in common: the system is current while its driver does the work, and the
-// journal has a line with the arguments before it, and one with the results after it. The work is a member of
-// the driver, which gets the arguments, or else a function of the driver.
+// journal gets a line with the arguments before it, and one with the results after it. The work is either a
+// member function of the driver, which is called with the arguments, or a lambda that takes the driver alone.
 template <class Work, class... Arguments>
 auto HXL3_call(const char* name, const HXL3_dimension_system* system, const Work& work,
                const Arguments&... arguments) {

@@ -42,6 +42,7 @@ void HXL3_undo_evaluation(HXL3_dimension_system* system, HXL3_undo_mode mode) {
 HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
                                             const double (*const* transforms)[4], const double* values,
                                             HXL3_move_eval_mode mode) {
+  // Readers of the journal know the mode and the outcome of this function as numbers.
   const auto work = [&](system_driver& current) {
     current.reset();
     return static_cast<int>(current.move_and_evaluate(HXL3_listed(n, list), transforms, values, mode));
@@ -86,7 +87,7 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n,
                              HXL3_journal_output{result}, mode, option);
 }
 
-// --- The older forms. They journal whether the solve was incremental ---
+// --- The older forms. Their result in the journal is whether the solve was incremental ---
 
 namespace {
 

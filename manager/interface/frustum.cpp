@@ -76,7 +76,7 @@ HXL3_surface_evaluation ask_surface(const char* name, Callback* callback, const 
 
 bool is_usable_count(int count) { return count > 0 && count <= most_discontinuities; }
 
-// The journal shows an array that the application fills as the others: first the place, then the values.
+// An array that the application fills: the journal shows its address before the call, and its values after.
 auto array_output(std::vector<double>& values) {
   return [&values](HXL3_journal_call& call) {
     if (call.is_returning() && !values.empty()) {
@@ -85,6 +85,19 @@ auto array_output(std::vector<double>& values) {
       call << static_cast<const void*>(values.empty() ? nullptr : values.data());
     }
   };
+}
+
+using read_values = void(void*, double*);
+
+// The parameter values of the discontinuities of a curve. The notes only stand in the journal.
+template <class... Notes>
+std::vector<double> ask_discontinuities(const char* name, read_values* callback, int count, void* geometry,
+                                        const Notes&... notes) {
+  if (!is_usable_count(count)) return {};
+  std::vector<double> values(static_cast<std::size_t>(count));
+  HXL3_journalled(
+      name, nullptr, [&] { callback(geometry, values.data()); }, geometry, notes..., array_output(values));
+  return values;
 }
 
 }  // namespace
@@ -194,12 +207,7 @@ HXL3_curve_evaluation HXL3_parametric_curve_evaluator(void* geometry, double t) 
 
 std::vector<double> HXL3_pcurve_discon_values(void* geometry) {
   const int count = ask(APPLICATION(HXL3_pcurve_n_discons), geometry);
-  if (!is_usable_count(count)) return {};
-  std::vector<double> values(static_cast<std::size_t>(count));
-  HXL3_journalled(
-      "HXL3_pcurve_discon_values", nullptr, [&] { ::HXL3_pcurve_discon_values(geometry, values.data()); },
-      geometry, count, array_output(values));
-  return values;
+  return ask_discontinuities(APPLICATION(HXL3_pcurve_discon_values), count, geometry, count);
 }
 
 HXL3_curve_evaluation HXL3_pcurve_discon_data(void* geometry, int index, double t,
@@ -217,12 +225,7 @@ HXL3_curve_evaluation HXL3_sweep_evaluator(void* geometry, double t) {
 
 std::vector<double> HXL3_sweep_discon_values(void* geometry) {
   const int count = ask(APPLICATION(HXL3_sweep_n_discons), geometry);
-  if (!is_usable_count(count)) return {};
-  std::vector<double> values(static_cast<std::size_t>(count));
-  HXL3_journalled(
-      "HXL3_sweep_discon_values", nullptr, [&] { ::HXL3_sweep_discon_values(geometry, values.data()); },
-      geometry, array_output(values));
-  return values;
+  return ask_discontinuities(APPLICATION(HXL3_sweep_discon_values), count, geometry);
 }
 
 HXL3_curve_evaluation HXL3_sweep_discon_data(void* geometry, int index, double t,
@@ -295,9 +298,10 @@ HXL3_d_rigidity HXL3_dimension_rigid(void* dimension) {
 HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void* geometry) {
   triple answer;
   HXL3_help_points where{};
+  // After the call the journal shows a help point, the address for the other answers, and nothing for unknown
+  // ones.
   const auto write_point = [&](HXL3_journal_call& call) {
-    const bool is_written = !call.is_returning() || where == HXL3_DIM_TO_HELP_POINT;
-    if (is_written) {
+    if (!call.is_returning() || where == HXL3_DIM_TO_HELP_POINT) {
       call << answer.out();
     } else if (HXL3_name_of(where) != nullptr) {
       call << static_cast<const void*>(answer.values);

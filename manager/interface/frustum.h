@@ -1,8 +1,8 @@
 #pragma once
 
-// How the manager calls its application: for each function of application.h a caller of the same name,
-// which writes the call into the journal and speaks the manager's own values. Directions come back with
-// length 1 (the z axis for a zero answer) and without a parallel class.
+// How the manager calls its application: for each function of application.h there is a caller of the same
+// name, which writes the call into the journal and takes and returns the manager's own types. Directions have
+// length 1; where the application answers a zero vector, it is the z axis.
 
 #include <vector>
 
@@ -103,8 +103,8 @@ HXL3_alignment HXL3_dimension_align(void* dimension);
 HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry);
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension);
 HXL3_d_rigidity HXL3_dimension_rigid(void* dimension);
-HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension,
-                                      void* geometry);  // writes help points only
+// Writes the point only when the dimension ends at a help point.
+HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void* geometry);
 double HXL3_dimension_parameter(void* dimension, void* geometry);
 void HXL3_dimension_parameters(double& u, double& v, void* dimension, void* geometry);
 void HXL3_dimension_point_update(const HXL3_vec_3d& point, void* dimension, void* geometry);
@@ -132,7 +132,7 @@ void HXL3_p_status(HXL3_g_node_status previous, HXL3_g_node_status current, void
 void HXL3_e_status(HXL3_d_node_status previous, HXL3_d_node_status current, void* equation);
 void HXL3_erased_node(HXL3_node_type type, void* node, void* application_pointer);
 
-// The application doesn't hear of these two, they only stand in the journal. The priority is always 0.
+// These two are only written into the journal; the application has no such functions. The priority is 0.
 void HXL3_minimum_d_status(HXL3_min_d_status previous, HXL3_min_d_status current, void* dimension);
 double HXL3_minimum_d_node_priority(void* dimension);
 

@@ -1,11 +1,13 @@
 #pragma once
 
-// The manager's interface: functions on a dimension system, which the application fills with its geometry
-// and constraints, evaluates and asks for the results. What the manager needs to know about the objects
-// behind the application pointers it asks through the callbacks of application.h.
+// The manager's interface: functions on a dimension system. The application fills the system with its
+// geometry and constraints, evaluates it, and asks what came of it. The manager knows the application's
+// objects only as pointers, and asks about them through the callbacks of application.h.
 //
-// A refused object is answered by a null handle. Handles must belong to the system and be alive; a null one
-// is ignored. One thread at a time; a callback may call functions of another system.
+// A function that adds an object answers its handle, or null when it refuses the object. Handles must belong
+// to the system and be alive; null handles are ignored. Only one thread may be in the manager at a time.
+// During an evaluation a callback may call these functions for another system, but not for the one being
+// evaluated.
 
 #include "interface/enumerations.h"
 
@@ -18,20 +20,24 @@ void HXL3_delete_dimension_system(HXL3_dimension_system* system);
 // Lengths below the linear resolution are equal; unusable values fall back on 1e-8 in a model of size 1000.
 void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution, double model_size);
 void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size);
+// How finely the statuses of inconsistent nodes are told apart.
 void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option);
-void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on);  // holds what is in no rigid set in place
+// In P3 mode all geometry that is in no rigid set is held in place.
+void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on);
 
-bool HXL3_journal2(HXL3_dimension_system* system, const char* path);  // switches the journal on, or off again
+// Switches the journal of all calls on, or off again; answers whether it is on now.
+bool HXL3_journal2(HXL3_dimension_system* system, const char* path);
+// Writes the whole model into a text file, to diagnose it elsewhere.
 bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int samples);
 
 // --- Building the model ---
 
-HXL3_g_node* HXL3_add_g(HXL3_dimension_system* system, void* geometry);  // not for splines
+HXL3_g_node* HXL3_add_g(HXL3_dimension_system* system, void* geometry);  // for splines: HXL3_add_spline_g
 HXL3_d_node* HXL3_add_d(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
                         HXL3_g_node* second);
+// The two become mirror images about the plane.
 HXL3_d_node* HXL3_add_d3(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
-                         HXL3_g_node* second,
-                         HXL3_g_node* plane);  // symmetric about the plane
+                         HXL3_g_node* second, HXL3_g_node* plane);
 HXL3_d_node* HXL3_add_dp(HXL3_dimension_system* system, void* dimension, HXL3_p_node* first,
                          HXL3_p_node* second);
 HXL3_r_node* HXL3_add_r(HXL3_dimension_system* system, void* dimension, HXL3_g_node* geometry);
@@ -51,8 +57,8 @@ bool HXL3_add_v_to_e_value(HXL3_dimension_system* system, double coefficient, HX
 
 void HXL3_fix(HXL3_dimension_system* system, HXL3_g_node* geometry);  // or frees what is fixed
 void HXL3_fix_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
-bool HXL3_move_to_set(HXL3_dimension_system* system, HXL3_g_node* geometry,
-                      HXL3_g_node* set);  // null: out of its set
+// Without a set, the geometry leaves the one that it is in.
+bool HXL3_move_to_set(HXL3_dimension_system* system, HXL3_g_node* geometry, HXL3_g_node* set);
 
 // What depends on an erased node goes with it; the application hears of each through HXL3_erased_node.
 void HXL3_erase_g(HXL3_dimension_system* system, HXL3_g_node* geometry);
@@ -64,10 +70,15 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 
 // --- Evaluation; the results go to the application's callbacks during the call ---
 
-// Matrices are four rows of four. The forms with a list also consider what the listed geometry refers to.
+// Matrices are four rows of four.
+//
+// What constraints leave free may drift in an evaluation. The forms with a list take each free group of
+// geometry back as a whole, so that the geometry of it that is listed stays in place, the first before the
+// others.
 
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
+// For a model in which only values have changed. A full one also finds out again what is well defined.
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode);
@@ -138,7 +149,8 @@ struct HXL3_freedoms {
 HXL3_dof_result_status HXL3_underdefined_dof(HXL3_dimension_system* system, HXL3_g_node* set,
                                              HXL3_freedoms* freedoms);
 
-// Bit 1 of the answer: the geometry moved; bit 2: its radius changed.
+// How the evaluation has moved the geometry. The answer is the sum of 1 if it moved and 2 if its radius
+// changed.
 int HXL3_enquire_transform2(HXL3_dimension_system* system, HXL3_g_node* geometry, double (*transform)[4],
                             double* radius_change);
 double HXL3_enquire_value(HXL3_dimension_system* system, HXL3_variable_g_node* variable);
@@ -151,8 +163,8 @@ double HXL3_enquire_help_parameter(HXL3_dimension_system* system, HXL3_g_node* g
 void HXL3_enquire_help_parameters(HXL3_dimension_system* system, HXL3_g_node* geometry,
                                   HXL3_d_node* dimension, double* u, double* v);
 
-// Into how many places the constraints allow the node to be put, and in which it is. A change moves it to
-// the next one at the next evaluation.
+// How many places the constraints allow for the node, and in which of them it is. A change takes it to the
+// next place when the system is evaluated again.
 HXL3_chirality_status HXL3_enquire_chirality(HXL3_dimension_system* system, HXL3_g_node* node,
                                              int* n_placements, int* placement);
 HXL3_chirality_status HXL3_change_chirality(HXL3_dimension_system* system, HXL3_g_node* node,

@@ -45,13 +45,13 @@ class HXL3_journal_stream {
   void flush() { buffer_.flush(); }
 
   int depth = 0;              // of calls in progress
-  bool space_pending = true;  // off for one item, that item follows the last one without a blank
+  bool space_pending = true;  // a blank goes before the next item
 
  private:
   HXL3_journal_line_buffer buffer_;
 };
 
-// The number of the last call, whether it was written or not.
+// The number of the last call, whether it was written or not. The first call of a process has number -1.
 inline int HXL3_journal_command_counter = -2;
 
 // One call in the journal, open while it runs. It takes a number even when its system doesn't journal.
@@ -74,7 +74,7 @@ class HXL3_journal_call {
   bool is_returning() const { return is_returning_; }  // the call line is written, outputs have their values
 
   void item(std::string_view text);
-  void no_space();       // before the next item
+  void no_space();       // no blank before the next item
   void result_marker();  // between the arguments and the result
   void end_line();
 
@@ -121,7 +121,7 @@ HXL3_journal_call& operator<<(HXL3_journal_call& call, const Printer& printer) {
   return call;
 }
 
-// Three doubles that go in.
+// A point or direction that is handed to the callee.
 struct HXL3_journal_vector {
   const double* vector;
   operator const double*() const { return vector; }
@@ -146,7 +146,7 @@ HXL3_journal_call& operator<<(HXL3_journal_call& call, HXL3_journal_output<Value
   return call << *output.place;
 }
 
-// The same for three doubles.
+// The same for a point or direction.
 struct HXL3_journal_vector_output {
   double* vector;
   operator double*() const { return vector; }

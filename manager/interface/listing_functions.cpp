@@ -16,42 +16,32 @@ namespace {
 
 using system_driver = HXL3_idimension_system;
 
-template <class Node>
-struct caller_arrays {
-  int capacity;
-  Node** nodes;
-  void** pointers;
-};
-
-// Lists what `walk` adds to the arrays.
+// Lists what `walk` finds in the graph.
 template <class Node, class Walk>
-int list(const char* name, HXL3_dimension_system* system, const caller_arrays<Node>& arrays,
+int list(const char* name, HXL3_dimension_system* system, int capacity, Node** nodes, void** pointers,
          const Walk& walk) {
   const auto work = [&](system_driver& current) {
-    HXL3_caller_arrays<Node> found(arrays.capacity, arrays.nodes, arrays.pointers);
-    walk(current, found);
+    HXL3_caller_arrays<Node> found(capacity, nodes, pointers);
+    walk(current.node_lists, found);
     return found.count();
   };
-  return HXL3_call(name, system, work, arrays.capacity, HXL3_journal_array{arrays.nodes, arrays.capacity},
-                   HXL3_journal_array{arrays.pointers, arrays.capacity});
+  return HXL3_call(name, system, work, capacity, HXL3_journal_array{nodes, capacity},
+                   HXL3_journal_array{pointers, capacity});
 }
 
-constexpr auto add_to = [](auto& found) {
-  return [&found](auto& nodes) {
-    for (auto& node : nodes)
-      if (!node.is_internal()) found.add(node);
-  };
-};
+template <class Node>
+void add_all(HXL3_caller_arrays<Node>& found, const auto& nodes) {
+  for (Node& node : nodes)
+    if (!node.is_internal()) found.add(node);
+}
 
 // Lists what the given node knows of its neighbours.
 template <class Of, class Node, class Ask>
-int list_of(const char* name, HXL3_dimension_system* system, Of* of, const caller_arrays<Node>& arrays,
-            const Ask& ask) {
-  const auto work = [&](system_driver&) {
-    return of ? std::invoke(ask, *of, arrays.capacity, arrays.nodes, arrays.pointers) : 0;
-  };
-  return HXL3_call(name, system, work, of, arrays.capacity, HXL3_journal_array{arrays.nodes, arrays.capacity},
-                   HXL3_journal_array{arrays.pointers, arrays.capacity});
+int list_of(const char* name, HXL3_dimension_system* system, Of* of, int capacity, Node** nodes,
+            void** pointers, const Ask& ask) {
+  const auto work = [&](system_driver&) { return of ? std::invoke(ask, *of, capacity, nodes, pointers) : 0; };
+  return HXL3_call(name, system, work, of, capacity, HXL3_journal_array{nodes, capacity},
+                   HXL3_journal_array{pointers, capacity});
 }
 
 // The one neighbour of that kind, when there is one.
@@ -80,58 +70,57 @@ void* pointer_of(const char* name, HXL3_dimension_system* system, Node* node) {
 // --- All nodes of a kind ---
 
 int HXL3_list_g_nodes(HXL3_dimension_system* system, int capacity, HXL3_g_node** nodes, void** pointers) {
-  const auto walk = [](system_driver& current, HXL3_caller_arrays<HXL3_g_node>& found) {
-    for (const HXL3_g_node_list* list : current.node_lists.g_node_lists())
-      for (const bool sets : {false, true})  // after the geometry
+  const auto walk = [](HXL3_node_lists& lists, HXL3_caller_arrays<HXL3_g_node>& found) {
+    for (const HXL3_g_node_list* list : lists.g_node_lists())
+      for (const bool sets : {false, true})  // the geometry first
         for (HXL3_basic_g_node& node : *list) {
           HXL3_g_node* g = node.as_any_g_node();
           if (g && !g->is_auxiliary() && (g->type == HXL3_g_node_type::set) == sets) found.add(*g);
         }
   };
-  return list("HXL3_list_g_nodes", system, caller_arrays<HXL3_g_node>{capacity, nodes, pointers}, walk);
+  return list("HXL3_list_g_nodes", system, capacity, nodes, pointers, walk);
 }
 
 int HXL3_list_d_nodes(HXL3_dimension_system* system, int capacity, HXL3_d_node** nodes, void** pointers) {
-  const auto walk = [](system_driver& current, HXL3_caller_arrays<HXL3_d_node>& found) {
-    add_to(found)(current.node_lists.d_nodes);
-    add_to(found)(current.node_lists.extra_d_nodes);
+  const auto walk = [](HXL3_node_lists& lists, HXL3_caller_arrays<HXL3_d_node>& found) {
+    add_all(found, lists.d_nodes);
+    add_all(found, lists.extra_d_nodes);
   };
-  return list("HXL3_list_d_nodes", system, caller_arrays<HXL3_d_node>{capacity, nodes, pointers}, walk);
+  return list("HXL3_list_d_nodes", system, capacity, nodes, pointers, walk);
 }
 
 int HXL3_list_r_nodes(HXL3_dimension_system* system, int capacity, HXL3_r_node** nodes, void** pointers) {
-  const auto walk = [](system_driver& current, HXL3_caller_arrays<HXL3_r_node>& found) {
-    add_to(found)(current.node_lists.r_nodes);
+  const auto walk = [](HXL3_node_lists& lists, HXL3_caller_arrays<HXL3_r_node>& found) {
+    add_all(found, lists.r_nodes);
   };
-  return list("HXL3_list_r_nodes", system, caller_arrays<HXL3_r_node>{capacity, nodes, pointers}, walk);
+  return list("HXL3_list_r_nodes", system, capacity, nodes, pointers, walk);
 }
 
 int HXL3_list_e_nodes(HXL3_dimension_system* system, int capacity, HXL3_e_node** nodes, void** pointers) {
-  const auto walk = [](system_driver& current, HXL3_caller_arrays<HXL3_e_node>& found) {
-    add_to(found)(current.node_lists.e_nodes);
+  const auto walk = [](HXL3_node_lists& lists, HXL3_caller_arrays<HXL3_e_node>& found) {
+    add_all(found, lists.e_nodes);
   };
-  return list("HXL3_list_e_nodes", system, caller_arrays<HXL3_e_node>{capacity, nodes, pointers}, walk);
+  return list("HXL3_list_e_nodes", system, capacity, nodes, pointers, walk);
 }
 
 int HXL3_list_v_nodes(HXL3_dimension_system* system, int capacity, HXL3_variable_g_node** nodes,
                       void** pointers) {
-  const auto walk = [](system_driver& current, HXL3_caller_arrays<HXL3_variable_g_node>& found) {
-    for (const HXL3_g_node_list* list : current.node_lists.g_node_lists())
+  const auto walk = [](HXL3_node_lists& lists, HXL3_caller_arrays<HXL3_variable_g_node>& found) {
+    for (const HXL3_g_node_list* list : lists.g_node_lists())
       for (HXL3_basic_g_node& node : *list)
         if (HXL3_variable_g_node* variable = node.as_variable_g_node(); variable && !variable->is_auxiliary())
           found.add(*variable);
   };
-  return list("HXL3_list_v_nodes", system, caller_arrays<HXL3_variable_g_node>{capacity, nodes, pointers},
-              walk);
+  return list("HXL3_list_v_nodes", system, capacity, nodes, pointers, walk);
 }
 
 int HXL3_list_p_nodes(HXL3_dimension_system* system, int capacity, HXL3_p_node** nodes, void** pointers) {
-  const auto walk = [](system_driver& current, HXL3_caller_arrays<HXL3_p_node>& found) {
-    for (const HXL3_g_node_list* list : current.node_lists.g_node_lists())
+  const auto walk = [](HXL3_node_lists& lists, HXL3_caller_arrays<HXL3_p_node>& found) {
+    for (const HXL3_g_node_list* list : lists.g_node_lists())
       for (HXL3_basic_g_node& node : *list)
-        if (HXL3_g_node* g = node.as_g_node(); g && !g->is_auxiliary()) add_to(found)(g->p_nodes);
+        if (HXL3_g_node* g = node.as_g_node(); g && !g->is_auxiliary()) add_all(found, g->p_nodes);
   };
-  return list("HXL3_list_p_nodes", system, caller_arrays<HXL3_p_node>{capacity, nodes, pointers}, walk);
+  return list("HXL3_list_p_nodes", system, capacity, nodes, pointers, walk);
 }
 
 // --- Application pointers ---
@@ -159,56 +148,48 @@ void* HXL3_application_p_pointer(HXL3_dimension_system* system, HXL3_p_node* nod
 
 int HXL3_get_r_of_g(HXL3_dimension_system* system, HXL3_g_node* g, int capacity, HXL3_r_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_r_of_g", system, g, caller_arrays<HXL3_r_node>{capacity, nodes, pointers},
-                 &HXL3_g_node::list_radius_nodes);
+  return list_of("HXL3_get_r_of_g", system, g, capacity, nodes, pointers, &HXL3_g_node::list_radius_nodes);
 }
 
 int HXL3_get_d_of_g(HXL3_dimension_system* system, HXL3_g_node* g, int capacity, HXL3_d_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_d_of_g", system, g, caller_arrays<HXL3_d_node>{capacity, nodes, pointers},
-                 HXL3_list_nodes_of_kind);
+  return list_of("HXL3_get_d_of_g", system, g, capacity, nodes, pointers, HXL3_list_nodes_of_kind);
 }
 
 int HXL3_get_g_of_g(HXL3_dimension_system* system, HXL3_g_node* g, int capacity, HXL3_g_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_g_of_g", system, g, caller_arrays<HXL3_g_node>{capacity, nodes, pointers},
-                 &HXL3_g_node::list_connected);
+  return list_of("HXL3_get_g_of_g", system, g, capacity, nodes, pointers, &HXL3_g_node::list_connected);
 }
 
 int HXL3_get_p_of_g(HXL3_dimension_system* system, HXL3_g_node* g, int capacity, HXL3_p_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_p_of_g", system, g, caller_arrays<HXL3_p_node>{capacity, nodes, pointers},
-                 &HXL3_g_node::list_p_nodes);
+  return list_of("HXL3_get_p_of_g", system, g, capacity, nodes, pointers, &HXL3_g_node::list_p_nodes);
 }
 
 int HXL3_get_g_of_d(HXL3_dimension_system* system, HXL3_d_node* d, int capacity, HXL3_g_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_g_of_d", system, d, caller_arrays<HXL3_g_node>{capacity, nodes, pointers},
-                 &HXL3_d_node::g_nodes);
+  return list_of("HXL3_get_g_of_d", system, d, capacity, nodes, pointers, &HXL3_d_node::g_nodes);
 }
 
 int HXL3_get_p_of_d(HXL3_dimension_system* system, HXL3_d_node* d, int capacity, HXL3_p_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_p_of_d", system, d, caller_arrays<HXL3_p_node>{capacity, nodes, pointers},
-                 &HXL3_d_node::p_nodes);
+  return list_of("HXL3_get_p_of_d", system, d, capacity, nodes, pointers, &HXL3_d_node::p_nodes);
 }
 
 int HXL3_get_d_of_p(HXL3_dimension_system* system, HXL3_p_node* p, int capacity, HXL3_d_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_d_of_p", system, p, caller_arrays<HXL3_d_node>{capacity, nodes, pointers},
-                 &HXL3_p_node::dimensions);
+  return list_of("HXL3_get_d_of_p", system, p, capacity, nodes, pointers, &HXL3_p_node::dimensions);
 }
 
 int HXL3_get_e_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, int capacity, HXL3_e_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_e_of_v", system, v, caller_arrays<HXL3_e_node>{capacity, nodes, pointers},
+  return list_of("HXL3_get_e_of_v", system, v, capacity, nodes, pointers,
                  &HXL3_variable_g_node::linked_equations);
 }
 
 int HXL3_get_v_of_e(HXL3_dimension_system* system, HXL3_e_node* e, int capacity, HXL3_variable_g_node** nodes,
                     void** pointers) {
-  return list_of("HXL3_get_v_of_e", system, e, caller_arrays<HXL3_variable_g_node>{capacity, nodes, pointers},
-                 &HXL3_e_node::variables);
+  return list_of("HXL3_get_v_of_e", system, e, capacity, nodes, pointers, &HXL3_e_node::variables);
 }
 
 bool HXL3_get_s_of_g(HXL3_dimension_system* system, HXL3_g_node* g, HXL3_g_node** node, void** pointer) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 class HXL3_d_node;
+struct HXL3_dir_3d;
 
 // What constraints say about pairs of classes of parallel directions. The classes are numbered from 1, and
 // the table grows with those that it hears of. 0 stands for no class: there nothing is stored, and two
@@ -35,3 +36,6 @@ class HXL3_class_pair_table {
   std::vector<std::uint8_t> relations_;  // of every pair up to the last class that has any
   std::unordered_map<std::size_t, HXL3_d_node*> attached_;
 };
+
+// Whether the table of the current system knows the directions to be perpendicular, by their classes.
+bool related_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b);

@@ -24,7 +24,7 @@ class HXL3_dimension_data {
   // the application tells it. A radius or an equation has neither node nor geometry here.
   HXL3_dimension_data(void* application_pointer, std::unique_ptr<HXL3_internal_dimension> internal,
                       const HXL3_d_node* node = nullptr, const HXL3_geometry* g1 = nullptr,
-                      const HXL3_geometry* g2 = nullptr, const std::int32_t* type = nullptr);
+                      const HXL3_geometry* g2 = nullptr, std::optional<std::int32_t> type = {});
   HXL3_dimension_data(const HXL3_dimension_data&) = delete;
   HXL3_dimension_data& operator=(const HXL3_dimension_data&) = delete;
 

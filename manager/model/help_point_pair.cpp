@@ -40,7 +40,7 @@ bool HXL3_help_point_pair(const HXL3_geometry& g1, const HXL3_help_point* hint1,
   const HXL3_help_point start2 = hint2 ? *hint2 : guess(g2, by_centre2, value2, &start1);
   HXL3_nr_status status;
   status.accept_bound = true;  // the end of a curve will do
-  if (!value1.pair_solve(start1, value2, start2, place1, place2, &status, g1.shares_tag(g2))) return false;
+  if (!value1.pair_solve(start1, value2, start2, place1, place2, &status)) return false;
 
   const bool is_free1 = !hint1 && !by_centre1, is_free2 = !hint2 && !by_centre2;
   if (!is_free1 && !is_free2) return true;

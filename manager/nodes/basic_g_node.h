@@ -89,15 +89,15 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void save_as_previous() { status.save_as_previous(); }
   virtual void erase_auxiliary();  // destroys what the manager made for the last evaluation
 
-  // To all that is linked with it, for a visitor that has seen the node (search/all_connected_data.h).
+  // Leads a visitor that has seen this node on to all that is linked with it (search/all_connected_data.h).
   virtual void walk_on(HXL3_all_connected_data& /*visitor*/, const HXL3_h_node* /*arrival*/) {}
 
   // --- Levelling and decomposition ---
 
   virtual int component_number() const { return 0; }
   virtual void set_tag(int value) { tag = value; }
-  // Tags all that can be reached with the least number of dimensions that lead there; measured from the
-  // origin.
+  // Tags every node that can be reached with its level: the least number of dimensions on the way there, on
+  // top of the given one. Distances are measured from the origin.
   void level_from(int level, HXL3_basic_g_node* origin);
   virtual void spread_level(HXL3_levelling&, HXL3_basic_g_node* /*origin*/) {}  // from here to the neighbours
   virtual int free_dof() const { return 0; }                                    // none while it is fixed
@@ -111,8 +111,10 @@ class HXL3_basic_g_node : public HXL3_node {
   // Takes the node out of the graph, and counts the freedoms that it keeps.
   virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                            int& freedoms) = 0;
-  virtual HXL3_placement compute_position(bool first_pass, bool propagate) = 0;
-  virtual void mark_not_changed(bool first_pass) = 0;
+  // Places the node, in the real pass of an evaluation or in the trial before it. Only with `propagate` does
+  // it start from where its neighbours would carry it.
+  virtual HXL3_placement compute_position(bool real_pass, bool propagate) = 0;
+  virtual void mark_not_changed(bool real_pass) = 0;
   virtual void settle_failure() = 0;  // finds who is not consistent, and tells the graph
   virtual void discard_change() { lower_solve_state(HXL3_solve_state::not_changed); }
   virtual bool lower_solve_state(HXL3_solve_state state);
@@ -146,9 +148,9 @@ class HXL3_basic_g_node : public HXL3_node {
   HXL3_solve_state solve_state = HXL3_solve_state::never_evaluated;
   HXL3_level raw_level = HXL3_level::free;  // without what its set says
   HXL3_status_history<HXL3_g_node_status> status;
-  bool defined_before = false;  // when the last evaluation ended
+  bool defined_before = false;  // placed in the trial, so that its two placements can be compared
   std::int32_t number = 0;      // in order of creation, from 1; 0 outside a graph
-  std::int32_t rank = 0;        // place among the resolved nodes, the last one lowest
+  std::int32_t rank = 0;        // among the resolved nodes: what is placed first has the highest
   std::int32_t tag = 0;         // distance in dimensions, while levelling
   std::int32_t reference_index = -1;
   double measure = 0.0;                                      // key of the node in the queue of its level

@@ -18,7 +18,7 @@ HXL3_idimension_system& driver() { return *HXL3_current_hxl3_globals().driver; }
 // --- Construction ---
 
 HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
-                         HXL3_node_list& list, void* application_pointer, const std::int32_t* type)
+                         HXL3_node_list& list, void* application_pointer, std::optional<std::int32_t> type)
     : HXL3_v_node(nullptr, &list, nullptr) {
   if (application_pointer || internal)
     data_ = std::make_unique<HXL3_dimension_data>(application_pointer, std::move(internal), this,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "nodes/g_node.h"
 #include "nodes/v_node.h"
@@ -23,7 +24,8 @@ class HXL3_d_node : public HXL3_v_node {
  public:
   // The application is asked for the type, unless that was done already.
   HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
-              HXL3_node_list& list, void* application_pointer = nullptr, const std::int32_t* type = nullptr);
+              HXL3_node_list& list, void* application_pointer = nullptr,
+              std::optional<std::int32_t> type = {});
   // A dimension between other geometry that asks for the same as the source.
   HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list);
   void destroy() override;

@@ -97,7 +97,7 @@ void HXL3_e_node::reset() {
   HXL3_v_node::reset();
 }
 
-void HXL3_e_node::update_from_application(bool*) {
+void HXL3_e_node::update_from_application() {
   if (is_linear_type() && !has_given_constant_)
     constant_ = HXL3_frustum::HXL3_equation_constant_value(application_pointer());
   for (HXL3_cf_node* link : links_) link->refresh_coefficient();

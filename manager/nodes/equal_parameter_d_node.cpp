@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr std::int32_t equal_parameter = HXL3_EQUAL_PARAMETER;
-
 // By which a parameter takes part in a group that is still to be solved.
 HXL3_d_node* open_member(const HXL3_p_node& p_node, int index) {
   for (HXL3_h_node& half : HXL3_open_h_nodes(p_node.g_node())) {
@@ -44,8 +42,8 @@ HXL3_d_node* join(HXL3_p_node& first, HXL3_p_node& second, int index) {
 
 HXL3_equal_parameter_d_node::HXL3_equal_parameter_d_node(HXL3_p_node& first, HXL3_p_node& second,
                                                          HXL3_node_list& list, void* application_pointer)
-    : HXL3_d_node(application_pointer ? nullptr : HXL3_int_dim_tv(equal_parameter), first.g_node(),
-                  first.other_g_node(), list, application_pointer, &equal_parameter),
+    : HXL3_d_node(application_pointer ? nullptr : HXL3_int_dim_tv(HXL3_EQUAL_PARAMETER), first.g_node(),
+                  first.other_g_node(), list, application_pointer, HXL3_EQUAL_PARAMETER),
       first_(first),
       second_(second) {
   first.ties.push_back(this);

@@ -1,9 +1,10 @@
+#include "nodes/equal_radius.h"
+
 #include <cmath>
 #include <utility>
 #include <vector>
 
 #include "driver/idimension_system.h"
-#include "nodes/equal_size.h"
 #include "nodes/relation_classes.h"
 #include "preproc/relation_tidying.h"
 

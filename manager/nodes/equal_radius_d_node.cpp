@@ -1,6 +1,6 @@
 #include "nodes/equal_radius_d_node.h"
 
-#include "nodes/equal_size.h"
+#include "nodes/equal_radius.h"
 
 void HXL3_equal_radius_d_node::reset() {
   HXL3_make_equal_radius_group(*g_node_1(), *g_node_2());

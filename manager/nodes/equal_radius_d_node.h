@@ -3,7 +3,7 @@
 #include "nodes/d_node.h"
 
 // Two radii that the application wants to be equal. The dimension itself takes no part in solving: it joins
-// the two geometries in an equal-radius group (equal_size.h), and has the status of their radii there.
+// the two geometries in an equal-radius group (equal_radius.h), and has the status of their radii there.
 class HXL3_equal_radius_d_node : public HXL3_d_node {
  public:
   HXL3_equal_radius_d_node(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list, void* application_pointer)

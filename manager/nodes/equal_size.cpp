@@ -1,6 +1,7 @@
 #include "nodes/equal_size.h"
 
 #include "nodes/d_node.h"
+#include "nodes/r_node.h"
 #include "search/all_connected_data.h"
 
 HXL3_equal_size::HXL3_equal_size(HXL3_g_node_list& list) : HXL3_basic_g_node(&list) {

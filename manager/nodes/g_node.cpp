@@ -111,9 +111,3 @@ void HXL3_g_node::destroy() {
   graph_h_nodes.destroy_nodes();
   HXL3_basic_g_node::destroy();
 }
-
-void HXL3_g_node::drop_p_node(HXL3_d_node& dimension) {
-  if (dimension.dimension_type() == HXL3_EQUAL_PARA)
-    return;  // its parameter node belongs to another dimension
-  if (HXL3_p_node* parameter = find_p_node(dimension)) parameter->destroy();
-}

@@ -121,7 +121,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Fixed or free ---
 
   HXL3_level level() const override;
-  virtual bool is_known(bool strict) const;  // strict: fixed by the application, not just for now
+  virtual bool is_known(bool fixed_only) const;
   virtual void toggle_fixed();
   virtual void after_fix_change();  // reports it, and updates the constraints
   void release_fixed();             // after an evaluation or a drag that has held it
@@ -154,7 +154,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool same_geometry_mark(const HXL3_g_node& other) const;
   bool coplanar_with(const HXL3_g_node& other) const;
   bool compatible_types(const HXL3_g_node& other) const;  // could coincide
-  // And parallel constraints lead there, or to known geometry.
+  // Parallel, and by constraints alone: they lead from one to the other, or from both to known geometry.
   bool parallel_and_chain_linked(HXL3_g_node& other);
   HXL3_identity_class* identity_class_record() const;
   HXL3_same_centre_class* same_centre_class_record() const;
@@ -163,7 +163,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_same_centre_class* local_same_centre_class() const;
   HXL3_parallel_class* local_parallel_class() const;
   void clear_coplanar();
-  bool plane_on_known_circle() const;  // touches a circle that is known
   // Unites the parallel classes, and makes the dimension that says so.
   HXL3_d_node& record_parallel(HXL3_g_node& other, HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED);
   void leave_relation_classes();
@@ -175,12 +174,13 @@ class HXL3_g_node : public HXL3_basic_g_node {
   }
   void insert_pending(HXL3_h_node& half);
   void insert_used(HXL3_h_node& half);
-  void release_closed(const HXL3_h_node& half);                     // pending or used, which leaves its place
-  bool check_h_nodes() const;                                       // true when the ring is in order
-  HXL3_d_node* find_d_node_to(const HXL3_g_node& other) const;      // a coincidence,
-  HXL3_d_node* find_any_d_node_to(const HXL3_g_node& other) const;  // or whatever comes first
+  void release_closed(const HXL3_h_node& half);  // before a pending or used half leaves its place
+  bool check_h_nodes() const;                    // true when the list is in order
+  HXL3_d_node* find_d_node_to(const HXL3_g_node& other) const;  // the first coincidence with the other
+  HXL3_d_node* find_any_d_node_to(const HXL3_g_node& other) const;
   HXL3_d_node* find_concentric_to(const HXL3_g_node& other) const;
-  bool has_dependence_from() const;
+  bool plane_on_known_circle() const;  // a plane that touches a circle that is known
+  bool has_dependence_from() const;    // a constraint depends on where it touches this geometry
   bool has_set_renormalised_dimension() const;
   bool is_first_of_dependence() const;
   bool split_candidate();
@@ -188,17 +188,22 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Beyond its own constraints (search/) ---
 
-  void collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group);  // and this node
+  void collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group);  // what is made identical to it, and itself
   HXL3_d_node* find_coincidence_through_identities(const HXL3_g_node& target);
-  HXL3_g_node* find_identical_known(bool strict);
-  // That constraints and sets join to this known one.
+  HXL3_g_node* find_identical_known(bool fixed_only);
+  // Other known geometry that constraints and rigid sets join to this node, if this one is known itself. The
+  // search ends when it has found as much as is wanted.
   std::vector<HXL3_g_node*> find_other_known(std::size_t wanted);
-  // Its own, or that of an identical node placed before.
-  const HXL3_geometry* known_geometry(int last_rank) const;
+  // Its own geometry once it is placed; until then that of an identical node that is known, or that is placed
+  // before the given rank.
+  const HXL3_geometry* known_geometry(int before_rank) const;
   static bool same_centre_connected(HXL3_g_node& a, HXL3_g_node& b);
   static HXL3_g_node* common_identical_neighbour(HXL3_g_node& a, HXL3_g_node& b);
-  HXL3_d_node* find_dimension_to(std::int32_t dimension_type, const HXL3_g_node& other);  // or to its equals
-  static bool radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b);  // then also makes them coincident
+  // Also a dimension between geometry that is identical to the two.
+  HXL3_d_node* find_dimension_to(std::int32_t dimension_type, const HXL3_g_node& other);
+  // Whether their constraints leave two concentric geometries no choice but to have one radius. Makes them
+  // coincident, when that follows too.
+  static bool radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b);
   static bool are_mirror_images(HXL3_g_node& a, HXL3_g_node& b, HXL3_g_node& plane);
   // How the plane mirrors it onto itself: 1 keeps its sense, -1 turns it round; 0 not at all.
   int is_incident(const HXL3_g_node& plane);
@@ -208,8 +213,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Parameters and radii ---
 
   int n_parameters() const { return geometry->n_parameters(); }
-  HXL3_p_node* find_p_node(const HXL3_d_node& dimension);  // that is kept here for the dimension
   bool place_radius();  // as its radius node asks; false when there is no such radius
+  HXL3_p_node* find_p_node(const HXL3_d_node& dimension);  // where the dimension meets this geometry
   // The existing one, or a new one if the dimension ends at a place of this curve or surface; null otherwise.
   HXL3_p_node* add_p_node(HXL3_d_node& dimension, void* application_pointer);
   HXL3_p_node* add_internal_p_node(HXL3_d_node& dimension, const HXL3_help_point* start = nullptr);
@@ -240,7 +245,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual bool split_done() const { return false; }
   virtual void merge_split_copy(HXL3_g_node* /*target*/) {}
 
-  // --- Walking all that is linked (search/, resolve/) ---
+  // --- Walking all that is linked (search/) ---
 
   // Shows the visitor everything that it wants to reach from here.
   void walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival = nullptr);
@@ -257,8 +262,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
                                   bool enquiry, bool allow_pending_link);
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
-  HXL3_placement compute_position(bool first_pass, bool propagate) override;
-  void mark_not_changed(bool first_pass) override;
+  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  void mark_not_changed(bool real_pass) override;
   void settle_failure() override;
   void discard_change() override;
   bool lower_solve_state(HXL3_solve_state state) override;

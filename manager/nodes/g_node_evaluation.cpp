@@ -32,7 +32,7 @@ void HXL3_g_node::start_step() {
 
 void HXL3_g_node::update_dependants() {
   geometry->update_cache();
-  for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application(nullptr);
+  for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
 }
 
 void HXL3_g_node::erase_auxiliary() {
@@ -43,7 +43,7 @@ void HXL3_g_node::erase_auxiliary() {
 
 // --- Status ---
 
-// A geometry that was placed in the last evaluation too is compared with where that one left it.
+// Compares the placement with that of the trial, if the trial has placed the geometry too.
 void HXL3_g_node::settle_definition() {
   if (is_auxiliary()) {
     solve_state = HXL3_solve_state::well_defined;
@@ -51,19 +51,20 @@ void HXL3_g_node::settle_definition() {
   }
   bool is_oriented_as_before = geometry->n_rotation_dof() == 0;
   if (defined_before) {
-    HXL3_copy_geometry before(*geometry);
+    HXL3_transform_3d trial_motion;
+    double trial_growth;
     {
-      const HXL3_phase_scope other(2);
-      const HXL3_transform_3d motion = geometry->current_transform();
-      const double growth = geometry->current_value();
-      HXL3_set_phase(1);
-      before.set_transform(motion);
-      before.set_value(growth);
+      const HXL3_phase_scope trial(2);
+      trial_motion = geometry->current_transform();
+      trial_growth = geometry->current_value();
     }
     const HXL3_phase_scope present(1);
-    const bool is_in_place = HXL3_lies_on(*geometry, false, before, false);
+    HXL3_copy_geometry in_trial(*geometry);
+    in_trial.set_transform(trial_motion);
+    in_trial.set_value(trial_growth);
+    const bool is_in_place = HXL3_lies_on(*geometry, false, in_trial, false);
     solve_state = is_in_place ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
-    is_oriented_as_before = HXL3_same_orientation(*geometry, before);
+    is_oriented_as_before = HXL3_same_orientation(*geometry, in_trial);
   }
   under_status.current = is_oriented_as_before ? HXL3_G_UNKNOWN : HXL3_G_WELL_DEFINED;
 }
@@ -112,8 +113,8 @@ void HXL3_g_node::save_as_previous() {
 
 // --- Fixed or free ---
 
-bool HXL3_g_node::is_known(bool strict) const {
-  return strict ? level() == HXL3_level::fixed : level() != HXL3_level::free;
+bool HXL3_g_node::is_known(bool fixed_only) const {
+  return fixed_only ? level() == HXL3_level::fixed : level() != HXL3_level::free;
 }
 
 void HXL3_g_node::toggle_fixed() {
@@ -148,6 +149,12 @@ void HXL3_g_node::release_fixed() {
   if (raw_level >= HXL3_level::dragged_fixed)
     raw_level = raw_level == HXL3_level::fixed ? HXL3_level::free : HXL3_level::dragged;
   freedoms = std::abs(freedoms);
+}
+
+bool HXL3_g_node::radius_free() {
+  const HXL3_g_node* original = as_basic_g_node()->as_any_g_node();
+  const bool is_fixed = original && original->level() == HXL3_level::fixed;
+  return geometry->has_radius() && !is_angular() && !is_alias() && !rigid_set() && !is_fixed;
 }
 
 // --- Where the application wants it ---

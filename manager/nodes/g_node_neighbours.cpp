@@ -32,6 +32,16 @@ HXL3_d_node* HXL3_g_node::find_concentric_to(const HXL3_g_node& other) const {
   });
 }
 
+bool HXL3_g_node::plane_on_known_circle() const {
+  if (type != HXL3_g_node_type::plane) return false;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
+    const HXL3_g_node& end = *half.partner()->owner();
+    if (half.d_node().is_coincident() && end.type == HXL3_g_node_type::circle && end.level_not_0())
+      return true;
+  }
+  return false;
+}
+
 bool HXL3_g_node::has_dependence_from() const {
   return first_dimension(*this,
                          [&](const HXL3_d_node& d, const HXL3_g_node&) { return d.depends_on(*this); });
@@ -74,12 +84,6 @@ void HXL3_g_node::collect_contacts(HXL3_ptr_array<HXL3_g_node>& others,
     others.append(half.partner()->given_g_node());
     contacts.append(&d);
   }
-}
-
-bool HXL3_g_node::radius_free() {
-  const HXL3_g_node* original = as_basic_g_node()->as_any_g_node();
-  const bool is_fixed = original && original->level() == HXL3_level::fixed;
-  return geometry->has_radius() && !is_angular() && !is_alias() && !rigid_set() && !is_fixed;
 }
 
 bool HXL3_g_node::is_first_of_dependence() const {

@@ -2,7 +2,7 @@
 
 #include "model/relations.h"
 #include "nodes/d_node.h"
-#include "nodes/equal_size.h"
+#include "nodes/equal_radius.h"
 
 namespace {
 

@@ -2,25 +2,11 @@
 
 #include <array>
 
-#include "nodes/basic_g_node.h"
+#include "nodes/dof_counter.h"
 
 class HXL3_e_node;
 class HXL3_r_node;
 class HXL3_soft_reference;
-
-// The freedoms of a model, as the preparation and the resolution count them
-// (HXL3_idimension_system::constraint_balance).
-struct HXL3_dof_counter {
-  static constexpr int unknown = -999;
-
-  int rigid_freedoms = 0;          // of the model as one rigid body
-  int geometry_freedoms = 0;       // of all its geometry
-  int resolution_count = unknown;  // that the constraints leave
-
-  void count(const HXL3_g_node_list& g_nodes);
-  static int set_freedoms(HXL3_set_g_node& set);
-  static int free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved);
-};
 
 // The graph of a dimension system. The driver owns it; the stages work on it by reference.
 struct HXL3_node_lists {

@@ -4,6 +4,8 @@
 #include "nodes/g_node.h"
 #include "nodes/v_node.h"
 
+class HXL3_hes_node;
+
 // The radius that a circle, cylinder or sphere shall have. It hangs in the geometry node by its entry, which
 // retires when the radius has been dealt with.
 class HXL3_r_node : public HXL3_v_node {
@@ -41,9 +43,9 @@ class HXL3_r_node : public HXL3_v_node {
   HXL3_satisfaction check_radius() const;
   bool is_met() const override { return check_radius() != HXL3_satisfaction::violated; }
 
-  // --- Equal-radius groups (equal_size.h) ---
+  // --- Equal-radius groups (equal_radius.h) ---
 
-  virtual class HXL3_hes_node* group_link() const { return nullptr; }
+  virtual HXL3_hes_node* group_link() const { return nullptr; }
   HXL3_equal_size* group_of_link() const;
 
   // --- An evaluation ---

@@ -280,16 +280,6 @@ void HXL3_g_node::clear_coplanar() {
   geometry->clear_tags();
 }
 
-bool HXL3_g_node::plane_on_known_circle() const {
-  if (type != HXL3_g_node_type::plane) return false;
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
-    const HXL3_g_node& end = *half.partner()->owner();
-    if (half.d_node().is_coincident() && end.type == HXL3_g_node_type::circle && end.level_not_0())
-      return true;
-  }
-  return false;
-}
-
 HXL3_d_node& HXL3_g_node::record_parallel(HXL3_g_node& other, HXL3_alignment alignment) {
   HXL3_current_idimsys_g3_globals().class_pair_table->merge_classes(geometry->parallel_class(),
                                                                     other.geometry->parallel_class());

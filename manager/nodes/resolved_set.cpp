@@ -38,8 +38,8 @@ HXL3_placement HXL3_resolved_set::compute_position(bool, bool) {
   }
 }
 
-void HXL3_resolved_set::mark_not_changed(bool first_pass) {
-  for (HXL3_g_node* follower : followers()) follower->mark_not_changed(first_pass);
+void HXL3_resolved_set::mark_not_changed(bool real_pass) {
+  for (HXL3_g_node* follower : followers()) follower->mark_not_changed(real_pass);
   lower_solve_state(HXL3_solve_state::not_changed);
 }
 

@@ -68,7 +68,7 @@ class HXL3_star_node : public HXL3_g_node {
                           bool enquiry, bool allow_pending_link) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
-  HXL3_placement compute_position(bool first_pass, bool propagate) override;
+  HXL3_placement compute_position(bool real_pass, bool propagate) override;
   void retire_arms();                             // a geometry has been resolved with the star
   void requeue_elements(HXL3_g_node_list& list);  // which the star may have held up
 

@@ -7,19 +7,13 @@
 #include "model/relations.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/entry_nodes.h"
-#include "nodes/equal_size.h"
+#include "nodes/equal_radius.h"
 #include "search/dependencies.h"
-
-namespace {
-
-constexpr std::int32_t symmetric_type = HXL3_SYMMETRIC;
-
-}  // namespace
 
 HXL3_symmetric_d_node::HXL3_symmetric_d_node(std::unique_ptr<HXL3_internal_dimension> internal,
                                              HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane,
                                              HXL3_node_list& list, void* application_pointer)
-    : HXL3_d_node(std::move(internal), g1, g2, list, application_pointer, &symmetric_type), plane_(plane) {
+    : HXL3_d_node(std::move(internal), g1, g2, list, application_pointer, HXL3_SYMMETRIC), plane_(plane) {
   plane_.symmetries.push_back(this);
 }
 

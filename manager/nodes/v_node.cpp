@@ -42,7 +42,7 @@ void HXL3_v_node::start_step() {
   data_->reload_free_help_points();
 }
 
-void HXL3_v_node::update_from_application(bool*) {
+void HXL3_v_node::update_from_application() {
   if (variable_link) variable_link->refresh_coefficient();
   if (data_) data_->reload_cache();
 }

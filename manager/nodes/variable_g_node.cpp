@@ -206,9 +206,9 @@ void HXL3_variable_g_node::release_dimensions() {
 
 // --- What came of it ---
 
-void HXL3_variable_g_node::mark_not_changed(bool first_pass) {
+void HXL3_variable_g_node::mark_not_changed(bool real_pass) {
   if (is_solved_state()) solve_state = HXL3_solve_state::under_defined;
-  HXL3_not_changed_data visitor(first_pass);
+  HXL3_not_changed_data visitor(real_pass);
   walk_links(visitor);
 }
 

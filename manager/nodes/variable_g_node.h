@@ -85,8 +85,8 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   bool take_into(HXL3_g_node_list& list);  // moves it there if it can be placed now
-  HXL3_placement compute_position(bool first_pass, bool propagate) override;
-  void mark_not_changed(bool first_pass) override;
+  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  void mark_not_changed(bool real_pass) override;
   void settle_failure() override;
   void discard_change() override;
   bool lower_solve_state(HXL3_solve_state state) override;

@@ -15,7 +15,8 @@ enum class HXL3_subdiagram_outcome : std::int32_t {
 // A group of geometry that can't be placed one after the other, and is solved as one system of equations.
 class HXL3_subdiagram {
  public:
-  HXL3_subdiagram(HXL3_basic_g_node& owner, bool has_fixed_size);
+  // Grows from the owner. A strict one stops at rigid sets, and isn't solved when it is over-defined.
+  HXL3_subdiagram(HXL3_basic_g_node& owner, bool is_strict);
   virtual ~HXL3_subdiagram();
 
   HXL3_subdiagram_outcome solve(bool allow_partial);

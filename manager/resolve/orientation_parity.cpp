@@ -14,6 +14,7 @@ struct angular_pair {
   HXL3_h_node* angle = nullptr;
   int n_perpendicular = 0;
   bool angle_is_first = false;
+  bool has_more_angles = false;
 
   explicit angular_pair(const HXL3_g_node& node) {
     for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
@@ -28,8 +29,6 @@ struct angular_pair {
     }
   }
   bool is_complete() const { return !has_more_angles && n_perpendicular + (angle != nullptr) == 2; }
-
-  bool has_more_angles = false;
 };
 
 bool marks_differ(const HXL3_g_node& a, const HXL3_g_node& b) {

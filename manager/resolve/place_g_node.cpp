@@ -74,7 +74,7 @@ class single_placement {
   // The place where something meets a curve or surface is found from the last one. When the neighbours have
   // turned far, it is followed there in steps.
   int count_steps() const {
-    constexpr double longest_step = 0.25091725991296476;
+    constexpr double longest_step = 0.25091725991296476;  // in radians
     const bool is_move = HXL3_current_hxl3_globals().driver->prepare_kind == HXL3_prepare_kind::move;
     if (is_move || !neighbours_ || !neighbours_->has_parameters()) return 1;
     double angle = 0.0;
@@ -87,22 +87,25 @@ class single_placement {
   }
 
   HXL3_placement follow_neighbours(int steps) {
-    std::vector<std::pair<HXL3_geometry*, HXL3_transform_3d>> moved;
+    struct neighbour {
+      HXL3_geometry* geometry;
+      HXL3_transform_3d motion;
+    };
+    std::vector<neighbour> moved;
     for (const HXL3_h_node* half : constraints_) {
       HXL3_geometry* other = half->partner()->owner()->geometry.get();
-      if (std::ranges::find(moved, other, &std::pair<HXL3_geometry*, HXL3_transform_3d>::first) ==
-          moved.end())
-        moved.emplace_back(other, other->current_transform());
+      if (std::ranges::find(moved, other, &neighbour::geometry) == moved.end())
+        moved.push_back({other, other->current_transform()});
     }
-    HXL3_placement result = HXL3_placement::failed;
-    for (int step = 1; step <= steps; ++step) {
-      for (const auto& [other, motion] : moved) {
-        const HXL3_transform_3d turn = HXL3_part_of_motion(motion, steps);
-        other->set_transform(step == steps ? motion : step == 1 ? turn : turn * other->current_transform());
-      }
-      result = place(steps);
+
+    for (const auto& [other, motion] : moved) other->set_transform({});
+    for (int step = 1; step < steps; ++step) {
+      for (const auto& [other, motion] : moved)
+        other->set_transform(HXL3_part_of_motion(motion, steps) * other->current_transform());
+      place(steps);
     }
-    return result;
+    for (const auto& [other, motion] : moved) other->set_transform(motion);
+    return place(steps);
   }
 
   HXL3_placement place(int parts) {
@@ -137,8 +140,9 @@ class single_placement {
 
   HXL3_closed_form solve_in_closed_form() {
     HXL3_fixed_constraint_list list(*node_.geometry, node_.radius_entries.is_empty(), &node_.freedom_status);
+    constexpr bool value_required = false, reversed = false;
     for (HXL3_h_node* half : constraints_)
-      if (!list.collect(node_, *half->partner()->owner(), *half, false, false))
+      if (!list.collect(node_, *half->partner()->owner(), *half, value_required, reversed))
         return HXL3_closed_form::needs_iteration;
     if (sides_are_new_) {
       node_.freedom_status = list.freedom_status();

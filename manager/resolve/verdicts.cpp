@@ -1,8 +1,36 @@
 #include "nodes/d_node.h"
 #include "nodes/g_node.h"
+#include "nodes/r_node.h"
 #include "search/verdict_visitors.h"
 
 // What the graph learns when a geometry was not placed as its constraints ask.
+
+// --- The state of the node, which its radius nodes share as far as it concerns them ---
+
+void HXL3_g_node::lower_radius_statuses(HXL3_solve_state state) {
+  for (HXL3_hr_node& entry : radius_entries)
+    if (!entry.r_node.between_known) entry.r_node.lower_status(state);
+}
+
+bool HXL3_g_node::lower_solve_state(HXL3_solve_state state) {
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(*this))
+    if (half.given_g_node() == this && half.d_node().depends_on(*this)) lower_radius_statuses(state);
+  return HXL3_basic_g_node::lower_solve_state(state);
+}
+
+void HXL3_g_node::discard_change() {
+  geometry->clear_change();
+  if (move_record) add_move_record();
+  lower_radius_statuses(HXL3_solve_state::not_changed);
+  HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::not_changed);
+}
+
+void HXL3_g_node::mark_unsolved() {
+  HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::unsolved);
+  lower_radius_statuses(HXL3_solve_state::unsolved);
+}
+
+// --- Constraints that form groups: the last one is left out until the geometry is placed ---
 
 void HXL3_g_node::reopen_dimensions() {
   for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*this))) half.d_node().reopen_paired_member();
@@ -16,9 +44,11 @@ void HXL3_g_node::release_dimensions() {
   for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*this))) half.d_node().reopen_last_member();
 }
 
-void HXL3_g_node::mark_not_changed(bool first_pass) {
+// --- Verdicts, which spread through the graph ---
+
+void HXL3_g_node::mark_not_changed(bool real_pass) {
   if (is_solved_state()) solve_state = HXL3_solve_state::under_defined;
-  HXL3_not_changed_data visitor(first_pass);
+  HXL3_not_changed_data visitor(real_pass);
   walk_connected(visitor);
 }
 

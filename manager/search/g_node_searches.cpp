@@ -42,11 +42,11 @@ HXL3_d_node* HXL3_g_node::find_coincidence_through_identities(const HXL3_g_node&
   return nullptr;
 }
 
-HXL3_g_node* HXL3_g_node::find_identical_known(bool strict) {
+HXL3_g_node* HXL3_g_node::find_identical_known(bool fixed_only) {
   for (HXL3_g_node& node : HXL3_reached_nodes(*this, [](const HXL3_h_node& half) {
          return is_open(half) && half.d_node().is_identity_making() && half.d_node().makes_identical_free();
        }))
-    if (node.is_known(strict)) return &node;
+    if (node.is_known(fixed_only)) return &node;
   return nullptr;
 }
 
@@ -70,15 +70,14 @@ HXL3_g_node* HXL3_g_node::common_identical_neighbour(HXL3_g_node& a, HXL3_g_node
   return nullptr;
 }
 
-// As far as the nodes up to `last_rank` are placed.
-const HXL3_geometry* HXL3_g_node::known_geometry(int last_rank) const {
+const HXL3_geometry* HXL3_g_node::known_geometry(int before_rank) const {
   if (is_defined()) return geometry.get();
   if (n_parameters() > 0) return nullptr;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
     const HXL3_g_node& other = *half.partner()->owner();
     const HXL3_d_node& d = half.d_node();
-    if ((other.rank > last_rank || other.level_not_0()) && d.makes_identical() && same_geometry_mark(other) &&
-        (type != HXL3_g_node_type::circle || d.is_identity_making()))
+    if ((other.rank > before_rank || other.level_not_0()) && d.makes_identical() &&
+        same_geometry_mark(other) && (type != HXL3_g_node_type::circle || d.is_identity_making()))
       return other.geometry.get();
   }
   return nullptr;
@@ -86,7 +85,6 @@ const HXL3_geometry* HXL3_g_node::known_geometry(int last_rank) const {
 
 // --- Known geometry ---
 
-// From one that is known itself. A rigid set joins all its members.
 std::vector<HXL3_g_node*> HXL3_g_node::find_other_known(std::size_t wanted) {
   std::vector<HXL3_g_node*> found, reached;
   const HXL3_mark mark;

@@ -42,10 +42,11 @@ struct HXL3_half_space_pair {
 // Whether two surfaces face the same way: positive is aligned.
 using HXL3_alignment_value = HXL3_side;
 
+// The factors by which HXL3_position_code::signs explains a distance.
 struct HXL3_position_signs {
   int end1 = 0;
   int end2 = 0;
-  int third = 1;
+  int third = 1;  // -1 when the centres lie the other way round than the boundaries
 };
 
 // How two geometries lie, one of which has a radius: it tells how the radii enter a distance between their

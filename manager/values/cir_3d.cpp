@@ -4,7 +4,6 @@
 #include <numbers>
 
 #include "foundation/globals.h"
-#include "model/geometry.h"
 #include "model/help_point.h"
 #include "values/chord.h"
 #include "values/cyl_3d.h"
@@ -45,7 +44,7 @@ void HXL3_cir_3d::refresh_frame() {
 bool HXL3_cir_3d::closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const {
   const HXL3_vec_3d spoke = HXL3_pla_3d(*this).project(point) - axis.point;
   const double reach = length(spoke);
-  const bool is_unique = reach >= HXL3_current_g3_globals().linear_resolution;
+  const bool is_unique = !HXL3_is_zero_length(reach);
   on_circle = axis.point + (is_unique ? radius / reach * spoke : radius * any_perpendicular(axis.direction));
   return is_unique;
 }
@@ -87,9 +86,7 @@ HXL3_meeting HXL3_cir_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& 
     case HXL3_meeting::many: return intersect_coplanar_line(point, line);
     default: break;
   }
-  const bool is_met =
-      std::abs(radius - distance(point, axis.point)) <= HXL3_current_g3_globals().linear_resolution;
-  return is_met ? HXL3_meeting::one : HXL3_meeting::none;
+  return HXL3_equal_lengths(distance(point, axis.point), radius) ? HXL3_meeting::one : HXL3_meeting::none;
 }
 
 HXL3_meeting HXL3_cir_3d::intersect_plane(HXL3_vec_3d& point, const HXL3_pla_3d& other) const {
@@ -112,9 +109,8 @@ HXL3_meeting HXL3_cir_3d::intersect_circle(HXL3_vec_3d& point, const HXL3_cir_3d
   if (cut == HXL3_meeting::many) return intersect_coplanar_circle(point, other);
 
   // The other circle may run through one of the two crossings alone, whatever side the hint is on.
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
-  const bool meets_first = other.distance_to_point(first) < resolution;
-  const bool meets_second = other.distance_to_point(second) < resolution;
+  const bool meets_first = HXL3_is_zero_length(other.distance_to_point(first));
+  const bool meets_second = HXL3_is_zero_length(other.distance_to_point(second));
   if (!meets_first && !meets_second) return HXL3_meeting::none;
   const bool prefers_first = distance(point, first) < distance(point, second);
   point = meets_first && (prefers_first || !meets_second) ? first : second;
@@ -157,7 +153,7 @@ double HXL3_cir_3d::angle_of(const HXL3_vec_3d& point) const {
 
 bool HXL3_cir_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const {
   const HXL3_vec_3d point = where.point();
-  if (distance_to_point(point) > HXL3_current_g3_globals().linear_resolution) return false;
+  if (!HXL3_is_zero_length(distance_to_point(point))) return false;
   tangent = unit(cross(point - axis.point, axis.direction));
   return true;
 }
@@ -166,16 +162,13 @@ bool HXL3_cir_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where)
 
 HXL3_cir_3d HXL3_cir_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
 
-bool HXL3_cir_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                                  bool check_radius) const {
-  if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
-    return false;
-  return axis.is_mirror_image(image, mirror, true) && HXL3_pla_3d(*this).is_mirror_image(image, mirror, true);
+bool HXL3_cir_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
+  return axis.is_mirror_image(image, mirror) && HXL3_pla_3d(*this).is_mirror_image(image, mirror);
 }
 
 bool HXL3_cir_3d::equals(const HXL3_cir_3d& other) const {
-  return std::abs(radius - other.radius) < HXL3_current_g3_globals().linear_resolution &&
-         coincident(axis.point, other.axis.point) && parallel(axis.direction, other.axis.direction);
+  return HXL3_equal_lengths(radius, other.radius) && coincident(axis.point, other.axis.point) &&
+         parallel(axis.direction, other.axis.direction);
 }
 
 bool HXL3_cir_3d::lies_in_plane(const HXL3_pla_3d& other) const {
@@ -183,8 +176,7 @@ bool HXL3_cir_3d::lies_in_plane(const HXL3_pla_3d& other) const {
 }
 
 bool HXL3_cir_3d::lies_on_cylinder(const HXL3_cyl_3d& cylinder) const {
-  return parallel(axis.direction, cylinder.axis.direction) &&
-         std::abs(radius - cylinder.radius) < HXL3_current_g3_globals().linear_resolution &&
+  return parallel(axis.direction, cylinder.axis.direction) && HXL3_equal_lengths(radius, cylinder.radius) &&
          cylinder.axis.contains_point(axis.point);
 }
 
@@ -198,6 +190,6 @@ bool HXL3_cir_3d::lies_on_sphere(const HXL3_sph_3d& sphere) const {
 bool HXL3_cir_3d::contains_point(const HXL3_vec_3d& point) const {
   const HXL3_vec_3d spoke = point - axis.point;
   const double reach = length(spoke);
-  return std::abs(reach - radius) <= HXL3_current_g3_globals().linear_resolution &&
+  return HXL3_equal_lengths(reach, radius) &&
          std::abs(dot(spoke, axis.direction)) < HXL3_current_g3_globals().angular_resolution * reach;
 }

@@ -46,7 +46,7 @@ struct HXL3_cir_3d {
   void set_axis(const HXL3_ray_3d& line);
   void set_dir(const HXL3_dir_3d& direction);
   void set_centre(const HXL3_vec_3d& centre) { axis.point = centre; }
-  void refresh_frame();  // makes a new one when the two directions can't be a frame
+  void refresh_frame();  // makes a new one when e1 and e2 are too close to be a frame
 
   // --- Nearest places ---
 
@@ -60,11 +60,9 @@ struct HXL3_cir_3d {
   bool closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line, const HXL3_ray_3d& line) const;
   double distance_to_line(const HXL3_ray_3d& line) const;
 
-  // Places a stationary pair of points near the two hints; the hints may be the outputs too.
+  // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                  bool shared_tag) const;
-  // The nearest pair of points; false when others are as near.
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // --- Meetings ---
@@ -93,7 +91,7 @@ struct HXL3_cir_3d {
   // --- Mirror images and incidence ---
 
   HXL3_cir_3d reflect(const HXL3_pla_3d& mirror) const;
-  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
   bool equals(const HXL3_cir_3d& other) const;
   bool lies_in_plane(const HXL3_pla_3d& plane) const;
   bool lies_on_cylinder(const HXL3_cyl_3d& cylinder) const;

@@ -2,7 +2,6 @@
 #include <limits>
 #include <numbers>
 
-#include "foundation/globals.h"
 #include "model/help_point.h"
 #include "values/cir_3d.h"
 #include "values/common_normal.h"
@@ -109,7 +108,7 @@ bool HXL3_cir_3d::closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line,
 
 bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status, bool) const {
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
   const HXL3_pla_3d plane(*this);
   const HXL3_vec_3d near_this = hint.point();
   const HXL3_vec_3d near_other = other_hint.point();

@@ -31,8 +31,7 @@ struct HXL3_par_3d {
 
   // Places a pair of points where the distance of the two values is stationary, by iteration from the hints.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                  bool shared_tag) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
   // The same for any value that evaluates as a curve: circles use it for the pairs that they can't place
   // themselves.
   static bool pair_solve_curve(const HXL3_geo_3d& curve, const HXL3_help_point& hint,
@@ -61,8 +60,7 @@ struct HXL3_iso_par_3d : HXL3_par_3d {
   HXL3_parameter_range parameter_range() const;
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                  bool shared_tag) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
 };
 
 struct HXL3_ell_3d : HXL3_par_3d {

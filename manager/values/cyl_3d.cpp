@@ -1,9 +1,6 @@
 #include "values/cyl_3d.h"
 
-#include <cmath>
-
 #include "foundation/globals.h"
-#include "model/geometry.h"
 #include "values/chord.h"
 #include "values/cir_3d.h"
 #include "values/freedom_status.h"
@@ -16,8 +13,7 @@ HXL3_vec_3d HXL3_cyl_3d::project(const HXL3_vec_3d& point) const {
   const HXL3_vec_3d foot = axis.project(point);
   const HXL3_vec_3d spoke = point - foot;
   const double reach = length(spoke);
-  if (reach < HXL3_current_g3_globals().linear_resolution)
-    return foot + radius * any_perpendicular(axis.direction);
+  if (HXL3_is_zero_length(reach)) return foot + radius * any_perpendicular(axis.direction);
   return foot + radius / reach * spoke;
 }
 
@@ -29,8 +25,7 @@ HXL3_meeting HXL3_cyl_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& 
   if (!axis.closest_points(on_axis, on_line, line)) {
     const HXL3_vec_3d foot = line.project(point);
     point = project(foot);
-    return distance(foot, point) > HXL3_current_g3_globals().linear_resolution ? HXL3_meeting::none
-                                                                               : HXL3_meeting::many;
+    return coincident(foot, point) ? HXL3_meeting::many : HXL3_meeting::none;
   }
   // Seen along the axis the line crosses a circle; along the line itself that chord is longer by the slope.
   HXL3_chord chord = HXL3_chord::of_line(on_axis, on_line, line.direction, radius);
@@ -111,24 +106,14 @@ HXL3_meeting HXL3_cyl_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d&
 
 HXL3_cyl_3d HXL3_cyl_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
 
-bool HXL3_cyl_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                                  bool check_radius) const {
-  if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
-    return false;
-  return axis.is_mirror_image(image, mirror, true);
+bool HXL3_cyl_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
+  return axis.is_mirror_image(image, mirror);
 }
 
 bool HXL3_cyl_3d::equals(const HXL3_cyl_3d& other) const {
-  return std::abs(radius - other.radius) < HXL3_current_g3_globals().linear_resolution &&
-         axis.coincides(other.axis);
+  return HXL3_equal_lengths(radius, other.radius) && axis.coincides(other.axis);
 }
 
 bool HXL3_cyl_3d::contains_point(const HXL3_vec_3d& point) const {
-  return std::abs(axis.distance_to_point(point) - radius) < HXL3_current_g3_globals().linear_resolution;
+  return HXL3_equal_lengths(axis.distance_to_point(point), radius);
 }
-
-bool HXL3_cyl_3d::contains_line(const HXL3_ray_3d& line) const {
-  return parallel(axis.direction, line.direction) && contains_point(line.point);
-}
-
-bool HXL3_cyl_3d::contains_circle(const HXL3_cir_3d& circle) const { return circle.lies_on_cylinder(*this); }

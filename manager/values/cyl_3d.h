@@ -36,11 +36,9 @@ struct HXL3_cyl_3d {
   // --- Nearest places ---
 
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
-  // Places a stationary pair of points near the two hints; the hints may be the outputs too.
+  // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                  bool shared_tag) const;
-  // The nearest pair of points; false when others are as near.
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // --- Meetings ---
@@ -65,9 +63,7 @@ struct HXL3_cyl_3d {
   // --- Mirror images and incidence ---
 
   HXL3_cyl_3d reflect(const HXL3_pla_3d& mirror) const;
-  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
   bool equals(const HXL3_cyl_3d& other) const;
   bool contains_point(const HXL3_vec_3d& point) const;
-  bool contains_line(const HXL3_ray_3d& line) const;
-  bool contains_circle(const HXL3_cir_3d& circle) const;
 };

@@ -1,4 +1,3 @@
-#include "foundation/globals.h"
 #include "model/help_point.h"
 #include "values/cir_3d.h"
 #include "values/common_normal.h"
@@ -67,14 +66,13 @@ HXL3_common_normal normal_from(const HXL3_ray_3d& axis, const HXL3_geo_3d& other
   return {foot, *other.vec(), unit_or(*other.vec() - foot, axis.normal_to_point(hint))};
 }
 
-bool place_by_hints(const HXL3_common_normal& normal, double radius, double other_radius,
+void place_by_hints(const HXL3_common_normal& normal, double radius, double other_radius,
                     const HXL3_vec_3d& hint, const HXL3_vec_3d& other_hint, HXL3_help_point& on_this,
                     HXL3_help_point& on_other) {
   const HXL3_vec_3d spoke = radius * normal.direction;
   const HXL3_vec_3d other_spoke = other_radius * normal.direction;
   on_this.set_point(HXL3_nearer_of(hint, normal.from + spoke, normal.from - spoke));
   on_other.set_point(HXL3_nearer_of(other_hint, normal.to - other_spoke, normal.to + other_spoke));
-  return true;
 }
 
 // A circle's distance to a core is stationary at its nearest and at its farthest point, and the surface may
@@ -95,23 +93,25 @@ void pair_with_circle(const Surface& surface, const HXL3_vec_3d& nearest, const 
 
 bool HXL3_cyl_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
   if (!has_core(other.solve_type()))
-    return other.pair_solve(other_hint, *this, hint, on_other, on_this, status, shared_tag);
+    return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
   const HXL3_vec_3d near_this = hint.point();
   const HXL3_vec_3d near_other = other_hint.point();
-  return place_by_hints(normal_from(axis, other, near_this, near_other), radius, thickness(other), near_this,
-                        near_other, on_this, on_other);
+  place_by_hints(normal_from(axis, other, near_this, near_other), radius, thickness(other), near_this,
+                 near_other, on_this, on_other);
+  return true;
 }
 
 bool HXL3_sph_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
   if (!has_core(other.solve_type()))
-    return other.pair_solve(other_hint, *this, hint, on_other, on_this, status, shared_tag);
+    return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
   const HXL3_vec_3d near_this = hint.point();
-  return place_by_hints(normal_from(centre, other, near_this), radius, thickness(other), near_this,
-                        other_hint.point(), on_this, on_other);
+  place_by_hints(normal_from(centre, other, near_this), radius, thickness(other), near_this,
+                 other_hint.point(), on_this, on_other);
+  return true;
 }
 
 bool HXL3_cyl_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {

@@ -42,6 +42,7 @@ struct HXL3_freedom_status {
   int next_choice();  // steps to the next one, after the last to the first, and answers its number plus one
 
  private:
+  // A record has a few positions at the most: `& 31` only keeps the shifts defined.
   static constexpr std::uint32_t low_bits(int count) { return (1u << (count & 31)) - 1; }
   constexpr std::uint32_t free_mask() const { return low_bits(length) & ~(zero_mask | kept_mask); }
 };

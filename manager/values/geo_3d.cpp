@@ -83,12 +83,9 @@ HXL3_vec_3d HXL3_geo_3d::project(const HXL3_vec_3d& point) const {
 
 bool HXL3_geo_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
   return std::visit(
-      [&](const auto& v) {
-        return v.pair_solve(hint, other, other_hint, on_this, on_other, status, shared_tag);
-      },
-      value);
+      [&](const auto& v) { return v.pair_solve(hint, other, other_hint, on_this, on_other, status); }, value);
 }
 
 bool HXL3_geo_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {
@@ -97,10 +94,9 @@ bool HXL3_geo_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
 
 bool HXL3_geo_3d::point_value::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                                           const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                                          HXL3_help_point& on_other, HXL3_nr_status* status,
-                                          bool shared_tag) const {
+                                          HXL3_help_point& on_other, HXL3_nr_status* status) const {
   if (other.solve_type() != HXL3_g_node_type::point)
-    return other.pair_solve(other_hint, point, hint, on_other, on_this, status, shared_tag);
+    return other.pair_solve(other_hint, point, hint, on_other, on_this, status);
   on_this.set_point(point);
   on_other.set_point(*other.vec());
   return true;
@@ -144,13 +140,15 @@ bool HXL3_geo_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where)
 
 bool HXL3_geo_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
                                   bool check_radius) const {
-  return ask(value, false, [&](const auto& v) -> decltype(v.is_mirror_image(image, mirror, check_radius)) {
-    return v.is_mirror_image(image, mirror, check_radius);
+  const double radius =
+      ask(value, image.radius(), [](const auto& v) -> decltype(+v.radius) { return v.radius; });
+  if (check_radius && !HXL3_equal_lengths(radius, image.radius())) return false;
+  return ask(value, false, [&](const auto& v) -> decltype(v.is_mirror_image(image, mirror)) {
+    return v.is_mirror_image(image, mirror);
   });
 }
 
-bool HXL3_geo_3d::point_value::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                                               bool) const {
+bool HXL3_geo_3d::point_value::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
   return HXL3_is_mirror_image(point, image, mirror);
 }
 

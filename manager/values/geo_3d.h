@@ -44,11 +44,13 @@ class HXL3_geo_3d {
 
   // --- Nearest places ---
 
+  // The origin for what is known by evaluation alone: it has no closed form.
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
-  // Places a stationary pair of points near the hints, if there is one. The hints may be the outputs too.
+  // Places a pair of points near the hints where the distance is stationary, if there is one. The hints may
+  // be the outputs too. The status reports on the iteration that some kinds need.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status = nullptr,
-                  bool shared_tag = false) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other,
+                  HXL3_nr_status* status = nullptr) const;
   // The nearest pair of points; false when others are as near.
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
@@ -60,6 +62,9 @@ class HXL3_geo_3d {
   double parameter_tolerance() const;  // parameters closer than this are the same
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
 
+  // --- Mirror images ---
+
+  // Whether the geometry is one: of any radius, unless that is to be checked too.
   bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
 
  private:
@@ -71,10 +76,9 @@ class HXL3_geo_3d {
     const HXL3_vec_3d* vec() const { return &point; }
     HXL3_vec_3d project(const HXL3_vec_3d&) const { return point; }
     bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                    HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                    bool shared_tag) const;
+                    HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
     bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
-    bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+    bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
   };
 
   std::variant<point_value, HXL3_ray_3d, HXL3_cir_3d, HXL3_ell_3d, HXL3_pla_3d, HXL3_cyl_3d, HXL3_sph_3d,

@@ -8,18 +8,16 @@ HXL3_pla_3d::HXL3_pla_3d(const HXL3_cir_3d& circle)
     : point(circle.axis.point), normal(circle.axis.direction) {}
 
 double HXL3_pla_3d::distance_to_line(const HXL3_ray_3d& line) const {
-  const bool crosses = std::abs(dot(line.direction, normal)) > HXL3_current_g3_globals().angular_resolution;
-  return crosses ? 0.0 : distance_to_point(line.point);
+  return perpendicular(line.direction, normal) ? distance_to_point(line.point) : 0.0;
 }
 
 double HXL3_pla_3d::distance_to_plane(const HXL3_pla_3d& other) const {
-  const bool crosses = length(cross(normal, other.normal)) > HXL3_current_g3_globals().angular_resolution;
-  return crosses ? 0.0 : distance_to_point(other.point);
+  return parallel(other.normal, normal) ? distance_to_point(other.point) : 0.0;
 }
 
 bool HXL3_pla_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
   switch (other.solve_type()) {
     case HXL3_g_node_type::point: break;
     case HXL3_g_node_type::line:
@@ -28,7 +26,7 @@ bool HXL3_pla_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     case HXL3_g_node_type::plane:
       if (!parallel(other.pla()->normal, normal)) return false;
       break;
-    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status, shared_tag);
+    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
   }
   on_other.set_point(*other.vec());
   on_this.set_point(project(*other.vec()));
@@ -75,8 +73,7 @@ bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
 
 HXL3_meeting HXL3_pla_3d::intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const {
   const double slope = dot(line.direction, normal);
-  if (std::abs(slope) < HXL3_current_g3_globals().angular_resolution)
-    return contains_point(line.point) ? HXL3_meeting::many : HXL3_meeting::none;
+  if (HXL3_is_zero_angle(slope)) return contains_point(line.point) ? HXL3_meeting::many : HXL3_meeting::none;
   meeting = line.point - (dot(line.point - point, normal) / slope) * line.direction;
   return HXL3_meeting::one;
 }
@@ -84,8 +81,7 @@ HXL3_meeting HXL3_pla_3d::intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d
 HXL3_meeting HXL3_pla_3d::intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const {
   const HXL3_vec_3d along = cross(normal, other.normal);
   const double sine = length(along);
-  if (sine < HXL3_current_g3_globals().angular_resolution)
-    return contains_point(other.point) ? HXL3_meeting::many : HXL3_meeting::none;
+  if (HXL3_is_zero_angle(sine)) return contains_point(other.point) ? HXL3_meeting::many : HXL3_meeting::none;
   const HXL3_vec_3d offset = point - other.point;
   const HXL3_vec_3d from_middle =
       dot(offset, other.normal) * cross(normal, along) + dot(offset, normal) * cross(other.normal, along);
@@ -95,19 +91,14 @@ HXL3_meeting HXL3_pla_3d::intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& 
 }
 
 bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
   const HXL3_vec_3d partner = image.position();
-  if (mirror.distance_to_point(point) <= settings.linear_resolution) return coincident(point, partner);
+  if (mirror.contains_point(point)) return coincident(point, partner);
   // They lie as far from the mirror on either side, and square to it.
-  return std::abs(dot(reflect(partner, mirror) - point, mirror.normal)) <= settings.linear_resolution &&
-         std::abs(dot(unit(partner - point), mirror.normal)) >= 1 - settings.angular_resolution;
+  return HXL3_is_zero_length(dot(reflect(partner, mirror) - point, mirror.normal)) &&
+         std::abs(dot(unit(partner - point), mirror.normal)) >=
+             1 - HXL3_current_g3_globals().angular_resolution;
 }
 
-bool HXL3_pla_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
+bool HXL3_pla_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
   return reflect(mirror).coincides(HXL3_pla_3d(image));
-}
-
-bool HXL3_is_mirror_geometry(const HXL3_pla_3d& mirror, const HXL3_geometry& first,
-                             const HXL3_geometry& second) {
-  return HXL3_new_geo_3d(first).is_mirror_image(second, mirror, true);
 }

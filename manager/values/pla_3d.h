@@ -27,9 +27,10 @@ struct HXL3_pla_3d {
   double distance_to_point(const HXL3_vec_3d& p) const { return std::abs(dot(p - point, normal)); }
   double distance_to_line(const HXL3_ray_3d& line) const;    // 0 when they aren't parallel
   double distance_to_plane(const HXL3_pla_3d& other) const;  // 0 when they aren't parallel
+
+  // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                  bool shared_tag) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // --- Meetings and incidence ---
@@ -37,9 +38,7 @@ struct HXL3_pla_3d {
   HXL3_meeting intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const;
   // The line, when there is one, runs past the middle of the two planes' points.
   HXL3_meeting intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const;
-  bool contains_point(const HXL3_vec_3d& p) const {
-    return distance_to_point(p) < HXL3_current_g3_globals().linear_resolution;
-  }
+  bool contains_point(const HXL3_vec_3d& p) const { return HXL3_is_zero_length(distance_to_point(p)); }
   bool coincides(const HXL3_pla_3d& other) const {
     return parallel(normal, other.normal) && other.contains_point(point);
   }
@@ -51,7 +50,7 @@ struct HXL3_pla_3d {
   // --- Mirror images ---
 
   HXL3_pla_3d reflect(const HXL3_pla_3d& mirror) const;
-  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
 };
 
 inline HXL3_vec_3d reflect(const HXL3_vec_3d& point, const HXL3_pla_3d& mirror) {
@@ -68,6 +67,3 @@ inline HXL3_ray_3d HXL3_ray_3d::reflect(const HXL3_pla_3d& mirror) const {
 }
 // Whether the point is the mirror image of the geometry's position.
 bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror);
-// Whether the two geometries, of one kind and size, are mirror images of each other.
-bool HXL3_is_mirror_geometry(const HXL3_pla_3d& mirror, const HXL3_geometry& first,
-                             const HXL3_geometry& second);

@@ -25,7 +25,7 @@ void move_across_to(HXL3_ray_3d& line, const HXL3_vec_3d& point) {
 bool move_along_normals(HXL3_ray_3d& line, const HXL3_vec_3d& normal_a, double step_a,
                         const HXL3_vec_3d& normal_b, double step_b) {
   const double determinant = dot(line.direction, cross(normal_a, normal_b));
-  if (std::abs(determinant) < angular_resolution()) return false;
+  if (HXL3_is_zero_angle(determinant)) return false;
   line.point +=
       (step_a * cross(normal_b, line.direction) + step_b * cross(line.direction, normal_a)) / determinant;
   return true;
@@ -55,7 +55,7 @@ int HXL3_place_line_at_distance_from_point(HXL3_ray_3d& line, const HXL3_vec_3d&
   const HXL3_dir_3d outward = away ? (perpendicular(*away, line.direction) ? *away : substitute)
                                    : unit_or(line.project(point) - point, substitute);
   move_across_to(line, point + distance * outward);
-  return std::abs(distance) < linear_resolution() ? 2 : 1;
+  return HXL3_is_zero_length(distance) ? 2 : 1;
 }
 
 int HXL3_place_line_at_distances_from_two_points(HXL3_ray_3d& line, const HXL3_vec_3d& point_a,
@@ -76,9 +76,9 @@ int HXL3_place_line_at_distance_from_line(HXL3_ray_3d& line, const HXL3_ray_3d& 
                                           const HXL3_dir_3d* away) {
   const HXL3_vec_3d across = cross(line.direction, other.direction);
   HXL3_dir_3d outward = unit(across);
-  if (length(across) >= angular_resolution()) {
+  if (!HXL3_is_zero_angle(length(across))) {
     if (away) outward = *away;
-  } else if (std::abs(distance) < linear_resolution()) {
+  } else if (HXL3_is_zero_length(distance)) {
     line.point = other.project(line.point);
     return 2;
   } else {
@@ -102,8 +102,8 @@ int HXL3_place_line_at_distances_from_two_lines(HXL3_ray_3d& line, const HXL3_ra
                                                 double distance_b, const HXL3_freedom_status* choice) {
   const HXL3_vec_3d across_a = cross(line.direction, line_a.direction);
   const HXL3_vec_3d across_b = cross(line.direction, line_b.direction);
-  const bool is_parallel_to_a = length(across_a) < angular_resolution();
-  const bool is_parallel_to_b = length(across_b) < angular_resolution();
+  const bool is_parallel_to_a = HXL3_is_zero_angle(length(across_a));
+  const bool is_parallel_to_b = HXL3_is_zero_angle(length(across_b));
 
   if (is_parallel_to_a && is_parallel_to_b)
     return place_at_two_distances(line, line_a.point, line_b.point, distance_a, distance_b, line.direction,
@@ -128,7 +128,7 @@ int HXL3_place_line_at_distances_from_two_lines(HXL3_ray_3d& line, const HXL3_ra
   // The three directions lie in one plane: one distance settles the other.
   line.point += step_a * normal_a;
   const double excess = dot(line.point - line_b.point, normal_b) - distance_b;
-  return std::abs(excess) > linear_resolution() ? HXL3_no_placement : 1;
+  return HXL3_is_zero_length(excess) ? 1 : HXL3_no_placement;
 }
 
 HXL3_freedom_status HXL3_two_lines_side(const HXL3_ray_3d& line, const HXL3_ray_3d& line_a,
@@ -154,7 +154,7 @@ int HXL3_place_line_at_distances_from_line_and_point(HXL3_ray_3d& line, const HX
                                                      bool keep_point) {
   const double reach = std::abs(point_distance);
   const HXL3_vec_3d across = cross(line.direction, other.direction);
-  if (length(across) < angular_resolution()) {
+  if (HXL3_is_zero_angle(length(across))) {
     const int placed =
         place_at_two_distances(line, other.point, point, line_distance, reach, line.direction, nullptr);
     if (placed != HXL3_no_placement) return placed;
@@ -197,7 +197,7 @@ int HXL3_place_line_at_distances_from_line_and_plane(HXL3_ray_3d& line, const HX
   // The first solution lies on this side of the other line.
   const HXL3_vec_3d in_plane = cross(plane.normal, line.direction);
   const HXL3_vec_3d across = cross(line.direction, other.direction);
-  if (length(across) < angular_resolution()) {
+  if (HXL3_is_zero_angle(length(across))) {
     const HXL3_vec_3d centre = other.project(line.point);
     const HXL3_vec_3d foot =
         centre + (plane_distance - dot(centre - plane.point, plane.normal)) * plane.normal;
@@ -225,7 +225,7 @@ int HXL3_place_line_tangent_to_circle(HXL3_ray_3d& line, const HXL3_cir_3d& circ
   const HXL3_vec_3d old_point = line.point;
   const HXL3_dir_3d& axis = circle.axis.direction;
   const HXL3_vec_3d across = cross(axis, line.direction);
-  const HXL3_dir_3d outward = length(across) < angular_resolution() ? any_perpendicular(axis) : unit(across);
+  const HXL3_dir_3d outward = HXL3_is_zero_angle(length(across)) ? any_perpendicular(axis) : unit(across);
   line.point = circle.axis.point + (choice.choice() ? -circle.radius : circle.radius) * outward;
   line.set_dir(unit(cross(outward, axis)));
   line.point = line.project(old_point);
@@ -249,10 +249,9 @@ int HXL3_place_line_tangent_to_two_circles(HXL3_ray_3d& line, const HXL3_cir_3d&
   const HXL3_vec_3d between = circle_a.axis.point - circle_b.axis.point;
   const double gap = length(between);
   const double difference = radius_a - radius_b;
-  if (gap < linear_resolution())
-    return std::abs(difference) > linear_resolution()
-               ? HXL3_no_placement
-               : HXL3_place_line_tangent_to_circle(line, circle_a, side_a);
+  if (HXL3_is_zero_length(gap))
+    return HXL3_is_zero_length(difference) ? HXL3_place_line_tangent_to_circle(line, circle_a, side_a)
+                                           : HXL3_no_placement;
   if (std::abs(difference) > gap + linear_resolution()) return HXL3_no_placement;
 
   // The centres are as far apart along the tangent and across it as a right triangle over their distance

@@ -60,12 +60,11 @@ int HXL3_place_point_on_sphere_and_plane(HXL3_vec_3d& point, const HXL3_pla_3d& 
 // --- Directions ---
 
 int HXL3_place_direction_at_angle(HXL3_dir_3d& direction, const HXL3_dir_3d& axis, double angle) {
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
   const HXL3_vec_3d across = cross(axis, cross(direction, axis));
-  const HXL3_dir_3d outward = length(across) < resolution ? any_perpendicular(axis) : unit(across);
+  const HXL3_dir_3d outward = HXL3_is_zero_angle(length(across)) ? any_perpendicular(axis) : unit(across);
   const double sine = std::sin(angle);
   direction = {unit(std::cos(angle) * axis + sine * outward), direction.class_id};
-  return std::abs(sine) < resolution ? 2 : 1;
+  return HXL3_is_zero_angle(sine) ? 2 : 1;
 }
 
 int HXL3_place_direction_at_two_angles(HXL3_dir_3d& direction, const HXL3_dir_3d& axis_a,

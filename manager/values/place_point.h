@@ -25,10 +25,11 @@ inline HXL3_vec_3d HXL3_perpendicular_offset(const HXL3_vec_3d& a, const HXL3_ve
   return cross(direction, cross(b - a, direction));
 }
 
-// What leads to `b` from the place beside it on the line through `a` that is thickened by the radius.
+// The line through `a` is taken as a cylinder: what leads to `b` from its surface beside `a`, on the side of
+// `b`.
 HXL3_vec_3d HXL3_line_point_offset(const HXL3_vec_3d& a, const HXL3_vec_3d& b, const HXL3_dir_3d& direction,
                                    double radius);
-// By how much `b` is too far from that line, or from the point `a`, and in which direction.
+// By how much, and in which direction, `b` is too far from the line through `a`, or from the point `a`.
 HXL3_vec_3d HXL3_line_point_correction(const HXL3_vec_3d& a, const HXL3_vec_3d& b,
                                        const HXL3_dir_3d& direction, double distance);
 HXL3_vec_3d HXL3_point_point_correction(const HXL3_vec_3d& a, const HXL3_vec_3d& b, double distance);

@@ -1,6 +1,5 @@
 #include "values/ray_3d.h"
 
-#include "model/geometry.h"
 #include "model/help_point.h"
 #include "values/cyl_3d.h"
 #include "values/geo_3d.h"
@@ -17,7 +16,7 @@ double HXL3_ray_3d::signed_distance_to_line(const HXL3_ray_3d& other, const HXL3
   if (along) return dot(offset, *along);
   HXL3_dir_3d normal;
   const double sine = normalise(cross(direction, other.direction), normal);
-  if (sine < HXL3_current_g3_globals().angular_resolution) normal = other.normal_to_point(point);
+  if (HXL3_is_zero_angle(sine)) normal = other.normal_to_point(point);
   return dot(offset, normal);
 }
 
@@ -25,7 +24,7 @@ bool HXL3_ray_3d::closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other,
                                  const HXL3_ray_3d& other) const {
   const HXL3_vec_3d normal = cross(direction, other.direction);
   const double sine = length(normal);
-  if (sine < HXL3_current_g3_globals().angular_resolution) {
+  if (HXL3_is_zero_angle(sine)) {
     on_this = point;
     on_other = other.project(point);
     return false;
@@ -44,7 +43,7 @@ HXL3_dir_3d HXL3_ray_3d::normal_to_point(const HXL3_vec_3d& p) const {
 
 bool HXL3_ray_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
   switch (other.solve_type()) {
     case HXL3_g_node_type::point:
       on_this.set_point(project(*other.vec()));
@@ -60,7 +59,7 @@ bool HXL3_ray_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
       on_other.set_point(there);
       return true;
     }
-    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status, shared_tag);
+    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
   }
 }
 
@@ -93,7 +92,7 @@ bool HXL3_ray_3d::lies_on_cylinder(const HXL3_cyl_3d& cylinder) const {
   return parallel(direction, cylinder.axis.direction) && cylinder.contains_point(point);
 }
 
-bool HXL3_ray_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool) const {
+bool HXL3_ray_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
   const HXL3_ray_3d line(image);
   // Within the resolution, a line in the mirror keeps its place there, and one along it its direction.
   if (lies_in_plane(mirror)) return coincides(line);

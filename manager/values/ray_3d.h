@@ -39,17 +39,15 @@ struct HXL3_ray_3d {
   // Perpendicular to the line, towards the point.
   HXL3_dir_3d normal_to_point(const HXL3_vec_3d& p) const;
 
+  // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                  bool shared_tag) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // --- Meetings, incidence and mirror images ---
 
   HXL3_meeting intersect(HXL3_vec_3d& meeting, const HXL3_ray_3d& other) const;
-  bool contains_point(const HXL3_vec_3d& p) const {
-    return distance_to_point(p) < HXL3_current_g3_globals().linear_resolution;
-  }
+  bool contains_point(const HXL3_vec_3d& p) const { return HXL3_is_zero_length(distance_to_point(p)); }
   bool coincides(const HXL3_ray_3d& other) const {
     return parallel(direction, other.direction) && other.contains_point(point);
   }
@@ -57,7 +55,7 @@ struct HXL3_ray_3d {
   bool lies_on_cylinder(const HXL3_cyl_3d& cylinder) const;
 
   HXL3_ray_3d reflect(const HXL3_pla_3d& mirror) const;
-  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point&) const {
     tangent.assign(direction);
     return true;

@@ -1,9 +1,5 @@
 #include "values/sph_3d.h"
 
-#include <cmath>
-
-#include "foundation/globals.h"
-#include "model/geometry.h"
 #include "values/chord.h"
 #include "values/cir_3d.h"
 #include "values/pla_3d.h"
@@ -41,20 +37,14 @@ HXL3_sph_3d HXL3_sph_3d::reflect(const HXL3_pla_3d& mirror) const {
   return {::reflect(centre, mirror), radius};
 }
 
-bool HXL3_sph_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                                  bool check_radius) const {
-  if (check_radius && std::abs(radius - image.radius()) > HXL3_current_g3_globals().linear_resolution)
-    return false;
+bool HXL3_sph_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
   return HXL3_is_mirror_image(centre, image, mirror);
 }
 
 bool HXL3_sph_3d::equals(const HXL3_sph_3d& other) const {
-  return std::abs(radius - other.radius) < HXL3_current_g3_globals().linear_resolution &&
-         coincident(centre, other.centre);
+  return HXL3_equal_lengths(radius, other.radius) && coincident(centre, other.centre);
 }
 
 bool HXL3_sph_3d::contains_point(const HXL3_vec_3d& point) const {
-  return std::abs(distance(point, centre) - radius) < HXL3_current_g3_globals().linear_resolution;
+  return HXL3_equal_lengths(distance(point, centre), radius);
 }
-
-bool HXL3_sph_3d::contains_circle(const HXL3_cir_3d& circle) const { return circle.lies_on_sphere(*this); }

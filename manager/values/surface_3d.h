@@ -33,8 +33,7 @@ struct HXL3_sur_3d {
   // Places the pair of points where the two values have a common normal, by iteration from the hints. When
   // that fails and the status record allows it, the nearest place on the surface's boundary.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                  bool shared_tag) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
   bool pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                               const HXL3_help_point& other_hint, HXL3_help_point& on_this,
                               HXL3_help_point& on_other, HXL3_nr_status* status) const;

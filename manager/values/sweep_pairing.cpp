@@ -14,7 +14,7 @@
 namespace {
 
 // The surface along one ruling: its normal, the tangent across the ruling, and how they change with the
-// parameter.
+// parameter. Newton's method needs the true derivatives, which HXL3_sweep_frame doesn't have.
 struct ruling_frame {
   HXL3_curve_tangent profile;
   HXL3_dir_3d normal;
@@ -199,14 +199,14 @@ bool solve(HXL3_nr2_data::vector& at, HXL3_nr2_data&& data) {
 
 bool HXL3_swp_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status, bool shared_tag) const {
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
   double t = hint.parameter();
   // The line's own point stands level with the hint: that is where a plane along the sweep pairs with it.
   const auto pair_ruling = [&](const HXL3_geo_3d& partner) {
     const HXL3_geo_3d line = HXL3_ray_3d(ruling(t).project(hint.point()), direction);
     HXL3_help_point on_line(line);
     on_line.place_near(hint);
-    line.pair_solve(on_line, partner, other_hint, on_line, on_other, nullptr, shared_tag);
+    line.pair_solve(on_line, partner, other_hint, on_line, on_other, nullptr);
     on_this.set_parameter(t);
     on_this.set_point(on_line.point());
     return true;
@@ -234,6 +234,6 @@ bool HXL3_swp_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
       on_other.set_parameter(at[1]);
       return pair_ruling(other.swp()->ruling(at[1]));
     }
-    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status, shared_tag);
+    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
   }
 }

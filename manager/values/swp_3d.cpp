@@ -8,8 +8,7 @@
 bool HXL3_sweep_normal_frame(HXL3_sweep_frame& frame, const HXL3_dir_3d& tangent,
                              const HXL3_dir_3d& sweep_direction, const HXL3_vec_3d& tangent_change) {
   HXL3_dir_3d normal;
-  if (unit_normal(tangent, sweep_direction, normal) < HXL3_current_g3_globals().angular_resolution)
-    return false;
+  if (HXL3_is_zero_angle(unit_normal(tangent, sweep_direction, normal))) return false;
   frame.normal = normal;
   frame.across = unit(cross(sweep_direction, normal));
   frame.normal_change = cross(tangent_change, sweep_direction);
@@ -30,7 +29,7 @@ HXL3_parameter_range HXL3_swp_3d::parameter_range() const { return geometry->par
 bool HXL3_swp_3d::profile_tangent(HXL3_curve_tangent& result, double t, HXL3_discontinuity_side side) const {
   const HXL3_curve_tangent at = evaluate_tangent(*this, t, side);
   HXL3_dir_3d normal;
-  if (unit_normal(at.tangent, direction, normal) < HXL3_current_g3_globals().angular_resolution) return false;
+  if (HXL3_is_zero_angle(unit_normal(at.tangent, direction, normal))) return false;
   result = at;
   return true;
 }
@@ -73,9 +72,8 @@ bool HXL3_swp_3d::next_curved_parameter(double& curved, double t, double step) c
 
   // A periodic profile is searched once around, then with finer strides for an arc that was stepped over.
   double at = t;
-  for (int strides =
-           std::max(1, static_cast<int>(std::ceil(std::min<double>(finest, size / std::abs(step)))));
-       ; strides = std::min(10 * strides, finest)) {
+  int strides = std::max(1, static_cast<int>(std::min<double>(finest, std::ceil(size / std::abs(step)))));
+  while (true) {
     const double stride = std::copysign(size / strides, step);
     for (int k = 0; k <= strides; ++k) {
       at += stride;
@@ -89,6 +87,7 @@ bool HXL3_swp_3d::next_curved_parameter(double& curved, double t, double step) c
       }
     }
     if (strides == finest) return false;
+    strides = std::min(10 * strides, finest);
   }
 }
 

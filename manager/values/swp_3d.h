@@ -69,6 +69,5 @@ struct HXL3_swp_3d {
 
   // Places a pair of points where the distance of the two values is stationary, by iteration from the hints.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status,
-                  bool shared_tag) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
 };

@@ -33,7 +33,7 @@ class timer : public testing::Test, protected current_system {
 
 TEST_F(timer, reports_a_scope_within_those_that_are_still_open) {
   registry.clock = clock;
-  registry.report[HXL3_KIT_TIMER] = registry.report[HXL3_COMPANION_TIMER] = report;
+  registry.report[HXL3_MANAGER_TIMER] = registry.report[HXL3_COMPANION_TIMER] = report;
   now = 10900;
   {
     HXL3_timer prepare("driver::prepare");
@@ -51,7 +51,7 @@ TEST_F(timer, reports_a_scope_within_those_that_are_still_open) {
 
 TEST_F(timer, records_nothing_without_a_clock_and_a_report_of_its_kind) {
   { HXL3_timer without_callbacks("a"); }
-  registry.report[HXL3_KIT_TIMER] = report;
+  registry.report[HXL3_MANAGER_TIMER] = report;
   { HXL3_timer without_clock("b"); }
   registry.clock = clock;
   { HXL3_timer without_report("c", HXL3_COMPANION_TIMER); }

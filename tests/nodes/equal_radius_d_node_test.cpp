@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "application/model.h"
-#include "nodes/equal_size.h"
+#include "nodes/equal_radius.h"
 #include "support/graph.h"
 
 namespace {

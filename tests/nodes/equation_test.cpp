@@ -49,7 +49,7 @@ class equations : public testing::Test, private told_objects, protected graph {
     in_memory::equation& told = told_equations.emplace_back(std::move(made));
     auto* node = new HXL3_e_node(&told, lists.e_nodes);
     for (in_memory::term& term : told.terms) new HXL3_cf_node(*term.of->node, *node, &term);
-    node->update_from_application(nullptr);
+    node->update_from_application();
     return *node;
   }
 };

@@ -32,7 +32,7 @@ class parameters : public testing::Test, protected told_objects, protected graph
     auto* told = app.coincident(point, shape)->to_parameter(shape, u, v);
     HXL3_d_node& made =
         *new HXL3_d_node(nullptr, node(point, HXL3_g_node_type::point), on, lists.d_nodes, told);
-    made.update_from_application(nullptr);
+    made.update_from_application();
     return made;
   }
   HXL3_p_node& place(HXL3_g_node& on, double u, double v = 0.0) {

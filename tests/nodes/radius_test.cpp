@@ -18,7 +18,7 @@ class radius : public testing::Test, protected told_objects, protected graph {
     told.type = HXL3_RADIUS;
     told.value = asked;
     auto* node = new HXL3_r_node(round, lists.r_nodes, &told);
-    node->update_from_application(nullptr);
+    node->update_from_application();
     node->reset();
     return *node;
   }

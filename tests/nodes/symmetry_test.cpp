@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "nodes/equal_size.h"
+#include "nodes/equal_radius.h"
 #include "nodes/symmetric_d_node.h"
 #include "support/graph.h"
 

@@ -21,7 +21,7 @@ TEST(placing, gives_a_geometry_the_radius_that_is_asked_for) {
     told.value = expected.asked;
     graph g;
     HXL3_g_node& round = g.circle({{0, 0, 0}, {0, 0, 1}, 3});
-    (new HXL3_r_node(round, g.lists.r_nodes, &told))->update_from_application(nullptr);
+    (new HXL3_r_node(round, g.lists.r_nodes, &told))->update_from_application();
     round.solve_state = expected.state;
     EXPECT_EQ(round.place_radius(), expected.is_done);
     EXPECT_DOUBLE_EQ(round.geometry->radius(), expected.radius);

@@ -2,7 +2,7 @@
 
 #include "application/model.h"
 #include "nodes/e_node.h"
-#include "nodes/equal_size.h"
+#include "nodes/equal_radius.h"
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/variable_g_node.h"
 #include "search/all_connected_data.h"

@@ -82,7 +82,7 @@ TEST_F(cylinder, shares_rulings_with_planes_parallel_to_its_axis) {
     HXL3_ray_3d first, second;
     EXPECT_EQ(two.intersect_plane(first, second, plane), c.meeting);
     if (c.meeting == HXL3_meeting::none) continue;
-    EXPECT_TRUE(two.contains_line(first) && two.contains_line(second));
+    EXPECT_TRUE(first.lies_on_cylinder(two) && second.lies_on_cylinder(two));
     EXPECT_TRUE(first.lies_in_plane(plane) && second.lies_in_plane(plane));
     EXPECT_EQ(first.coincides(second), c.meeting == HXL3_meeting::one);
   }
@@ -115,7 +115,7 @@ TEST_F(cylinder, shares_rulings_with_parallel_cylinders) {
     two.intersect_cylinder(nearer, other, {-1e-10, 50, 0});
     EXPECT_TRUE(nearer.coincides(first));
     for (const HXL3_ray_3d& shared : {first, second}) {
-      EXPECT_TRUE(two.contains_line(shared) && other.contains_line(shared));
+      EXPECT_TRUE(shared.lies_on_cylinder(two) && shared.lies_on_cylinder(other));
       EXPECT_EQ(two.intersect_cylinder(nearer, other, shared.point), HXL3_meeting::one);
       EXPECT_TRUE(nearer.coincides(shared));
     }
@@ -167,7 +167,7 @@ TEST_F(sphere, shares_circles_with_planes) {
   HXL3_cir_3d circle;
   EXPECT_EQ(five.plane_section(circle, {{8, 8, 3}, up}), HXL3_meeting::many);
   EXPECT_NEAR(circle.radius, 4, 1e-12);
-  EXPECT_TRUE(five.contains_circle(circle));
+  EXPECT_TRUE(circle.lies_on_sphere(five));
   EXPECT_EQ(five.plane_section(circle, {{8, 8, 5}, up}), HXL3_meeting::one);
   EXPECT_EQ(circle.radius, 0);
   EXPECT_EQ(five.plane_section(circle, {{8, 8, 6}, up}), HXL3_meeting::none);
@@ -191,7 +191,7 @@ TEST_F(sphere, shares_circles_with_spheres) {
     HXL3_cir_3d circle;
     EXPECT_EQ(five.sphere_section(circle, other), c.meeting);
     if (c.meeting == HXL3_meeting::none) continue;
-    EXPECT_TRUE(five.contains_circle(circle) && other.contains_circle(circle));
+    EXPECT_TRUE(circle.lies_on_sphere(five) && circle.lies_on_sphere(other));
   }
 }
 

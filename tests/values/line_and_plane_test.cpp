@@ -189,8 +189,8 @@ TEST_F(line_and_plane, tell_mirror_images) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
-    EXPECT_EQ(HXL3_is_mirror_geometry(mirror, c.first, c.second), c.are_images);
-    EXPECT_EQ(HXL3_is_mirror_geometry(mirror, c.second, c.first), c.are_images);
+    EXPECT_EQ(HXL3_new_geo_3d(c.first).is_mirror_image(c.second, mirror, true), c.are_images);
+    EXPECT_EQ(HXL3_new_geo_3d(c.second).is_mirror_image(c.first, mirror, true), c.are_images);
   }
 }
 

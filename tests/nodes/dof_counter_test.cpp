@@ -1,4 +1,4 @@
-#include "nodes/node_lists.h"
+#include "nodes/dof_counter.h"
 
 #include <gtest/gtest.h>
 

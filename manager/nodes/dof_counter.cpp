@@ -1,0 +1,77 @@
+#include "nodes/dof_counter.h"
+
+#include <vector>
+
+#include "decompose/set_g_node.h"
+#include "model/locus.h"
+
+namespace {
+
+// The solver can't move it.
+bool is_held(const HXL3_g_node& node) {
+  return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->level() == HXL3_level::fixed);
+}
+
+// The rigid motions that the held geometry of a body leaves to it. Those that don't move any of its geometry
+// only count when the body has all freedoms of its own.
+int freedoms_of_body(const std::vector<HXL3_g_node*>& members, bool has_all_freedoms) {
+  HXL3_locus in_place;
+  const auto reduce_by = [&](bool held) {
+    for (const HXL3_g_node* member : members) {
+      if (in_place.freedoms_left() == 0) break;
+      if (is_held(*member) == held) in_place.reduce(*member->geometry);
+    }
+    return in_place.freedoms_left();
+  };
+  const int left_by_held = reduce_by(true);
+  return has_all_freedoms ? left_by_held : left_by_held - reduce_by(false);
+}
+
+int freedoms_of_geometry(const HXL3_g_node& node) {
+  if (node.type <= HXL3_g_node_type::parametric_surface && node.is_in_rigid_set()) return 0;
+  const bool can_grow = node.geometry->has_radius() && node.level() != HXL3_level::fixed;
+  return node.free_dof() + can_grow;
+}
+
+}  // namespace
+
+// Of what the application knows, its variables included.
+void HXL3_dof_counter::count(const HXL3_g_node_list& g_nodes) {
+  *this = {};
+  for (HXL3_basic_g_node& node : g_nodes) {
+    if (node.is_auxiliary()) continue;
+    if (HXL3_set_g_node* set = node.as_set_g_node())
+      geometry_freedoms += set_freedoms(*set);
+    else if (const HXL3_g_node* geometry = node.as_any_g_node())
+      geometry_freedoms += freedoms_of_geometry(*geometry);
+    else
+      geometry_freedoms += node.free_dof();
+  }
+}
+
+int HXL3_dof_counter::set_freedoms(HXL3_set_g_node& set) {
+  if (set.level() == HXL3_level::fixed) return 0;
+  const bool has_all_freedoms = set.geometry->dof_of_set_is_6();
+  if (has_all_freedoms && !set.is_known(false) && !set.outer_set) return 6;
+
+  std::vector<HXL3_g_node*> members;
+  for (const HXL3_si_node& entry : (set.outer_set ? *set.outer_set : set).member_list)
+    if (&entry.owner_set() == &set) members.push_back(&entry.member);
+  return freedoms_of_body(members, has_all_freedoms);
+}
+
+int HXL3_dof_counter::free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved) {
+  std::vector<HXL3_g_node*> geometry;
+  bool has_all_freedoms = false;
+  for (const HXL3_g_node_list* list : {&resolved, &unresolved})
+    for (HXL3_g_node& node : HXL3_views(*list, [](HXL3_basic_g_node& n) { return n.as_any_g_node(); })) {
+      if (node.as_set_g_node()) {
+        if (!node.geometry->dof_of_set_is_6()) continue;
+        if (node.level() == HXL3_level::fixed) return 0;
+        has_all_freedoms = true;
+      } else if (!node.is_auxiliary()) {
+        geometry.push_back(&node);
+      }
+    }
+  return freedoms_of_body(geometry, has_all_freedoms);
+}

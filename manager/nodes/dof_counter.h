@@ -1,0 +1,17 @@
+#pragma once
+
+#include "nodes/basic_g_node.h"
+
+// The freedoms of a model, as the preparation and the resolution count them
+// (HXL3_idimension_system::constraint_balance).
+struct HXL3_dof_counter {
+  static constexpr int unknown = -999;
+
+  int rigid_freedoms = 0;          // of the model as one rigid body
+  int geometry_freedoms = 0;       // of all its geometry
+  int resolution_count = unknown;  // that the constraints leave
+
+  void count(const HXL3_g_node_list& g_nodes);
+  static int set_freedoms(HXL3_set_g_node& set);
+  static int free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved);
+};
