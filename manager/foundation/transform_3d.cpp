@@ -28,9 +28,7 @@ HXL3_vec_3d axis_from_symmetric_part(const HXL3_rotation& rotation, double cosin
   return longest;
 }
 
-bool is_half_turn(double sine, double cosine) {
-  return sine < HXL3_current_g3_globals().angular_resolution && cosine < 0;
-}
+bool is_half_turn(double sine, double cosine) { return HXL3_is_zero_angle(sine) && cosine < 0; }
 
 }  // namespace
 
@@ -153,7 +151,7 @@ bool HXL3_transform_3d::translation_is_zero(bool strict) const {
 
 bool HXL3_transform_3d::axis_point(HXL3_vec_3d& point) const {
   const auto [axis, sine, cosine] = HXL3_rotation_axis_angle(rotation);
-  if (sine < HXL3_current_g3_globals().angular_resolution && cosine > 0) return false;
+  if (HXL3_is_zero_angle(sine) && cosine > 0) return false;
 
   // Across the axis, the point is the tip of an isosceles triangle: the translation is its base, and the
   // angle of the turn lies opposite.

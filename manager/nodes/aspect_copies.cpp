@@ -6,13 +6,13 @@
 
 namespace {
 
-// The copy enters the class of its source,
+// Puts the copy into the class of its source.
 template <typename Class>
 void share_class(HXL3_g_node& copy, const HXL3_relation_links& source) {
   if (auto* record = source.*Class::link) new HXL3_relation_node<Class>(record->class_owner(), copy);
 }
 
-// or gets one of its own.
+// Gives the copy a class of its own, if its source has one.
 template <typename Class>
 void found_class(HXL3_g_node& copy, const HXL3_relation_links& source) {
   if (auto* record = source.*Class::link)

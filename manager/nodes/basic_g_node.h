@@ -9,7 +9,6 @@
 
 class HXL3_all_connected_data;
 class HXL3_cycle_factor;
-class HXL3_d_node;
 class HXL3_equal_para;
 class HXL3_equal_size;
 class HXL3_g_node;
@@ -75,7 +74,7 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void reset();  // to the start of an evaluation, with the present status as history
   virtual void start_step() {}
   virtual void update_dependants() {}  // re-reads what the application says
-  virtual void refresh_value() {}      // of a variable or a group, from what it is tied to
+  virtual void refresh_value() {}      // a variable or a group reads it off what it is tied to
   virtual void promote_final_state();
   virtual void settle_definition() {}  // well or under defined, by comparing two placements
   virtual void accept_status() { status.accept(); }

@@ -118,9 +118,7 @@ void HXL3_d_node::save_as_previous() {
 
 // --- Its ends ---
 
-bool HXL3_d_node::ends_not_open() const {
-  return h_node_1().state() != HXL3_h_state::open && h_node_2().state() != HXL3_h_state::open;
-}
+bool HXL3_d_node::ends_not_open() const { return !h_node_1().is_open() && !h_node_2().is_open(); }
 
 bool HXL3_d_node::ends_not_used() const {
   return h_node_1().state() != HXL3_h_state::used && h_node_2().state() != HXL3_h_state::used;

@@ -92,20 +92,20 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- Its place in the graph while solving (dimension_state.cpp) ---
 
-  bool ends_not_open() const;
-  bool ends_not_used() const;
-  void reset_h_nodes();    // both halves to open
-  void h_nodes_to_used();  // or to used
+  bool ends_not_open() const;  // neither half is open
+  bool ends_not_used() const;  // neither half is used
+  void reset_h_nodes();        // both halves to open
+  void h_nodes_to_used();      // both halves to used
   bool is_set_aside() const override { return h_node_1().state() == HXL3_h_state::set_aside; }
   void set_aside(HXL3_solve_state state) override;  // with the dimensions that hold its parameters
   void restore_set_aside() override;
-  bool make_pending();  // with them too; false when it is out of the graph already
-  void reset_ends_state();
+  bool make_pending();      // with them too; false when it is out of the graph already
+  void reset_ends_state();  // opens it again, unless it is set aside
   void release_ends() override;
   void mark_ends_used() override { h_nodes_to_used(); }
   void mark_used_and_solved() override;
   void mark_solved_numerically() override;
-  virtual void note_solved();
+  virtual void note_solved();  // retires what was solved with it: a variable, a ring, a group or a star
   void leave_subdiagram(HXL3_subdiagram& subdiagram) override;
   void hand_over(HXL3_g_node_list& list) override;
   void hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) override;
@@ -123,7 +123,7 @@ class HXL3_d_node : public HXL3_v_node {
   // --- What is asked for, and what is measured (dimension_measure.cpp) ---
 
   virtual bool stated_value(double& value) const;
-  // Between the reference elements of the ends, with radii and alignment taken in.
+  // The value for the centres and axes of the ends: radii and alignment are taken into it.
   virtual bool required_value(double& value, bool circle_as_centre) const;
   virtual bool known_value(double* value) const;  // the same, if the application can't vary it
   virtual HXL3_g_node* angle_axis() const;
@@ -168,17 +168,17 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_coincident_or_concentric() const {
     return is_dimension(HXL3_COINCIDENT) || is_dimension(HXL3_CONCENTRIC);
   }
-  bool makes_identical() const;
+  bool makes_identical() const;       // in centre and direction; the radii may differ
   bool makes_identical_free() const;  // where neither end is a circle, which could still turn about itself
-  bool is_identity_making() const;
-  bool is_identity_102() const;
+  bool is_identity_making() const;    // in every respect, the radius included
+  bool is_identity_102() const;       // by an HXL3_IDENTITY dimension
 
   bool is_radius_coincidence() const;  // holds only if the radii agree
   bool radius_coincidence_ok() const;
   bool is_curved_coincidence() const;  // touches round geometry
   bool is_circle_on_plane_or_sphere() const;
   double circle_on_plane_or_sphere_distance() const;
-  bool radius_end_moved() const;
+  bool radius_end_moved() const;  // an end whose radius counts is no longer where it was made
 
   bool fixes_direction() const;           // the directions are parallel, in one sense or the other
   virtual bool implies_parallel() const;  // without being a parallel dimension
@@ -190,9 +190,9 @@ class HXL3_d_node : public HXL3_v_node {
   bool constrains_against_plane(const HXL3_g_node& node) const;
   HXL3_g_node* common_coplanar_plane() const;  // in which both ends lie
 
-  bool depends_on(const HXL3_g_node& node) const;  // on where it touches that end
-  bool is_redundant_to(const HXL3_g_node& circle) const;
-  bool can_solve_end(const HXL3_g_node& node) const;
+  bool depends_on(const HXL3_g_node& node) const;         // on where it touches that end
+  bool is_redundant_to(const HXL3_g_node& circle) const;  // concerns the whole circle, not just its centre
+  bool can_solve_end(const HXL3_g_node& node) const;  // that end can be placed by its centre and direction
   bool links_dragged_sets() const;
 
   bool same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const;
@@ -245,8 +245,8 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_d_node* substitute = nullptr;  // the identity dimension that redirects this one while it is collected
   HXL3_graph_d_node* graph_edge = nullptr;  // while super sets are formed
   bool beside_dependence = false;           // joins the two geometries of a dependence
-  bool has_fixed_p_node = false;            // a parameter node on one of its ends holds its parameter,
-  bool has_equal_para_member = false;       // or shares it with others
+  bool has_fixed_p_node = false;            // a parameter node holds one of its parameters where it is
+  bool has_equal_para_member = false;       // one of its parameters is in an equal-parameter group
 
  protected:
   mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet

@@ -13,9 +13,7 @@
 
 namespace {
 
-bool is_open(const HXL3_h_node& half) {
-  return half.state() == HXL3_h_state::open && half.partner()->state() == HXL3_h_state::open;
-}
+bool is_open_on_both_sides(const HXL3_h_node& half) { return half.is_open() && half.partner()->is_open(); }
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
 
@@ -41,7 +39,7 @@ HXL3_g_node* HXL3_d_node::common_coplanar_plane() const {
                                   planes2 = planes_through(*g_node_2());
   if (planes2.empty()) return nullptr;
   const auto is_identity = [](const HXL3_h_node& half) {
-    return is_open(half) && half.d_node().makes_identical();
+    return is_open_on_both_sides(half) && half.d_node().makes_identical();
   };
   for (HXL3_g_node* plane : planes1)
     for (const HXL3_g_node& identical : HXL3_reached_nodes(*plane, is_identity))
@@ -56,33 +54,34 @@ namespace {
 // What holds a direction: the fixed geometry that parallel constraints lead to, and the angles on the way
 // there.
 struct direction_support {
-  const HXL3_g_node* fixed = nullptr;
   std::vector<const HXL3_h_node*> angles;
+  const HXL3_g_node* fixed;
 
-  explicit direction_support(HXL3_g_node& node) {
-    collect(node);
+  explicit direction_support(HXL3_g_node& node) : fixed(follow_parallels(node)) {
     if (!fixed) return;
     // Other fixed geometry with this direction holds it as well.
-    const HXL3_g_node& reference = *fixed;
-    for (HXL3_basic_g_node& other : static_cast<const HXL3_g_node_list&>(*reference.list())) {
+    for (HXL3_basic_g_node& other : static_cast<const HXL3_g_node_list&>(*fixed->list())) {
       HXL3_g_node* further = other.as_g_node();
-      if (further && further != &reference && further->level() == HXL3_level::fixed &&
-          further->is_parallel(reference))
-        collect(*further);
+      if (further && further != fixed && further->level() == HXL3_level::fixed &&
+          further->is_parallel(*fixed))
+        follow_parallels(*further);
     }
-    fixed = &reference;
   }
 
  private:
-  void collect(HXL3_g_node& start) {
+  // Collects the angles, and answers the last fixed geometry that it has met.
+  const HXL3_g_node* follow_parallels(HXL3_g_node& start) {
+    const HXL3_g_node* last_fixed = nullptr;
     const auto is_parallel = [](const HXL3_h_node& half) {
-      return is_open(half) && half.d_node().is_dimension(HXL3_PARALLEL);
+      return is_open_on_both_sides(half) && half.d_node().is_dimension(HXL3_PARALLEL);
     };
     for (const HXL3_g_node& node : HXL3_reached_nodes(start, is_parallel)) {
-      if (node.level() == HXL3_level::fixed) fixed = &node;
+      if (node.level() == HXL3_level::fixed) last_fixed = &node;
       for (const HXL3_h_node& half : node.h_nodes)
-        if (is_open(half) && !is_parallel(half) && half.d_node().is_purely_angular()) angles.push_back(&half);
+        if (is_open_on_both_sides(half) && !is_parallel(half) && half.d_node().is_purely_angular())
+          angles.push_back(&half);
     }
+    return last_fixed;
   }
 };
 

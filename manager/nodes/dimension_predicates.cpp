@@ -136,7 +136,6 @@ double HXL3_d_node::circle_on_plane_or_sphere_distance() const {
   return radius_coincidence_ok() ? 0.0 : 3.0 * HXL3_current_g3_globals().linear_resolution;
 }
 
-// Its radius enters the dimension, but not from where the dimension now ends.
 bool HXL3_d_node::radius_end_moved() const {
   if (!is_dimension(HXL3_COINCIDENT) && !is_dimension(HXL3_TANGENT) && !is_dimension(HXL3_DISTANCE))
     return false;
@@ -172,6 +171,11 @@ namespace {
 
 enum class directions { free, parallel, perpendicular };
 
+// The ends have a place in common, wherever that is, so it says nothing about directions.
+bool only_meets(const HXL3_d_node& d) {
+  return d.is_dimension(HXL3_MEETING) || d.is_dimension(HXL3_BOUNDARY_MEETING);
+}
+
 // Of what lies together or has one centre. A plane is directed as its normal: what lies in it is
 // perpendicular, except a circle, which then has the same normal.
 directions directions_together(const HXL3_d_node& d) {
@@ -191,16 +195,14 @@ bool HXL3_d_node::fixes_direction() const {
   if (is_dimension(HXL3_PARALLEL)) return true;
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::parallel;
-  const bool only_meets = is_dimension(HXL3_MEETING) || is_dimension(HXL3_BOUNDARY_MEETING);
-  return type_class() == HXL3_DISTANCE_LIKE && !only_meets && are_both(g1, g2, bits(kind::plane));
+  return type_class() == HXL3_DISTANCE_LIKE && !only_meets(*this) && are_both(g1, g2, bits(kind::plane));
 }
 
 bool HXL3_d_node::implies_parallel() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::parallel;
-  const bool only_meets = is_dimension(HXL3_MEETING) || is_dimension(HXL3_BOUNDARY_MEETING);
-  if (type_class() != HXL3_DISTANCE_LIKE || only_meets) return false;
+  if (type_class() != HXL3_DISTANCE_LIKE || only_meets(*this)) return false;
   // Two planes, or two lines in a plane, have a distance only if they are parallel.
   if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, axial)) return false;
   if (!can_solve_end(*given_g_node_1()) || !can_solve_end(*given_g_node_2())) return false;
@@ -282,7 +284,7 @@ bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
 HXL3_d_node* HXL3_d_node::find_parallel_twin(bool all_states) const {
   if (!g_node_1()->geometry->has_direction()) return nullptr;
   for (const HXL3_h_node& half : g_node_1()->h_nodes) {
-    if (!all_states && half.state() != HXL3_h_state::open) break;
+    if (!all_states && !half.is_open()) break;
     HXL3_d_node& d = half.d_node();
     if (&d != this && d.is_dimension(HXL3_PARALLEL) && half.partner()->owner() == g_node_2()) return &d;
   }
@@ -295,36 +297,43 @@ HXL3_d_node* HXL3_d_node::make_implied_parallel(HXL3_node_list& list, bool force
   return &HXL3_make_d_node(g1, g2, HXL3_PARALLEL, list);
 }
 
-bool HXL3_d_node::same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const {
-  const HXL3_geometry& g = *node.geometry;
-  const auto joins = [&](const HXL3_d_node& d) {
-    const bool is_end = d.given_g_node_1() == &node || d.given_g_node_2() == &node;
-    return is_end && d.dimension_data() && d.dimension_data()->has_help_point_for(g);
-  };
-  if (!joins(*this) || !joins(other)) return false;
+namespace {
 
-  // Each dimension has a place on the node and one on its other geometry.
-  struct contact {
-    const HXL3_geometry& far;
-    HXL3_help_point near_place, far_place;
+// The places where a dimension ends: on a given node, and on its other geometry.
+struct contact {
+  const HXL3_geometry &near, &far;
+  HXL3_help_point near_place, far_place;
 
-    contact(const HXL3_d_node& d, const HXL3_g_node& end)
-        : far(*(d.given_g_node_1() == &end ? d.given_g_node_2() : d.given_g_node_1())->geometry),
-          near_place(*end.geometry),
-          far_place(far) {
-      d.dimension_data()->copy_help_point_for(*end.geometry, near_place);
-      d.dimension_data()->copy_help_point_for(far, far_place);
-    }
-  };
-  contact own(*this, node), others(other, node);
-  const auto place_towards = [&g](const HXL3_help_point& start, contact& end) {
-    HXL3_help_point found(g);
-    HXL3_help_point_pair(g, &start, end.far, &end.far_place, found, end.far_place);
+  contact(const HXL3_d_node& d, const HXL3_g_node& node)
+      : near(*node.geometry),
+        far(*(d.given_g_node_1() == &node ? d.given_g_node_2() : d.given_g_node_1())->geometry),
+        near_place(near),
+        far_place(far) {
+    d.dimension_data()->copy_help_point_for(near, near_place);
+    d.dimension_data()->copy_help_point_for(far, far_place);
+  }
+
+  // On the node, nearest to the other geometry.
+  HXL3_help_point place_found_from(const HXL3_help_point& start) {
+    HXL3_help_point found(near);
+    HXL3_help_point_pair(near, &start, far, &far_place, found, far_place);
     return found;
-  };
-  // Both find the same places, whichever of the two they start from.
-  const HXL3_help_point own_place = place_towards(own.near_place, own);
-  const HXL3_help_point others_place = place_towards(others.near_place, others);
-  return own_place.equal(place_towards(others.near_place, own)) &&
-         others_place.equal(place_towards(own.near_place, others));
+  }
+};
+
+bool has_help_point_on(const HXL3_d_node& d, const HXL3_g_node& node) {
+  const bool is_end = d.given_g_node_1() == &node || d.given_g_node_2() == &node;
+  return is_end && d.dimension_data() && d.dimension_data()->has_help_point_for(*node.geometry);
+}
+
+}  // namespace
+
+// Both have to find the same place, whichever of the two they start from.
+bool HXL3_d_node::same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const {
+  if (!has_help_point_on(*this, node) || !has_help_point_on(other, node)) return false;
+  contact mine(*this, node), others(other, node);
+  const HXL3_help_point my_place = mine.place_found_from(mine.near_place);
+  const HXL3_help_point others_place = others.place_found_from(others.near_place);
+  return my_place.equal(mine.place_found_from(others.near_place)) &&
+         others_place.equal(others.place_found_from(mine.near_place));
 }

@@ -1,5 +1,6 @@
+#include <cmath>
+
 #include "interface/frustum.h"
-#include "model/geometry.h"
 #include "nodes/d_node.h"
 
 // Only a node knows which questions make sense for its dimension; the others are never put to the

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <numbers>
 
 #include "foundation/parameter.h"
@@ -20,12 +21,6 @@ double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   double angle = 0.0;
   HXL3_angle_between(g1, g2, angle);
   return angle;
-}
-
-// Well within the tolerance, just within it, or beyond.
-HXL3_satisfaction grade(double error, double tolerance) {
-  if (std::abs(error) > tolerance) return HXL3_satisfaction::violated;
-  return std::abs(error) > 0.01 * tolerance ? HXL3_satisfaction::nearly : HXL3_satisfaction::satisfied;
 }
 
 }  // namespace
@@ -176,7 +171,7 @@ HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_n
   const auto size_of = [half_period](double angle) {
     return std::abs(HXL3_wrap_periodic(angle, -half_period, half_period, angular_resolution()));
   };
-  return grade(size_of(asked) - size_of(measured), angular_resolution());
+  return HXL3_grade_error(size_of(asked) - size_of(measured), angular_resolution());
 }
 
 // Where round geometry has left its end, its radius is taken into what is asked.
@@ -189,9 +184,10 @@ double HXL3_d_node::asked_between_ends() const {
 HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
   const double tolerance = linear_resolution();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-  if (is_dimension(HXL3_EQUAL_RADIUS)) return grade(g1.radius() - g2.radius(), tolerance);
+  if (is_dimension(HXL3_EQUAL_RADIUS)) return HXL3_grade_error(g1.radius() - g2.radius(), tolerance);
   if (type_class() != HXL3_DISTANCE_LIKE) return HXL3_satisfaction::satisfied;
-  if (is_circle_on_plane_or_sphere()) return grade(circle_on_plane_or_sphere_distance(), tolerance);
+  if (is_circle_on_plane_or_sphere())
+    return HXL3_grade_error(circle_on_plane_or_sphere_distance(), tolerance);
 
   const bool has_moved = radius_end_moved();
   const double asked = asked_between_ends();
@@ -207,10 +203,9 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
   }
   if (!is_measured) return HXL3_satisfaction::violated;
 
-  double error = asked - measured;
-  if (std::abs(error) > tolerance && std::abs(asked) - measured < tolerance)
-    error = std::abs(asked) - measured;
-  const HXL3_satisfaction found = grade(error, tolerance);
+  // A distance against the direction of measuring is still measured as one.
+  const double error = std::min(std::abs(asked - measured), std::abs(std::abs(asked) - measured));
+  const HXL3_satisfaction found = HXL3_grade_error(error, tolerance);
   if (!is_dimension(HXL3_TANGENT) || has_moved || found == HXL3_satisfaction::violated) return found;
   return HXL3_tangency_direction_test(g1, g2, place1, place2) ? found : HXL3_satisfaction::violated;
 }
@@ -245,5 +240,5 @@ HXL3_satisfaction HXL3_d_node::direction_grade() const {
   if (between_known && !variable_link) return HXL3_satisfaction::satisfied;
   const double angle = angle_between(*g_node_1()->geometry, *g_node_2()->geometry);
   const double from_parallel = std::min(angle, pi - angle);
-  return grade(is_perpendicular ? pi / 2.0 - from_parallel : from_parallel, angular_resolution());
+  return HXL3_grade_error(is_perpendicular ? pi / 2.0 - from_parallel : from_parallel, angular_resolution());
 }

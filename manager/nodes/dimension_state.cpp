@@ -62,7 +62,7 @@ std::vector<HXL3_d_node*> HXL3_d_node::parameter_dimensions() const {
   }
   if (has_equal_para_member) {
     const auto leads_to_identical = [](const HXL3_h_node& half) {
-      return half.state() == HXL3_h_state::open && half.d_node().makes_identical();
+      return half.is_open() && half.d_node().makes_identical();
     };
     for (HXL3_g_node& node : HXL3_reached_nodes(*g_node_1(), leads_to_identical))
       for (HXL3_h_node& half : HXL3_open_h_nodes(node))
@@ -92,8 +92,8 @@ HXL3_equal_size* HXL3_d_node::equal_size_group() const {
 
 bool HXL3_d_node::share_linked_value(const HXL3_d_node& other) const {
   for (const HXL3_d_node* member : equal_para_members())
-    for (const HXL3_d_node* others : other.equal_para_members())
-      if (member->equal_size_group() == others->equal_size_group()) return true;
+    for (const HXL3_d_node* other_member : other.equal_para_members())
+      if (member->equal_size_group() == other_member->equal_size_group()) return true;
   return false;
 }
 

@@ -1,7 +1,6 @@
 #include "nodes/e_node.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "interface/frustum.h"
 #include "nodes/caller_arrays.h"

@@ -4,8 +4,6 @@
 #include "nodes/caller_arrays.h"
 #include "nodes/p_node.h"
 
-// --- The dimension ---
-
 namespace {
 
 // By which a parameter takes part in a group that is still to be solved.
@@ -109,93 +107,4 @@ int HXL3_equal_parameter_d_node::p_nodes(int room, HXL3_p_node** nodes, void** p
 HXL3_equal_parameter_d_node& HXL3_make_equal_parameter(HXL3_d_node& d1, HXL3_g_node& g1, HXL3_d_node& d2,
                                                        HXL3_g_node& g2, HXL3_node_list& list) {
   return *new HXL3_equal_parameter_d_node(*g1.add_internal_p_node(d1), *g2.add_internal_p_node(d2), list);
-}
-
-// --- The members of groups ---
-
-HXL3_equal_para_d_node::HXL3_equal_para_d_node(HXL3_p_node& p_node, HXL3_equal_para& group,
-                                               HXL3_node_list& list)
-    : HXL3_d_node(HXL3_int_dim_tv(HXL3_EQUAL_PARA), p_node.g_node(), p_node.other_g_node(), list),
-      p_node_(p_node),
-      entry_(new HXL3_hes_node(*this, group)) {}
-
-HXL3_equal_para_d_node* HXL3_make_equal_para_d_node(HXL3_p_node& p_node, HXL3_equal_para& group,
-                                                    HXL3_node_list& list) {
-  if (const HXL3_hes_node* present = group.members.first())
-    if (present->member.as_d_node()->member_p_node()->n_parameters() != p_node.n_parameters()) return nullptr;
-  auto* member = new HXL3_equal_para_d_node(p_node, group, list);
-  p_node.d_node()->has_equal_para_member = true;
-  member->reset();
-  member->update_position_code();
-  return member;
-}
-
-void HXL3_equal_para_d_node::destroy() {
-  entry_->destroy();
-  HXL3_d_node::destroy();
-}
-
-HXL3_satisfaction HXL3_equal_para_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {
-  double common = 0.0;
-  if (!group().common_value(common)) return HXL3_satisfaction::not_checkable;
-  const HXL3_geometry& geometry = *p_node_.g_node().geometry;
-  HXL3_help_point present(geometry);
-  p_node_.d_node()->dimension_data()->copy_help_point_for(geometry, present);
-  HXL3_help_point asked = present;
-  if (p_node_.n_parameters() == 1) {
-    asked.set_parameter(common);
-  } else {
-    const HXL3_surface_parameters at = present.uv();
-    parameter_index() == 0 ? asked.set_uv(common, at.v) : asked.set_uv(at.u, common);
-  }
-  return asked.equal(present) ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
-}
-
-// --- Its place in the graph while solving ---
-
-void HXL3_equal_para_d_node::settle_in_group() {
-  entry_->retire();
-  mark_ends_used();
-  set_status(HXL3_solve_state::solved);
-}
-
-void HXL3_equal_para_d_node::retire() {
-  settle_in_group();
-  if (group().member_count() == 1) {
-    HXL3_d_node* last = group().members.first()->member.as_d_node();
-    last->as_equal_para_d_node()->settle_in_group();
-  }
-  p_node_.d_node()->update_equal_para_flag();
-}
-
-void HXL3_equal_para_d_node::set_aside(HXL3_solve_state state) {
-  entry_->retire();
-  mark_ends_used();
-  HXL3_d_node::set_aside(state);
-}
-
-void HXL3_equal_para_d_node::note_solved() { entry_->retire(); }
-
-void HXL3_equal_para_d_node::mark_solved_numerically() {
-  set_status(HXL3_solve_state::solved);
-  entry_->retire();
-}
-
-void HXL3_equal_para_d_node::hand_over(HXL3_g_node_list& list) {
-  if (group().solve_state != HXL3_solve_state::solved) requeue_linked(list);
-}
-
-void HXL3_equal_para_d_node::reopen_paired_member() {
-  HXL3_v_node* last = group().single_free_member();
-  if (!last) return;
-  const HXL3_node* next = last->as_d_node()->equality_link()->next();
-  if (next == entry_) last->as_d_node()->reset_h_nodes();
-}
-
-void HXL3_equal_para_d_node::use_last_member() {
-  if (group().single_free_member() == this) h_nodes_to_used();
-}
-
-void HXL3_equal_para_d_node::reopen_last_member() {
-  if (group().single_free_member() == this) reset_h_nodes();
 }

@@ -28,7 +28,7 @@ HXL3_equal_radius* HXL3_equal_radius::group_of(const HXL3_g_node& node) {
 }
 
 int HXL3_equal_radius::check_members() {
-  std::vector<HXL3_hes_node*> live;
+  std::vector<HXL3_hes_node*> live;  // listed first, as members retire on the way
   for (HXL3_hes_node& entry : members)
     if (entry.is_live()) live.push_back(&entry);
 
@@ -46,12 +46,12 @@ int HXL3_equal_radius::check_members() {
     if (!agree) break;
     entry->member.set_aside(HXL3_solve_state::solved);
   }
-  if (agree) return static_cast<int>(live.size());
-
-  for (HXL3_hes_node& entry : HXL3_removable(members)) entry.activate();
-  for (const HXL3_hes_node* entry : live) {
-    entry->member.set_status(HXL3_solve_state::set_aside);
-    radius_in(*entry).g_node().solve_state = HXL3_solve_state::set_aside;
+  if (!agree) {
+    for (HXL3_hes_node& entry : HXL3_removable(members)) entry.activate();
+    for (const HXL3_hes_node* entry : live) {
+      entry->member.set_status(HXL3_solve_state::set_aside);
+      radius_in(*entry).g_node().solve_state = HXL3_solve_state::set_aside;
+    }
   }
   return static_cast<int>(live.size());
 }

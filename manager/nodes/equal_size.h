@@ -22,12 +22,12 @@ class HXL3_equal_size : public HXL3_basic_g_node {
 
   // --- Members ---
 
-  int member_count() const { return members.live_count; }  // that aren't settled
-  void merge(HXL3_equal_size& other);                      // which ends
-  HXL3_v_node* single_free_member() const;                 // that the others follow, once it is known
+  int member_count() const { return members.live_count; }  // of those that aren't settled
+  void merge(HXL3_equal_size& other);                      // takes over its members, and destroys it
+  HXL3_v_node* single_free_member() const;  // the one that the others follow; null until all are settled
   // Finds members that are held at different values over-defined. Answers how many weren't settled before.
   virtual int check_members() = 0;
-  void visit_members(HXL3_all_connected_data& visitor, HXL3_v_node& arrival);  // which is a member
+  void visit_members(HXL3_all_connected_data& visitor, HXL3_v_node& arrival);  // the member it comes from
 
   // --- The common value ---
 

@@ -16,8 +16,7 @@ enum class chain { broken, ends_at_known, complete };
 chain follow_parallels(HXL3_g_node& start, const HXL3_g_node& target) {
   chain result = chain::broken;
   const auto crosses = [](const HXL3_h_node& half) {
-    return half.state() == HXL3_h_state::open && half.d_node().is_dimension(HXL3_PARALLEL) &&
-           !half.owner()->level_not_0();
+    return half.is_open() && half.d_node().is_dimension(HXL3_PARALLEL) && !half.owner()->level_not_0();
   };
   for (const HXL3_g_node& node : HXL3_reached_nodes(start, crosses)) {
     if (&node == &target) return chain::complete;

@@ -293,13 +293,13 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool perturb(HXL3_cycle_factor& factor) override;
   bool perturb_in_set();
   void move_generic(double scale, bool with_radius, int variant);
-  void apply_move_record();  // to the place that was asked for,
-  void add_move_record();    // or on top of the present motion
+  void apply_move_record();  // puts it where the application has asked for
+  void add_move_record();    // makes the same motion on top of the present one
 
   std::unique_ptr<HXL3_geometry> geometry;
   HXL3_freedom_status freedom_status;
-  static constexpr int not_analysed = -1;     // its code while there is no placement to choose from,
-  static constexpr int placed_by_group = -2;  // or when a numerical solution has placed the node
+  static constexpr int not_analysed = -1;     // the code while there is no placement to choose from
+  static constexpr int placed_by_group = -2;  // the code when a numerical solution has placed the node
   std::int32_t freedoms = 0;                  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;
   // The gravest that has gone back through the node in this pass (search/verdict_visitors.h).

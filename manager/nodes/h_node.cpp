@@ -72,7 +72,8 @@ void HXL3_h_node::move_to_g_node(HXL3_g_node& target) {
 
 // --- The order of the halves in a geometry node: open, pending, used ---
 
-// Behind the first pending one, or else where the open ones end.
+// Behind the first pending one, or else where the open ones end. In a ring the first node also stands behind
+// the last one, so a place before it is the end of the list.
 void HXL3_g_node::insert_pending(HXL3_h_node& half) {
   const HXL3_h_node* const first = first_pending();
   HXL3_node* const before = first ? first->next() : first_closed_;

@@ -23,6 +23,7 @@ class HXL3_h_node : public HXL3_node {
   void destroy() override;
 
   HXL3_h_state state() const { return state_; }
+  bool is_open() const { return state_ == HXL3_h_state::open; }
   HXL3_h_node* partner() const { return partner_; }
   void set_partner(HXL3_h_node& other) { partner_ = &other; }
   HXL3_d_node& d_node() const { return d_node_; }
@@ -31,6 +32,7 @@ class HXL3_h_node : public HXL3_node {
   HXL3_g_node* g_node_or_set() const;
   HXL3_set_g_node* rigid_set() const;
 
+  // These go by the numbers of HXL3_h_state, and do nothing in any other state than those named.
   void set_state_0();  // pending or used to open
   void set_state_1();  // open to pending
   void set_state_2();  // open or pending to used
@@ -45,7 +47,7 @@ class HXL3_h_node : public HXL3_node {
   HXL3_g_node* end_in_set(HXL3_set_g_node& set) const;
   bool is_equivalent(const HXL3_h_node& other) const;  // the same constraint between the same rigid pieces
 
-  HXL3_p_node* p_node = nullptr;  // that knows this half
+  HXL3_p_node* p_node = nullptr;  // the parameter node that refers to this half
 
  private:
   void leave_order();
@@ -67,6 +69,6 @@ class HXL3_h_node_iterator : public HXL3_node_iterator<HXL3_h_node> {
     return *this;
   }
   bool operator==(std::default_sentinel_t end) const {
-    return HXL3_node_iterator::operator==(end) || (*this)->state() != HXL3_h_state::open;
+    return HXL3_node_iterator::operator==(end) || !(*this)->is_open();
   }
 };

@@ -22,7 +22,7 @@ class HXL3_minimum_d_node : public HXL3_d_node {
   void to_minimum_lists();  // both halves, see HXL3_h_state
 
   HXL3_min_d_status min_status() const { return min_status_.current; }
-  // Also of the minimum dimensions that this one was derived from.
+  // Also that of the minimum dimensions that imply this one.
   void set_min_status(HXL3_min_d_status status);
 
   void reset() override;
@@ -37,7 +37,7 @@ class HXL3_minimum_d_node : public HXL3_d_node {
   HXL3_status_history<HXL3_min_d_status> min_status_;
 };
 
-// Hands out the rigid sets that minimum dimensions lead to, those of the highest priority first.
+// A rigid set that minimum dimensions lead to.
 struct HXL3_prioritised_set {
   HXL3_set_g_node* set = nullptr;
   double priority = 0.0;
@@ -47,4 +47,5 @@ struct HXL3_compare_priority {
     return int{a.priority < b.priority} - int{a.priority > b.priority};
   }
 };
+// Hands out the sets with the highest priority first.
 using HXL3_minimum_priority_heap = HXL3_heap<HXL3_prioritised_set, HXL3_compare_priority>;

@@ -4,6 +4,7 @@
 
 #include "nodes/dof_counter.h"
 
+class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_r_node;
 class HXL3_soft_reference;

@@ -94,10 +94,6 @@ double HXL3_p_node::parameter_value(int index) const {
   return index == 0 ? u : v;
 }
 
-HXL3_parameter_d_node::HXL3_parameter_d_node(HXL3_p_node& p_node, int index, HXL3_g_node& g1, HXL3_g_node& g2,
-                                             HXL3_node_list& list)
-    : HXL3_d_node(HXL3_int_dim_tv(HXL3_EQUAL_PARA), g1, g2, list), p_node_(p_node), index_(index) {}
-
 // --- Status ---
 
 HXL3_g_node_status HXL3_p_node::status_of(HXL3_solve_state state) {

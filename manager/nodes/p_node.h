@@ -27,7 +27,7 @@ class HXL3_p_node : public HXL3_node {
   // At the other end of its dimension.
   HXL3_g_node& other_g_node() const { return *h_node_->partner()->owner(); }
   HXL3_d_node* d_node() const { return h_node_ ? &h_node_->d_node() : nullptr; }  // null once that is gone
-  void clear_h_node(const HXL3_h_node& half);                                     // which is about to end
+  void clear_h_node(const HXL3_h_node& half);  // forgets a half that is about to end
   void* application_pointer() const { return application_pointer_; }
   bool is_internal() const;  // made by the manager, so the application never hears of it
   int n_parameters() const;
@@ -38,9 +38,10 @@ class HXL3_p_node : public HXL3_node {
   void toggle_fixed();
   void hold_parameter();      // has the solver keep a fixed parameter during the coming evaluation
   void release_parameter();   // after it; ends an internal node
-  void reapply_help_point();  // of a node with a start
-  double parameter_value(int index) const;             // 0: t or u, 1: v
-  HXL3_d_node* parameter_dimension(int index) const {  // that holds t or u, or v, if it is held
+  void reapply_help_point();  // puts the place back to the start that the node was made with, if any
+  double parameter_value(int index) const;  // 0: t or u, 1: v
+  // The dimension by which the solver keeps this parameter; null while it is free.
+  HXL3_d_node* parameter_dimension(int index) const {
     return parameter_links_[index] ? &parameter_links_[index]->d_node() : nullptr;
   }
 

@@ -1,7 +1,5 @@
 #include "nodes/r_node.h"
 
-#include <cmath>
-
 #include "interface/frustum.h"
 #include "nodes/equal_size.h"
 #include "nodes/g_node.h"
@@ -81,10 +79,8 @@ HXL3_satisfaction HXL3_r_node::check_radius() const {
   if (is_set_aside()) return HXL3_satisfaction::satisfied;
   double required = 0.0;
   if (!required_value(required)) return HXL3_satisfaction::violated;
-  const double error = std::abs(required - g_node().geometry->radius());
-  const double tolerance = HXL3_current_g3_globals().linear_resolution;
-  if (error > tolerance) return HXL3_satisfaction::violated;
-  return error > 0.01 * tolerance ? HXL3_satisfaction::nearly : HXL3_satisfaction::satisfied;
+  return HXL3_grade_error(required - g_node().geometry->radius(),
+                          HXL3_current_g3_globals().linear_resolution);
 }
 
 HXL3_equal_size* HXL3_r_node::group_of_link() const {

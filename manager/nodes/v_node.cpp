@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "driver/idimension_system.h"
 #include "nodes/cf_node.h"
@@ -81,6 +82,11 @@ void HXL3_v_node::update_internal_status() {
 }
 
 // --- Its value ---
+
+HXL3_satisfaction HXL3_grade_error(double error, double tolerance) {
+  if (std::abs(error) > tolerance) return HXL3_satisfaction::violated;
+  return std::abs(error) > 0.01 * tolerance ? HXL3_satisfaction::nearly : HXL3_satisfaction::satisfied;
+}
 
 HXL3_variable_g_node* HXL3_v_node::variable_node() const {
   return variable_link ? &variable_link->variable() : nullptr;

@@ -10,12 +10,15 @@
 
 class HXL3_all_connected_data;
 class HXL3_cf_node;
+class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_r_node;
 class HXL3_subdiagram;
 
 // How well a constraint is met by the present geometry.
 enum class HXL3_satisfaction : std::int32_t { satisfied = 0, nearly = 1, violated = 2, not_checkable = 3 };
+// Satisfied well within the tolerance, nearly just within it.
+HXL3_satisfaction HXL3_grade_error(double error, double tolerance);
 
 // Base of all constraints: dimensions, radii and equations. It carries what was asked for (the dimension
 // data), the variable that may drive it, and how far solving came with it. Everything that a stage does to
@@ -76,8 +79,8 @@ class HXL3_v_node : public HXL3_node {
   virtual bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
                        bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
                        HXL3_help_point* help2 = nullptr) const = 0;
-  virtual bool value_for(HXL3_cf_node* link,
-                         double& value) const;  // an equation solves itself for the link's variable
+  // What the constraint decides for the variable of the link. An equation solves itself for it.
+  virtual bool value_for(HXL3_cf_node* link, double& value) const;
   // A solved value that goes before the one that is asked for. An equation has none.
   virtual double* value_holder() { return data_ ? &data_->value_holder() : nullptr; }
   virtual void clear_value_holder();

@@ -7,7 +7,6 @@
 
 class HXL3_basic_g_node;
 class HXL3_cf_node;
-class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_equal_size;
 class HXL3_g_node;
@@ -62,7 +61,7 @@ class HXL3_all_connected_data {
   // --- Between a geometry node and its copies ---
 
   virtual bool cross_to_outer(HXL3_g_node&) { return true; }    // from a split copy to its parent
-  virtual bool cross_to_member(HXL3_g_node&) { return true; }   // and back, to this copy
+  virtual bool cross_to_member(HXL3_g_node&) { return true; }   // from its parent to this split copy
   virtual bool cross_to_linked(HXL3_g_node&) { return false; }  // to the angular copy of this node
   virtual bool cross_from_angular(HXL3_g_node&) { return false; }
   virtual bool cross_to_attached(HXL3_g_node&) { return false; }  // to the radial copy, or from it
@@ -71,7 +70,7 @@ class HXL3_all_connected_data {
   // --- Links of values ---
 
   virtual bool cross_relation(HXL3_cf_node&) { return false; }  // to the variable that drives a value
-  virtual bool cross_use(HXL3_cf_node&) { return false; }       // and from a variable to what it drives
+  virtual bool cross_use(HXL3_cf_node&) { return false; }       // from a variable to what it drives
   virtual bool cross_equal_member(HXL3_equal_size&, HXL3_v_node& /*member*/) { return false; }
 
  private:

@@ -16,7 +16,7 @@ bool HXL3_constraints_to_fixed_data::visit(HXL3_g_node& node) {
 bool HXL3_constraints_to_fixed_data::cross_edge(HXL3_h_node& half) {
   if (!centre_) return true;
   HXL3_d_node& d = half.d_node();
-  const bool is_open = half.state() == HXL3_h_state::open && half.partner()->state() == HXL3_h_state::open;
+  const bool is_open = half.is_open() && half.partner()->is_open();
   if (!is_open || !d.is_logical() || shares_centre(*half.partner()->owner())) return false;
   if (enter(d)) edges_.append(&d);
   return true;

@@ -2,6 +2,8 @@
 
 #include "search/all_connected_data.h"
 
+class HXL3_d_node;
+
 // Gathers the free geometry that hangs together with a node, the fixed geometry where that ends, and the
 // constraints in between. With a centre node it stays among constraints without a value, and outside the
 // geometry that shares that centre.

@@ -8,12 +8,11 @@
 
 namespace {
 
-bool is_open(const HXL3_h_node& half) { return half.state() == HXL3_h_state::open; }
 HXL3_g_node& far_end(const HXL3_h_node& half) { return *half.partner()->owner(); }
 
-bool joins_identical(const HXL3_h_node& half) { return is_open(half) && half.d_node().makes_identical(); }
+bool joins_identical(const HXL3_h_node& half) { return half.is_open() && half.d_node().makes_identical(); }
 bool joins_fully_identical(const HXL3_h_node& half) {
-  return is_open(half) && half.d_node().is_identity_making();
+  return half.is_open() && half.d_node().is_identity_making();
 }
 
 // Before the classes are filled nothing is known to have the same centre.
@@ -46,7 +45,7 @@ void HXL3_collect_edges_across_identity_makers(HXL3_g_node& node, HXL3_half_edge
   HXL3_for_each_leaving(node, last, joins_fully_identical, [&](HXL3_h_node& half) {
     const HXL3_g_node& far = far_end(half);
     if (far.type == HXL3_g_node_type::star || !half.owner()->is_identical(far))
-      (is_open(half) ? out : *pending).append(&half);
+      (half.is_open() ? out : *pending).append(&half);
   });
 }
 
@@ -63,7 +62,7 @@ void HXL3_collect_edges_across_parallels(HXL3_g_node& node, HXL3_half_edges& out
   const bool classes_known = node.geometry->relations().same_centre_class != 0;
   if (!classes_known) {
     const auto joins = [&](const HXL3_h_node& half) {
-      return is_open(half) && &half.d_node() != skipped && half.d_node().fixes_direction();
+      return half.is_open() && &half.d_node() != skipped && half.d_node().fixes_direction();
     };
     return HXL3_for_each_leaving(node, HXL3_h_state::open, joins, [&](HXL3_h_node& half) {
       if (&half.d_node() != skipped) out.append(&half);
@@ -73,7 +72,7 @@ void HXL3_collect_edges_across_parallels(HXL3_g_node& node, HXL3_half_edges& out
   const auto counts = [&](const HXL3_h_node& half) {
     const HXL3_g_node &near = *half.owner(), &far = far_end(half);
     return &half.d_node() != skipped &&
-           (is_open(half) ||
+           (half.is_open() ||
             (near.level_not_0() && far.level_not_0() && near.component_number() == far.component_number()));
   };
   const auto joins = [&](const HXL3_h_node& half) {
@@ -100,7 +99,7 @@ bool is_known_geometry(const HXL3_g_node& node) {
 }
 
 bool joins_parallel(const HXL3_h_node& half) {
-  return is_open(half) && half.d_node().is_dimension(HXL3_PARALLEL);
+  return half.is_open() && half.d_node().is_dimension(HXL3_PARALLEL);
 }
 
 }  // namespace

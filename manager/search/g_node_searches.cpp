@@ -14,8 +14,6 @@
 
 namespace {
 
-bool is_open(const HXL3_h_node& half) { return half.state() == HXL3_h_state::open; }
-
 // The open constraints of one type on the geometry, including those that stand on nodes identical to it.
 const HXL3_h_node* first_across_coincidences(HXL3_g_node& node, std::int32_t type, auto accepts) {
   HXL3_half_edges edges;
@@ -31,7 +29,7 @@ const HXL3_h_node* first_across_coincidences(HXL3_g_node& node, std::int32_t typ
 
 void HXL3_g_node::collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group) {
   for (HXL3_g_node& node : HXL3_reached_nodes(
-           *this, [](const HXL3_h_node& half) { return is_open(half) && half.d_node().makes_identical(); }))
+           *this, [](const HXL3_h_node& half) { return half.is_open() && half.d_node().makes_identical(); }))
     group.append(&node);
 }
 
@@ -44,16 +42,17 @@ HXL3_d_node* HXL3_g_node::find_coincidence_through_identities(const HXL3_g_node&
 
 HXL3_g_node* HXL3_g_node::find_identical_known(bool fixed_only) {
   for (HXL3_g_node& node : HXL3_reached_nodes(*this, [](const HXL3_h_node& half) {
-         return is_open(half) && half.d_node().is_identity_making() && half.d_node().makes_identical_free();
+         return half.is_open() && half.d_node().is_identity_making() && half.d_node().makes_identical_free();
        }))
     if (node.is_known(fixed_only)) return &node;
   return nullptr;
 }
 
 bool HXL3_g_node::same_centre_connected(HXL3_g_node& a, HXL3_g_node& b) {
-  if (&a == &b || !same_centre(a, b)) return &a == &b;
+  if (&a == &b) return true;
+  if (!same_centre(a, b)) return false;
   for (const HXL3_g_node& node : HXL3_reached_nodes(a, [](const HXL3_h_node& half) {
-         return is_open(*half.partner()) && half.d_node().makes_identical();
+         return half.partner()->is_open() && half.d_node().makes_identical();
        }))
     if (&node == &b) return true;
   return false;

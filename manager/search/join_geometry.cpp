@@ -1,7 +1,5 @@
 #include "search/join_geometry.h"
 
-#include <utility>
-
 #include "driver/idimension_system.h"
 #include "nodes/d_node.h"
 #include "nodes/make_d_node.h"

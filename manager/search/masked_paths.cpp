@@ -8,12 +8,11 @@
 
 void HXL3_collect_cluster_edges(HXL3_g_node& node, HXL3_search_mask mask, HXL3_ptr_array<HXL3_h_node>& open,
                                 HXL3_ptr_array<HXL3_h_node>* pending) {
-  const auto is_open = [](const HXL3_h_node& half) { return half.state() == HXL3_h_state::open; };
   const auto joins = [&](const HXL3_h_node& half) {
-    return is_open(half) && HXL3_matches_search_mask(half.d_node(), mask);
+    return half.is_open() && HXL3_matches_search_mask(half.d_node(), mask);
   };
   HXL3_for_each_leaving(node, pending ? HXL3_h_state::pending : HXL3_h_state::open, joins,
-                        [&](HXL3_h_node& half) { (is_open(half) ? open : *pending).append(&half); });
+                        [&](HXL3_h_node& half) { (half.is_open() ? open : *pending).append(&half); });
 }
 
 void HXL3_collect_cluster_boundary(HXL3_g_node& node, HXL3_search_mask mask,

@@ -19,8 +19,8 @@ class HXL3_piece_data : public HXL3_all_connected_data {
   bool cross_to_member(HXL3_g_node& copy) final;
 
  protected:
-  // Of a motion that `only_translates` no angle has to know. One that keeps the `direction` of a node doesn't
-  // concern the angles of what is parallel to that node.
+  // A motion that `only_translates` changes no angles. One that keeps the `direction` of a node changes none
+  // with geometry that is parallel to that node.
   HXL3_piece_data(const HXL3_transform_3d& motion, bool only_translates, const HXL3_g_node* direction,
                   HXL3_ptr_array<HXL3_g_node>& nodes)
       : motion_(motion), only_translates_(only_translates), direction_(direction), nodes_(nodes) {}

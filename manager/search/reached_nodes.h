@@ -46,7 +46,7 @@ class HXL3_reached_nodes {
 
   // --- For the body of the loop ---
 
-  void add(HXL3_g_node& node) { ahead_.append({&node, nullptr}); }  // that is reached in another way
+  void add(HXL3_g_node& node) { ahead_.append({&node, nullptr}); }  // a node that is reached in another way
   // Doesn't go on from the current node, which may be met again.
   void turn_back() {
     current_.node->clear_mark(mark_);

@@ -7,8 +7,8 @@
 // known nodes.
 class HXL3_subdiagram_data final : public HXL3_all_connected_data {
  public:
-  // The copies of a split geometry are only joined if sets are followed, and those held in rigid sets only
-  // with `held`.
+  // With follow_sets the walk goes on to the other copies of a split geometry; to those that a rigid set
+  // holds only with follow_held too.
   HXL3_subdiagram_data(bool follow_sets, bool follow_held)
       : follow_sets_(follow_sets), follow_held_(follow_held) {}
 

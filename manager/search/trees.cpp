@@ -4,11 +4,11 @@
 #include "search/reached_nodes.h"
 
 bool HXL3_joins_identical(const HXL3_h_node& half) {
-  return half.partner()->state() == HXL3_h_state::open && half.d_node().makes_identical();
+  return half.partner()->is_open() && half.d_node().makes_identical();
 }
 
 bool HXL3_joins_parallel(const HXL3_h_node& half) {
-  return half.partner()->state() == HXL3_h_state::open && half.d_node().is_dimension(HXL3_PARALLEL);
+  return half.partner()->is_open() && half.d_node().is_dimension(HXL3_PARALLEL);
 }
 
 void HXL3_tree::reset() {
@@ -29,12 +29,12 @@ bool HXL3_tree::any_reached_renormalised() const {
 template <typename LeadsOut>
 void HXL3_tree::add_member(HXL3_g_node& node, LeadsOut leads_out) {
   member_list.append(&node);
-  if (known_is_fixed_ ? node.level() == HXL3_level::fixed : node.level_not_0()) known_node = &node;
+  if (fixed_only_ ? node.level() == HXL3_level::fixed : node.level_not_0()) known_node = &node;
   in_set |= node.is_in_rigid_set();
 
   for (HXL3_h_node& half : node.h_nodes) {
     if (half.state() > HXL3_h_state::pending) break;
-    const bool is_open = half.state() == HXL3_h_state::open;
+    const bool is_open = half.is_open();
     if (half.partner()->state() != half.state() || (!is_open && half.d_node().ends_fixed())) continue;
     if (leads_out(half)) (is_open ? open_list : pending_list).append(&half);
   }
@@ -57,8 +57,7 @@ bool HXL3_identity_tree::grow(HXL3_g_node& start) {
 
 bool HXL3_identity_tree::crosses(const HXL3_h_node& half) {
   if (HXL3_joins_identical(half)) return true;
-  if (!follows_links_ || half.partner()->state() != HXL3_h_state::open || !half.d_node().is_identity_102())
-    return false;
+  if (!follows_links_ || !half.partner()->is_open() || !half.d_node().is_identity_102()) return false;
   identity_link = &half.d_node();
   return true;
 }
@@ -66,7 +65,7 @@ bool HXL3_identity_tree::crosses(const HXL3_h_node& half) {
 void HXL3_identity_tree::add(HXL3_g_node& node) {
   add_member(node, [this](const HXL3_h_node& half) {
     const HXL3_d_node& d = half.d_node();
-    const bool is_open = half.state() == HXL3_h_state::open;
+    const bool is_open = half.is_open();
     const bool shares_centre = HXL3_g_node::same_centre(*half.owner(), *half.partner()->owner());
     if (d.makes_identical() || (is_open && follows_links_ && d.is_identity_102())) return false;
     if (shares_centre && d.is_dimension(HXL3_PARALLEL)) return false;
@@ -99,7 +98,7 @@ void HXL3_parallel_tree::add(HXL3_g_node& node, const HXL3_g_node& start) {
   add_member(node, [&](const HXL3_h_node& half) {
     HXL3_d_node& d = half.d_node();
     if (d.is_dimension(HXL3_PARALLEL)) return false;
-    if (half.state() == HXL3_h_state::open) {
+    if (half.is_open()) {
       angular_count += d.direction_dof();
       outside_position |= d.position_dof() > 0 && !is_held_with_start;
     }

@@ -18,26 +18,27 @@ class HXL3_tree {
   bool any_reached_renormalised() const;  // a member with a renormalised dimension inside its rigid set
 
   HXL3_ptr_array<HXL3_g_node> member_list;
-  HXL3_ptr_array<HXL3_h_node> open_list;     // the halves, on members, of the constraints that lead out
-  HXL3_ptr_array<HXL3_h_node> pending_list;  // and of those that are only checked (HXL3_h_state::pending)
-  HXL3_g_node* known_node = nullptr;         // the last known member that was met
-  bool in_set = false;                       // a member lies in a rigid set
+  HXL3_ptr_array<HXL3_h_node> open_list;  // the halves, on members, of the constraints that lead out
+  HXL3_ptr_array<HXL3_h_node>
+      pending_list;                   // the same of constraints that are only checked (HXL3_h_state::pending)
+  HXL3_g_node* known_node = nullptr;  // the last known member that was met
+  bool in_set = false;                // a member lies in a rigid set
 
  protected:
-  explicit HXL3_tree(bool known_is_fixed) : known_is_fixed_(known_is_fixed) {}
+  explicit HXL3_tree(bool fixed_only) : fixed_only_(fixed_only) {}
 
   template <typename LeadsOut>
   void add_member(HXL3_g_node& node, LeadsOut leads_out);
 
  private:
-  const bool known_is_fixed_;  // only geometry that the application has fixed counts as known
+  const bool fixed_only_;  // only geometry that the application has fixed counts as known
 };
 
 // The geometry that constraints make identical to a node.
 class HXL3_identity_tree : public HXL3_tree {
  public:
-  explicit HXL3_identity_tree(bool known_is_fixed = false, bool follows_links = false)
-      : HXL3_tree(known_is_fixed), follows_links_(follows_links) {}
+  explicit HXL3_identity_tree(bool fixed_only = false, bool follows_links = false)
+      : HXL3_tree(fixed_only), follows_links_(follows_links) {}
   void reset() override;
 
   bool grow(HXL3_g_node& start);  // false when two ways lead to one node: a constraint too many
@@ -60,8 +61,8 @@ class HXL3_parallel_tree : public HXL3_tree {
   // When the tree needn't grow any further.
   enum class stop { never, at_outside_position, at_known };
 
-  explicit HXL3_parallel_tree(bool known_is_fixed = false, stop when = stop::never)
-      : HXL3_tree(known_is_fixed), stop_(when) {}
+  explicit HXL3_parallel_tree(bool fixed_only = false, stop when = stop::never)
+      : HXL3_tree(fixed_only), stop_(when) {}
   void reset() override;
 
   void grow(HXL3_g_node& start);
@@ -75,6 +76,6 @@ class HXL3_parallel_tree : public HXL3_tree {
   const stop stop_;
 };
 
-// What the trees cross.
+// What the trees cross. They ask about open halves only.
 bool HXL3_joins_identical(const HXL3_h_node& half);
 bool HXL3_joins_parallel(const HXL3_h_node& half);

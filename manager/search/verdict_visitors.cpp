@@ -61,7 +61,7 @@ bool HXL3_not_changed_data::cross_to_outer(HXL3_g_node& copy) { return copy.spli
 
 // --- Not consistent ---
 
-// Where as grave a verdict has passed, all that lies behind knows it.
+// Where a verdict as grave as this one has passed before, all that lies behind has heard it.
 bool HXL3_not_consistent_data::visit(HXL3_g_node& node) {
   if (node.passed_verdict <= verdict_) return false;
   node.passed_verdict = verdict_;
@@ -92,8 +92,7 @@ bool HXL3_not_consistent_data::cross_equal_member(HXL3_equal_size& group, HXL3_v
 
 bool HXL3_not_consistent_data::cross_edge(HXL3_h_node& half) {
   HXL3_d_node& d = half.d_node();
-  const bool was_placed_from_far =
-      half.state() == HXL3_h_state::open && half.partner()->state() == HXL3_h_state::used;
+  const bool was_placed_from_far = half.is_open() && half.partner()->state() == HXL3_h_state::used;
   if (!was_placed_from_far)
     return d.is_renormalised() && static_cast<HXL3_renormalise_d_node&>(d).is_active();
 
@@ -103,7 +102,7 @@ bool HXL3_not_consistent_data::cross_edge(HXL3_h_node& half) {
   return true;
 }
 
-// Of a ring that carries its constraint on both sides of the split.
+// Across a split, once the other member of the ring carries the constraint (renormalise_d_node.h).
 HXL3_g_node* HXL3_not_consistent_data::edge_target(HXL3_h_node& half) {
   HXL3_renormalise_d_node* next = half.d_node().next_renormalised();
   const bool is_retired = next && !static_cast<HXL3_renormalise_d_node&>(half.d_node()).is_active();
