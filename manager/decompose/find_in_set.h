@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 class HXL3_d_node;
 class HXL3_g_node;
 class HXL3_set_g_node;
@@ -8,3 +10,12 @@ class HXL3_set_g_node;
 // is a member. Null for none. The walk doesn't cross the excluded dimension.
 HXL3_g_node* HXL3_find_identical_in_set(HXL3_g_node& node, HXL3_set_g_node& set, const HXL3_d_node* excluded);
 HXL3_g_node* HXL3_find_parallel_in_set(HXL3_g_node& node, HXL3_set_g_node& set, const HXL3_d_node* excluded);
+
+// The same from the set's own relation classes: a member of the first class that fits.
+HXL3_g_node* HXL3_find_member_with_relation(const HXL3_set_g_node& set, const HXL3_g_node& parallel_to);
+HXL3_g_node* HXL3_find_same_centre_member(const HXL3_set_g_node& set, const HXL3_g_node& node);
+HXL3_g_node* HXL3_find_member_matching(const HXL3_set_g_node& set,
+                                       const std::function<bool(HXL3_g_node&)>& has_wanted_direction);
+// Whose direction leads from a to b. It may be geometry that the set made up for itself.
+HXL3_g_node* HXL3_find_member_on_projection(const HXL3_set_g_node& set, const HXL3_g_node& a,
+                                            const HXL3_g_node& b);

@@ -1,7 +1,11 @@
 #include "decompose/set_g_node.h"
 
-#include <vector>
+#include <algorithm>
+#include <array>
+#include <tuple>
+#include <utility>
 
+#include "decompose/split_marker_g_node.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "model/internal_geometry.h"
@@ -21,6 +25,7 @@ void HXL3_set_g_node::destroy() {
   while (const HXL3_si_node* entry = member_list.first()) remove_member(entry->member);
   dimension_list.destroy_nodes();
   clear_internal_geometry();
+  for (HXL3_split_marker_g_node* marker : markers) marker->piece.owner_set = nullptr;
   HXL3_g_node::destroy();
 }
 
@@ -53,13 +58,17 @@ bool HXL3_set_g_node::remove_member(HXL3_g_node& node) {
   return true;
 }
 
-void HXL3_set_g_node::add_member_dimension(HXL3_minimum_d_node& dimension) {
-  new HXL3_smd_node(dimension_list, dimension);
+std::vector<HXL3_g_node*> HXL3_set_g_node::own_members() const {
+  std::vector<HXL3_g_node*> members;
+  for (const HXL3_si_node& entry : (outer_set ? outer_set : this)->member_list)
+    if (&entry.owner_set() == this) members.push_back(&entry.member);
+  return members;
 }
 
-void HXL3_set_g_node::remove_member_dimension(HXL3_minimum_d_node& dimension) {
-  for (HXL3_smd_node& entry : dimension_list)
-    if (&entry.dimension == &dimension) return entry.destroy();
+int HXL3_set_g_node::dof_count() const { return outer_set ? 0 : dof_count_in_outer(); }
+
+int HXL3_set_g_node::dof_count_in_outer() const {
+  return geometry->dof_of_set_is_6() ? 6 : 6 - HXL3_freedoms_left(own_members());
 }
 
 int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointers) {
@@ -70,6 +79,51 @@ int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointe
       if (member && !member->is_auxiliary() && member->home_set() == this) found.add(*member);
     }
   return found.count();
+}
+
+// --- Minimum distances ---
+
+void HXL3_set_g_node::add_member_dimension(HXL3_minimum_d_node& dimension) {
+  new HXL3_smd_node(dimension_list, dimension);
+}
+
+void HXL3_set_g_node::remove_member_dimension(HXL3_minimum_d_node& dimension) {
+  for (HXL3_smd_node& entry : dimension_list)
+    if (&entry.dimension == &dimension) return entry.destroy();
+}
+
+void HXL3_set_g_node::activate_and_resort_dimensions() {
+  for (HXL3_smd_node& entry : HXL3_removable(dimension_list)) entry.activate();
+  resort_dimensions();
+}
+
+namespace {
+
+// What joins two sets comes first, then what has the higher priority. The rest only makes the order the same
+// however the model was built.
+auto sort_key(const HXL3_smd_node& entry) {
+  const HXL3_minimum_d_node& d = entry.dimension;
+  const auto place_of = [](const HXL3_g_node& end) {
+    const HXL3_vec_3d& at = end.geometry->position();
+    return std::array{at.x, at.y, at.z};
+  };
+  const HXL3_g_node *far = d.g_node_2(), *near = d.g_node_1();
+  if (place_of(*far) < place_of(*near)) std::swap(far, near);
+  return std::tuple(d.joins_two_sets(), d.priority, place_of(*far), place_of(*near), far->number,
+                    near->number);
+}
+
+}  // namespace
+
+void HXL3_set_g_node::resort_dimensions() {
+  std::vector<HXL3_smd_node*> entries;
+  for (HXL3_smd_node& entry : HXL3_live_entries(dimension_list)) entries.push_back(&entry);
+  std::ranges::stable_sort(entries, {}, [](const HXL3_smd_node* entry) { return sort_key(*entry); });
+  for (HXL3_smd_node* entry : entries) entry->move_to_front();
+
+  joining_dimension_count = 0;
+  for (const HXL3_smd_node& entry : dimension_list)
+    joining_dimension_count += entry.dimension.joins_two_sets();
 }
 
 // --- An evaluation ---
@@ -125,11 +179,10 @@ void HXL3_set_g_node::collect_member_changes() {
   if (!is_defined() || level() == HXL3_level::fixed) return;
   solve_state = HXL3_solve_state::well_defined;
   under_status.current = HXL3_G_UNKNOWN;
-  for (const HXL3_si_node& entry : (outer_set ? outer_set : this)->member_list) {
-    const HXL3_g_node& member = entry.member;
-    if (member.is_auxiliary() || member.home_set() != this) continue;
-    if (member.solve_state == HXL3_solve_state::under_defined) solve_state = member.solve_state;
-    if (member.under_status.current != HXL3_G_UNKNOWN) under_status.current = HXL3_G_WELL_DEFINED;
+  for (const HXL3_g_node* member : own_members()) {
+    if (member->is_auxiliary()) continue;
+    if (member->solve_state == HXL3_solve_state::under_defined) solve_state = member->solve_state;
+    if (member->under_status.current != HXL3_G_UNKNOWN) under_status.current = HXL3_G_WELL_DEFINED;
   }
 }
 
@@ -158,6 +211,21 @@ void HXL3_set_g_node::after_fix_change() {
 
 int HXL3_set_g_node::component_number() const {
   return outer_set ? outer_set->component_number() : HXL3_g_node::component_number();
+}
+
+// --- Resolution ---
+
+// One that waits for its turn in a queue keeps it.
+bool HXL3_set_g_node::requeue(HXL3_g_node_list& target) {
+  if (is_solved_state()) return false;
+  const HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
+  if (list() == &lists.unresolved_g_nodes || list() == lists.seek_list) move_to_list(&target);
+  return true;
+}
+
+void HXL3_set_g_node::requeue_with_relatives(HXL3_g_node_list& target, bool) {
+  for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
+    if (!entry.member.is_solved_state() && entry.member.list() != &target) entry.member.move_to_list(&target);
 }
 
 // --- Moving ---

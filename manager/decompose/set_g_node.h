@@ -1,10 +1,13 @@
 #pragma once
 
+#include <vector>
+
 #include "nodes/entry_nodes.h"
 #include "nodes/g_node.h"
 #include "nodes/relation_classes.h"
 
 class HXL3_minimum_d_node;
+class HXL3_split_marker_g_node;
 
 // A minimum distance in the list of a set, one of whose members it ties to another set.
 class HXL3_smd_node : public HXL3_ap_node {
@@ -13,6 +16,14 @@ class HXL3_smd_node : public HXL3_ap_node {
       : HXL3_ap_node(list), dimension(entered) {}
 
   HXL3_minimum_d_node& dimension;
+};
+
+// What holds a member from outside its set.
+enum class HXL3_member_tie : std::int32_t {
+  none = 0,
+  by_direction = 1,  // constraints that only turn it
+  by_position = 2,
+  known = 3,  // the member is known, and its set is free
 };
 
 // A rigid set: geometry that moves as one body. The graph places the set once, and its members follow; to the
@@ -27,18 +38,49 @@ class HXL3_set_g_node : public HXL3_g_node {
   HXL3_set_g_node* as_set_g_node() override { return this; }
   HXL3_g_node* as_g_node() override { return nullptr; }
 
+  // --- Its members ---
+
   // Takes the node from the set that holds it now. False when that is this set already.
   bool add_member(HXL3_g_node& node);
   bool remove_member(HXL3_g_node& node);
+  std::vector<HXL3_g_node*> own_members() const;  // also those that a super set holds for it now
   bool has_dragged_member() const;
-  // Minimum distances that tie members to another set.
+  bool has_moved_member() const;       // that the application asked to be moved
+  bool has_split_member() const;       // a split copy, or a node that has one
+  HXL3_vec_3d centroid() const;        // of the positions
+  HXL3_vec_3d mean_direction() const;  // of those that have one, not normalised
+  // The halves by which live members are tied to other sets, or to the given one; answers how many there are.
+  int collect_leaving_half_edges(HXL3_ptr_array<HXL3_h_node>* leaving = nullptr,
+                                 const HXL3_set_g_node* other = nullptr) const;
+  int count_members_with_outside_dimensions() const;
+  void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;  // to the members
+  int list_connected(int room, HXL3_g_node** nodes, void** pointers) override;          // the members
+
+  // The rigid motions that move any of them; none in a super set, which moves instead.
+  virtual int dof_count() const;
+  int dof_count_in_outer() const;                      // the same, but also there
+  virtual int member_dof_excess() const { return 0; }  // what the merged sets have beyond their super set
+
+  // --- The minimum distances that tie members to another set ---
+
   void add_member_dimension(HXL3_minimum_d_node& dimension);
   void remove_member_dimension(HXL3_minimum_d_node& dimension);  // if it was added
-  void clear_internal_geometry();                                // with the relation classes
-  void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;  // to the members
+  bool deactivate_dimension(HXL3_minimum_d_node& dimension);     // false when it wasn't
+  void activate_and_resort_dimensions();
+  void resort_dimensions();  // first those that still join two sets, which it counts
 
-  // Moves the members as the set has moved. False when the set has no motion for this member.
-  virtual bool member_transform(HXL3_g_node& member, HXL3_transform_3d& motion);
+  // --- What the members say about one another, made explicit for the preprocessor ---
+
+  void build_internal_relations();
+  void build_internal_geometry();  // lines and planes through members
+  void add_three_point_plane();
+  // Constraints for all that. Those that only concern the set's own geometry go to the second list.
+  void add_internal_constraints(HXL3_typed_list<HXL3_d_node>& list, HXL3_typed_list<HXL3_d_node>& internal);
+  // Enters new geometry in the set's relation classes.
+  void add_internal_node_relations(HXL3_g_node& node, bool is_new_direction = false,
+                                   bool skip_perpendicular = false);
+  void prune_internal_geometry();  // that nothing outside the set refers to
+  void clear_internal_geometry();  // with the relation classes
 
   // --- An evaluation (driver/) ---
 
@@ -51,9 +93,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   int component_number() const override;
   void set_tag(int value) override;
   void spread_level(HXL3_levelling& walk, HXL3_basic_g_node* origin) override;
-  void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only,
-                    bool skip_geometry) override;
-  int list_connected(int room, HXL3_g_node** nodes, void** pointers) override;  // its members
 
   // What super sets and sub sets do at the end of a pass; a plain set has nothing to do.
   virtual void realign_copies() {}  // of members, after the originals have moved
@@ -61,10 +100,37 @@ class HXL3_set_g_node : public HXL3_g_node {
   virtual void refine_mate_states() {}
   virtual void update_status(bool /*is_step*/) {}
   void collect_member_changes();  // a set moves when one of its members does
-  virtual void set_perturb_flag() { perturb_flag = true; }
+
+  // --- Closed-form resolution (resolve/) ---
+
+  HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
+                                   bool allow_pending_link) override;
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
+                   int& freedoms) override;
+  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  // The link is a renormalised constraint within one set, if the search meets one.
+  HXL3_member_tie member_tie(HXL3_g_node& member, HXL3_d_node** link = nullptr);
+  bool markers_settled() const;
+  bool requeue(HXL3_g_node_list& list) override;
+  void requeue_with_relatives(HXL3_g_node_list& list, bool follow_same_centre) override;  // its members
+  void close_resolution() override {}  // it keeps its state
 
   // Puts split copies in the place of fixed members. False when one of them leaves the set no freedom.
   bool split_fixed_members(HXL3_g_node_list& list);
+
+  // --- Moving ---
+
+  void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only,
+                    bool skip_geometry) override;
+  // How the set has moved this member. False when it has no motion for it.
+  virtual bool member_transform(HXL3_g_node& member, HXL3_transform_3d& motion);
+  void drag_move_set(const HXL3_transform_3d& motion, bool propagate);  // if no member is fixed
+  void reposition_members();  // those that are solved numerically, after the set has moved
+  void prepare_perturbation() override;
+  bool perturb(HXL3_cycle_factor& factor) override;
+  void perturb_set(double scale, int variant);  // as a whole, see HXL3_perturbation_transform
+  virtual void set_perturb_flag() { perturb_flag = true; }
+  virtual void clear_perturb_flag() { perturb_flag = false; }
 
   HXL3_typed_list<HXL3_si_node, HXL3_set_g_node> member_list{this};
   HXL3_typed_list<HXL3_smd_node, HXL3_set_g_node> dimension_list{this};
@@ -73,6 +139,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   HXL3_g_node_list direction_list;                 // the geometry that the set made up for itself
   HXL3_relation_registries local_relations{this};  // between the members and that geometry
   HXL3_set_g_node* outer_set = nullptr;            // the super set that this one was merged into
+  std::vector<HXL3_split_marker_g_node*> markers;  // that place parts of it, oldest first
   bool perturb_flag = true;                        // may still be moved to a general position
 };
 

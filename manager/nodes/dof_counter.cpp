@@ -12,19 +12,9 @@ bool is_held(const HXL3_g_node& node) {
   return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->level() == HXL3_level::fixed);
 }
 
-// The rigid motions that the held geometry of a body leaves to it. Those that don't move any of its geometry
-// only count when the body has all freedoms of its own.
-int freedoms_of_body(const std::vector<HXL3_g_node*>& members, bool has_all_freedoms) {
-  HXL3_locus in_place;
-  const auto reduce_by = [&](bool held) {
-    for (const HXL3_g_node* member : members) {
-      if (in_place.freedoms_left() == 0) break;
-      if (is_held(*member) == held) in_place.reduce(*member->geometry);
-    }
-    return in_place.freedoms_left();
-  };
-  const int left_by_held = reduce_by(true);
-  return has_all_freedoms ? left_by_held : left_by_held - reduce_by(false);
+int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
+  std::erase_if(body, [](const HXL3_g_node* node) { return !is_held(*node); });
+  return HXL3_freedoms_left(body);
 }
 
 int freedoms_of_geometry(const HXL3_g_node& node) {
@@ -34,6 +24,15 @@ int freedoms_of_geometry(const HXL3_g_node& node) {
 }
 
 }  // namespace
+
+int HXL3_freedoms_left(const std::vector<HXL3_g_node*>& geometry) {
+  HXL3_locus in_place;
+  for (const HXL3_g_node* node : geometry) {
+    in_place.reduce(*node->geometry);
+    if (in_place.freedoms_left() == 0) break;
+  }
+  return in_place.freedoms_left();
+}
 
 // Of what the application knows, its variables included.
 void HXL3_dof_counter::count(const HXL3_g_node_list& g_nodes) {
@@ -49,15 +48,10 @@ void HXL3_dof_counter::count(const HXL3_g_node_list& g_nodes) {
   }
 }
 
+// Those of the body, less what its held members take.
 int HXL3_dof_counter::set_freedoms(HXL3_set_g_node& set) {
   if (set.level() == HXL3_level::fixed) return 0;
-  const bool has_all_freedoms = set.geometry->dof_of_set_is_6();
-  if (has_all_freedoms && !set.is_known(false) && !set.outer_set) return 6;
-
-  std::vector<HXL3_g_node*> members;
-  for (const HXL3_si_node& entry : (set.outer_set ? *set.outer_set : set).member_list)
-    if (&entry.owner_set() == &set) members.push_back(&entry.member);
-  return freedoms_of_body(members, has_all_freedoms);
+  return freedoms_left_by_held(set.own_members()) + set.dof_count_in_outer() - 6;
 }
 
 int HXL3_dof_counter::free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved) {
@@ -73,5 +67,7 @@ int HXL3_dof_counter::free_freedoms(const HXL3_g_node_list& resolved, const HXL3
         geometry.push_back(&node);
       }
     }
-  return freedoms_of_body(geometry, has_all_freedoms);
+  // Motions that don't move any of the geometry only count for a body that has all freedoms of its own.
+  const int left_by_held = freedoms_left_by_held(geometry);
+  return has_all_freedoms ? left_by_held : left_by_held - HXL3_freedoms_left(geometry);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "nodes/basic_g_node.h"
 
 // The freedoms of a model, as the preparation and the resolution count them
@@ -16,3 +18,6 @@ struct HXL3_dof_counter {
   // Of the whole model as one rigid body.
   static int free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved);
 };
+
+// The rigid motions that leave all of the geometry in place; 6 when there is none.
+int HXL3_freedoms_left(const std::vector<HXL3_g_node*>& geometry);

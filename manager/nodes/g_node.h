@@ -285,6 +285,10 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual void close_resolution() { solve_state = HXL3_solve_state::under_defined; }
   virtual bool requeue(HXL3_g_node_list& list);
   virtual void requeue_with_relatives(HXL3_g_node_list& list, bool follow_same_centre);
+  // The other ends of its pending constraints, except those that were resolved together with this node.
+  enum class resolved_together { none, same_centre, parallel };
+  void requeue_pending_neighbours(HXL3_g_node_list& list,
+                                  resolved_together excluded = resolved_together::none);
 
   // --- Moving ---
 

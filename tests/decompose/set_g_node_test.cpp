@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "decompose/split_marker_g_node.h"
 #include "foundation/undoable.h"
 #include "nodes/minimum_d_node.h"
 #include "support/application_graph.h"
@@ -109,6 +110,83 @@ TEST_F(rigid_sets, are_well_defined_when_two_placements_agree) {
     EXPECT_EQ(set.solve_state, expected.state);
     EXPECT_EQ(set.under_status.current, expected.turns);
   }
+}
+
+TEST_F(rigid_sets, have_the_freedoms_that_move_their_members) {
+  HXL3_set_g_node& set = rigid_set();
+  EXPECT_EQ(set.dof_count(), 0);
+  set.add_member(a);
+  EXPECT_EQ(set.dof_count(), 3);
+  set.add_member(b);
+  EXPECT_EQ(set.dof_count(), 5);  // it may turn about the line through both
+
+  HXL3_set_g_node& around = rigid_set({&c});
+  set.outer_set = &around;
+  for (HXL3_g_node* member : {&a, &b}) member->set_entry->move_to_set(around);
+  EXPECT_EQ(set.dof_count(), 0);
+  EXPECT_EQ(set.dof_count_in_outer(), 5);
+}
+
+TEST_F(rigid_sets, see_first_to_what_joins_them_with_priority) {
+  HXL3_set_g_node &one = rigid_set({&a, &b}), &other = rigid_set({&c});
+  const auto gap = [&](HXL3_g_node& end1, HXL3_g_node& end2, double priority) {
+    auto& made = *new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), end1, end2, lists.minimum_d_nodes);
+    made.priority = priority;
+    made.attach_to_sets();
+  };
+  gap(a, point(), 9);
+  gap(b, c, 1);
+  gap(c, a, 3);
+  gap(a, c, 2);
+  one.dimension_list.first()->retire();
+  one.activate_and_resort_dimensions();
+  std::vector<double> priorities;
+  for (const HXL3_smd_node& entry : HXL3_live_entries(one.dimension_list))
+    priorities.push_back(entry.dimension.priority);
+  EXPECT_EQ(priorities, (std::vector<double>{3, 2, 1, 9}));
+  EXPECT_EQ(one.joining_dimension_count, 3);
+
+  other.remove_member(c);
+  one.resort_dimensions();
+  EXPECT_EQ(one.joining_dimension_count, 0);
+}
+
+TEST_F(rigid_sets, and_their_markers_may_end_in_any_order) {
+  class marker : public HXL3_split_marker_g_node {
+   public:
+    using HXL3_split_marker_g_node::HXL3_split_marker_g_node;
+    bool position(bool) override { return false; }
+    bool compute_transform(HXL3_transform_3d&, HXL3_g_node*, const HXL3_g_node*, bool) override {
+      return false;
+    }
+  };
+  HXL3_set_g_node& set = rigid_set({&a});
+  auto &first = *new marker({.owner_set = &set}, lists.unknown_g_nodes),
+       &second = *new marker({.owner_set = &set}, lists.unknown_g_nodes);
+  first.destroy();
+  EXPECT_EQ(set.markers, std::vector<HXL3_split_marker_g_node*>{&second});
+  set.destroy();
+  second.destroy();
+}
+
+TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled_or_wait_in_a_queue) {
+  HXL3_set_g_node& set = rigid_set({&a, &b});
+  b.solve_state = HXL3_solve_state::solved;
+  HXL3_g_node_list queue(&driver);
+  const auto requeued_from = [&](HXL3_g_node_list& list) {
+    set.move_to_list(&list);
+    return set.requeue(lists.unknown_g_nodes) && set.list() == &lists.unknown_g_nodes;
+  };
+  EXPECT_TRUE(requeued_from(lists.unresolved_g_nodes));
+  EXPECT_FALSE(requeued_from(queue));
+  EXPECT_EQ(set.list(), &queue);
+
+  set.requeue_with_relatives(queue, true);
+  EXPECT_EQ(a.list(), &queue);
+  EXPECT_EQ(b.list(), &lists.unknown_g_nodes);
+  set.solve_state = HXL3_solve_state::solved;
+  EXPECT_FALSE(requeued_from(lists.unresolved_g_nodes));
+  for (HXL3_g_node* node : {&a, static_cast<HXL3_g_node*>(&set)}) node->move_to_list(&lists.unknown_g_nodes);
 }
 
 TEST_F(rigid_sets, make_their_own_geometry_anew_in_every_evaluation) {

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <vector>
+
+#include "nodes/geometry_node_kinds.h"
+
+// By what kind of split a piece of the graph was cut off, and so how it may be moved back.
+enum class HXL3_split_kind : std::int32_t {
+  with_angles = 0,
+  without_angles = 1,  // only translated
+  line_set = 2,        // the same
+  direction_set = 3,   // keeps the direction of the reference node
+  axial_set = 4,       // keeps its axis
+};
+
+// What every marker knows of its piece.
+struct HXL3_split_piece {
+  HXL3_split_kind kind = HXL3_split_kind::with_angles;
+  HXL3_g_node* reference_node = nullptr;
+  bool accepted = true;                      // the splitter keeps the marker
+  int freedom_count = 0;                     // that the split takes out of the graph
+  std::vector<HXL3_g_node*> split_copies{};  // must end up on their parents
+  HXL3_set_g_node* owner_set = nullptr;      // that was cut loose here
+};
+
+// Stands for a piece that was cut off and solved apart. Split copies of the nodes where it hung went with it;
+// the marker is placed by moving the piece to where these copies meet their parents.
+class HXL3_split_marker_g_node : public HXL3_marker_g_node {
+ public:
+  HXL3_split_marker_g_node(HXL3_split_piece cut_off, HXL3_g_node_list& list);
+  ~HXL3_split_marker_g_node() override;
+
+  int component_number() const override;
+  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  void mark_not_changed(bool real_pass) override;
+  void close_resolution() override;
+
+  virtual bool position(bool use_set) = 0;  // false when the piece doesn't fit
+  // The motion that position would make, from the start of the evaluation or of this pass. It is found from
+  // what is placed before the step; where the ends alone don't say, the third node helps.
+  virtual bool compute_transform(HXL3_transform_3d& motion, HXL3_g_node* third, const HXL3_g_node* step,
+                                 bool from_start) = 0;
+
+  virtual bool is_consistent() { return true; }  // otherwise the splitter dissolves it at once
+  virtual void dissolve() {}                     // merges the copies into their parents, and ends the marker
+  virtual void move_ends_to_list(HXL3_g_node_list&) {}  // with their parents, and what is identical
+
+  HXL3_split_piece piece;
+};
