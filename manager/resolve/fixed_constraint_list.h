@@ -1,30 +1,78 @@
 #pragma once
 
-#include "nodes/g_node.h"
+#include <array>
+#include <cstdint>
+#include <utility>
+
+#include "resolve/fixed_constraint.h"
+#include "values/freedom_status.h"
+
+class HXL3_d_node;
+class HXL3_g_node;
 
 // What came of solving one geometry in closed form.
 enum class HXL3_closed_form : std::int32_t {
   placed = 0,
-  needs_iteration = 1,
+  needs_iteration = 1,  // the constraints can be met, but there is no closed form for it
   unknown_case = 2,
-  failed = 3,
-  contradiction = 4,
+  failed = 3,         // the constraints can't be met together
+  contradiction = 4,  // one of them can't be; the geometry was moved to meet the others
 };
 
-// The constraints that tie one geometry to known ones: the input of the resolvers for a single geometry.
+// The constraints that tie one geometry to known ones, and what follows from them: the input of the
+// single-geometry resolvers. It answers three questions, in this order where more than one is asked:
+// how many freedoms remain and which mirror solution is the present one, how well the solution is determined,
+// and where the geometry goes.
 class HXL3_fixed_constraint_list {
  public:
-  // The freedom status chooses among mirror solutions; without one the resolvers choose.
+  static constexpr int room = 11;
+
+  // The freedom status chooses among mirror solutions; without one the resolvers take the first.
   HXL3_fixed_constraint_list(HXL3_geometry& moving, bool radius_free,
-                             const HXL3_freedom_status* chosen = nullptr);
+                             const HXL3_freedom_status* chosen = nullptr, int capacity = room);
 
-  // False when there is no room; such a geometry can't be solved in closed form.
-  bool collect(HXL3_g_node& moving, HXL3_g_node& known, HXL3_h_node& half, bool value_required,
+  // --- The three questions (resolve_single/) ---
+
+  HXL3_freedom_status freedom_status();  // a negative code is an HXL3_unplaceable
+  double measure();                      // the larger the better; see single_resolver.h
+  HXL3_closed_form solve();              // moves the geometry
+
+  HXL3_geometry& moving;
+  const bool radius_free;
+  HXL3_freedom_status chosen;
+  void choose(const HXL3_freedom_status& status) { chosen = status; }
+  std::int32_t freedoms_left = 6;   // written by freedom_status; negative when there are too many constraints
+  bool is_parametric_case = false;  // written by freedom_status: one constraint to a curve or surface
+
+  // --- Its constraints ---
+
+  // The constraint of the half-edge between the moving and the known node. False when there is no room, or no
+  // value where one is required: such a geometry can't be solved in closed form.
+  bool collect(HXL3_g_node& moving_node, HXL3_g_node& known, HXL3_h_node& half, bool value_required,
                bool reversed);
+  bool add(const HXL3_fixed_constraint& constraint);  // false when there is no room
+  bool add(const HXL3_geometry& known, std::int32_t type) { return add({&moving, known, type}); }
+  void remove(int index);
+  void clear() { count_ = 0; }
+  void refresh();  // after the geometries have moved
 
-  HXL3_freedom_status freedom_status();
-  void choose(const HXL3_freedom_status& status);
-  HXL3_closed_form solve();  // moves the geometry
+  int count() const { return count_; }
+  bool is_empty() const { return count_ == 0; }
+  HXL3_fixed_constraint& operator[](int i) { return items_[order_[i]]; }
+  const HXL3_fixed_constraint& operator[](int i) const { return items_[order_[i]]; }
+  void swap(int i, int j) { std::swap(order_[i], order_[j]); }
+  // By insertion, so that equal ones keep their order.
+  template <typename GoesBefore>
+  void sort(GoesBefore goes_before) {
+    for (int i = 1; i < count_; ++i)
+      for (int j = i; j > 0 && goes_before((*this)[j], (*this)[j - 1]); --j) swap(j, j - 1);
+  }
+
+ private:
+  std::array<HXL3_fixed_constraint, room> items_;
+  std::array<std::uint8_t, room> order_;
+  int count_ = 0;
+  int capacity_;
 };
 
 // Whether the resolver of the moving geometry deals with the second constraint first.
