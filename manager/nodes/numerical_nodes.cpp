@@ -1,3 +1,4 @@
+#include "decompose/set_g_node.h"
 #include "nodes/d_node.h"
 #include "nodes/geometry_node_kinds.h"
 #include "numeric/subdiagram.h"
@@ -14,10 +15,16 @@ HXL3_placement HXL3_numerical_g_node::compute_position(bool, bool) {
   return HXL3_placement::placed;
 }
 
+// The members of a set were handed over with it, and have moved with it.
 void HXL3_numerical_g_node::mark_not_changed(bool) {
   subdiagram->set_node_statuses(HXL3_solve_state::not_changed);
   discard_change();
-  for (HXL3_g_node* node : subdiagram->g_nodes()) node->discard_change();
+  for (HXL3_basic_g_node* node : subdiagram->g_nodes()) {
+    node->discard_change();
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (HXL3_si_node& entry : set->member_list)
+        if (entry.member.freedom_status.code == placed_by_group) entry.member.discard_change();
+  }
 }
 
 void HXL3_numerical_g_node::settle_failure() {

@@ -29,7 +29,7 @@ class HXL3_subdiagram {
   bool contains(const HXL3_basic_g_node& node) const;  // unlike the known geometry around it
   void move_nodes_to_list(HXL3_g_node_list& list);
   void set_node_statuses(HXL3_solve_state state);
-  std::vector<HXL3_g_node*> g_nodes() const;
+  std::vector<HXL3_basic_g_node*> g_nodes() const;  // also sets, without their members, and variables
   void release_numerical_data();
 };
 
