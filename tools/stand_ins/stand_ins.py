@@ -13,7 +13,7 @@ import re
 import subprocess
 import sys
 
-FOREIGN = re.compile(r"([\w *&-]+ )?(std|testing|benchmark|__\w+)::|operator (new|delete)\b"
+FOREIGN = re.compile(r"([\w *&-]+ )?(std|testing|benchmark|ceres|Eigen|google|__\w+)::|operator (new|delete)\b"
                      r"|typeinfo for (bool|char|int|unsigned|long|float|double)\b")
 TABLE = re.compile(r"(?:vtable|VTT|typeinfo|typeinfo name) for (.+)")
 THUNK = re.compile(r".* thunk to (.+)")
