@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <tuple>
 #include <utility>
 
@@ -63,6 +64,57 @@ std::vector<HXL3_g_node*> HXL3_set_g_node::own_members() const {
   for (const HXL3_si_node& entry : (outer_set ? outer_set : this)->member_list)
     if (&entry.owner_set() == this) members.push_back(&entry.member);
   return members;
+}
+
+namespace {
+
+// Of the members for which there is one.
+template <typename Vector>
+HXL3_vec_3d mean(const HXL3_set_g_node& set, Vector vector_of) {
+  HXL3_vec_3d sum;
+  int count = 0;
+  for (const HXL3_si_node& entry : set.member_list)
+    if (const std::optional<HXL3_vec_3d> vector = vector_of(*entry.member.geometry)) {
+      sum += *vector;
+      ++count;
+    }
+  return count > 0 ? sum / count : sum;
+}
+
+}  // namespace
+
+HXL3_vec_3d HXL3_set_g_node::centroid() const {
+  return mean(*this, [](const HXL3_geometry& g) { return std::optional<HXL3_vec_3d>(g.position()); });
+}
+
+HXL3_vec_3d HXL3_set_g_node::mean_direction() const {
+  return mean(*this, [](const HXL3_geometry& g) {
+    return g.has_direction() ? std::optional<HXL3_vec_3d>(g.direction()) : std::nullopt;
+  });
+}
+
+int HXL3_set_g_node::collect_leaving_half_edges(HXL3_ptr_array<HXL3_h_node>* leaving,
+                                                const HXL3_set_g_node* other) const {
+  int count = 0;
+  for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
+    for (HXL3_h_node& half : entry.member.h_nodes) {
+      const HXL3_set_g_node* far = half.partner()->rigid_set();
+      if (!far || far == entry.member.rigid_set() || (other && far != other)) continue;
+      if (leaving) leaving->append(&half);
+      ++count;
+    }
+  return count;
+}
+
+int HXL3_set_g_node::count_members_with_outside_dimensions() const {
+  int count = 0;
+  for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
+    for (const HXL3_h_node& half : entry.member.h_nodes) {
+      if (half.d_node().is_between_fixed_or_set()) continue;
+      ++count;
+      break;
+    }
+  return count;
 }
 
 int HXL3_set_g_node::dof_count() const { return outer_set ? 0 : dof_count_in_outer(); }
