@@ -1,8 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
-#include <cstdint>
-#include <utility>
+#include <type_traits>
 
 #include "resolve/fixed_constraint.h"
 #include "values/freedom_status.h"
@@ -27,9 +27,13 @@ class HXL3_fixed_constraint_list {
  public:
   static constexpr int room = 11;
 
-  // The freedom status chooses among mirror solutions; without one the resolvers take the first.
-  HXL3_fixed_constraint_list(HXL3_geometry& moving, bool radius_free,
-                             const HXL3_freedom_status* chosen = nullptr, int capacity = room);
+  // The freedom status chooses among mirror solutions; without one the geometry stays on its side.
+  HXL3_fixed_constraint_list(HXL3_geometry& moving_geometry, bool may_change_radius,
+                             const HXL3_freedom_status* status = nullptr, int capacity = room)
+      : moving(moving_geometry),
+        radius_free(may_change_radius),
+        chosen(status ? *status : HXL3_freedom_status()),
+        capacity_(std::min(capacity, room)) {}
 
   // --- The three questions (resolve_single/) ---
 
@@ -41,20 +45,18 @@ class HXL3_fixed_constraint_list {
   const bool radius_free;
   HXL3_freedom_status chosen;
   void choose(const HXL3_freedom_status& status) { chosen = status; }
-  std::int32_t freedoms_left = 6;   // written by freedom_status; negative when there are too many constraints
+  int freedoms_left = 6;            // written by freedom_status; negative when there are too many constraints
   bool is_parametric_case = false;  // written by freedom_status: one constraint to a curve or surface
 
   // --- Its constraints ---
 
-  // The constraint of the half-edge between the moving and the known node. False when there is no room, or no
+  // The constraint of a half-edge, whose partner hangs on known geometry. False when there is no room, or no
   // value where one is required: such a geometry can't be solved in closed form.
-  bool collect(HXL3_g_node& moving_node, HXL3_g_node& known, HXL3_h_node& half, bool value_required,
-               bool reversed);
+  bool collect(const HXL3_g_node& moving_node, const HXL3_h_node& half, bool value_required = false);
   bool add(const HXL3_fixed_constraint& constraint);  // false when there is no room
-  bool add(const HXL3_geometry& known, std::int32_t type) { return add({&moving, known, type}); }
+  bool add(const HXL3_geometry& known, std::int32_t type) { return add({moving, known, type}); }
   void remove(int index);
   void clear() { count_ = 0; }
-  void refresh();  // after the geometries have moved
 
   int count() const { return count_; }
   bool is_empty() const { return count_ == 0; }
@@ -69,8 +71,12 @@ class HXL3_fixed_constraint_list {
   }
 
  private:
-  std::array<HXL3_fixed_constraint, room> items_;
-  std::array<std::uint8_t, room> order_;
+  // Empty slots are left as they are: most lists have two or three constraints.
+  static_assert(std::is_trivially_copyable_v<HXL3_fixed_constraint>);
+  union {
+    HXL3_fixed_constraint items_[room];
+  };
+  std::array<std::uint8_t, room> order_{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10};  // in which slot each of them is
   int count_ = 0;
   int capacity_;
 };

@@ -140,10 +140,8 @@ class single_placement {
 
   HXL3_closed_form solve_in_closed_form() {
     HXL3_fixed_constraint_list list(*node_.geometry, node_.radius_entries.is_empty(), &node_.freedom_status);
-    constexpr bool value_required = false, reversed = false;
     for (HXL3_h_node* half : constraints_)
-      if (!list.collect(node_, *half->partner()->owner(), *half, value_required, reversed))
-        return HXL3_closed_form::needs_iteration;
+      if (!list.collect(node_, *half)) return HXL3_closed_form::needs_iteration;
     if (sides_are_new_) {
       node_.freedom_status = list.freedom_status();
       list.choose(node_.freedom_status);

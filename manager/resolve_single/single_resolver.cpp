@@ -1,0 +1,56 @@
+#include "resolve_single/single_resolver.h"
+
+#include "model/geometry.h"
+#include "nodes/g_node.h"
+
+const HXL3_single_resolver* HXL3_single_resolver_for(HXL3_g_node_type solving_kind) {
+  switch (solving_kind) {
+    case HXL3_g_node_type::point: return HXL3_point_resolver();
+    case HXL3_g_node_type::line: return HXL3_line_resolver();
+    case HXL3_g_node_type::circle: return HXL3_circle_resolver();
+    case HXL3_g_node_type::plane: return HXL3_plane_resolver();
+    case HXL3_g_node_type::cylinder: return HXL3_cylinder_resolver();
+    case HXL3_g_node_type::sphere: return HXL3_sphere_resolver();
+    case HXL3_g_node_type::parametric_curve:
+    case HXL3_g_node_type::spline_curve: return HXL3_curve_resolver();
+    case HXL3_g_node_type::sweep_surface: return HXL3_sweep_resolver();
+    case HXL3_g_node_type::parametric_surface: return HXL3_surface_resolver();
+    default: return nullptr;
+  }
+}
+
+HXL3_freedom_status HXL3_fixed_constraint_list::freedom_status() {
+  if (is_empty()) {
+    freedoms_left = moving.n_dof();
+    return {};
+  }
+  const HXL3_single_resolver* resolver = HXL3_single_resolver_for(moving.solving_kind());
+  return resolver ? resolver->freedom_status(*this) : HXL3_freedom_status().set(HXL3_UNKNOWN_CASE);
+}
+
+double HXL3_fixed_constraint_list::measure() {
+  if (is_empty()) return HXL3_surely_placeable;
+  const HXL3_single_resolver* resolver = HXL3_single_resolver_for(moving.solving_kind());
+  return resolver ? resolver->measure(*this) : HXL3_unplaceable_measure;
+}
+
+HXL3_closed_form HXL3_fixed_constraint_list::solve() {
+  if (is_empty()) return HXL3_closed_form::placed;
+  const HXL3_single_resolver* resolver = HXL3_single_resolver_for(moving.solving_kind());
+  return resolver ? resolver->solve(*this) : HXL3_closed_form::unknown_case;
+}
+
+bool HXL3_resolver_goes_first(const HXL3_g_node& moving, const HXL3_h_node& first,
+                              const HXL3_h_node& second) {
+  if (moving.type == HXL3_g_node_type::circle) return true;
+  const HXL3_single_resolver* resolver = HXL3_single_resolver_for(moving.geometry->solving_kind());
+  return resolver && resolver->goes_before({moving, second}, {moving, first});
+}
+
+double HXL3_combine_measures(double a, double b) {
+  if (a > 0.0 && b > 0.0) return a * b;
+  if (HXL3_measure_is_unsolvable(a) || HXL3_measure_is_unsolvable(b)) return HXL3_unplaceable_measure;
+  if (HXL3_measure_is_placeable(a) || HXL3_measure_is_placeable(b)) return HXL3_not_placeable_as_it_stands;
+  constexpr double scale = 2.0 / 3.0;
+  return scale * (a + 0.5) * scale * (b + 0.5) / (scale - 0.5);
+}
