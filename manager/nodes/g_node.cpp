@@ -34,17 +34,6 @@ std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL
   return std::make_unique<HXL3_geometry>(application_pointer, nullptr, type);
 }
 
-namespace {
-
-// What has a source of its own is copied whole; the copy would have no source to stand for.
-std::unique_ptr<HXL3_geometry> copy_of(HXL3_geometry& original) {
-  HXL3_geometry& master = *original.master();
-  if (master.app_pointer()) return std::make_unique<HXL3_copy_geometry>(master);
-  return std::make_unique<HXL3_geometry>(master);
-}
-
-}  // namespace
-
 HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> made)
     : HXL3_basic_g_node(list), geometry(std::move(made)), freedoms(geometry->n_dof()) {
   type = geometry->solving_kind();
@@ -61,7 +50,7 @@ HXL3_g_node::HXL3_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g
 }
 
 HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, HXL3_geometry& original)
-    : HXL3_g_node(list, copy_of(original)) {}
+    : HXL3_g_node(list, std::make_unique<HXL3_copy_geometry>(original)) {}
 
 HXL3_g_node::~HXL3_g_node() {
   if (reference_) *reference_ = nullptr;
