@@ -91,6 +91,15 @@ HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied(HXL3_g_node*, HXL
   return place1.equal(place2) ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
 }
 
+HXL3_set_g_node* HXL3_equal_parameter_d_node::common_rigid_set() const {
+  HXL3_set_g_node* set = HXL3_d_node::common_rigid_set();
+  return set == second_.other_g_node().rigid_set() ? set : nullptr;
+}
+
+bool HXL3_equal_parameter_d_node::ends_fixed() const {
+  return HXL3_d_node::ends_fixed() && second_.other_g_node().level() == HXL3_level::fixed;
+}
+
 int HXL3_equal_parameter_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) {
   HXL3_caller_arrays<HXL3_g_node> found(room, nodes, pointers);
   for (HXL3_g_node* node : {&first_.g_node(), &first_.other_g_node(), &second_.other_g_node()})

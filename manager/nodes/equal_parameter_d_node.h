@@ -18,7 +18,11 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
   void set_reported_status(HXL3_d_node_status s) override;  // takes that of the group instead
   HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;
 
-  // The geometry that they share, and the other two ends.
+  // Three geometries take part: the one that they share, and what meets it at the two places.
+  HXL3_set_g_node* common_rigid_set() const override;
+  bool ends_fixed() const override;
+  bool given_ends_fixed() const override { return ends_fixed(); }
+  bool given_ends_fixed_or_in_one_outer_set() const override { return is_between_fixed_or_set(); }
   int g_nodes(int room, HXL3_g_node** nodes, void** pointers) override;
   int p_nodes(int room, HXL3_p_node** nodes, void** pointers) override;
 

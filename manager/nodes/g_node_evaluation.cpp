@@ -139,7 +139,12 @@ void HXL3_g_node::after_fix_change() {
   // An update may take the constraint out of the list that it stands in.
   std::vector<HXL3_v_node*> constraints;
   for (const h_node_list* halves : {&h_nodes, &set_aside_h_nodes, &minimum_h_nodes})
-    for (HXL3_h_node& half : *halves) constraints.push_back(&half.d_node());
+    for (HXL3_h_node& half : *halves) {
+      constraints.push_back(&half.d_node());
+      // Equal parameters also concern what meets the curve or surface at the second of them.
+      if (const HXL3_p_node* place = half.partner()->p_node)
+        constraints.insert(constraints.end(), place->ties.begin(), place->ties.end());
+    }
   constraints.insert(constraints.end(), symmetries.begin(), symmetries.end());
   for (HXL3_hr_node& entry : radius_entries) constraints.push_back(&entry.r_node);
   for (HXL3_v_node* constraint : constraints) constraint->update_internal_status();

@@ -251,4 +251,29 @@ TEST(resolution, falls_back_when_it_is_unusable) {
   }
 }
 
+// Two points at the same place of a curve. Nothing is left to solve when none of the three can move against
+// the others.
+TEST(equal_parameters, lie_between_three_geometries) {
+  application app;
+  geometry *curve = app.curve(parabola), *p = app.point({0, 0, 0}), *q = app.point({1, 1, 0});
+  const auto place_of = [&](geometry* point, double t) {
+    return app.parameter_of(app.coincident(point, curve)->to_parameter(curve, t), curve);
+  };
+  auto* equal = app.equal_parameter(place_of(p, 0), place_of(q, 1));
+  for (geometry* held : {curve, p, q}) {
+    EXPECT_EQ(app.status(equal), HXL3_D_UNKNOWN);
+    app.fixed(held);
+  }
+  EXPECT_EQ(app.status(equal), HXL3_D_BETWEEN_FIXED);
+  for (geometry* held : {q, p, curve}) app.free(held);
+  EXPECT_EQ(app.status(equal), HXL3_D_UNKNOWN);
+
+  geometry* body = app.set({});
+  for (geometry* member : {curve, p, q}) {
+    EXPECT_EQ(app.status(equal), HXL3_D_UNKNOWN);
+    app.move_to_set(member, body);
+  }
+  EXPECT_EQ(app.status(equal), HXL3_D_BETWEEN_SET_MEMBERS);
+}
+
 }  // namespace

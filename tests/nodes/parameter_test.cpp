@@ -4,6 +4,7 @@
 
 #include "application/application.h"
 #include "nodes/equal_parameter_d_node.h"
+#include "nodes/geometry_node_kinds.h"
 #include "nodes/p_node.h"
 #include "support/graph.h"
 
@@ -64,6 +65,16 @@ TEST_F(parameters, are_where_a_distance_meets_a_curve_or_surface) {
   on_curve.destroy();
   EXPECT_TRUE(pointer.is_erased);
   EXPECT_TRUE(curve.p_nodes.is_empty());
+}
+
+// The contact has moved to a copy of the curve that may turn by itself. It keeps its one place there.
+TEST_F(parameters, are_shared_by_a_curve_and_its_copies) {
+  HXL3_d_node& moved = contact(curve, 0.25);
+  auto& copy = *new HXL3_angular_g_node(curve, lists.unknown_g_nodes);
+  moved.h_node_2().move_to_g_node(copy);
+  HXL3_p_node* place = copy.add_internal_p_node(moved);
+  EXPECT_EQ(copy.find_p_node(moved), place);
+  EXPECT_EQ(curve.add_internal_p_node(moved), place);
 }
 
 TEST_F(parameters, are_held_by_dimensions_while_they_are_fixed) {
