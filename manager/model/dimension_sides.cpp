@@ -168,7 +168,9 @@ HXL3_half_space_pair HXL3_dimension_alignment_code(const HXL3_dimension_data& di
 
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2,
                                  const HXL3_geometry* symmetry_plane) {
-  for_each_help_point([](HXL3_dd_help_point& p) { p.reset(); });
+  for_each_help_point([](HXL3_dd_help_point& p) {
+    if (!p.fixed_1) p.reset();  // else its parameter node has seen to it
+  });
   reload_free_help_points();
   HXL3_initialise_help_points(*this, g1, g2);
 

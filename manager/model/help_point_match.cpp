@@ -7,10 +7,8 @@
 
 namespace {
 
-struct HXL3_help_tolerance {
-  double length;
-  double sine;
-};
+// Directions that say no more than this aren't told apart, however straight or flat the geometry is.
+double smallest_turn() { return HXL3_current_g3_globals().angular_resolution; }
 
 double mean_length(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return (length(a) + length(b)) / 2.0; }
 
@@ -20,13 +18,11 @@ bool HXL3_help_parameters_close(const HXL3_parameter_range& range, double t1, do
   return speed == 0.0 || std::abs(range.difference(t1, t2)) < tolerance / speed;
 }
 
-// Whether the tangents differ by no more than such a curve turns within the tolerance, or rounding makes it
-// seem.
+// Whether the tangents differ by no more than such a curve turns within the tolerance.
 bool HXL3_help_tangents_parallel(const HXL3_curve_evaluation& a, const HXL3_curve_evaluation& b,
                                  double tolerance) {
   const double turn = tolerance * mean_length(a.second, b.second) / mean_length(a.first, b.first);
-  const double rounding = HXL3_singular * std::max(length(a.first), length(b.first));
-  return length(cross(a.first, b.first)) / (length(a.first) * length(b.first)) < std::max(turn, rounding);
+  return length(cross(unit(a.first), unit(b.first))) < std::max(turn, smallest_turn());
 }
 
 // The same for the normals, and one step of the tolerance in u and v. A pole has no normal to compare.
@@ -42,7 +38,7 @@ bool HXL3_help_normals_agree(const HXL3_surface_evaluation& a, const HXL3_surfac
   const HXL3_vec_3d next_u = u + step_u * (a.uu + b.uu) / 2.0 + step_v * uv;
   const HXL3_vec_3d next_v = v + step_u * uv + step_v * (a.vv + b.vv) / 2.0;
   const double turn = length(cross(unit(cross(u, v)), unit(cross(next_u, next_v))));
-  return length(cross(unit(normal_a), unit(normal_b))) < std::max(turn, HXL3_singular);
+  return length(cross(unit(normal_a), unit(normal_b))) < std::max(turn, smallest_turn());
 }
 
 // Where a parameter stands still, it has no direction to compare.

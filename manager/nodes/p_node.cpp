@@ -52,6 +52,7 @@ void HXL3_p_node::hold_parameter() {
   HXL3_d_node* dimension = d_node();
   if (!dimension) return;
   dimension->fix_help_point(g_node());
+  reapply_help_point();
   if (dimension->between_known) return;
   for (int index = 0; index < n_parameters(); ++index) make_parameter_d_node(index);
   dimension->has_fixed_p_node = true;

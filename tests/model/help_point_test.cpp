@@ -153,6 +153,31 @@ TEST_F(help_point, is_equal_within_the_resolution) {
   EXPECT_FALSE(on_line(0).equal(on_line(0.5 * step), true));
 }
 
+// Where nothing turns, rounding errors are all that the directions differ by.
+TEST_F(help_point, is_equal_on_straight_edges_and_flat_faces) {
+  const HXL3_vec_3d start{0.1, 0.2, 0.3}, u_end{0.103, 0.207, 0.311}, v_end{0.1031, 0.207, 0.311};
+  const auto along = [&](const HXL3_vec_3d& end, double t) {  // as a spline of three points
+    const HXL3_vec_3d middle = (start + end) / 2.0;
+    return 2.0 * ((1.0 - t) * (middle - start) + t * (end - middle));
+  };
+  const formula_curve edge(
+      [&](double t) {
+        return HXL3_curve_evaluation{start + t * (u_end - start), along(u_end, t), {}};
+      },
+      {0, 1, false});
+  const formula_surface face(
+      [&](double u, double v) {
+        const HXL3_vec_3d point = start + u * (u_end - start) + v * (v_end - start);
+        return HXL3_surface_evaluation{point, along(u_end, u), along(v_end, v), {}, {}, {}};
+      },
+      {0, 1, false}, {0, 1, false});
+  for (int i = 0; i < 100; ++i) {
+    const double t = i / 100.0, next = t + 1e-8;
+    EXPECT_TRUE(at(edge, t).equal(at(edge, next))) << t;
+    EXPECT_TRUE(at(face, t, 1 - t).equal(at(face, next, 1 - t))) << t;
+  }
+}
+
 TEST_F(help_point, is_equal_to_itself_on_a_flat_surface_and_at_a_pole) {
   const formula_surface flat(
       [](double u, double v) {

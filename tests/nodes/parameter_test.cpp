@@ -101,10 +101,21 @@ TEST_F(parameters, can_start_elsewhere) {
   HXL3_help_point start(*curve.geometry);
   start.set_parameter(0.5);
   HXL3_p_node& parameter = *curve.add_internal_p_node(contact(curve, 0.25), &start);
-  parameter.reapply_help_point();
+  parameter.toggle_fixed();
+  parameter.hold_parameter();
   EXPECT_EQ(parameter.parameter_value(0), 0.5);
   parameter.release_parameter();
   EXPECT_TRUE(curve.p_nodes.is_empty());
+}
+
+TEST_F(parameters, keep_their_start_when_the_contact_is_read_again) {
+  HXL3_help_point start(*curve.geometry);
+  start.set_parameter(0.5);
+  HXL3_p_node& parameter = *curve.add_internal_p_node(contact(curve, 0.25), &start);
+  parameter.toggle_fixed();
+  parameter.hold_parameter();
+  parameter.d_node()->reset();
+  EXPECT_EQ(parameter.parameter_value(0), 0.5);
 }
 
 TEST_F(parameters, are_under_defined_when_two_solutions_differ) {
