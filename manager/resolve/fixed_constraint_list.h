@@ -46,7 +46,7 @@ class HXL3_fixed_constraint_list {
   HXL3_freedom_status chosen;
   void choose(const HXL3_freedom_status& status) { chosen = status; }
   int freedoms_left = 6;            // written by freedom_status; negative when there are too many constraints
-  bool is_parametric_case = false;  // written by freedom_status: one constraint to a curve or surface
+  bool is_parametric_case = false;  // written by freedom_status: some known geometry is a curve or surface
 
   // --- Its constraints ---
 

@@ -17,6 +17,7 @@
 //   F  a plane
 //   L  a line, or an axis
 //   P  a point, or a centre
+//   D  any of the last three, for a kind that needn't tell them apart
 //
 // The letters of a word stand in this order, and so do the constraints in the list: "ALP" is a line at an
 // angle, at a distance from a line and at one from a point.
@@ -36,7 +37,10 @@
 class HXL3_branch {
  public:
   HXL3_branch() = default;
-  explicit HXL3_branch(const HXL3_freedom_status& chosen) : chosen_(chosen) {}
+  explicit HXL3_branch(const HXL3_freedom_status& chosen) : chosen_(chosen), finds_present_(false) {}
+  // The geometry counts as a solution as it stands. A kernel may then put the present distances in the place
+  // of those that are asked for.
+  bool finds_present() const { return finds_present_; }
 
   // For the side tests in values/place_point.h and place_line.h, which may answer several choices at once.
   HXL3_freedom_status next(const HXL3_freedom_status& present);
@@ -47,6 +51,7 @@ class HXL3_branch {
  private:
   HXL3_freedom_status chosen_;  // what is left of it: after that, the geometry stays on its side
   HXL3_freedom_status present_;
+  bool finds_present_ = true;
 };
 
 template <typename Value>
@@ -61,6 +66,8 @@ char HXL3_letter_of(const HXL3_fixed_constraint& constraint);
 
 // The freedoms of the geometry that its constraints don't take.
 int HXL3_count_freedoms_left(const HXL3_fixed_constraint_list& list);
+// Some known geometry is known by evaluation alone.
+bool HXL3_meets_parametric(const HXL3_fixed_constraint_list& list);
 
 // What tells one kind from another.
 template <typename Value>
@@ -98,6 +105,7 @@ class HXL3_table_resolver : public HXL3_single_resolver {
   HXL3_freedom_status freedom_status(HXL3_fixed_constraint_list& list) const override {
     const HXL3_placing_case<Value>* found = find_case(list);
     list.freedoms_left = rules_.freedoms_left(list);
+    list.is_parametric_case = HXL3_meets_parametric(list);
     Value placed(list.moving);
     const double determined = measure(found, placed, list);
     if (HXL3_measure_is_unsolvable(determined)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);

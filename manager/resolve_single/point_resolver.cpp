@@ -1,0 +1,155 @@
+// Places a point, and whatever else is placed by its centre.
+
+#include "model/dimension_data.h"
+#include "model/geometry.h"
+#include "model/help_point_pair.h"
+#include "resolve_single/point_on_surfaces.h"
+#include "values/geo_3d.h"
+#include "values/place_point.h"
+
+namespace {
+
+using closed_form = HXL3_closed_form;
+using constraints = HXL3_fixed_constraint_list;
+
+// What lies on a circle isn't just placed by its axis.
+bool is_on_circle(const HXL3_fixed_constraint& to) {
+  return to.type == HXL3_COINCIDENT && to.fixed_kind() == HXL3_g_node_type::circle;
+}
+
+char letter_of(const HXL3_fixed_constraint& to) {
+  const char letter = HXL3_letter_of(to);
+  if (letter != 'A' && letter != 'M' && to.fixed_kind() == HXL3_g_node_type::circle)
+    return !is_on_circle(to) && to.fixed_side_given() ? 'C' : 'D';
+  return letter == 'F' || letter == 'L' || letter == 'P' ? 'D' : letter;
+}
+
+// --- At distances from planes, lines and points ---
+
+class surfaces {
+ public:
+  explicit surfaces(const constraints& to) {
+    for (int i = 0; i < to.count(); ++i) items_[count_++] = surface_of(to[i]);
+    for (int i = 0; i < to.count(); ++i)
+      if (is_on_circle(to[i])) add_plane_of_circle(to[i].plane());
+  }
+  operator std::span<const HXL3_offset_surface>() const { return {items_, count_}; }
+
+ private:
+  static HXL3_offset_surface surface_of(const HXL3_fixed_constraint& to) {
+    switch (HXL3_letter_of(to)) {
+      case 'F': return HXL3_offset_surface::from(to.plane(), to.alignment.sign2() * to.value);
+      case 'P': return HXL3_offset_surface::from(to.point(), to.value);
+      default: break;
+    }
+    const double distance = is_on_circle(to) ? to.fixed_geometry->radius() : to.value;
+    HXL3_offset_surface result = HXL3_offset_surface::from(to.ray(), distance);
+    result.is_minimum = to.is_minimum;
+    return result;
+  }
+  // Circles often lie in one plane with each other.
+  void add_plane_of_circle(const HXL3_pla_3d& plane) {
+    for (std::size_t i = 0; i < count_; ++i)
+      if (items_[i].shape == HXL3_offset_surface::form::plane &&
+          parallel(items_[i].core.direction, plane.normal))
+        return;
+    items_[count_++] = HXL3_offset_surface::from(plane, 0.0);
+  }
+
+  HXL3_offset_surface items_[HXL3_most_surfaces];
+  std::size_t count_ = 0;
+};
+
+closed_form on_surfaces(HXL3_vec_3d& point, const constraints& to, HXL3_branch& branch) {
+  return HXL3_place_on_surfaces(point, surfaces(to), branch);
+}
+double independence(const HXL3_vec_3d& now, const constraints& to) {
+  return HXL3_independence_of_surfaces(now, surfaces(to));
+}
+
+// --- Beside curves and surfaces, at the place where the constraint ends on them ---
+
+closed_form beside_curve(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+  const HXL3_fixed_constraint& curve = to[0];
+  const std::optional<double> t = curve.help_parameter(*curve.fixed_geometry);
+  if (!t) return closed_form::failed;
+  const HXL3_curve_tangent at = evaluate_tangent(HXL3_new_geo_3d(*curve.fixed_geometry), *t);
+  if (!at.is_defined()) return closed_form::failed;
+  const bool is_circle = curve.fixed_kind() == HXL3_g_node_type::circle;
+  point -= dot(point - at.point, at.tangent) * at.tangent;
+  HXL3_place_point_at_distance_from_line(point, {at.point, at.tangent},
+                                         is_circle ? curve.alternate_value : curve.value);
+  return closed_form::placed;
+}
+
+closed_form beside_sweep(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+  const HXL3_swp_3d sweep(*to[0].fixed_geometry);
+  const std::optional<double> t = to[0].help_parameter(*to[0].fixed_geometry);
+  HXL3_curve_tangent at;
+  if (!t || !sweep.profile_tangent(at, *t)) return closed_form::failed;
+  const HXL3_dir_3d outward = unit(cross(at.tangent, sweep.direction));
+  point = sweep.ruling(*t).project(point) + to[0].alignment.sign2() * to[0].value * outward;
+  return closed_form::placed;
+}
+
+// On the normal of the surface; where there is none, the point can't be placed.
+bool find_surface_normal(const HXL3_fixed_constraint& surface, HXL3_ray_3d& normal) {
+  double u, v;
+  if (!surface.dimension->help_uv_parameters_for(*surface.fixed_geometry, u, v)) return false;
+  const HXL3_surface_evaluation at = surface.fixed_geometry->evaluate_surface(u, v);
+  const double sine = normalise(cross(unit(at.u), unit(at.v)), normal.direction);
+  normal.point = at.point;
+  return length(at.u) > HXL3_singular && length(at.v) > HXL3_singular && sine > HXL3_singular;
+}
+
+closed_form beside_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+  HXL3_ray_3d normal;
+  if (!find_surface_normal(to[0], normal)) return closed_form::failed;
+  point = normal.point + to[0].alignment.sign2() * to[0].value * normal.direction;
+  return closed_form::placed;
+}
+double has_surface_normal(const HXL3_vec_3d&, const constraints& to) {
+  HXL3_ray_3d normal;
+  return find_surface_normal(to[0], normal) ? HXL3_surely_placeable : HXL3_unplaceable_measure;
+}
+
+// On a surface, and as near to a line as that allows: so a point is dragged over it.
+closed_form on_surface_near_line(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+  const HXL3_geometry &surface = *to[0].fixed_geometry, &line = *to[1].fixed_geometry;
+  HXL3_help_point on_surface(surface), on_line(line);
+  if (!to[0].dimension->copy_help_point_for(surface, on_surface)) return closed_form::needs_iteration;
+  if (!HXL3_help_point_pair(surface, &on_surface, line, nullptr, on_surface, on_line))
+    return closed_form::needs_iteration;
+  point = on_surface.point();
+  return closed_form::placed;
+}
+double is_on_surface_near_line(const HXL3_vec_3d&, const constraints& to) {
+  const bool is_so = to[0].type == HXL3_COINCIDENT && to[1].is_minimum;
+  return is_so ? HXL3_surely_placeable : HXL3_not_placeable_as_it_stands;
+}
+
+// --- As a mirror image ---
+
+closed_form mirrored(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+  point = reflect(to[0].point(), HXL3_pla_3d(*to[0].third_geometry));
+  return closed_form::placed;
+}
+
+constexpr HXL3_placing_case<HXL3_vec_3d> cases[] = {
+    {"D", on_surfaces, independence},
+    {"DD", on_surfaces, independence},
+    {"DDD", on_surfaces, independence},
+    {"C", beside_curve},
+    {"W", beside_sweep},
+    {"WD", on_surface_near_line, is_on_surface_near_line},
+    {"S", beside_surface, has_surface_normal},
+    {"SD", on_surface_near_line, is_on_surface_near_line},
+    {"M", mirrored},
+};
+
+}  // namespace
+
+const HXL3_single_resolver* HXL3_point_resolver() {
+  static const HXL3_table_resolver<HXL3_vec_3d> resolver({cases, letter_of});
+  return &resolver;
+}
