@@ -283,13 +283,11 @@ void HXL3_set_g_node::requeue_with_relatives(HXL3_g_node_list& target, bool) {
 // --- Moving ---
 
 void HXL3_set_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change,
-                                   bool own_members_only, bool skip_geometry) {
-  HXL3_g_node::apply_motion(motion, radius_change, own_members_only, skip_geometry);
-  if (skip_geometry) return;
+                                   bool own_members_only) {
+  HXL3_g_node::apply_motion(motion, radius_change, own_members_only);
   for (HXL3_si_node& entry : member_list) {
     if (own_members_only && !entry.is_live()) break;
-    if (!own_members_only || !entry.loose)
-      entry.member.apply_motion(motion, radius_change, own_members_only, skip_geometry);
+    if (!own_members_only || !entry.loose) entry.member.apply_motion(motion, radius_change, own_members_only);
   }
 }
 

@@ -120,8 +120,7 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   // --- Moving ---
 
-  void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only,
-                    bool skip_geometry) override;
+  void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only) override;
   // How the set has moved this member. False when it has no motion for it.
   virtual bool member_transform(HXL3_g_node& member, HXL3_transform_3d& motion);
   void drag_move_set(const HXL3_transform_3d& motion, bool propagate);  // if no member is fixed

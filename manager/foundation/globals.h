@@ -35,7 +35,6 @@ struct HXL3_g3_unshared_globals : HXL3_unshared_globals<HXL3_g3_unshared_globals
   double numeric_length_tolerance = 0;     // to the numerical solver, lengths below this are zero
   HXL3_journal_stream* journal = nullptr;  // set while this system journals
   void* application_handle = nullptr;
-  double subdiagram_scale = 0;  // length that stands for one radian in the subdiagram being solved
   bool undo_enabled = true;     // when off, undoable values keep no copy to go back to
 
   // Unusable values fall back on 1e-8 in a model of size 1000.

@@ -124,8 +124,6 @@ class HXL3_basic_g_node : public HXL3_node {
 
   // --- Moving ---
 
-  virtual void apply_motion(const HXL3_transform_3d& /*motion*/, double /*radius_change*/,
-                            bool /*own_members_only*/, bool /*skip_geometry*/) {}
   virtual void prepare_perturbation() {}
   // Off a special position; true when it moved something.
   virtual bool perturb(HXL3_cycle_factor&) { return false; }

@@ -2,7 +2,6 @@
 
 #include "driver/idimension_system.h"
 #include "nodes/p_node.h"
-#include "numeric/subdiagram_geometry_entry.h"
 
 namespace {
 
@@ -70,10 +69,6 @@ void HXL3_equal_para::refresh_value() {
     return member_count() > 0 ? *members.first() : value_source();
   };
   value = parameter_of(reference());
-}
-
-void HXL3_equal_para::apply_motion(const HXL3_transform_3d&, double step, bool, bool) {
-  value += step / dimension_in(*members.first()).g_node_1()->geometry_entry->parameter_scale(parameter_index);
 }
 
 // --- Resolution ---

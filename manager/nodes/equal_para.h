@@ -15,8 +15,6 @@ class HXL3_equal_para : public HXL3_equal_size {
 
   bool common_value(double& common) const override;
   void refresh_value() override;  // from a parameter that is fixed, if any
-  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only,
-                    bool skip_geometry) override;
 
   void resolve_group(HXL3_g_node_list* list) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;

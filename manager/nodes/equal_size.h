@@ -33,8 +33,6 @@ class HXL3_equal_size : public HXL3_basic_g_node {
 
   virtual bool common_value(double& common) const = 0;
   virtual void set_class(std::int32_t /*radius_class*/) {}
-  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only,
-                    bool skip_geometry) override;
 
   double value = 0.0;  // while it is solved for
 

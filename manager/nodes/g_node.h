@@ -292,8 +292,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Moving ---
 
-  void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only,
-                    bool skip_geometry) override;
+  virtual void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only);
   bool perturb(HXL3_cycle_factor& factor) override;
   bool perturb_in_set();
   void move_generic(double scale, bool with_radius, int variant);

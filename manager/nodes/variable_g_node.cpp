@@ -237,11 +237,6 @@ void HXL3_variable_g_node::mark_unsolved() {
 
 // --- Moving ---
 
-void HXL3_variable_g_node::apply_motion(const HXL3_transform_3d&, double step, bool, bool) {
-  // While a group is solved numerically, angles are steps of a length.
-  set_value(value() + (is_angle() ? step / HXL3_current_g3_globals().subdiagram_scale : step));
-}
-
 bool HXL3_variable_g_node::perturb(HXL3_cycle_factor& factor) {
   const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
   const double step = settings.linear_resolution / std::sqrt(settings.angular_resolution);

@@ -99,8 +99,6 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
 
   // --- Moving ---
 
-  void apply_motion(const HXL3_transform_3d& motion, double step, bool own_members_only,
-                    bool skip_geometry) override;
   bool perturb(HXL3_cycle_factor& factor) override;
 
   // For the caller, as far as there is room; answers how many there are.

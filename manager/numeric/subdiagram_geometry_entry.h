@@ -1,12 +1,31 @@
 #pragma once
 
-struct HXL3_transform_3d;
+#include "numeric/body.h"
+#include "numeric/geometry_eval_cache.h"
+#include "numeric/solved_number.h"
 
-// A geometry of a group that is solved numerically, with what its equations need to know of it.
+class HXL3_basic_g_node;
+
+// A node that the equations of a group know: geometry, a rigid set or a member of one, a variable, or a group
+// of equal sizes.
 class HXL3_subdiagram_geometry_entry {
  public:
-  // The length that stands for one unit of a parameter of a curve or surface.
-  double parameter_scale(int index) const;
-  // After the geometry has made this motion.
-  void refresh_cache(const HXL3_transform_3d& motion);
+  explicit HXL3_subdiagram_geometry_entry(HXL3_basic_g_node& g_node);
+
+  // Gives the body the freedoms that mean something for its kind.
+  void free_body(double length_per_radian);
+
+  // Puts the geometry where its body is now.
+  void follow() {
+    place.follow(carrier->body);
+    if (place.geometry().has_radius()) place.radius = number.value;
+  }
+
+  HXL3_basic_g_node& node;
+  HXL3_geometry_eval_cache place;  // of nothing for a variable or an equal-size group
+  HXL3_body body;
+  HXL3_solved_number number;  // the radius, or the value of a variable or an equal-size group
+
+  // What moves it: its rigid set, or else itself.
+  HXL3_subdiagram_geometry_entry* carrier = this;
 };

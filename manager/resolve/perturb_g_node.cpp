@@ -1,6 +1,5 @@
 #include "decompose/set_g_node.h"
 #include "foundation/cycle_factor.h"
-#include "numeric/subdiagram.h"
 #include "resolve/perturbation.h"
 
 // Geometry is moved off special positions before the freedoms of a solution are analysed.
@@ -29,11 +28,7 @@ void HXL3_g_node::move_generic(double scale, bool with_radius, int variant) {
   if (with_radius && geometry->has_radius()) geometry->add_to_value(move.radius_change);
 }
 
-void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool,
-                               bool skip_geometry) {
-  if (!skip_geometry) {
-    geometry->apply_current(motion);
-    if (geometry->has_radius()) geometry->add_to_value(radius_change);
-  }
-  if (geometry_entry) geometry_entry->refresh_cache(motion);
+void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool) {
+  geometry->apply_current(motion);
+  if (geometry->has_radius()) geometry->add_to_value(radius_change);
 }

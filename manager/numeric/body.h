@@ -1,0 +1,64 @@
+#pragma once
+
+#include <array>
+#include <cmath>
+
+#include "foundation/transform_3d.h"
+
+// The ways in which a geometry can move: along the axes of its frame and about them. The first axis is its
+// direction; geometry without one has the axes of the world.
+enum class HXL3_body_freedom { along_1, along_2, along_3, about_1, about_2, about_3 };
+
+// What moves as one while a group is iterated: a geometry that stands alone, or a rigid set. It remembers its
+// motion since the iteration began; the geometry itself stays where it was until the group is solved.
+class HXL3_body {
+ public:
+  // A step x in the column shifts the body by x * axis, or turns it about its pivot, right-handed, by the
+  // angle x * |axis|. The axis of a turn is as short as makes all columns lengths.
+  struct freedom {
+    HXL3_body_freedom kind;
+    HXL3_vec_3d axis;
+    int column = -1;
+
+    bool is_turn() const { return kind >= HXL3_body_freedom::about_1; }
+  };
+
+  // The axes turn with the body, or else stay those of the world.
+  HXL3_body(const HXL3_vec_3d& pivot, bool axes_turn) : start_(pivot), pivot_(pivot), axes_turn_(axes_turn) {}
+
+  // --- Its freedoms; none while it is held ---
+
+  void add_freedom(const freedom& f) { freedoms_[freedom_count_++] = f; }
+  int freedom_count() const { return freedom_count_; }
+  freedom* begin() { return freedoms_.data(); }
+  freedom* end() { return begin() + freedom_count_; }
+  const freedom* begin() const { return freedoms_.data(); }
+  const freedom* end() const { return begin() + freedom_count_; }
+
+  // --- Where it is now ---
+
+  const HXL3_vec_3d& pivot() const { return pivot_; }
+  HXL3_vec_3d move_point(const HXL3_vec_3d& at_start) const { return pivot_ + turn_ * (at_start - start_); }
+  HXL3_vec_3d turn_vector(const HXL3_vec_3d& at_start) const { return turn_ * at_start; }
+  HXL3_transform_3d motion() const { return {turn_, pivot_ - turn_ * start_}; }
+
+  void take_step(const double* columns);
+
+  // --- What a force at a point, or a torque, does along each freedom: adds one number for each ---
+
+  void add_force(double* derivatives, const HXL3_vec_3d& at, const HXL3_vec_3d& force) const {
+    const HXL3_vec_3d torque = cross(at - pivot_, force);
+    for (const freedom& f : *this) *derivatives++ += dot(f.is_turn() ? torque : force, f.axis);
+  }
+  void add_torque(double* derivatives, const HXL3_vec_3d& torque) const {
+    for (const freedom& f : *this) *derivatives++ += f.is_turn() ? dot(torque, f.axis) : 0.0;
+  }
+
+ private:
+  std::array<freedom, 6> freedoms_{};
+  int freedom_count_ = 0;
+  HXL3_vec_3d start_;  // where the pivot was
+  HXL3_vec_3d pivot_;
+  HXL3_rotation turn_;
+  bool axes_turn_;
+};

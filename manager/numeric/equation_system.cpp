@@ -1,0 +1,107 @@
+#include "numeric/equation_system.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "nodes/d_node.h"
+#include "nodes/equal_size.h"
+#include "nodes/variable_g_node.h"
+
+HXL3_equation_system::HXL3_equation_system(double size)
+    : size_(size), length_per_radian_(size / (2.0 * std::numbers::pi)) {}
+
+HXL3_equation_system::~HXL3_equation_system() {
+  for (HXL3_subdiagram_geometry_entry& each : entries_) each.node.geometry_entry = nullptr;
+}
+
+// --- What is solved for ---
+
+HXL3_subdiagram_geometry_entry& HXL3_equation_system::entry(HXL3_basic_g_node& node) {
+  if (node.geometry_entry) return *node.geometry_entry;
+  HXL3_subdiagram_geometry_entry& made = entries_.emplace_back(node);
+  node.geometry_entry = &made;
+  HXL3_g_node* g_node = node.as_g_node();
+  if (g_node && g_node->is_in_rigid_set())
+    if (HXL3_subdiagram_geometry_entry* set = g_node->set_or_self()->geometry_entry) made.carrier = set;
+  return made;
+}
+
+HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node) {
+  HXL3_subdiagram_geometry_entry& added = entry(node);
+  added.free_body(length_per_radian_);
+  HXL3_g_node* g_node = node.as_g_node();
+  const HXL3_variable_g_node* variable = node.as_variable_g_node();
+  if (variable || node.as_equal_size() || (g_node && g_node->radius_free())) added.number.column = 0;
+  if (variable && variable->is_angle()) added.number.unit = 1.0 / length_per_radian_;
+  return added;
+}
+
+void HXL3_equation_system::number_columns() {
+  for (HXL3_subdiagram_geometry_entry& each : entries_) {
+    for (HXL3_body::freedom& f : each.body) f.column = column_count_++;
+    if (each.number.column >= 0) each.number.column = column_count_++;
+  }
+}
+
+HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
+  const auto is_same = [&](const help_place& p) { return p.dimension == &dimension && p.end == &end; };
+  auto place = std::ranges::find_if(help_places_, is_same);
+  if (place == help_places_.end()) {
+    const HXL3_geometry& geometry = *end.geometry;
+    std::array<HXL3_parameter_range, 2> ranges{geometry.parameter_limits(), {}};
+    std::array start{0.0, 0.0};
+    if (geometry.n_parameters() == 2) {
+      geometry.parametric_surface_limits(ranges[0], ranges[1]);
+      dimension.dimension_data()->help_uv_parameters_for(geometry, start[0], start[1]);
+    } else {
+      start[0] = dimension.end_parameter(end);
+    }
+    help_places_.push_back({&dimension, &end, {}});
+    place = std::prev(help_places_.end());
+    for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i)
+      place->parameters[i] = {start[i], column_count_++, ranges[i].length() / size_, ranges[i]};
+  }
+  return place->parameters[index];
+}
+
+// --- The equations ---
+
+void HXL3_equation_system::enter_row(std::unique_ptr<HXL3_matrix_row> row) {
+  const std::span<const int> columns = row->columns();
+  std::vector<double>& derivatives = derivatives_.emplace_back(row->equation_count() * columns.size());
+  for (int i = 0; i < row->equation_count(); ++i)
+    equations_.push_back(
+        {row.get(), i, 0.0, columns, std::span(derivatives).subspan(i * columns.size(), columns.size())});
+  rows_.push_back(std::move(row));
+}
+
+bool HXL3_equation_system::evaluate() {
+  auto next = equations_.begin();
+  for (std::size_t i = 0; i < rows_.size(); ++i) {
+    HXL3_matrix_row& row = *rows_[i];
+    std::ranges::fill(derivatives_[i], 0.0);
+    std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
+    for (int k = 0; k < row.equation_count(); ++k) stated[k].derivatives_ = next[k].derivatives.data();
+    if (!row.evaluate(stated.data())) return false;
+    for (int k = 0; k < row.equation_count(); ++k, ++next) {
+      const double unit = row.is_angle(k) ? length_per_radian_ : 1.0;
+      next->residual = unit * stated[k].residual;
+      if (!std::isfinite(next->residual)) return false;
+      if (unit != 1.0)
+        for (double& derivative : next->derivatives) derivative *= unit;
+    }
+  }
+  return true;
+}
+
+void HXL3_equation_system::take_step(const double* columns) {
+  for (HXL3_subdiagram_geometry_entry& each : entries_) {
+    each.body.take_step(columns);
+    HXL3_solved_number& number = each.number;
+    if (number.column >= 0) number.value += columns[number.column] * number.unit;
+  }
+  for (HXL3_subdiagram_geometry_entry& each : entries_) each.follow();
+  for (help_place& place : help_places_)
+    for (HXL3_solved_number& parameter : place.parameters)
+      if (parameter.column >= 0) parameter.value += columns[parameter.column] * parameter.unit;
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <array>
+#include <deque>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "numeric/rows/matrix_row.h"
+
+// The equations of a group and what they are solved for, as numbers: the iteration knows nothing of the
+// graph.
+//
+// It is made in this order: the nodes that may move, their columns, the rows. As long as it lives the nodes
+// refer to their entries. They stay where they are, until a solution is committed.
+class HXL3_equation_system {
+ public:
+  // The size of the group makes angles and parameters comparable with lengths.
+  explicit HXL3_equation_system(double size);
+  ~HXL3_equation_system();
+  HXL3_equation_system(const HXL3_equation_system&) = delete;
+  HXL3_equation_system& operator=(const HXL3_equation_system&) = delete;
+
+  // --- What is solved for ---
+
+  // A node with all freedoms of its kind.
+  HXL3_subdiagram_geometry_entry& add_unknown(HXL3_basic_g_node& node);
+  void number_columns();
+
+  // Of any node: one that wasn't added is held, or moves with its rigid set.
+  HXL3_subdiagram_geometry_entry& entry(HXL3_basic_g_node& node);
+  // Of the place where a dimension ends on a curve or surface: 0 for t or u, 1 for v.
+  HXL3_solved_number& parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index);
+
+  // --- The equations ---
+
+  template <typename Row, typename... Arguments>
+  Row& add_row(Arguments&&... arguments) {
+    Row* row = new Row(*this, std::forward<Arguments>(arguments)...);
+    enter_row(std::unique_ptr<HXL3_matrix_row>(row));
+    return *row;
+  }
+
+  // An equation at the present places: its residual, and its derivatives in the columns. A column may stand
+  // there several times; its derivatives then add up. Angles are lengths here.
+  struct equation {
+    HXL3_matrix_row* row;
+    int index;  // in its row
+    double residual;
+    std::span<const int> columns;
+    std::span<double> derivatives;
+  };
+
+  int column_count() const { return column_count_; }
+  const std::vector<equation>& equations() const { return equations_; }
+  double length_per_radian() const { return length_per_radian_; }
+
+  // --- For the iteration; none of it allocates ---
+
+  bool evaluate();  // all equations; false where one isn't defined
+  void take_step(const double* columns);
+
+  // --- When it ends ---
+
+  void commit();  // moves the nodes to where the iteration has taken them
+
+ private:
+  // A place on a curve or surface that is solved for.
+  struct help_place {
+    HXL3_d_node* dimension;
+    HXL3_g_node* end;
+    std::array<HXL3_solved_number, 2> parameters;
+  };
+
+  void enter_row(std::unique_ptr<HXL3_matrix_row> row);
+
+  const double size_;
+  const double length_per_radian_;
+  int column_count_ = 0;
+  std::deque<HXL3_subdiagram_geometry_entry> entries_;
+  std::deque<help_place> help_places_;
+  std::vector<std::unique_ptr<HXL3_matrix_row>> rows_;
+  std::vector<std::vector<double>> derivatives_;  // of each row, one equation after the other
+  std::vector<equation> equations_;
+};

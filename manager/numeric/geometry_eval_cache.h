@@ -1,0 +1,40 @@
+#pragma once
+
+#include <array>
+
+#include "model/geometry.h"
+#include "values/curve_tangent.h"
+
+class HXL3_body;
+
+// Where a geometry stands at present in the iteration of its group. The geometry itself still stands where it
+// was at the start; ask it for its ranges and classes, not for its place.
+class HXL3_geometry_eval_cache {
+ public:
+  explicit HXL3_geometry_eval_cache(const HXL3_geometry& geometry);
+
+  const HXL3_geometry& geometry() const { return *geometry_; }
+  HXL3_g_node_type kind() const { return geometry_->solving_kind(); }
+
+  HXL3_vec_3d point;  // or the centre, or a point of the axis or plane; the origin for curves and surfaces
+  HXL3_dir_3d direction;  // or the axis, or the normal
+  // Two directions across it, which turn with the geometry and complete a right-handed frame. A circle's
+  // parameter starts at the first.
+  std::array<HXL3_dir_3d, 2> across;
+  double radius = 0.0;  // 0 for geometry without one
+
+  // A curve, a circle or the profile of a sweep.
+  HXL3_curve_tangent curve_at(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
+  HXL3_surface_evaluation surface_at(double u, double v, HXL3_discontinuity_side side_u = HXL3_DS_UPPER,
+                                     HXL3_discontinuity_side side_v = HXL3_DS_UPPER) const;
+
+  // Goes to where the body has moved that carries the geometry.
+  void follow(const HXL3_body& carrier);
+
+ private:
+  const HXL3_geometry* geometry_;
+  const HXL3_body* carrier_ = nullptr;
+  HXL3_vec_3d start_point_;
+  HXL3_dir_3d start_direction_;
+  std::array<HXL3_dir_3d, 2> start_across_;
+};

@@ -1,0 +1,64 @@
+#include "numeric/subdiagram_geometry_entry.h"
+
+#include <span>
+
+#include "nodes/equal_size.h"
+#include "nodes/g_node.h"
+#include "nodes/variable_g_node.h"
+
+namespace {
+
+const HXL3_geometry& geometry_of(HXL3_basic_g_node& node) {
+  static const HXL3_geometry nothing;
+  const HXL3_g_node* g_node = node.as_any_g_node();
+  return g_node && g_node->geometry ? *g_node->geometry : nothing;
+}
+
+double number_of(HXL3_basic_g_node& node) {
+  if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) return variable->value();
+  if (const HXL3_equal_size* group = node.as_equal_size()) return group->value;
+  const HXL3_geometry& geometry = geometry_of(node);
+  return geometry.has_radius() ? geometry.radius() : 0.0;
+}
+
+// Geometry that slides along itself, or turns about itself, doesn't move.
+std::span<const HXL3_body_freedom> freedoms_of(HXL3_g_node_type kind) {
+  using enum HXL3_body_freedom;
+  static constexpr HXL3_body_freedom all[] = {along_1, along_2, along_3, about_1, about_2, about_3};
+  static constexpr HXL3_body_freedom of_axis[] = {along_2, along_3, about_2, about_3};
+  static constexpr HXL3_body_freedom of_circle[] = {along_1, along_2, along_3, about_2, about_3};
+  static constexpr HXL3_body_freedom of_sweep[] = {along_2, along_3, about_1, about_2, about_3};
+  static constexpr HXL3_body_freedom of_plane[] = {along_1, about_2, about_3};
+  switch (kind) {
+    case HXL3_g_node_type::point:
+    case HXL3_g_node_type::sphere: return std::span(all).first(3);
+    case HXL3_g_node_type::line:
+    case HXL3_g_node_type::cylinder: return of_axis;
+    case HXL3_g_node_type::circle: return of_circle;
+    case HXL3_g_node_type::plane: return of_plane;
+    case HXL3_g_node_type::sweep_surface: return of_sweep;
+    case HXL3_g_node_type::parametric_curve:
+    case HXL3_g_node_type::spline_curve:
+    case HXL3_g_node_type::parametric_surface:
+    case HXL3_g_node_type::set: return all;
+    default: return {};
+  }
+}
+
+}  // namespace
+
+HXL3_subdiagram_geometry_entry::HXL3_subdiagram_geometry_entry(HXL3_basic_g_node& g_node)
+    : node(g_node), place(geometry_of(g_node)), body(place.point, place.geometry().has_direction()) {
+  number.value = number_of(g_node);
+}
+
+void HXL3_subdiagram_geometry_entry::free_body(double length_per_radian) {
+  const bool is_directed = place.geometry().has_direction();
+  const HXL3_vec_3d axes[] = {is_directed ? place.direction : HXL3_dir_3d::x_axis(),
+                              is_directed ? place.across[0] : HXL3_dir_3d::y_axis(),
+                              is_directed ? place.across[1] : HXL3_dir_3d::z_axis()};
+  for (const HXL3_body_freedom kind : freedoms_of(node.type)) {
+    const int i = static_cast<int>(kind);
+    body.add_freedom({kind, i < 3 ? axes[i] : axes[i - 3] / length_per_radian});
+  }
+}
