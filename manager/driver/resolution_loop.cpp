@@ -17,14 +17,6 @@
 // neighbours of these constraints, and one of them may be the next. When there is no such node left, the
 // graph is split; when that leads nowhere, a group of nodes is taken out that is solved by iteration.
 
-namespace {
-
-// Values of HXL3_g_node::resolution_code, which tells how a node can be resolved.
-constexpr int member_of_idle_set = 67;  // follows its set
-constexpr int set_in_outer_set = 35;    // follows the set around it
-
-}  // namespace
-
 // --- All of it ---
 
 void HXL3_idimension_system::resolve_geometries(int drag_steps) {
@@ -39,13 +31,13 @@ void HXL3_idimension_system::resolve_geometries(int drag_steps) {
   HXL3_g_node_list followers(this);
   for (HXL3_g_node& g : HXL3_removable(HXL3_geometry_of(unknown)))
     if (g.set_record_idle()) {
-      g.resolution_code = member_of_idle_set;
+      g.resolution_code = HXL3_resolution_code::with_settled_set;
       g.move_to_list(&followers);
     }
   resolve_level_zero(followers);
   for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(unknown)))
     if (set.outer_set) {
-      set.resolution_code = set_in_outer_set;
+      set.resolution_code = HXL3_resolution_code::whole;
       set.move_to_list(&followers);
     }
   resolve_level_zero(followers);
@@ -156,14 +148,14 @@ HXL3_resolvability ask_when_resolvable(HXL3_basic_g_node& node, bool nearest_fir
 // A set whose closed form only needs known geometry around it.
 bool waits_for_known_geometry(HXL3_basic_g_node& node) {
   const HXL3_set_g_node* set = node.as_set_g_node();
-  return set && set->level_not_0() && set->resolution_code / 16 == 4;
+  return set && set->level_not_0() && HXL3_places_set(set->resolution_code);
 }
 
 // A relaxation only places what the constraints leave no choice about.
 bool is_relaxable(HXL3_basic_g_node& node) {
   if (const HXL3_g_node* g = node.as_g_node()) return g->h_count <= 1 || g->measure >= 2.0;
   if (const HXL3_set_g_node* set = node.as_set_g_node())
-    return set->is_known(false) && set->resolution_code == 70;
+    return set->is_known(false) && set->resolution_code == HXL3_resolution_code::set_by_one_member;
   if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) {
     const HXL3_cf_node* link = variable->links.first();
     return !link || link->partner.as_e_node();

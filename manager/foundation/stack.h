@@ -53,6 +53,15 @@ class HXL3_stack {
   T& operator[](int index) { return slot(index); }
   const T& operator[](int index) const { return slot(index); }
 
+  // The others keep their order.
+  template <typename Test>
+  void remove_if(Test test) {
+    int kept = 0;
+    for (int i = 0; i < count_; ++i)
+      if (const T element = slot(i); !test(element)) slot(kept++) = element;
+    count_ = kept;
+  }
+
   void clear() {
     chunks.clear();
     count_ = 0;

@@ -82,6 +82,10 @@ class HXL3_geometry : public HXL3_undoable_transform {
   bool is_round() const {
     return is(HXL3_g_node_type::circle, HXL3_g_node_type::cylinder, HXL3_g_node_type::sphere);
   }
+  bool is_curve() const {
+    return is(HXL3_g_node_type::line, HXL3_g_node_type::circle, HXL3_g_node_type::parametric_curve,
+              HXL3_g_node_type::spline_curve);
+  }
   bool is_surface() const {
     return is(HXL3_g_node_type::plane, HXL3_g_node_type::cylinder, HXL3_g_node_type::sphere,
               HXL3_g_node_type::sweep_surface, HXL3_g_node_type::parametric_surface);

@@ -8,6 +8,7 @@
 #include "model/geometry.h"
 #include "nodes/basic_g_node.h"
 #include "nodes/h_node.h"
+#include "nodes/resolution_code.h"
 #include "values/freedom_status.h"
 
 class HXL3_ai_node;
@@ -21,8 +22,6 @@ class HXL3_identity_class;
 class HXL3_p_node;
 class HXL3_parallel_class;
 class HXL3_r_node;
-class HXL3_resolving_partree;
-class HXL3_resolving_sctree;
 class HXL3_same_centre_class;
 class HXL3_si_node;
 class HXL3_split_vertex;
@@ -256,10 +255,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   int compare_resolution_order(HXL3_basic_g_node& other) override;
   HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
                                    bool allow_pending_link) override;
-  virtual double resolution_measure(HXL3_resolving_sctree& centre_tree, HXL3_resolving_partree& parallel_tree,
-                                    HXL3_ptr_array<HXL3_basic_g_node>* used);
-  virtual int classify_resolution(HXL3_resolving_sctree& centre_tree, HXL3_resolving_partree& parallel_tree,
-                                  bool enquiry, bool allow_pending_link);
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
@@ -334,7 +329,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   HXL3_split_vertex* split_vertex = nullptr;  // while the graph is split
   void* count_slot = nullptr;                 // scratch of two passes of the preprocessor
-  std::int32_t resolution_code = 1;           // group * 16 + variant: how the node can be resolved
+  HXL3_resolution_code resolution_code = HXL3_resolution_code::not_asked;
   std::int32_t chirality_answer = 0;          // 0 not asked yet, 1 not changeable, 2 changeable
   bool dragged = false;
   bool renormalised_in_set = false;

@@ -17,7 +17,7 @@ void HXL3_g_node::reset() {
   geometry->relations() = {};
   geometry->set_geometry_mark(0);
   freedom_status.set(not_analysed);
-  resolution_code = 1;
+  resolution_code = HXL3_resolution_code::not_asked;
   renormalised_in_set = false;
   chirality_answer = 0;
 }

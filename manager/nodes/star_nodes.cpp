@@ -116,12 +116,6 @@ HXL3_resolvability HXL3_star_node::mark_resolved(bool, HXL3_ptr_array<HXL3_basic
   return h_count == 0 ? HXL3_resolvability::now : HXL3_resolvability::not_now;
 }
 
-int HXL3_star_node::classify_resolution(HXL3_resolving_sctree&, HXL3_resolving_partree&, bool, bool) {
-  if (h_count > 0) return 0;
-  constexpr int held_by_known_geometry = 35;
-  return resolution_code = held_by_known_geometry;
-}
-
 bool HXL3_star_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list*,
                                  int&) {
   solve_state = HXL3_solve_state::solved;

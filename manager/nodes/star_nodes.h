@@ -64,8 +64,6 @@ class HXL3_star_node : public HXL3_g_node {
 
   HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
                                    bool allow_pending_link) override;
-  int classify_resolution(HXL3_resolving_sctree& centre_tree, HXL3_resolving_partree& parallel_tree,
-                          bool enquiry, bool allow_pending_link) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
