@@ -32,7 +32,7 @@ function(add_stand_ins program)
   add_custom_command(TARGET ${program} PRE_LINK
     COMMAND ${stand_ins_tool} make --output ${stand_ins}/${program}.o
       --callers $<TARGET_OBJECTS:${program}>
-      --libraries ${stand_ins}/hxl3.o ${stand_ins_libraries} ${stand_ins_options}
+      --library ${stand_ins}/hxl3.json ${stand_ins_options}
     COMMAND_EXPAND_LISTS VERBATIM)
   target_link_options(${program} PRIVATE ${stand_ins}/hxl3.o ${stand_ins}/${program}.o)
   set_property(TARGET ${program} APPEND PROPERTY LINK_DEPENDS ${stand_ins}/hxl3.o)

@@ -114,8 +114,9 @@ def compile_stand_ins(options, missing, headers, defined):
 
 def make(options):
     defined, called = symbols(options.nm, options.callers)
-    if options.libraries:
-        defined |= symbols(options.nm, options.libraries)[0]
+    if options.library:
+        library = json.loads(options.library.read_text())
+        defined.update(library["defined"], library["symbols"])
     missing = named(called - defined)
     headers = [header for folder in options.headers for header in sorted(folder.rglob("*.h"))]
 
@@ -124,14 +125,16 @@ def make(options):
         last = json.loads(record.read_text())
         is_newer = not missing or record.stat().st_mtime > max(header.stat().st_mtime for header in headers)
         if is_newer and last["called"] == sorted(missing) and defined.isdisjoint(last["symbols"]):
+            record.write_text(json.dumps(last | {"defined": sorted(defined)}))
             return
         record.unlink()
     options.output.parent.mkdir(parents=True, exist_ok=True)
     stand_ins = compile_stand_ins(options, missing, headers, defined)
     record.write_text(json.dumps({
         "called": sorted(missing),
+        "defined": sorted(defined),
         "symbols": sorted(symbol for variants in stand_ins.values() for symbol in variants),
-        "functions": sorted(name for name in stand_ins if not name.startswith("class "))}, indent=1))
+        "functions": sorted(name for name in stand_ins if not name.startswith("class "))}))
 
 
 def show(options):
@@ -148,7 +151,7 @@ def main():
     command.add_argument("--nm", required=True)
     command.add_argument("--headers", type=pathlib.Path, nargs="+", required=True, help="folders")
     command.add_argument("--callers", nargs="+", required=True, help="files whose calls are to be answered")
-    command.add_argument("--libraries", nargs="*", help="others that define functions of ours")
+    command.add_argument("--library", type=pathlib.Path, help="the record of what they are linked with")
     command.add_argument("--compiler", nargs=argparse.REMAINDER, required=True, help="with its options, last")
     command = commands.add_parser("show", help="list the functions, their count last")
     command.set_defaults(run=show)
