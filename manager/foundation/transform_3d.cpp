@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <numbers>
 
 #include "foundation/globals.h"
 
@@ -26,6 +27,12 @@ HXL3_vec_3d axis_from_symmetric_part(const HXL3_rotation& rotation, double cosin
     if (length(column) > length(longest) - resolution) longest = column;
   }
   return longest;
+}
+
+double cosine_of(const HXL3_rotation& r) { return 0.5 * (r.row[0].x + r.row[1].y + r.row[2].z - 1); }
+
+HXL3_rotation turn_by(const HXL3_dir_3d& axis, double angle) {
+  return HXL3_rotation_from_axis_angle(axis, std::sin(angle), std::cos(angle));
 }
 
 bool is_half_turn(double sine, double cosine) { return HXL3_is_zero_angle(sine) && cosine < 0; }
@@ -59,7 +66,7 @@ HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation) {
   const auto& [x, y, z] = rotation.row;
   const HXL3_vec_3d twice_sine{y.z - z.y, z.x - x.z, x.y - y.x};
   const double sine = 0.5 * length(twice_sine);
-  const double cosine = 0.5 * (x.x + y.y + z.z - 1);
+  const double cosine = cosine_of(rotation);
   const bool is_straight = sine < HXL3_singular;
 
   // Towards a half turn the skew part vanishes, and with it the axis that it shows.
@@ -86,13 +93,6 @@ HXL3_rotation HXL3_rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& 
   return HXL3_rotation_from_axis_angle(axis, sine, cosine);
 }
 
-HXL3_rotation HXL3_rotation_midway(const HXL3_rotation& a, const HXL3_rotation& b) {
-  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(HXL3_rotation_inverse(b) * a);
-  if (is_half_turn(turn.sine, turn.cosine)) return {};  // two middles, none better than the other
-  const double half_angle = 0.5 * std::atan2(turn.sine, turn.cosine);
-  return b * HXL3_rotation_from_axis_angle(turn.axis, std::sin(half_angle), std::cos(half_angle));
-}
-
 // --- Rigid motions ---
 
 HXL3_transform_3d HXL3_transform_3d::align(const HXL3_vec_3d& from_point, const HXL3_dir_3d& from_direction,
@@ -111,7 +111,31 @@ HXL3_transform_3d HXL3_transform_3d::rotation_about(const HXL3_vec_3d& point, co
 }
 
 HXL3_transform_3d HXL3_transform_3d::midway(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
-  return {HXL3_rotation_midway(a.rotation, b.rotation), 0.5 * (a.translation + b.translation)};
+  const HXL3_transform_3d way = b.inverse() * a;
+  const HXL3_transform_3d half = HXL3_part_of_motion(way, 2);
+  const auto [axis, sine, cosine] = HXL3_rotation_axis_angle(way.rotation);
+  if (!is_half_turn(sine, cosine)) return b * half;
+  const HXL3_transform_3d slide = translation_by(dot(way.translation, axis) * axis);
+  const HXL3_transform_3d middle = b * half, other_middle = b * slide * half.inverse();
+  const double lead = cosine_of(other_middle.rotation) - cosine_of(middle.rotation);
+  return lead > HXL3_current_g3_globals().angular_resolution ? other_middle : middle;
+}
+
+HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts) {
+  auto [axis, sine, cosine] = HXL3_rotation_axis_angle(motion.rotation);
+  double angle = std::atan2(sine, cosine);
+  // Near a half turn, rounding would choose the way round.
+  if (is_half_turn(sine, cosine) && dot(axis, axis_from_symmetric_part(motion.rotation, cosine)) < 0) {
+    axis = -axis;
+    angle = 2 * std::numbers::pi - angle;
+  }
+
+  // Across the axis, the translation is the chord of the turn. That of the part is shorter, and turned back.
+  const double share = angle == 0 ? 1.0 / parts : std::sin(0.5 * angle / parts) / std::sin(0.5 * angle);
+  const double back = 0.5 * (angle / parts - angle);
+  const HXL3_vec_3d along = dot(motion.translation, axis) * axis;
+  return {turn_by(axis, angle / parts),
+          along / parts + share * (turn_by(axis, back) * (motion.translation - along))};
 }
 
 HXL3_transform_3d HXL3_transform_3d::from_4x4(const double (*rows)[4]) {

@@ -39,7 +39,6 @@ HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation);
 // axis, else about any perpendicular.
 HXL3_rotation HXL3_rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& to,
                                     const HXL3_dir_3d* half_turn_axis = nullptr);
-HXL3_rotation HXL3_rotation_midway(const HXL3_rotation& a, const HXL3_rotation& b);
 
 // A rigid motion: it takes p to rotation * p + translation. `a * b` moves by b first, then by a.
 struct HXL3_transform_3d {
@@ -61,6 +60,8 @@ struct HXL3_transform_3d {
   }
   static HXL3_transform_3d rotation_about(const HXL3_vec_3d& point, const HXL3_dir_3d& axis, double sine,
                                           double cosine);
+  // Half the way along the screw that leads from one to the other, wherever the origin lies. Of the two middles
+  // of motions that are half a turn apart, the one that turns less.
   static HXL3_transform_3d midway(const HXL3_transform_3d& a, const HXL3_transform_3d& b);
   static HXL3_transform_3d from_4x4(const double (*rows)[4]);
   void to_4x4(double (*rows)[4]) const;
@@ -92,3 +93,6 @@ struct HXL3_transform_3d {
   // Finds a point of the axis that the motion turns about; false when it only translates.
   bool axis_point(HXL3_vec_3d& point) const;
 };
+
+// One of so many equal parts of a motion: a share of the turn about its axis, and of the way along it.
+HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts);

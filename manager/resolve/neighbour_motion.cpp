@@ -7,15 +7,6 @@
 #include "nodes/d_node.h"
 #include "resolve/placing_transform.h"
 
-HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts) {
-  HXL3_vec_3d axis_point;
-  if (parts == 1) return motion;
-  if (!motion.axis_point(axis_point)) return HXL3_transform_3d::translation_by(motion.translation / parts);
-  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
-  const double angle = std::atan2(turn.sine, turn.cosine) / parts;
-  return HXL3_transform_3d::rotation_about(axis_point, turn.axis, std::sin(angle), std::cos(angle));
-}
-
 namespace {
 
 HXL3_transform_3d motion_of(HXL3_g_node& neighbour, const HXL3_g_node& node, bool is_alone) {

@@ -4,9 +4,6 @@
 
 #include "nodes/g_node.h"
 
-// One of so many equal parts of a rigid motion: a share of the turn about its axis, or else of the way.
-HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts);
-
 // What the neighbours of a geometry did in this step. The geometry starts from where they would carry it, so
 // that it is placed at the solution which is nearest to its present one.
 class HXL3_neighbour_motion {

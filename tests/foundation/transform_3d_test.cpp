@@ -26,6 +26,10 @@ double difference(const HXL3_rotation& a, const HXL3_rotation& b) {
   return length(a.row[0] - b.row[0]) + length(a.row[1] - b.row[1]) + length(a.row[2] - b.row[2]);
 }
 
+double difference(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
+  return difference(a.rotation, b.rotation) + length(a.translation - b.translation);
+}
+
 TEST_F(transform_3d, a_quarter_turn_is_clockwise_against_the_axis) {
   const HXL3_vec_3d turned = turn({0, 0, 1}, pi / 2) * HXL3_vec_3d{1, 0, 0};
   EXPECT_LT(length(turned - HXL3_vec_3d{0, -1, 0}), rounding);
@@ -68,14 +72,41 @@ TEST_F(transform_3d, a_half_turn_keeps_the_axis_that_it_was_given) {
   EXPECT_LT(difference(half_turn, turn(axis, pi)), rounding);
 }
 
-TEST_F(transform_3d, the_midway_rotation_is_as_far_from_both) {
+TEST_F(transform_3d, equal_parts_make_up_a_motion) {
+  for (const double angle : {0.0, 1e-13, 1e-7, 1.0, pi - 1e-13, pi, pi + 1e-13, 5.0})
+    for (int parts = 1; parts < 5; ++parts) {
+      HXL3_transform_3d screw =
+          HXL3_transform_3d::rotation_about(random.point(), {0, 0, 1}, std::sin(angle), std::cos(angle));
+      screw.translation.z = random.number(-5, 5);
+      const HXL3_transform_3d part = HXL3_part_of_motion(screw, parts);
+      HXL3_transform_3d whole;
+      for (int i = 0; i < parts; ++i) whole = part * whole;
+      EXPECT_LT(difference(whole, screw), rounding) << angle << " in " << parts;
+      // The way round of a half turn doesn't hang on rounding.
+      if (parts > 2) {
+        EXPECT_EQ(HXL3_rotation_axis_angle(part.rotation).axis.z > 0, angle < 4);
+      }
+    }
+}
+
+TEST_F(transform_3d, the_middle_of_two_motions_lies_on_the_screw_between_them) {
   for (int i = 0; i < 50; ++i) {
-    const HXL3_rotation a = random.motion().rotation;
-    const HXL3_rotation b = random.motion().rotation;
-    const HXL3_rotation middle = HXL3_rotation_midway(a, b);
-    const HXL3_rotation half = HXL3_rotation_inverse(b) * middle;
+    const HXL3_transform_3d a = random.motion(), b = random.motion();
+    const HXL3_transform_3d middle = HXL3_transform_3d::midway(a, b);
+    const HXL3_transform_3d half = b.inverse() * middle;
     EXPECT_LT(difference(middle * half, a), rounding);
-    EXPECT_GT(HXL3_rotation_axis_angle(half).cosine, 0);
+    EXPECT_GT(HXL3_rotation_axis_angle(half.rotation).cosine, 0);
+
+    // Seen from another origin, it is the same motion.
+    const HXL3_transform_3d view = random.motion();
+    const auto seen = [&view](const HXL3_transform_3d& motion) { return view * motion * view.inverse(); };
+    EXPECT_LT(difference(HXL3_transform_3d::midway(seen(a), seen(b)), seen(middle)), 1e-12);
+  }
+  // A quarter turn each way: the middle is to stay, and not to turn over.
+  const HXL3_vec_3d centre{5, 0, 0};
+  for (const double sine : {-1, 1}) {
+    const auto quarter = HXL3_transform_3d::rotation_about(centre, {0, 1, 0}, sine, 0);
+    EXPECT_LT(difference(HXL3_transform_3d::midway(quarter, quarter.inverse()), {}), rounding);
   }
 }
 

@@ -2,22 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "support/graph.h"
 
 namespace {
 
 const HXL3_transform_3d shift = HXL3_transform_3d::translation_by({3, 0, 0});
 const HXL3_transform_3d turn = HXL3_transform_3d::rotation_about({1, 2, 0}, HXL3_dir_3d(0, 0, 1), 1.0, 0.0);
-
-TEST(part_of_motion, makes_the_whole_when_repeated) {
-  const current_system system;
-  for (const HXL3_transform_3d& motion : {shift, turn, HXL3_transform_3d{}}) {
-    const HXL3_transform_3d third = HXL3_part_of_motion(motion, 3);
-    EXPECT_TRUE((third * third * third).equals(motion));
-  }
-}
 
 // A point at a distance from its neighbours, each of which has moved or not.
 TEST(neighbour_motion, carries_a_geometry_along) {
