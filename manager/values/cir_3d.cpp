@@ -6,6 +6,7 @@
 #include "foundation/globals.h"
 #include "model/help_point.h"
 #include "values/chord.h"
+#include "values/common_normal.h"
 #include "values/cyl_3d.h"
 #include "values/freedom_status.h"
 #include "values/pla_3d.h"
@@ -112,8 +113,10 @@ HXL3_meeting HXL3_cir_3d::intersect_circle(HXL3_vec_3d& point, const HXL3_cir_3d
   const bool meets_first = HXL3_is_zero_length(other.distance_to_point(first));
   const bool meets_second = HXL3_is_zero_length(other.distance_to_point(second));
   if (!meets_first && !meets_second) return HXL3_meeting::none;
-  const bool prefers_first = distance(point, first) < distance(point, second);
-  point = meets_first && (prefers_first || !meets_second) ? first : second;
+  if (meets_first && meets_second)
+    point = HXL3_nearer_of(point, second, first);
+  else
+    point = meets_first ? first : second;
   return HXL3_meeting::one;
 }
 

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -49,10 +50,9 @@ HXL3_vec_3d extreme_point(const HXL3_cir_3d& circle, const HXL3_ray_3d& line, bo
   const HXL3_vec_3d& centre = circle.axis.point;
   const HXL3_vec_3d to_line = line.project(centre) - centre;
   const HXL3_vec_3d wanted_side = is_nearest ? to_line : -to_line;
-  HXL3_vec_3d x = common_normal(circle.axis.direction, line.direction);
-  HXL3_vec_3d y = cross(circle.axis.direction, x);
-  if (dot(wanted_side, x) < 0.0) x = -x;
-  if (dot(wanted_side, y) < 0.0) y = -y;
+  const HXL3_dir_3d across = common_normal(circle.axis.direction, line.direction);
+  const HXL3_dir_3d x = HXL3_facing(across, wanted_side);
+  const HXL3_dir_3d y = HXL3_facing({cross(circle.axis.direction, across), -1}, wanted_side);
 
   const double a = dot(wanted_side, x);
   const double b = dot(wanted_side, y);
@@ -61,27 +61,36 @@ HXL3_vec_3d extreme_point(const HXL3_cir_3d& circle, const HXL3_ray_3d& line, bo
   const auto slope = [&](double angle) {
     return a * std::sin(angle) - (b + pull * std::sin(angle)) * std::cos(angle);
   };
-  const double angle = minimum_between(slope, 0.0, 0.5 * std::numbers::pi);
+  // On the axis of the circle all of its points are equally near.
+  const bool is_flat = HXL3_is_zero_length(std::max({a, b, std::abs(pull)}));
+  const double angle = is_flat ? 0.0 : minimum_between(slope, 0.0, 0.5 * std::numbers::pi);
   return centre + circle.radius * (std::cos(angle) * x + std::sin(angle) * y);
 }
 
 // Walks round the smaller circle, on which the distance to the larger one varies slowly, and descends into
-// each dip.
+// each dip. Of equally deep ones the first counts.
 HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
   constexpr int steps = 32;
+  const double level = HXL3_current_g3_globals().linear_resolution * smaller.radius;
   const auto slope = [&](double t) {
     const HXL3_curve_evaluation here = smaller.evaluate(t);
     return dot(here.point - larger.project(here.point), here.first);
   };
   HXL3_vec_3d nearest = smaller.evaluate(0.0).point;
+  double shortest = std::numeric_limits<double>::infinity();
+  const double slope_at_start = slope(0.0);
   double low = 0.0;
-  double slope_at_low = slope(low);
+  double slope_at_low = slope_at_start;
   for (int step = 1; step <= steps; ++step) {
     const double high = step * (2.0 * std::numbers::pi / steps);
-    const double slope_at_high = slope(high);
-    if (slope_at_low < 0.0 && slope_at_high >= 0.0) {
+    const double slope_at_high = step < steps ? slope(high) : slope_at_start;
+    if (slope_at_low < -level && slope_at_high >= -level) {
       const HXL3_vec_3d dip = smaller.evaluate(minimum_between(slope, low, high)).point;
-      if (larger.distance_to_point(dip) < larger.distance_to_point(nearest)) nearest = dip;
+      const double depth = larger.distance_to_point(dip);
+      if (depth < shortest - HXL3_current_g3_globals().linear_resolution) {
+        nearest = dip;
+        shortest = depth;
+      }
     }
     low = high;
     slope_at_low = slope_at_high;
@@ -180,7 +189,7 @@ bool HXL3_cir_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
       const HXL3_cir_3d& circle = *other.cir();
       if (circle.lies_in_plane(HXL3_pla_3d(*this))) {
         coplanar_normal(*this, circle).nearest_pair(radius, circle.radius, on_this, on_other);
-      } else if (radius <= circle.radius) {
+      } else if (radius < circle.radius + HXL3_current_g3_globals().linear_resolution) {
         on_this = nearest_point(*this, circle);
         on_other = circle.project(on_this);
       } else {

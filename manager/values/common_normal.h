@@ -15,13 +15,18 @@ struct HXL3_common_normal {
   bool nearest_pair(double radius, double other_radius, HXL3_vec_3d& on_this, HXL3_vec_3d& on_other) const;
 };
 
+// Choices between two sides. What lies between them, as it often does by construction, goes to the first:
+// rounding must not choose.
+
 // The first also when both are equally near.
 inline HXL3_vec_3d HXL3_nearer_of(const HXL3_vec_3d& hint, const HXL3_vec_3d& first,
                                   const HXL3_vec_3d& second) {
-  return distance(second, hint) < distance(first, hint) ? second : first;
+  const HXL3_vec_3d across = second - first;
+  const double beyond_middle = dot(hint - 0.5 * (first + second), across);
+  return beyond_middle > HXL3_current_g3_globals().linear_resolution * length(across) ? second : first;
 }
 
-// The direction or its opposite, whichever points along `span`.
+// The direction, or its opposite where that points along `span`.
 inline HXL3_dir_3d HXL3_facing(const HXL3_dir_3d& direction, const HXL3_vec_3d& span) {
-  return oriented(dot(direction, span) < 0.0, direction);
+  return oriented(dot(direction, span) < -HXL3_current_g3_globals().linear_resolution, direction);
 }

@@ -37,7 +37,8 @@ HXL3_common_normal normal_from(const HXL3_vec_3d& centre, const HXL3_geo_3d& oth
     const HXL3_vec_3d foot = line->project(centre);
     return {centre, foot, unit_or(foot - centre, line->normal_to_point(hint))};
   }
-  return {centre, *other.vec(), unit_or(*other.vec() - centre, unit(hint - centre))};
+  const HXL3_dir_3d past_hint = unit_or(hint - centre, HXL3_dir_3d::x_axis());
+  return {centre, *other.vec(), unit_or(*other.vec() - centre, past_hint)};
 }
 
 // The same. Where the two are parallel, the normal stands next to `hint`, for a plane next to `other_hint`. A
@@ -83,7 +84,8 @@ void pair_with_circle(const Surface& surface, const HXL3_vec_3d& nearest, const 
   on_circle = nearest;
   on_surface = surface.project(nearest);
   const HXL3_vec_3d alternative = surface.project(farthest);
-  if (distance(alternative, farthest) < distance(on_surface, on_circle)) {
+  const double lead = distance(on_surface, on_circle) - distance(alternative, farthest);
+  if (lead > HXL3_current_g3_globals().linear_resolution) {
     on_circle = farthest;
     on_surface = alternative;
   }

@@ -31,6 +31,13 @@ bool move_along_normals(HXL3_ray_3d& line, const HXL3_vec_3d& normal_a, double s
   return true;
 }
 
+// How far the line passes beside the way from one point to the other: positive to its left, seen from the tip
+// of the line's direction.
+double side_of_baseline(const HXL3_ray_3d& line, const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
+  const HXL3_vec_3d baseline = HXL3_perpendicular_offset(a, b, line.direction);
+  return is_zero(baseline) ? 0 : dot(cross(line.direction, unit(baseline)), line.point - a);
+}
+
 // Seen along the line, it's a point at given distances from two others: a meeting point of two circles. The
 // normal, the line's direction or its opposite, says which of the two is the first.
 int place_at_two_distances(HXL3_ray_3d& line, const HXL3_vec_3d& a, const HXL3_vec_3d& b, double distance_a,
@@ -66,8 +73,7 @@ int HXL3_place_line_at_distances_from_two_points(HXL3_ray_3d& line, const HXL3_v
 
 HXL3_freedom_status HXL3_two_points_side(const HXL3_ray_3d& line, const HXL3_vec_3d& point_a,
                                          const HXL3_vec_3d& point_b) {
-  return choice_of(dot(cross(point_a - line.point, point_b - line.point), line.direction) <
-                   -linear_resolution());
+  return choice_of(side_of_baseline(line, point_a, point_b) < -linear_resolution());
 }
 
 // --- From lines ---
@@ -134,15 +140,13 @@ int HXL3_place_line_at_distances_from_two_lines(HXL3_ray_3d& line, const HXL3_ra
 HXL3_freedom_status HXL3_two_lines_side(const HXL3_ray_3d& line, const HXL3_ray_3d& line_a,
                                         bool is_parallel_to_a, const HXL3_ray_3d& line_b,
                                         bool is_parallel_to_b) {
-  if (is_parallel_to_a && is_parallel_to_b) {
-    const HXL3_vec_3d area = cross(line.point - line_a.point, line.point - line_b.point);
-    return choice_of(dot(line.direction, area) > linear_resolution());
-  }
+  if (is_parallel_to_a && is_parallel_to_b)
+    return choice_of(side_of_baseline(line, line_a.point, line_b.point) > linear_resolution());
   if (is_parallel_to_b) return HXL3_two_lines_side(line, line_b, true, line_a, false);
   HXL3_vec_3d on_a, on_b;
   if (!is_parallel_to_a || !line_a.closest_points(on_a, on_b, line_b)) return choice_of(false);
-  const HXL3_vec_3d along_b =
-      HXL3_perpendicular_offset(HXL3_vec_3d::origin(), line_b.direction, line_a.direction);
+  const HXL3_dir_3d along_b =
+      unit(HXL3_perpendicular_offset(HXL3_vec_3d::origin(), line_b.direction, line_a.direction));
   return choice_of(dot(line.point - on_a, along_b) > linear_resolution());
 }
 
@@ -183,8 +187,9 @@ int HXL3_place_line_at_distances_from_line_and_point(HXL3_ray_3d& line, const HX
 
 HXL3_freedom_status HXL3_line_and_point_side(const HXL3_ray_3d& line, const HXL3_ray_3d& other,
                                              const HXL3_vec_3d& point) {
-  const HXL3_vec_3d aside = cross(line.direction, cross(line.direction, other.direction));
-  return choice_of(dot(line.point - point, aside) < -linear_resolution());
+  HXL3_dir_3d normal;
+  if (HXL3_is_zero_angle(unit_normal(line.direction, other.direction, normal))) return choice_of(false);
+  return choice_of(dot(line.point - point, cross(line.direction, normal)) < -linear_resolution());
 }
 
 // --- From a line and a plane ---
@@ -235,7 +240,7 @@ int HXL3_place_line_tangent_to_circle(HXL3_ray_3d& line, const HXL3_cir_3d& circ
 HXL3_freedom_status HXL3_circle_tangent_side(const HXL3_ray_3d& line, const HXL3_cir_3d& circle) {
   const HXL3_vec_3d& centre = circle.axis.point;
   const HXL3_vec_3d spoke = line.project(centre) - centre;
-  return choice_of(dot(cross(spoke, line.direction), circle.axis.direction) > -angular_resolution());
+  return choice_of(dot(cross(spoke, line.direction), circle.axis.direction) > -linear_resolution());
 }
 
 int HXL3_place_line_tangent_to_two_circles(HXL3_ray_3d& line, const HXL3_cir_3d& circle_a,

@@ -5,7 +5,7 @@
 #include "values/pla_3d.h"
 
 HXL3_vec_3d HXL3_sph_3d::project(const HXL3_vec_3d& point) const {
-  return centre + radius * unit(point - centre);
+  return centre + radius * unit_or(point - centre, HXL3_dir_3d::x_axis());
 }
 
 HXL3_meeting HXL3_sph_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line,

@@ -6,6 +6,7 @@
 
 #include "model/help_point.h"
 #include "support/current_system.h"
+#include "support/random_values.h"
 #include "values/geo_3d.h"
 
 namespace {
@@ -178,6 +179,36 @@ TEST_F(pairing, takes_the_ends_of_the_common_normal_that_the_hints_name) {
       EXPECT_TRUE(c.first.pair_solve(on_first, c.second, on_second, on_first, on_second));
       EXPECT_LT(distance(on_first.point(), end), 1e-12);
       EXPECT_LT(distance(on_second.point(), c.on_second), 1e-12);
+    }
+  }
+}
+
+TEST_F(pairing, stays_on_its_side_when_the_model_is_moved) {
+  using model = std::vector<std::pair<HXL3_geo_3d, HXL3_geo_3d>>;
+  const auto model_at = [](const HXL3_vec_3d& o) {
+    return model{
+        {cylinder(o, {1, 2, 3}, 3),
+         cylinder(o + HXL3_vec_3d{9, 0, -3}, {3, 0, -1}, 1)},  // a pin through a shaft
+        {cylinder(o, {1, 2, 3}, 3), plane(o, {3, 0, -1})},
+        {sphere(o, 3), plane(o, {1, 2, 3})},
+        {sphere(o, 3), circle(o, {1, 2, 3}, 1)},
+        {circle(o, {1, 2, 3}, 2), plane(o, {1, 1, 0})},
+        {circle(o, {1, 2, 3}, 2), line(o, {3, 0, -1})},
+        {circle(o, {1, 2, 3}, 2), line(o, {1, 2, 3})},
+        {circle(o, {1, 2, 3}, 2), line(o + HXL3_vec_3d{1, 2, 3}, {3, 0, -1})},
+        {circle(o, {1, 2, 3}, 2), circle(o, {3, 0, -1}, 2)},
+    };
+  };
+  const model at_rest = model_at({});
+  random_values random;
+  for (int i = 0; i < 100; ++i) {
+    const HXL3_vec_3d shift = random.point();
+    const model moved = model_at(shift);
+    for (std::size_t k = 0; k < moved.size(); ++k) {
+      HXL3_vec_3d before, after, on_other;
+      at_rest[k].first.pair_solve_2(before, on_other, at_rest[k].second);
+      moved[k].first.pair_solve_2(after, on_other, moved[k].second);
+      EXPECT_LT(distance(before + shift, after), 1e-6) << "pair " << k;
     }
   }
 }

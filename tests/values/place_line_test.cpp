@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <vector>
 
 #include "support/current_system.h"
 #include "support/random_values.h"
@@ -146,6 +147,26 @@ TEST_F(place_line, at_distances_from_a_line_and_a_plane) {
                    rounding;
           });
     }
+  }
+}
+
+TEST_F(place_line, knows_its_side_in_models_of_any_size) {
+  const HXL3_vec_3d origin{0, 0, 0};
+  const HXL3_dir_3d x{1, 0, 0}, z{0, 0, 1}, almost_z = unit({0, 1e-4, 1});
+  for (const double size : {1e-6, 1.0, 1e6}) {
+    const HXL3_vec_3d next{5 * size, 0, 0};
+    const auto sides_at = [&](double y) {
+      const HXL3_ray_3d line({3 * size, y, 0}, z);
+      return std::vector{
+          HXL3_two_points_side(line, origin, next).code,
+          HXL3_two_lines_side(line, {origin, z}, true, {next, z}, true).code,
+          HXL3_two_lines_side(line, {origin, z}, true, {origin, almost_z}, false).code,
+          HXL3_line_and_point_side(line, {origin, almost_z}, next).code,
+          HXL3_circle_tangent_side(line, HXL3_cir_3d(HXL3_ray_3d(origin, x), size)).code,
+      };
+    };
+    EXPECT_EQ(sides_at(size), (std::vector{0, 1, 1, 1, 1}));
+    EXPECT_EQ(sides_at(-size), (std::vector{1, 0, 0, 0, 0}));
   }
 }
 
