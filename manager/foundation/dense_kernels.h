@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 // Operations on plain runs of doubles, the inner loops of the dense solvers, written so that compilers turn
 // them into vector instructions.
@@ -25,8 +27,17 @@ inline void HXL3_reflect(double* x, const double* v, int size) {
 
 // Turns x into the vector of the reflection that takes x to the first axis, and answers the coordinate there.
 inline double HXL3_make_reflection(double* x, int size) {
-  const double length = std::sqrt(HXL3_dot(x, x, size));
-  if (length == 0) return 0;
+  const double squared_length = HXL3_dot(x, x, size);
+  // What eliminations leave of dependent rows may be so small, or a matrix so large, that squares lose
+  // digits.
+  if (squared_length < 1e-280 || squared_length > 1e280) {
+    double largest = std::numeric_limits<double>::min();
+    for (int i = 0; i < size; ++i) largest = std::max(largest, std::abs(x[i]));
+    if (largest == std::numeric_limits<double>::min()) return 0;
+    for (int i = 0; i < size; ++i) x[i] /= largest;
+    return largest * HXL3_make_reflection(x, size);
+  }
+  const double length = std::sqrt(squared_length);
   const double image = x[0] > 0 ? -length : length;
   const double scale = 1 / std::sqrt(length * (length + std::abs(x[0])));
   x[0] -= image;

@@ -18,8 +18,10 @@ bool HXL3_LINEAR_SYSTEM_1x1::solve() {
 
 bool HXL3_LINEAR_SYSTEM_2x2::solve() {
   const double determinant = a[0] * a[3] - a[1] * a[2];
-  const double largest = std::max({std::abs(a[0]), std::abs(a[1]), std::abs(a[2]), std::abs(a[3])});
-  if (!(largest >= HXL3_singular && std::abs(determinant) > HXL3_singular * largest)) return false;
+  const double scale0 = std::max(std::abs(a[0]), std::abs(a[1]));
+  const double scale1 = std::max(std::abs(a[2]), std::abs(a[3]));
+  const bool is_negligible = std::max(scale0, scale1) < HXL3_singular;
+  if (is_negligible || !(std::abs(determinant) > HXL3_singular * scale0 * scale1)) return false;
   const double x0 = (a[1] * b[1] - b[0] * a[3]) / determinant;
   x[1] = (b[0] * a[2] - a[0] * b[1]) / determinant;
   x[0] = x0;

@@ -89,7 +89,7 @@ void expand_reflections(HXL3_dense_matrix& m) {
 double smaller_singular_value(double a, double b, double c) {
   a = std::abs(a);
   c = std::abs(c);
-  return 2 * a * c / (HXL3_hypot(a + c, b) + HXL3_hypot(a - c, b));
+  return 2 * a * (c / (HXL3_hypot(a + c, b) + HXL3_hypot(a - c, b)));
 }
 
 class decomposer {
@@ -228,15 +228,21 @@ struct cut {
   int last_firm = 0;
 };
 
-// Looks for gaps from the smallest value up. What lies below the angular resolution is never reached, and a
-// gap above 1 doesn't count.
-cut find_cut(const HXL3_dense_vector& values, double wide_gap, double narrow_gap) {
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+double longest_row(const HXL3_dense_matrix& m) {
+  double longest = 0;
+  for (int i = 0; i < m.rows(); ++i) longest = std::max(longest, HXL3_dot(m.row(i), m.row(i), m.cols()));
+  return std::sqrt(longest);
+}
+
+// Looks for gaps from the smallest value up. Beside the longest row of the matrix, what lies below the
+// angular resolution is never reached, and a gap above it doesn't count.
+cut find_cut(const HXL3_dense_vector& values, double row_length, double wide_gap, double narrow_gap) {
+  const double negligible = HXL3_current_g3_globals().angular_resolution * row_length;
   cut result;
   for (int k = values.size() - 1; k >= 0; --k) {
     const double smaller = k + 1 < values.size() ? values.at(k + 1) : 0;
-    if (smaller >= 1) break;
-    if (smaller < resolution || values.at(k) > wide_gap * smaller)
+    if (smaller >= row_length) break;
+    if (smaller < negligible || values.at(k) > wide_gap * smaller)
       result = {k, k};
     else if (values.at(k) > narrow_gap * smaller)
       result.last_firm = k;
@@ -266,13 +272,13 @@ bool HXL3_solve_least_squares_svd(const HXL3_dense_matrix& m, const HXL3_dense_v
                                   HXL3_dense_vector& x) {
   const int size = m.rows();
   if (m.cols() != size || b.size() != size || x.size() != size) return false;
-  const double largest = m.largest_magnitude();
+  const double row_length = longest_row(m);
   HXL3_svd svd;
-  if (largest < HXL3_singular || !HXL3_svd_decompose(m, svd)) return false;
-  if (svd.values.at(0) < HXL3_current_g3_globals().angular_resolution) return false;
+  if (row_length < HXL3_singular || !HXL3_svd_decompose(m, svd)) return false;
 
-  const double gap = largest * (size < 5 ? 50000 : 500);
-  std::fill(svd.values.begin() + find_cut(svd.values, gap, gap).last + 1, svd.values.end(), 0.0);
+  const double gap = size < 5 ? 50000 : 500;
+  const int last = find_cut(svd.values, row_length, gap, gap).last;
+  std::fill(svd.values.begin() + last + 1, svd.values.end(), 0.0);
   x = HXL3_svd_back_substitute(svd, b);
   return true;
 }
@@ -281,18 +287,17 @@ HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   const int size = std::max(m.rows(), m.cols());
   HXL3_rank_analysis result;
   result.rows.assign(size, HXL3_ROW_DEPENDENT);
-  const double largest = m.largest_magnitude();
-  if (largest < HXL3_singular) return result;
+  const double row_length = longest_row(m);
+  if (row_length < HXL3_singular) return result;
 
   HXL3_dense_matrix square(size, size);
   square.add_block(m, 0, 0);
   HXL3_svd svd;
   constexpr bool with_right_vectors = false;
   if (!HXL3_svd_decompose(square, svd, with_right_vectors)) return result;
-  if (svd.values.at(0) < HXL3_current_g3_globals().angular_resolution) return result;
 
   const double caution = m.cols() < 3 ? 100 : 1;
-  const auto [last, last_firm] = find_cut(svd.values, 5000 * caution * largest, 5 * caution);
+  const auto [last, last_firm] = find_cut(svd.values, row_length, 5000 * caution, 5 * caution);
   result.rank = last + 1;
   result.firm_rank = last_firm + 1;
   result.condition_ratio = svd.values.at(last) / svd.values.at(0);

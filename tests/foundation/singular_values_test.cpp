@@ -54,6 +54,15 @@ TEST_F(singular_values, make_up_the_matrix) {
       }
 }
 
+TEST_F(singular_values, of_equal_rows_have_orthonormal_vectors) {
+  HXL3_dense_matrix m(20, 20);
+  for (int i = 0; i < m.rows(); ++i) m.assign_row(i, random_matrix(1, 20), 0);
+  HXL3_svd svd;
+  ASSERT_TRUE(HXL3_svd_decompose(m, svd));
+  EXPECT_LT(distance_from_orthonormal(svd.left), 3e-14);
+  EXPECT_LT(distance_from_orthonormal(svd.right), 3e-14);
+}
+
 TEST_F(singular_values, of_a_long_chain_are_found) {
   HXL3_dense_matrix chain(100, 100);  // every row reaches the next unknown only
   for (int i = 0; i + 1 < chain.rows(); ++i) chain.at(i, i + 1) = 1;
@@ -77,10 +86,13 @@ TEST_F(singular_values, least_squares_leaves_out_what_a_singular_matrix_does_not
   const double rows[] = {1, 1, 0, 1, 1, 0, 0, 0, 1e-13};
   const double residual[] = {-1, -3, -1};
   HXL3_dense_vector x(3);
-  ASSERT_TRUE(HXL3_solve_least_squares_svd({rows, 3, 3, 3}, {residual, 3}, x));
-  EXPECT_NEAR(x.at(0), 1, 1e-14);
-  EXPECT_NEAR(x.at(1), 1, 1e-14);
-  EXPECT_NEAR(x.at(2), 0, 1e-14);
+  for (const double unit : {1e-4, 1.0, 1e4}) {
+    ASSERT_TRUE(HXL3_solve_least_squares_svd(unit * HXL3_dense_matrix(rows, 3, 3, 3),
+                                             unit * HXL3_dense_vector(residual, 3), x));
+    EXPECT_NEAR(x.at(0), 1, 1e-14);
+    EXPECT_NEAR(x.at(1), 1, 1e-14);
+    EXPECT_NEAR(x.at(2), 0, 1e-14);
+  }
 
   HXL3_dense_vector other_size(2);
   EXPECT_FALSE(HXL3_solve_least_squares_svd({rows, 3, 3, 3}, {residual, 3}, other_size));
@@ -105,12 +117,13 @@ TEST_F(singular_values, tell_the_rank_and_the_rows_that_depend_on_each_other) {
       {{0, 0, 0}, 0, 0, {bound, bound, bound}},
       {{}, 0, 0, {}},
   };
-  for (const auto& [values, rank, firm_rank, rows] : cases) {
-    const HXL3_rank_analysis analysis = HXL3_svd_rank_analysis(turned(diagonal(values)));
-    EXPECT_EQ(analysis.rank, rank);
-    EXPECT_EQ(analysis.firm_rank, firm_rank);
-    EXPECT_EQ(analysis.rows, rows);
-  }
+  for (const auto& [values, rank, firm_rank, rows] : cases)
+    for (const double unit : {1e-4, 1.0, 1e4}) {
+      const HXL3_rank_analysis analysis = HXL3_svd_rank_analysis(unit * turned(diagonal(values)));
+      EXPECT_EQ(analysis.rank, rank);
+      EXPECT_EQ(analysis.firm_rank, firm_rank);
+      EXPECT_EQ(analysis.rows, rows);
+    }
 }
 
 TEST_F(singular_values, deficient_directions_combine_rows_to_nothing) {
