@@ -5,6 +5,22 @@
 #include "model/internal_geometry.h"
 #include "values/geo_3d.h"
 
+namespace {
+
+// At a pole one tangent vanishes. Its change along the other parameter, towards the inside of the surface,
+// has the direction that it takes beside the pole.
+HXL3_dir_3d normal_of_surface(const HXL3_surface_evaluation& at, const HXL3_surface_parameters& where,
+                              const HXL3_parameter_range& u_range, const HXL3_parameter_range& v_range) {
+  const auto beside = [&at](double t, const HXL3_parameter_range& range) {
+    return t > 0.5 * (range.low + range.high) ? -at.uv : at.uv;
+  };
+  const HXL3_vec_3d along_u = is_zero(at.u) ? beside(where.v, v_range) : at.u;
+  const HXL3_vec_3d along_v = is_zero(at.v) ? beside(where.u, u_range) : at.v;
+  return common_normal(unit(along_u), unit(along_v));
+}
+
+}  // namespace
+
 // --- Where it is ---
 
 HXL3_vec_3d HXL3_geometry::position() const {
@@ -51,8 +67,9 @@ HXL3_dir_3d HXL3_geometry::surface_normal(const HXL3_help_point& where) const {
     case HXL3_g_node_type::sweep_surface:
       return common_normal(unit(evaluate(where.parameter()).first), direction());
     case HXL3_g_node_type::parametric_surface: {
-      const HXL3_surface_evaluation at = evaluate_surface(where.uv().u, where.uv().v);
-      return common_normal(unit(at.u), unit(at.v));
+      HXL3_parameter_range u_range, v_range;
+      parametric_surface_limits(u_range, v_range);
+      return normal_of_surface(evaluate_surface(where.uv().u, where.uv().v), where.uv(), u_range, v_range);
     }
     default: return direction();
   }

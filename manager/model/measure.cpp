@@ -45,6 +45,7 @@ HXL3_vec_3d offset_between(const HXL3_geo_3d& a, const HXL3_geo_3d& b) {
 }  // namespace
 
 HXL3_vec_3d HXL3_offset_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  if (!has_centre(g1) || !has_centre(g2)) return {};
   return offset_between(centre_towards(g1, g2), centre_towards(g2, g1));
 }
 
@@ -97,7 +98,6 @@ bool HXL3_dimension_measure_closest(const HXL3_geometry& g1, std::int32_t dimens
 // --- Along a direction ---
 
 double HXL3_distance_along(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& reference) {
-  if (!has_centre(g1) || !has_centre(g2)) return 0.0;
   return dot(HXL3_offset_between(g1, g2), reference.direction());
 }
 

@@ -15,7 +15,7 @@ bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, dou
 // Between centres and axes. A circle that is parallel to a plane counts as its centre. Untouched for curves
 // and surfaces that have none of them.
 bool HXL3_distance_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance);
-// From the first centre or axis to the second, where they are nearest.
+// From the first centre or axis to the second, where they are nearest. Zero where one has neither.
 HXL3_vec_3d HXL3_offset_between(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // Between the directions, in [0, π]; or from the first to the second, turning about the axis, in [0, 2π].
 bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& angle,

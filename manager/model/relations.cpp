@@ -112,7 +112,9 @@ bool HXL3_same_orientation(const HXL3_geometry& g1, const HXL3_geometry& g2) {
 
 bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror,
                           bool check_radius) {
-  return HXL3_new_geo_3d(g1).is_mirror_image(g2, HXL3_pla_3d(mirror), check_radius);
+  const HXL3_geo_3d value = HXL3_new_geo_3d(g1);
+  const bool has_value = value.solve_type() == g1.solving_kind();  // a rigid set has none
+  return has_value && value.is_mirror_image(g2, HXL3_pla_3d(mirror), check_radius);
 }
 
 // --- Contact ---

@@ -191,8 +191,5 @@ bool HXL3_cir_3d::lies_on_sphere(const HXL3_sph_3d& sphere) const {
 }
 
 bool HXL3_cir_3d::contains_point(const HXL3_vec_3d& point) const {
-  const HXL3_vec_3d spoke = point - axis.point;
-  const double reach = length(spoke);
-  return HXL3_equal_lengths(reach, radius) &&
-         std::abs(dot(spoke, axis.direction)) < HXL3_current_g3_globals().angular_resolution * reach;
+  return HXL3_is_zero_length(distance_to_point(point));
 }

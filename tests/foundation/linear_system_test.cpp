@@ -69,7 +69,7 @@ TEST(linear_system, a_singular_system_leaves_the_solution_alone) {
       {"zero", 1, 1, {1e-16}},
       {"not a number", 1, 1, {not_a_number}},
       {"proportional rows", 2, 2, {1, 2, 2, 4}},
-      {"proportional rows but for rounding", 2, 2, {1e8 / 3, 1e8 / 7, 1e8 / 30, 1e8 / 70}},
+      {"proportional rows but for rounding", 2, 2, {1e8 / 3, 1e8 / 7, 7e8 / 3, 1e8}},
       {"a number missing", 2, 2, {1, not_a_number, 0, 1}},
       {"an empty row", 3, 3, {1, 2, 3, 0, 0, 0, 4, 5, 7}},
       {"a row that follows from two others", 3, 3, {1, 2, 3, 4, 5, 6, 5, 7, 9}},

@@ -226,6 +226,36 @@ TEST_F(geometry, has_a_normal_wherever_something_meets_it) {
   EXPECT_TRUE(equal(saddle.surface_normal(middle), HXL3_dir_3d::z_axis()));
 }
 
+TEST_F(geometry, has_a_normal_at_its_poles) {
+  const HXL3_parameter_range longitudes{0, 2 * pi, true}, latitudes{-pi / 2, pi / 2, false};
+  const auto globe = [](double longitude, double latitude) {
+    const HXL3_vec_3d out{std::cos(longitude), std::sin(longitude), 0}, east{-out.y, out.x, 0},
+        north{0, 0, 1};
+    const double c = std::cos(latitude), s = std::sin(latitude);
+    return HXL3_surface_evaluation{.point = c * out + s * north,
+                                   .u = c * east,
+                                   .v = c * north - s * out,
+                                   .uu = -c * out,
+                                   .uv = -s * east,
+                                   .vv = -c * out - s * north};
+  };
+  formula_surface outside(globe, longitudes, latitudes);
+  formula_surface inside(
+      [&globe](double latitude, double longitude) {
+        const HXL3_surface_evaluation at = globe(longitude, latitude);
+        return HXL3_surface_evaluation{at.point, at.v, at.u, at.vv, at.uv, at.uu};
+      },
+      latitudes, longitudes);
+  for (const double latitude : {-pi / 2, -1.0, 0.0, 1.0, pi / 2}) {
+    const HXL3_dir_3d outward = unit(globe(4, latitude).point);
+    HXL3_help_point on_outside(outside), on_inside(inside);
+    on_outside.set_uv(4, latitude);
+    on_inside.set_uv(latitude, 4);
+    EXPECT_TRUE(equal(outside.surface_normal(on_outside), outward)) << latitude;
+    EXPECT_TRUE(equal(inside.surface_normal(on_inside), -outward)) << latitude;
+  }
+}
+
 TEST_F(geometry, answers_the_closest_point_of_itself_or_its_centre) {
   const HXL3_vec_3d point{3, 0, 4};
   const HXL3_geometry cylinder = read(app.cylinder({0, 0, 0}, {0, 0, 1}, 1)),

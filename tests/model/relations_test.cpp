@@ -56,6 +56,7 @@ TEST_F(relations, tells_what_lies_on_what) {
       {"a point of a circle", point({0, 2, 0}), circle(o, z, 2), true, false},
       {"the centre of a circle", point(o), circle(o, z, 2), false, true},
       {"above a circle", point({0, 2, 0.1}), circle(o, z, 2), false, false},
+      {"within the resolution of a circle", point({0, 2, 0.5 * lin}), circle(o, z, 2), true, false},
       {"a point of a plane", point({3, 4, 0}), plane(o, z), true, true},
       {"a point of a cylinder", point({2, 0, 9}), cylinder(o, z, 2), true, false},
       {"a point of a sphere", point({0, 0, 2}), sphere(o, 2), true, false},
@@ -200,6 +201,13 @@ TEST_F(relations, relates_directions_and_positions) {
   EXPECT_FALSE(HXL3_point_behind(plane(o, z), point({5, 5, 0})));
 }
 
+TEST_F(relations, tells_mirror_images) {
+  const HXL3_geometry mirror = plane(o, x), set(kind::set, {});
+  EXPECT_TRUE(HXL3_symmetric_about(sphere({1, 2, 3}, 4), sphere({-1, 2, 3}, 5), mirror, false));
+  EXPECT_FALSE(HXL3_symmetric_about(sphere({1, 2, 3}, 4), sphere({-1, 2, 3}, 5), mirror, true));
+  EXPECT_FALSE(HXL3_symmetric_about(set, set, mirror, false));  // nobody can tell
+}
+
 TEST_F(relations, orders_geometries) {
   const std::vector<HXL3_geometry> in_order = {point({1, 0, 0}), point(o),           point({0, 0, -1}),
                                                circle(o, z, 1),  line({1, 0, 0}, x), line(o, -x),
@@ -249,6 +257,7 @@ TEST_F(relations, measures_distances_between_centres) {
   const formula_curve curve(circle_formula(o, 2), {0, 2 * pi, true});
   EXPECT_FALSE(HXL3_distance_between(point(o), curve, distance));
   EXPECT_EQ(distance, -1);
+  EXPECT_TRUE(is_zero(HXL3_offset_between(plane({0, 0, 5}, z), curve)));
   EXPECT_TRUE(HXL3_closest_distance(sphere(o, 1), sphere({9, 0, 0}, 2), distance));
   EXPECT_NEAR(distance, 6, 1e-12);
   EXPECT_TRUE(HXL3_closest_distance(sphere(o, 1), sphere({9, 0, 0}, 2), distance, false, true));
