@@ -127,7 +127,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   void reposition_members();  // those that are solved numerically, after the set has moved
   void prepare_perturbation() override;
   bool perturb(HXL3_cycle_factor& factor) override;
-  void perturb_set(double scale, int variant);  // as a whole, see HXL3_perturbation_transform
+  void perturb_set(double scale, bool translation_only);  // as a whole, see HXL3_perturbation_transform
   virtual void set_perturb_flag() { perturb_flag = true; }
   virtual void clear_perturb_flag() { perturb_flag = false; }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <span>
 
 #include "model/geometry.h"
@@ -121,6 +122,14 @@ class HXL3_internal_sphere : public HXL3_internal_geometry {
       : HXL3_internal_geometry(HXL3_g_node_type::sphere,
                                HXL3_geometry_data({sphere.centre, {}}, sphere.radius)) {}
 };
+
+// A new one that the given geometries define; null when they don't do it well enough.
+template <typename Internal>
+std::unique_ptr<Internal> HXL3_make_defined(const auto*... by) {
+  Internal made;
+  if (HXL3_is_zero_angle(made.define(by...))) return nullptr;
+  return std::make_unique<Internal>(made);
+}
 
 // Of a rigid set that isn't the application's.
 class HXL3_internal_set : public HXL3_internal_geometry {

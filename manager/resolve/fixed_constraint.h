@@ -81,9 +81,9 @@ struct HXL3_fixed_constraint {
   std::int32_t freedoms = 1;  // that the constraint takes
   bool fixed_is_end1 = false;
   bool is_minimum = false;
-  bool is_measured = false;               // no value is asked for, and it has one now
-  bool in_same_set = false;               // one drag moves both geometries
-  bool ends_fixed_or_in_one_set = false;  // rounding may have left them apart by more than the resolution
+  bool is_measured = false;  // no value is asked for, and it has one now
+  bool in_same_set = false;  // one drag moves both geometries
+  bool ends_fixed_or_in_one_set = false;
 
  private:
   void read_symmetry(const HXL3_g_node& moving, const HXL3_symmetry_star& star);

@@ -6,7 +6,7 @@
 
 bool HXL3_g_node::perturb(HXL3_cycle_factor& factor) {
   if (type >= HXL3_g_node_type::set || level_not_0() || rigid_set()) return false;
-  move_generic(factor.value(), radius_free(), 0);
+  move_generic(factor.value(), radius_free());
   return true;
 }
 
@@ -17,13 +17,13 @@ bool HXL3_g_node::perturb_in_set() {
   if (!set || !set->perturb_flag || type >= HXL3_g_node_type::set ||
       std::max(raw_level, set->level()) != HXL3_level::free)
     return false;
-  move_generic(HXL3_cycle_factor::value_at(set->walk_value()), radius_free(), 0);
+  move_generic(HXL3_cycle_factor::value_at(set->walk_value()), radius_free());
   return true;
 }
 
-void HXL3_g_node::move_generic(double scale, bool with_radius, int variant) {
+void HXL3_g_node::move_generic(double scale, bool with_radius) {
   if (freedom_status.code == not_analysed) return;
-  const HXL3_move_record move = HXL3_perturbation_transform(scale, with_radius, variant);
+  const HXL3_move_record move = HXL3_perturbation_transform(scale, with_radius);
   geometry->apply_current(move.transform);
   if (with_radius && geometry->has_radius()) geometry->add_to_value(move.radius_change);
 }

@@ -63,6 +63,13 @@ bool HXL3_meets_parametric(const HXL3_fixed_constraint_list& list) {
   return false;
 }
 
+HXL3_saved_resolutions HXL3_resolutions_for(const HXL3_fixed_constraint& a, const HXL3_fixed_constraint& b) {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  if (!a.ends_fixed_or_in_one_set || !b.ends_fixed_or_in_one_set)
+    return {settings.linear_resolution, settings.angular_resolution};
+  return {50 * settings.numeric_length_tolerance, 50 * HXL3_singular};
+}
+
 // --- Moving ---
 
 namespace {
