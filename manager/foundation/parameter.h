@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 // Brings a parameter into the period between two bounds, given in either order. What lies less than the
 // tolerance above the lower bound comes out at the upper end.
@@ -12,6 +13,11 @@ inline double HXL3_wrap_periodic(double parameter, double bound_1, double bound_
   if (offset < 0) offset += period;
   if (offset < tolerance) offset += period;
   return low + offset;
+}
+
+// The size of an angle that has no sense of turning: in [0, π].
+inline double HXL3_unsigned_angle(double angle) {
+  return std::abs(std::remainder(angle, 2.0 * std::numbers::pi));
 }
 
 // Sample `index` of a range cut into `count` equal steps; a closed range has a sample at its upper end too.

@@ -1,8 +1,6 @@
 #include "resolve/fixed_constraint.h"
 
-#include <cmath>
-#include <numbers>
-
+#include "foundation/parameter.h"
 #include "model/dimension_help_points.h"
 #include "nodes/renormalise_d_node.h"
 #include "nodes/star_nodes.h"
@@ -64,7 +62,7 @@ bool HXL3_fixed_constraint::read_value(const HXL3_d_node& d) {
   }
   if (!d.required_value(value, false)) return false;
   // An angle is the smaller one: resolvers that turn about an axis have its sense from the freedom status.
-  if (d.is_angle_like()) value = std::abs(std::remainder(value, 2.0 * std::numbers::pi));
+  if (d.is_angle_like()) value = HXL3_unsigned_angle(value);
   if (!d.required_value(alternate_value, true)) alternate_value = value;
   return true;
 }

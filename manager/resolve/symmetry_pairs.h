@@ -5,7 +5,17 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Appends the constraints without a value that join one geometry to the mirror images of the other, in all
-// the symmetries that start from it.
+// What symmetries say about a constraint: see mirrored_pairs.h.
+
+// Appends the constraints without a value on directions that join one geometry to the other, or an image of
+// the one to an image of the other.
 void HXL3_collect_symmetry_pair_constraints(HXL3_g_node& node, HXL3_g_node& other,
                                             HXL3_ptr_array<HXL3_d_node>& found);
+
+// Of a constraint and those that are its mirror images, all but one are only checked from now on.
+void HXL3_retire_mirrored_constraints(HXL3_d_node& d);
+
+// Whether a rigid set holds two images of its ends as the constraint asks.
+bool HXL3_rigid_by_symmetry(HXL3_d_node& d);
+// Whether other constraints make two images of its ends identical, or parallel.
+bool HXL3_equivalent_by_symmetry(HXL3_d_node& d);
