@@ -13,7 +13,6 @@ HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
     : application_pointer_(application_pointer), node_(node), is_internal_(internal != nullptr) {
   if (internal) {
     request_ = internal->request;
-    half_space_code_ = internal->half_space_code;
     ends_ = std::move(internal->ends);
     copied_ = internal->copied;
     help_owner_ = internal->help_owner;
@@ -39,12 +38,12 @@ HXL3_new_dimension HXL3_copy_dimension(HXL3_dimension_data& source) {
   }
   made->request = source.request_;
   made->request.value = source.value();
-  made->half_space_code = source.half_space_code_;
   made->copied = source.copied_;
   made->help_owner = source.help_owner_;
   for (int i = 0; i < 2; ++i) {
     const HXL3_dimension_end& end = source.ends_[i];
     made->ends[i].mode = end.mode;
+    made->ends[i].half_space = end.half_space;
     if (!end.help_point) continue;
     HXL3_help_point place(*end.geometry);
     end.help_point->copy_to_help_point(place);
@@ -71,7 +70,6 @@ HXL3_half_space HXL3_dimension_data::half_space(const HXL3_geometry& end) const 
 }
 
 int HXL3_dimension_data::half_space_code(const HXL3_geometry& g1, const HXL3_geometry& g2) const {
-  if (half_space_code_ != 0) return half_space_code_;
   if (const HXL3_half_space first = half_space(g1)) return first;
   const HXL3_half_space second = half_space(g2);
   return second ? second + 2 : 0;

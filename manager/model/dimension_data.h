@@ -140,7 +140,6 @@ class HXL3_dimension_data {
   bool is_internal_;
   std::int32_t type_ = HXL3_DISTANCE;
   HXL3_dimension_request request_;
-  int half_space_code_ = 0;  // of a dimension of the manager's
   std::optional<double> value_holder_;
   std::array<HXL3_dimension_end, 2> ends_;
   HXL3_dimension_data* copied_ = nullptr;      // asks for what this one asks for

@@ -288,6 +288,7 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
       case HXL3_DISTANCE: return HXL3_closest_distance(g1, g2, value, centre1, centre2);
       case HXL3_CONCENTRIC:
       case HXL3_MEETING: return HXL3_closest_distance(g1, g2, value, true, true);
+      case HXL3_TANGENT: return HXL3_touching_distance(g1, g2, value);
       default: return HXL3_closest_distance(g1, g2, value, false, false);
     }
   }

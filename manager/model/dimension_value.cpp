@@ -10,7 +10,6 @@ namespace {
 
 using kind = HXL3_g_node_type;
 
-double radius_of(const HXL3_geometry& g) { return g.has_radius() ? g.radius() : 0.0; }
 bool is_circle(const HXL3_geometry& g) { return g.solving_kind() == kind::circle; }
 bool is_axial(const HXL3_geometry& g) {
   return g.solving_kind() == kind::line || g.solving_kind() == kind::cylinder;
@@ -52,7 +51,7 @@ double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const
 
   const double asked = type == HXL3_DISTANCE ? dimension.value() : 0.0;
   const HXL3_alignment_value alignment = dimension.alignment_value;
-  double radius1 = radius_of(g1), radius2 = radius_of(g2);
+  double radius1 = g1.radius_or_none(), radius2 = g2.radius_or_none();
   if (g1.is_surface() && g2.is_surface() && dimension.surface_orientation() && type != HXL3_DISTANCE) {
     if (alignment == HXL3_side::none) return asked;
     return HXL3_is_positive(alignment) ? std::abs(radius1 - radius2) : radius1 + radius2;
@@ -65,76 +64,6 @@ double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const
   const double value = sign.third * (asked - sign.end1 * radius1 + sign.end2 * radius2);
   const bool has_no_sense = circle_as_centre && (is_circle(g1) || is_circle(g2)) && !code.has_sides();
   return has_no_sense ? std::abs(value) : value;
-}
-
-// --- How the ends lie ---
-
-namespace {
-
-struct measured_end {
-  bool is_to_centre;
-  HXL3_vec_3d point;   // at the boundary, or the centre
-  HXL3_vec_3d centre;  // the place on the axis or the centre next to it
-};
-
-// 1 outwards, 2 inwards along the direction; 0 for an end that has no boundary.
-int side_along(const HXL3_geometry& g, const measured_end& end, const HXL3_dir_3d& direction) {
-  const double tolerance = HXL3_current_g3_globals().linear_resolution;
-  if (!end.is_to_centre) return dot(end.point - end.centre, direction) < -tolerance ? 2 : 1;
-  if (g.is_plane()) return dot(g.direction(), direction) < -tolerance ? 2 : 1;
-  return 0;
-}
-
-// Of boundaries that touch, by how much of one is within the other.
-std::int32_t overlap_code(double centre_distance, double radius1, double radius2) {
-  const double reach = centre_distance + HXL3_current_g3_globals().linear_resolution;
-  const bool first_is_larger = radius1 > radius2 - HXL3_current_g3_globals().linear_resolution;
-  if (reach > radius1 + radius2) return 1;
-  if (reach > radius1 && reach > radius2) return 2;
-  if (reach > std::abs(radius1 - radius2)) return first_is_larger ? 3 : 4;
-  return first_is_larger ? 5 : 6;
-}
-
-}  // namespace
-
-HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                                const HXL3_geometry& g2) {
-  if (!g1.has_radius() && !g2.has_radius()) return {};
-  const auto is_to_centre = [&dimension](const HXL3_geometry& g) {
-    return g.n_parameters() > 0 || dimension.help_status(g) == HXL3_DIM_TO_CENTRE;
-  };
-  const bool centre1 = is_to_centre(g1), centre2 = is_to_centre(g2);
-  if (centre1 && centre2) return {};
-
-  HXL3_help_point place1(g1, centre1), place2(g2, centre2);
-  if (HXL3_dimension_place_help_points(dimension, g1, g2, {}, place1, place2) == HXL3_help_placement::failed)
-    return {};
-  const auto measured = [](const HXL3_geometry& g, const HXL3_help_point& place, bool to_centre) {
-    const HXL3_vec_3d point = place.point();
-    return measured_end{to_centre, point, g.has_radius() ? g.closest_point_to(point, true) : point};
-  };
-  const measured_end end1 = measured(g1, place1, centre1), end2 = measured(g2, place2, centre2);
-
-  const HXL3_vec_3d gap = end1.point - end2.point, between_centres = end1.centre - end2.centre;
-  const double tolerance = HXL3_current_g3_globals().linear_resolution;
-  if (length(gap) <= tolerance) return {overlap_code(length(between_centres), radius_of(g1), radius_of(g2))};
-  const HXL3_dir_3d direction = unit(gap);
-  return HXL3_position_code::from_sides(side_along(g1, end1, direction), side_along(g2, end2, direction),
-                                        dot(between_centres, direction) > tolerance);
-}
-
-void HXL3_dimension_data::store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                              bool has_position) {
-  position_code = has_position ? HXL3_dimension_position_code(*this, g1, g2) : HXL3_position_code();
-}
-
-HXL3_position_signs HXL3_position_code::signs() const {
-  constexpr HXL3_position_signs touching[] = {{0, 0, 1},  {-1, 1, 1},   {1, -1, -1}, {-1, -1, 1}, {1, 1, 1},
-                                              {1, 1, -1}, {-1, -1, -1}, {-1, 1, -1}, {1, -1, 1}};
-  if (!has_sides()) return value >= 0 && value <= 8 ? touching[value] : touching[0];
-  const int digits = value - first_of_sides;
-  const auto sign = [](int digit) { return digit == 2 ? -1 : digit; };
-  return {sign(digits % 3), sign(digits / 3 % 3), digits < 9 ? -1 : 1};
 }
 
 // --- Freedoms ---

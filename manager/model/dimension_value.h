@@ -16,6 +16,12 @@ double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const
 HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                                 const HXL3_geometry& g2);
 
+// The same, as it must be for the distance and the sides that are asked for. Of the positions that have them
+// it is the one nearest to the present.
+HXL3_position_code HXL3_dimension_asked_position(const HXL3_dimension_data& dimension,
+                                                 const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                 HXL3_position_code present);
+
 // The number of freedoms that the dimension takes.
 int HXL3_dimension_n_dof(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                          const HXL3_geometry& g2);

@@ -139,6 +139,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   // --- Its sizes; 1 is the radius of a kind without one ---
 
   double radius() const { return source_data().radius + current_value(); }
+  double radius_or_none() const { return has_radius() ? radius() : 0.0; }
   void move_radius_to(double new_radius) { add_to_value(new_radius - radius()); }
   double major_radius() const { return source_data().radius; }
   double minor_radius() const { return source_data().minor_radius; }

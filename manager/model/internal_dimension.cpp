@@ -33,7 +33,9 @@ HXL3_new_dimension HXL3_int_dim_tva(std::int32_t type, double value, HXL3_alignm
 HXL3_new_dimension HXL3_int_dim_tvah(std::int32_t type, double value, HXL3_alignment alignment,
                                      int half_space_code) {
   HXL3_new_dimension made = HXL3_int_dim_tva(type, value, alignment);
-  made->half_space_code = half_space_code;
+  if (half_space_code != 0)
+    made->ends[half_space_code <= 2 ? 0 : 1].half_space =
+        half_space_code % 2 == 1 ? HXL3_HALF_SPACE_POSITIVE : HXL3_HALF_SPACE_NEGATIVE;
   return made;
 }
 

@@ -33,7 +33,6 @@ struct HXL3_dimension_end {
 struct HXL3_internal_dimension {
   std::int32_t type = HXL3_DISTANCE;
   HXL3_dimension_request request;
-  int half_space_code = 0;                    // as HXL3_dimension_data::half_space_code
   std::array<HXL3_dimension_end, 2> ends;     // where they name no geometry, it is that of the node
   HXL3_dimension_data* copied = nullptr;      // asks for what this one asks for, also when that changes
   HXL3_dimension_data* help_owner = nullptr;  // ends where this one ends
@@ -47,7 +46,7 @@ using HXL3_new_dimension = std::unique_ptr<HXL3_internal_dimension>;
 HXL3_new_dimension HXL3_int_dim_tv(std::int32_t type, double value = 0.0);
 HXL3_new_dimension HXL3_int_dim_tva(std::int32_t type, double value, HXL3_alignment alignment);
 HXL3_new_dimension HXL3_int_dim_tvah(std::int32_t type, double value, HXL3_alignment alignment,
-                                     int half_space_code);
+                                     int half_space_code);  // see HXL3_dimension_data
 HXL3_new_dimension HXL3_int_dim_tvb(std::int32_t type, double value = 0.0);
 HXL3_new_dimension HXL3_int_dim_tvp(std::int32_t type, double value, HXL3_dimension_data& help_owner);
 // An end without a place is measured to the boundary.

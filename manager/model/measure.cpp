@@ -13,11 +13,12 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-// A plane that isn't parallel to the other plane or line has no distance from it.
+// A plane that isn't parallel to the other plane, line or cylinder has no distance from it.
 bool is_cut(const HXL3_geo_3d& a, const HXL3_geo_3d& b) {
   if (!a.pla()) return b.pla() && is_cut(b, a);
-  if (b.solve_type() == kind::plane) return !parallel(*a.dir(), *b.dir());
-  return b.solve_type() == kind::line && !perpendicular(*a.dir(), *b.dir());
+  if (b.pla()) return !parallel(*a.dir(), *b.dir());
+  const bool is_straight = b.solve_type() == kind::line || b.solve_type() == kind::cylinder;
+  return is_straight && !perpendicular(*a.dir(), *b.dir());
 }
 
 bool has_centre(const HXL3_geometry& g) {
@@ -53,10 +54,23 @@ bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, dou
                            bool centre2) {
   distance = 0.0;
   if (g1.n_parameters() > 0 || g2.n_parameters() > 0) return false;
+  const HXL3_geo_3d value1 = centre1 ? centre_towards(g1, g2) : HXL3_new_geo_3d(g1);
+  const HXL3_geo_3d value2 = centre2 ? centre_towards(g2, g1) : HXL3_new_geo_3d(g2);
   HXL3_vec_3d on_first, on_second;
-  HXL3_closest_points(on_first, on_second, g1, g2, centre1, centre2);
+  value1.pair_solve_2(on_first, on_second, value2);
   distance = length(on_second - on_first);
-  return !is_cut(HXL3_new_geo_3d(g1), HXL3_new_geo_3d(g2));
+  return !is_cut(value1, value2);
+}
+
+bool HXL3_touching_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance) {
+  const kind kind1 = g1.solving_kind(), kind2 = g2.solving_kind();
+  if (kind1 == kind::line && kind2 == kind::circle) return HXL3_touching_distance(g2, g1, distance);
+  if (kind1 != kind::circle || (kind2 != kind::line && kind2 != kind::circle))
+    return HXL3_closest_distance(g1, g2, distance);
+  HXL3_vec_3d on_first, on_second;
+  const bool run_alike = HXL3_cir_3d(g1).touching_pair(on_first, on_second, HXL3_new_geo_3d(g2));
+  distance = length(on_second - on_first);
+  return run_alike;
 }
 
 bool HXL3_distance_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance) {

@@ -12,6 +12,9 @@ class HXL3_geometry;
 // Between the geometries or their centres, by the nearest points.
 bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance,
                            bool centre1 = false, bool centre2 = false);
+// The same, but between curves where they run the same way, as they do where they touch. False when they
+// never do.
+bool HXL3_touching_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance);
 // Between centres and axes. A circle that is parallel to a plane counts as its centre. Untouched for curves
 // and surfaces that have none of them.
 bool HXL3_distance_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance);

@@ -267,7 +267,9 @@ class HXL3_d_node : public HXL3_v_node {
   bool can_be_checked() const;
   double asked_between_ends() const;
   HXL3_satisfaction check_angle(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
+  double angle_error(double asked, const HXL3_geometry& g1, const HXL3_geometry& g2, bool have_senses) const;
   HXL3_satisfaction check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
+  bool are_senses_known(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   bool planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   bool directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
 

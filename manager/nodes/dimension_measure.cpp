@@ -140,34 +140,14 @@ void HXL3_d_node::update_position_code() {
     data_->store_position_code(*g_node_1()->geometry, *g_node_2()->geometry, depends_on_help_points());
 }
 
-// The code was read off the geometry. Between surfaces, the sides that the application asks for go before it.
+// The code was read off the geometry; what the application asks for goes before it.
 HXL3_position_code HXL3_d_node::recompute_position_code(bool circle_as_centre) const {
-  const HXL3_position_code code = position_code();
-  const HXL3_geometry &g1 = *given_g_node_1()->geometry, &g2 = *given_g_node_2()->geometry;
-  if (code.is_unspecified() || circle_as_centre || !is_dimension(HXL3_DISTANCE) || !g1.is_surface() ||
-      !g2.is_surface())
-    return code;
-
-  HXL3_dimension_data& record = *dimension_data();
-  const auto asked_side = [&record](const HXL3_geometry& g) {
-    const HXL3_half_space side = record.half_space(g);
-    return side == HXL3_HALF_SPACE_POSITIVE ? 1 : side == HXL3_HALF_SPACE_NEGATIVE ? -1 : 0;
-  };
-  const int side1 = asked_side(g1), side2 = asked_side(g2);
-  HXL3_position_signs signs = code.signs();
-  if (g1.has_radius() && g2.has_radius()) {
-    if (side2 != 0) signs.end2 = side2;
-    if (side1 != 0) signs.end1 = -side1;
-  } else {
-    // A plane that must cut the round geometry to be that near lies on the far side of its centre.
-    const auto is_cut = [&record](const HXL3_geometry& plane, const HXL3_geometry& g) {
-      return plane.is_plane() && g.has_radius() &&
-             g.radius() > record.value() + HXL3_current_g3_globals().linear_resolution;
-    };
-    if ((is_cut(g1, g2) && signs.end1 * side1 == 1) || (is_cut(g2, g1) && signs.end2 * side2 == -1))
-      signs = {-signs.end1, -signs.end2, 1};
-  }
-  return record.position_code = HXL3_position_code::from_signs(signs);
+  const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
+  const HXL3_g_node *end1 = given_g_node_1(), *end2 = given_g_node_2();
+  if (!data_ || variable_link || (circle_as_centre && (is_circle(end1) || is_circle(end2))))
+    return position_code();
+  return data_->position_code =
+             HXL3_dimension_asked_position(*data_, *end1->geometry, *end2->geometry, data_->position_code);
 }
 
 // --- The value that is measured ---

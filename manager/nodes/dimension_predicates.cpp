@@ -214,8 +214,11 @@ bool HXL3_d_node::implies_perpendicular() const {
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::perpendicular;
   if (type_class() != HXL3_DISTANCE_LIKE) return false;
-  if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
-    return !depends_on(g1.geometry->is_plane() ? g2 : g1);
+  if (are(g1, bits(kind::circle), g2, bits(kind::plane))) {
+    // By its centre a circle can also lie flat; else it counts as its axis.
+    const bool lies_flat = HXL3_directions_parallel(*g1.geometry, *g2.geometry);
+    return !lies_flat && !depends_on(g1.geometry->is_plane() ? g2 : g1);
+  }
   return are(g1, axial | bits(kind::sweep_surface), g2, bits(kind::plane));
 }
 

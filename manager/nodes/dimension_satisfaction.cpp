@@ -69,15 +69,7 @@ bool HXL3_d_node::is_satisfied_now() const {
   const HXL3_geometry &g1 = *given_g_node_1()->geometry, &g2 = *given_g_node_2()->geometry;
 
   if (is_dimension(HXL3_EQUAL_PARAMETER)) return is_met();
-  if (is_dimension(HXL3_ANGLE)) {
-    const double asked = record->value();
-    if (!is_planar_angle()) {
-      const double angle = angle_between(g1, g2);
-      return HXL3_equal_angles(asked, angle) || HXL3_equal_angles(-asked, angle);
-    }
-    double angle;
-    return HXL3_angle_between(g1, g2, angle, angle_axis()->geometry.get()) && HXL3_equal_angles(asked, angle);
-  }
+  if (is_dimension(HXL3_ANGLE)) return HXL3_is_zero_angle(angle_error(record->value(), g1, g2, true));
 
   const bool is_parallel = is_dimension(HXL3_PARALLEL), is_perpendicular = is_dimension(HXL3_PERPENDICULAR);
   if (is_parallel || (implies_parallel() && !variable_link)) {
@@ -96,12 +88,14 @@ bool HXL3_d_node::is_satisfied_now() const {
   double asked, measured;
   stated_value(asked);
   if (variable_link) asked = std::abs(asked);
+  HXL3_help_point place1, place2;
   const bool is_measured = is_radius_coincidence() || is_curved_coincidence()
                                ? radius_coincidence_ok() && HXL3_distance_between(g1, g2, measured)
-                               : measure(measured, &g1, &g2, true, asked);
+                               : measure(measured, &g1, &g2, true, asked, &place1, &place2);
   // A distance against the direction of measuring is still measured as one.
   if (!is_measured || !HXL3_equal_lengths(measured, asked < -linear_resolution() ? -asked : asked))
     return false;
+  if (is_dimension(HXL3_TANGENT) && !HXL3_tangency_direction_test(g1, g2, place1, place2)) return false;
   return variable_link || (sense_ok() && sides_ok());
 }
 
@@ -128,13 +122,9 @@ bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& 
 }
 
 bool HXL3_d_node::can_be_checked() const {
-  using kind = HXL3_g_node_type;
-  const kind kind1 = g_node_1()->type, kind2 = g_node_2()->type;
   if (substitute || !dimension_data() || is_minimum() || is_dimension(HXL3_BOUNDARY_MEETING)) return false;
-  if (type_class() != HXL3_DISTANCE_LIKE) return true;
-  if (kind1 == kind::sweep_surface && kind2 == kind::sweep_surface) return !is_dimension(HXL3_COINCIDENT);
-  // The distance of a circle has no closed form, unless it is none.
-  return (kind1 != kind::circle && kind2 != kind::circle) || is_concentric() || is_coincident();
+  const auto is_sweep = [](const HXL3_g_node* g) { return g->type == HXL3_g_node_type::sweep_surface; };
+  return !is_dimension(HXL3_COINCIDENT) || !is_sweep(g_node_1()) || !is_sweep(g_node_2());
 }
 
 HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2) const {
@@ -156,22 +146,31 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
   const HXL3_satisfaction found = is_angle_like() ? check_angle(*g1, *g2) : check_size(*g1, *g2);
   if (variable_link || found == HXL3_satisfaction::violated) return found;
   const bool is_between_given = g1 == given_g_node_1() && g2 == given_g_node_2();
-  const bool is_right_solution =
-      (!is_between_given || sense_ok()) && planes_on_sides(*g1, *g2) && directions_in_sense(*g1, *g2);
+  const bool is_right_solution = (is_between_given ? sense_ok() && sides_ok() : planes_on_sides(*g1, *g2)) &&
+                                 directions_in_sense(*g1, *g2);
   return is_right_solution ? found : HXL3_satisfaction::violated;
 }
 
 HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
   double asked;
   required_value(asked, false);
-  const double measured = angle_between(*g1.geometry, *g2.geometry);
-  // Without a mark a geometry may look either way.
-  const bool has_sense = g1.geometry->geometry_mark() != 0 && g2.geometry->geometry_mark() != 0;
-  const double half_period = has_sense ? pi : pi / 2.0;
-  const auto size_of = [half_period](double angle) {
-    return std::abs(HXL3_wrap_periodic(angle, -half_period, half_period, angular_resolution()));
+  const bool have_senses = is_dimension(HXL3_ANGLE) && are_senses_known(g1, g2);
+  const double error = angle_error(asked, *g1.geometry, *g2.geometry, have_senses);
+  return HXL3_grade_error(error, angular_resolution());
+}
+
+// About an axis an angle has a sense of turning. Else it is that of two directions, or, without their senses,
+// of two lines.
+double HXL3_d_node::angle_error(double asked, const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                bool have_senses) const {
+  double measured;
+  measure(measured, &g1, &g2);
+  const auto within = [](double angle, double half_period) {
+    return HXL3_wrap_periodic(angle, -half_period, half_period, angular_resolution());
   };
-  return HXL3_grade_error(size_of(asked) - size_of(measured), angular_resolution());
+  if (is_planar_angle()) return within(asked - measured, pi);
+  const double half_period = have_senses ? pi : pi / 2.0;
+  return std::abs(within(asked, half_period)) - std::abs(within(measured, half_period));
 }
 
 // Where round geometry has left its end, its radius is taken into what is asked.
@@ -210,7 +209,13 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
   return HXL3_tangency_direction_test(g1, g2, place1, place2) ? found : HXL3_satisfaction::violated;
 }
 
-// Of planes and directions it is known which way they look once they have a mark.
+// What has taken the place of a given end may look the other way, as long as no mark tells.
+bool HXL3_d_node::are_senses_known(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
+  const auto is_known = [](const HXL3_g_node& end, const HXL3_g_node* given) {
+    return &end == given || end.geometry->geometry_mark() != 0;
+  };
+  return is_known(end1, given_g_node_1()) && is_known(end2, given_g_node_2());
+}
 
 bool HXL3_d_node::planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
   const int code = half_space_code();
@@ -228,7 +233,7 @@ bool HXL3_d_node::planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& en
 bool HXL3_d_node::directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const HXL3_alignment asked = dimension_data()->alignment();
-  if (!asked || g1.geometry_mark() == 0 || g2.geometry_mark() == 0) return true;
+  if (!asked || !are_senses_known(end1, end2)) return true;
   if (!is_dimension(HXL3_PARALLEL) && !implies_parallel()) return true;
   const bool is_aligned = (HXL3_direction_cosine(g1, g2) > 0.0) != ends_reversed();
   return is_aligned == (asked == HXL3_ALIGNMENT_ALIGN);

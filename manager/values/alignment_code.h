@@ -47,6 +47,8 @@ struct HXL3_position_signs {
   int end1 = 0;
   int end2 = 0;
   int third = 1;  // -1 when the centres lie the other way round than the boundaries
+
+  friend constexpr bool operator==(const HXL3_position_signs&, const HXL3_position_signs&) = default;
 };
 
 // How two geometries lie, one of which has a radius: it tells how the radii enter a distance between their

@@ -59,6 +59,9 @@ struct HXL3_cir_3d {
   // False when the line is parallel to the circle's plane, or runs along the axis.
   bool closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line, const HXL3_ray_3d& line) const;
   double distance_to_line(const HXL3_ray_3d& line) const;
+  // Next to a line or a circle where both run the same way, as curves that touch do; false when they never
+  // do.
+  bool touching_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,

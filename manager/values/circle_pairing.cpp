@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -113,6 +114,45 @@ bool HXL3_cir_3d::closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line,
   pair_solve_2(on_circle, on_line, line);
   if (parallel(axis.direction, line.direction)) return !line.contains_point(axis.point);
   return !perpendicular(axis.direction, line.direction);
+}
+
+namespace {
+
+// The two places where a circle runs along the direction.
+std::array<HXL3_vec_3d, 2> places_along(const HXL3_cir_3d& circle, const HXL3_dir_3d& direction) {
+  const HXL3_vec_3d spoke = circle.radius * unit(cross(circle.axis.direction, direction));
+  return {circle.axis.point + spoke, circle.axis.point - spoke};
+}
+
+}  // namespace
+
+bool HXL3_cir_3d::touching_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {
+  double nearest = std::numeric_limits<double>::max();
+  const auto offer = [&](const HXL3_vec_3d& here, const HXL3_vec_3d& there) {
+    const double gap = distance(here, there);
+    if (gap >= nearest) return;
+    nearest = gap;
+    on_this = here;
+    on_other = there;
+  };
+  const HXL3_dir_3d& normal = axis.direction;
+  if (other.solve_type() == HXL3_g_node_type::line) {
+    const HXL3_ray_3d& line = *other.ray();
+    if (!perpendicular(normal, line.direction)) return false;
+    for (const HXL3_vec_3d& place : places_along(*this, line.direction)) offer(place, line.project(place));
+    return true;
+  }
+
+  // Circles in one plane can run the same way anywhere, and touch on the line of their centres.
+  const HXL3_cir_3d& circle = *other.cir();
+  const HXL3_vec_3d across_centres = cross(normal, circle.axis.point - axis.point);
+  for (const HXL3_dir_3d& along :
+       {common_normal(normal, circle.axis.direction), unit_or(across_centres, any_perpendicular(normal))}) {
+    if (!perpendicular(normal, along) || !perpendicular(circle.axis.direction, along)) continue;
+    for (const HXL3_vec_3d& here : places_along(*this, along))
+      for (const HXL3_vec_3d& there : places_along(circle, along)) offer(here, there);
+  }
+  return nearest < std::numeric_limits<double>::max();
 }
 
 bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,

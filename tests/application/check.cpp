@@ -71,12 +71,19 @@ bool is_on_side(const dimension_end& of, const geometry& other, double distance)
   return of.half_space == HXL3_HALF_SPACE_POSITIVE ? outward > -length_tolerance : outward < length_tolerance;
 }
 
+// A circle that lies flat to a plane has its centre at a distance from it, which its axis has not.
+shape end_shape(const dimension_end& end, const geometry& other) {
+  const bool to_centre = end.meets == HXL3_DIM_TO_CENTRE;
+  if (to_centre && end.on->type == HXL3_CIRCLE && other.type == HXL3_PLANE && are_parallel(*end.on, other))
+    return {.core = {element::a_point, end.on->at, {}}};
+  return shape_of(*end.on, to_centre);
+}
+
 // The distances that a dimension may mean: radii count to either side of the centres.
 std::vector<double> possible_values(const dimension& d) {
   const geometry& a = *d.first.on;
   const geometry& b = *d.second.on;
-  const shape shape_a = shape_of(a, d.first.meets == HXL3_DIM_TO_CENTRE);
-  const shape shape_b = shape_of(b, d.second.meets == HXL3_DIM_TO_CENTRE);
+  const shape shape_a = end_shape(d.first, b), shape_b = end_shape(d.second, a);
   std::vector<double> values;
   for (const approach& each : approaches(shape_a, shape_b)) {
     if (d.type == HXL3_TANGENT && each.is_abrupt) continue;

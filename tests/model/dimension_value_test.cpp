@@ -75,6 +75,37 @@ TEST_F(dimension_value, requires_the_distance_of_centres_that_keeps_the_boundari
   }
 }
 
+// Seen from where the centre stands now. Beyond a plane with a side it is negative.
+TEST_F(dimension_value, requires_a_position_that_has_the_distance_on_the_asked_sides) {
+  auto *outside = app.point({9, 0, 0}), *inside = app.point({2, 0, 0});
+  auto *ball = app.sphere({1, 0, 0}, 2), *shell = app.sphere({0, 0, 0}, 6), *wall = app.plane({}, {1, 0, 0});
+  const auto in_front = HXL3_HALF_SPACE_POSITIVE, behind = HXL3_HALF_SPACE_NEGATIVE;
+  const auto asked = [this](auto* a, auto* b, double value) {
+    return app.distance(a, b, value)->to_boundary();
+  };
+  const struct {
+    const char* description;
+    application::dimension* dimension;
+    double required;
+  } cases[] = {
+      {"point in a ball", asked(inside, ball, 1.5), 0.5},
+      {"farther from the boundary than the centre is", asked(inside, ball, 5), 7},
+      {"out of the ball", asked(inside, ball, 1)->on_side(ball, in_front), 3},
+      {"into the ball", asked(outside, ball, 1)->on_side(ball, behind), 1},
+      {"ball in a shell", asked(ball, shell, 1), 3},
+      {"ball that no longer fits into it", asked(ball, shell, 4.5), 12.5},
+      {"ball that a wall cuts", asked(wall, ball, 1.5), 0.5},
+      {"with most of it in front", asked(wall, ball, 1.5)->on_side(wall, in_front), 3.5},
+      {"with most of it behind", asked(wall, ball, 1.5)->on_side(wall, behind), -0.5},
+  };
+  for (const auto& c : cases) {
+    const joined d(*this, c.dimension);
+    const HXL3_position_code code = HXL3_dimension_asked_position(d.data, d.g1, d.g2, d.data.position_code);
+    EXPECT_NEAR(HXL3_dimension_required_value(d.data, d.g1, d.g2, code, true, false), c.required, 1e-12)
+        << c.description;
+  }
+}
+
 TEST_F(dimension_value, counts_the_freedoms_that_it_takes) {
   auto* point = app.point({0, 0, 0});
   auto* line = app.line({0, 0, 0}, {1, 0, 0});

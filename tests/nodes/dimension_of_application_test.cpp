@@ -31,6 +31,8 @@ TEST_F(application_dimension, is_met_when_the_application_finds_so) {
   auto* pipe = app.cylinder({10, 0, 0}, {0, 0, 1}, 3);
   auto* table = app.plane({0, 0, -5}, {0, 0, 1});
   auto* far_point = app.point({7, 0, 0});
+  auto* ring = app.circle({0, 0, 0}, {0, 0, 1}, 3);
+  auto* hinge = app.line({}, {0, 0, 1});
 
   application::dimension* const cases[] = {
       app.distance(ball, far_point, 7),
@@ -45,18 +47,29 @@ TEST_F(application_dimension, is_met_when_the_application_finds_so) {
       app.tangent(pipe, app.plane({7, 0, 0}, {1, 0, 0})),
       app.tangent(pipe, app.plane({6, 0, 0}, {1, 0, 0})),
       app.tangent(ball, app.sphere({5, 0, 0}, 3)),
+      app.tangent(ring, app.line({9, 0, 0}, {0, 1, 0})),
+      app.tangent(ring, app.line({3, 7, 0}, {0, 1, 0})),
+      app.tangent(ring, app.line({3, 0, 0}, {0, 1, 1})),  // crosses it in space
+      app.tangent(ring, app.circle({3, 0, 5}, {1, 0, 0}, 5)),
+      app.tangent(ring, app.circle({3, 5, 0}, {0, 0, 1}, 5)),
+      app.tangent(ring, app.circle({3, 0, 5}, {0, 1, 0}, 5)),
+      app.distance(ring, far_point, 4)->to_boundary(),
+      app.distance(ring, far_point, 5)->to_boundary(),
+      app.distance(ring, table, 5),
+      app.distance(pipe, app.plane({}, {1, 0, 1}), 0),  // cuts through it
       app.coincident(app.point({2, 0, 0}), ball),
       app.coincident(app.point({1, 0, 0}), ball),
       app.parallel(table, app.plane({0, 0, 1}, {0, 0, -1}))->aligned(HXL3_ALIGNMENT_ANTI_ALIGN),
       app.parallel(table, app.plane({0, 0, 1}, {0, 0, -1}))->aligned(),
-      app.angle(app.line({}, {1, 0, 0}), app.line({}, {0, -1, 0}), 1.5 * pi)->about(app.line({}, {0, 0, 1})),
-      app.angle(app.line({}, {1, 0, 0}), app.line({}, {0, -1, 0}), 0.5 * pi)->about(app.line({}, {0, 0, 1})),
+      app.angle(app.line({}, {1, 0, 0}), app.line({}, {0, -1, 0}), 1.5 * pi)->about(hinge),
+      app.angle(app.line({}, {1, 0, 0}), app.line({}, {0, -1, 0}), 0.5 * pi)->about(hinge),
   };
   int row = 0;
   for (application::dimension* d : cases) {
-    const bool is_met = ask(d, [](const HXL3_d_node& node) { return node.is_satisfied_now(); });
-    EXPECT_EQ(is_met, bool(app.satisfied(d))) << "row " << row << ": " << app.satisfied(d).objections;
-    ++row;
+    SCOPED_TRACE("row " + std::to_string(row++) + ": " + app.satisfied(d).objections);
+    EXPECT_EQ(ask(d, [](const HXL3_d_node& node) { return node.is_satisfied_now(); }),
+              bool(app.satisfied(d)));
+    EXPECT_EQ(ask(d, [](const HXL3_d_node& node) { return node.is_met(); }), bool(app.satisfied(d)));
   }
 }
 

@@ -15,7 +15,7 @@ class every_kind : public testing::Test, protected application_graph {
   const std::vector<HXL3_g_node*> nodes = {
       &point(),
       &line(),
-      &circle(),
+      &circle({HXL3_ray_3d{{}, HXL3_dir_3d::x_axis()}, 1}),
       &plane(),
       &node(std::make_unique<HXL3_internal_cylinder>(HXL3_cyl_3d{})),
       &node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d{})),
@@ -116,6 +116,8 @@ TEST_F(every_kind, distance_fixes_directions_only_against_a_plane) {
 ........
 ...T....
 )");
+  EXPECT_FALSE(dimension(HXL3_DISTANCE, circle(), plane()).implies_perpendicular())
+      << "a circle that lies flat";
 }
 
 // Lines have a distance only within a plane that holds both.

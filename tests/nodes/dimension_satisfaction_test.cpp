@@ -118,10 +118,10 @@ TEST_F(measured_dimension, has_its_side_turned_with_a_plane) {
 TEST_F(measured_dimension, keeps_its_side_when_a_centre_takes_the_place_of_a_ball) {
   HXL3_g_node& base = plane();
   base.geometry->set_geometry_mark(1);
-  auto* d = new HXL3_d_node(HXL3_int_dim_tvah(HXL3_DISTANCE, 2, HXL3_ALIGNMENT_NOT_SPECIFIED, 1), base,
-                            ball({0, 0, -3}, 5), lists.d_nodes);
+  HXL3_new_dimension asked = HXL3_int_dim_tvb(HXL3_DISTANCE, 2);
+  asked->ends[0].half_space = HXL3_HALF_SPACE_POSITIVE;
+  auto* d = new HXL3_d_node(std::move(asked), base, ball({0, 0, -3}, 5), lists.d_nodes);
   d->reset();
-  d->dimension_data()->position_code = HXL3_position_code::from_signs({1, -1, 1});
   for (const double z : {-3.0, 3.0}) {
     d->h_node_2().move_to_g_node(point({0, 0, z}));
     EXPECT_EQ(d->check_satisfied(), z < 0 ? verdict::satisfied : verdict::violated);

@@ -1,0 +1,155 @@
+#include <algorithm>
+#include <array>
+
+#include "model/dimension_help_points.h"
+#include "model/dimension_value.h"
+#include "model/geometry.h"
+
+// How two geometries lie that are measured at their boundaries: side by side, one in the other, or cutting
+// each other. It tells how their radii enter the distance.
+
+namespace {
+
+struct measured_end {
+  bool is_to_centre;
+  HXL3_vec_3d point;   // at the boundary, or the centre
+  HXL3_vec_3d centre;  // the place on the axis or the centre next to it
+};
+
+// 1 outwards, 2 inwards along the direction; 0 for an end that has no boundary.
+int side_along(const HXL3_geometry& g, const measured_end& end, const HXL3_dir_3d& direction) {
+  const double tolerance = HXL3_current_g3_globals().linear_resolution;
+  if (!end.is_to_centre) return dot(end.point - end.centre, direction) < -tolerance ? 2 : 1;
+  if (g.is_plane()) return dot(g.direction(), direction) < -tolerance ? 2 : 1;
+  return 0;
+}
+
+// Of boundaries that touch, by how much of one is within the other.
+std::int32_t overlap_code(double centre_distance, double radius1, double radius2) {
+  const double reach = centre_distance + HXL3_current_g3_globals().linear_resolution;
+  const bool first_is_larger = radius1 > radius2 - HXL3_current_g3_globals().linear_resolution;
+  if (reach > radius1 + radius2) return 1;
+  if (reach > radius1 && reach > radius2) return 2;
+  if (reach > std::abs(radius1 - radius2)) return first_is_larger ? 3 : 4;
+  return first_is_larger ? 5 : 6;
+}
+
+}  // namespace
+
+HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                                const HXL3_geometry& g2) {
+  if (!g1.has_radius() && !g2.has_radius()) return {};
+  const auto is_to_centre = [&dimension](const HXL3_geometry& g) {
+    return g.n_parameters() > 0 || dimension.help_status(g) == HXL3_DIM_TO_CENTRE;
+  };
+  const bool centre1 = is_to_centre(g1), centre2 = is_to_centre(g2);
+  if (centre1 && centre2) return {};
+
+  HXL3_help_point place1(g1, centre1), place2(g2, centre2);
+  if (HXL3_dimension_place_help_points(dimension, g1, g2, {}, place1, place2) == HXL3_help_placement::failed)
+    return {};
+  const auto measured = [](const HXL3_geometry& g, const HXL3_help_point& place, bool to_centre) {
+    const HXL3_vec_3d point = place.point();
+    return measured_end{to_centre, point, g.has_radius() ? g.closest_point_to(point, true) : point};
+  };
+  const measured_end end1 = measured(g1, place1, centre1), end2 = measured(g2, place2, centre2);
+
+  const HXL3_vec_3d gap = end1.point - end2.point, between_centres = end1.centre - end2.centre;
+  const double tolerance = HXL3_current_g3_globals().linear_resolution;
+  if (length(gap) <= tolerance)
+    return {overlap_code(length(between_centres), g1.radius_or_none(), g2.radius_or_none())};
+  const HXL3_dir_3d direction = unit(gap);
+  return HXL3_position_code::from_sides(side_along(g1, end1, direction), side_along(g2, end2, direction),
+                                        dot(between_centres, direction) > tolerance);
+}
+
+void HXL3_dimension_data::store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                              bool has_position) {
+  position_code = has_position ? HXL3_dimension_position_code(*this, g1, g2) : HXL3_position_code();
+}
+
+HXL3_position_signs HXL3_position_code::signs() const {
+  constexpr HXL3_position_signs touching[] = {{0, 0, 1},  {-1, 1, 1},   {1, -1, -1}, {-1, -1, 1}, {1, 1, 1},
+                                              {1, 1, -1}, {-1, -1, -1}, {-1, 1, -1}, {1, -1, 1}};
+  if (!has_sides()) return value >= 0 && value <= 8 ? touching[value] : touching[0];
+  const int digits = value - first_of_sides;
+  const auto sign = [](int digit) { return digit == 2 ? -1 : digit; };
+  return {sign(digits % 3), sign(digits / 3 % 3), digits < 9 ? -1 : 1};
+}
+
+// --- As the dimension asks for it ---
+
+namespace {
+
+int sign_of(HXL3_half_space side) {
+  return side == HXL3_HALF_SPACE_POSITIVE ? 1 : side == HXL3_HALF_SPACE_NEGATIVE ? -1 : 0;
+}
+int sign_of(HXL3_surface_orientation facing) {
+  return facing == HXL3_SURFACE_ORIENTATION_ALIGN        ? 1
+         : facing == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN ? -1
+                                                         : 0;
+}
+
+// What is asked for: the distance, on which side of an end the other one lies, and whether their surfaces
+// face the same way there.
+class asked_position {
+ public:
+  asked_position(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2)
+      : value_(dimension.value()),
+        radius1_(g1.radius_or_none()),
+        radius2_(g2.radius_or_none()),
+        side1_(sign_of(dimension.half_space(g1))),
+        side2_(sign_of(dimension.half_space(g2))),
+        facing_(sign_of(dimension.surface_orientation())),
+        is_on_plane_side_((g1.is_plane() && side1_ != 0) || (g2.is_plane() && side2_ != 0)),
+        is_to_kept_place_(dimension.help_status(g1) == HXL3_DIM_TO_HELP_POINT ||
+                          dimension.help_status(g2) == HXL3_DIM_TO_HELP_POINT) {}
+
+  // Of the positions that are possible the one nearest to the present. It turns one end or both around: an
+  // end without a boundary has no sign to turn.
+  HXL3_position_signs choose(const HXL3_position_signs& present) const {
+    for (const auto& [turn1, turn2] : {std::pair{1, 1}, {-1, -1}, {-1, 1}, {1, -1}}) {
+      HXL3_position_signs signs{turn1 * present.end1, turn2 * present.end2};
+      // On a side of a plane, a centre that lies behind it has a negative distance.
+      signs.third = is_on_plane_side_ || between_centres(signs) >= 0.0 ? 1 : -1;
+      if (is_asked(signs) && is_reached(signs)) return signs;
+    }
+    return present;
+  }
+
+ private:
+  double between_centres(const HXL3_position_signs& signs) const {
+    return value_ - signs.end1 * radius1_ + signs.end2 * radius2_;
+  }
+
+  bool is_asked(const HXL3_position_signs& signs) const {
+    return signs.end1 * side1_ <= 0 && signs.end2 * side2_ >= 0 && signs.end1 * signs.end2 * facing_ >= 0;
+  }
+
+  // Boundaries are measured where they are nearest to each other.
+  bool is_reached(const HXL3_position_signs& signs) const {
+    if (is_to_kept_place_) return true;
+    const double centres = std::abs(between_centres(signs));
+    const double shortest =
+        std::min(std::abs(centres - radius1_ - radius2_), std::abs(centres - std::abs(radius1_ - radius2_)));
+    return shortest > value_ - HXL3_current_g3_globals().linear_resolution;
+  }
+
+  double value_;
+  double radius1_, radius2_;
+  int side1_, side2_, facing_;  // 1 or -1, or 0 when it isn't asked for
+  bool is_on_plane_side_;
+  bool is_to_kept_place_;
+};
+
+}  // namespace
+
+HXL3_position_code HXL3_dimension_asked_position(const HXL3_dimension_data& dimension,
+                                                 const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                 HXL3_position_code present) {
+  if (present.is_unspecified() || dimension.type() != HXL3_DISTANCE || dimension.value() < 0.0)
+    return present;
+  const HXL3_position_signs signs = present.signs();
+  const HXL3_position_signs asked = asked_position(dimension, g1, g2).choose(signs);
+  return asked == signs ? present : HXL3_position_code::from_signs(asked);
+}
