@@ -3,8 +3,8 @@
 #include "model/dimension_data.h"
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
+#include "resolve_single/contact.h"
 #include "resolve_single/point_on_surfaces.h"
-#include "values/geo_3d.h"
 #include "values/place_point.h"
 
 namespace {
@@ -70,47 +70,26 @@ double independence(const HXL3_vec_3d& now, const constraints& to) {
 // --- Beside curves and surfaces, at the place where the constraint ends on them ---
 
 closed_form beside_curve(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
-  const HXL3_fixed_constraint& curve = to[0];
-  const std::optional<double> t = curve.help_parameter(*curve.fixed_geometry);
-  if (!t) return closed_form::failed;
-  const HXL3_curve_tangent at = evaluate_tangent(HXL3_new_geo_3d(*curve.fixed_geometry), *t);
-  if (!at.is_defined()) return closed_form::failed;
-  const bool is_circle = curve.fixed_kind() == HXL3_g_node_type::circle;
-  point -= dot(point - at.point, at.tangent) * at.tangent;
-  HXL3_place_point_at_distance_from_line(point, {at.point, at.tangent},
-                                         is_circle ? curve.alternate_value : curve.value);
+  const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(to[0]);
+  if (!tangent) return closed_form::failed;
+  const bool is_circle = to[0].fixed_kind() == HXL3_g_node_type::circle;
+  point -= HXL3_parallel_offset(tangent->point, point, tangent->direction);
+  HXL3_place_point_at_distance_from_line(point, *tangent, is_circle ? to[0].alternate_value : to[0].value);
   return closed_form::placed;
-}
-
-closed_form beside_sweep(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
-  const HXL3_swp_3d sweep(*to[0].fixed_geometry);
-  const std::optional<double> t = to[0].help_parameter(*to[0].fixed_geometry);
-  HXL3_curve_tangent at;
-  if (!t || !sweep.profile_tangent(at, *t)) return closed_form::failed;
-  const HXL3_dir_3d outward = unit(cross(at.tangent, sweep.direction));
-  point = sweep.ruling(*t).project(point) + to[0].alignment.sign2() * to[0].value * outward;
-  return closed_form::placed;
-}
-
-// On the normal of the surface; where there is none, the point can't be placed.
-bool find_surface_normal(const HXL3_fixed_constraint& surface, HXL3_ray_3d& normal) {
-  double u, v;
-  if (!surface.dimension->help_uv_parameters_for(*surface.fixed_geometry, u, v)) return false;
-  const HXL3_surface_evaluation at = surface.fixed_geometry->evaluate_surface(u, v);
-  const double sine = normalise(cross(unit(at.u), unit(at.v)), normal.direction);
-  normal.point = at.point;
-  return length(at.u) > HXL3_singular && length(at.v) > HXL3_singular && sine > HXL3_singular;
 }
 
 closed_form beside_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
-  HXL3_ray_3d normal;
-  if (!find_surface_normal(to[0], normal)) return closed_form::failed;
-  point = normal.point + to[0].alignment.sign2() * to[0].value * normal.direction;
+  const std::optional<HXL3_ray_3d> normal = HXL3_normal_at_contact(to[0]);
+  if (!normal) return closed_form::failed;
+  const bool is_sweep = to[0].fixed_kind() == HXL3_g_node_type::sweep_surface;
+  const HXL3_vec_3d along_sweep =
+      is_sweep ? HXL3_parallel_offset(normal->point, point, to[0].fixed_geometry->direction())
+               : HXL3_vec_3d();
+  point = normal->point + along_sweep + to[0].alignment.sign2() * to[0].value * normal->direction;
   return closed_form::placed;
 }
 double has_surface_normal(const HXL3_vec_3d&, const constraints& to) {
-  HXL3_ray_3d normal;
-  return find_surface_normal(to[0], normal) ? HXL3_surely_placeable : HXL3_unplaceable_measure;
+  return HXL3_normal_at_contact(to[0]) ? HXL3_surely_placeable : HXL3_unplaceable_measure;
 }
 
 // On a surface, and as near to a line as that allows: so a point is dragged over it.
@@ -140,7 +119,7 @@ constexpr HXL3_placing_case<HXL3_vec_3d> cases[] = {
     {"DD", on_surfaces, independence},
     {"DDD", on_surfaces, independence},
     {"C", beside_curve},
-    {"W", beside_sweep},
+    {"W", beside_surface},
     {"WD", on_surface_near_line, is_on_surface_near_line},
     {"S", beside_surface, has_surface_normal},
     {"SD", on_surface_near_line, is_on_surface_near_line},

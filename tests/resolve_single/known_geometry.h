@@ -33,3 +33,12 @@ class known_geometry {
   std::deque<HXL3_geometry> geometry_;
   std::vector<constraint> asked_;
 };
+
+// Models of other size, or far from the origin.
+struct frame {
+  const char* name;
+  double scale;
+  double shift;
+};
+inline constexpr frame frames[] = {
+    {"at the origin", 1, 0}, {"far away", 1, 1e4}, {"large", 1000, 0}, {"small", 1e-3, 0}};

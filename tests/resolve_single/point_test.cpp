@@ -183,15 +183,8 @@ constexpr placing well_defined[] = {
      }},
 };
 
-struct frame {
-  const char* name;
-  double scale;
-  double shift;
-};
-
 TEST(point, returns_to_where_it_was_measured) {
-  for (const frame& in : {frame{"at the origin", 1, 0}, frame{"far away", 1, 1e4}, frame{"large", 1000, 0},
-                          frame{"small", 1e-3, 0}}) {
+  for (const frame& in : frames) {
     current_system system(1e-8 * in.scale, 1000 * in.scale);
     random_values random(in.scale, in.shift);
     for (const placing& each : well_defined)

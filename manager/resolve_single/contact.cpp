@@ -1,0 +1,32 @@
+#include "resolve_single/contact.h"
+
+#include "model/dimension_data.h"
+#include "model/geometry.h"
+#include "values/geo_3d.h"
+
+std::optional<HXL3_ray_3d> HXL3_tangent_at_contact(const HXL3_fixed_constraint& to) {
+  const std::optional<double> t = to.help_parameter(*to.fixed_geometry);
+  if (!t) return std::nullopt;
+  const HXL3_curve_tangent at = evaluate_tangent(HXL3_new_geo_3d(*to.fixed_geometry), *t);
+  if (!at.is_defined()) return std::nullopt;
+  return HXL3_ray_3d(at.point, at.tangent);
+}
+
+std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& to) {
+  const HXL3_geometry& surface = *to.fixed_geometry;
+  if (surface.solving_kind() == HXL3_g_node_type::sweep_surface) {
+    const std::optional<double> t = to.help_parameter(surface);
+    const HXL3_swp_3d sweep(surface);
+    HXL3_curve_tangent at;
+    if (!t || !sweep.profile_tangent(at, *t)) return std::nullopt;
+    return HXL3_ray_3d(at.point, unit(cross(at.tangent, sweep.direction)));
+  }
+  double u, v;
+  if (!to.dimension->help_uv_parameters_for(surface, u, v)) return std::nullopt;
+  const HXL3_surface_evaluation at = surface.evaluate_surface(u, v);
+  HXL3_dir_3d normal;
+  const double sine = normalise(cross(unit(at.u), unit(at.v)), normal);
+  if (length(at.u) < HXL3_singular || length(at.v) < HXL3_singular || sine < HXL3_singular)
+    return std::nullopt;
+  return HXL3_ray_3d(at.point, normal);
+}
