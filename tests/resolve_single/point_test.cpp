@@ -177,7 +177,7 @@ constexpr placing well_defined[] = {
        const HXL3_dir_3d axis = random.direction();
        for (int i = 0; i < 2; ++i) at.circle(HXL3_pla_3d(at.point, axis).project(random.point()), axis);
      }},
-    {"two circles that cross",
+    {"two circles that cross in one point",
      [](surroundings& at, random_values& random) {
        for (int i = 0; i < 2; ++i) at.circle(random.point(), random.direction());
      }},
@@ -208,6 +208,25 @@ TEST(point, returns_to_where_it_was_measured) {
         EXPECT_EQ(at.known.constraints_of(moving, &chosen).solve(), HXL3_closed_form::placed);
         EXPECT_LT(distance(moving.position(), motion.apply_to_point(at.point)), 1e-6 * in.scale);
       }
+  }
+}
+
+TEST(point, can_go_to_its_mirror_solutions) {
+  current_system system;
+  random_values random;
+  for (const placing& each : well_defined) {
+    SCOPED_TRACE(each.name);
+    surroundings at(random.point());
+    each.surround(at, random);
+    HXL3_geometry moving(kind::point, HXL3_geometry_data({at.point, {}}));
+    HXL3_freedom_status chosen = at.known.constraints_of(moving).freedom_status();
+    const int choices = 1 << chosen.n_free_bits();
+    for (int i = 0; i < choices; ++i, chosen.next_choice()) {
+      HXL3_geometry other(kind::point, HXL3_geometry_data({at.point, {}}));
+      const HXL3_closed_form result = at.known.constraints_of(other, &chosen).solve();
+      EXPECT_TRUE(i > 0 || coincident(other.position(), at.point));
+      EXPECT_TRUE(result == HXL3_closed_form::failed || at.error(other.position()) < 1e-8);
+    }
   }
 }
 
