@@ -7,7 +7,7 @@
 std::optional<HXL3_ray_3d> HXL3_tangent_at_contact(const HXL3_fixed_constraint& to) {
   const std::optional<double> t = to.help_parameter(*to.fixed_geometry);
   if (!t) return std::nullopt;
-  const HXL3_curve_tangent at = evaluate_tangent(HXL3_new_geo_3d(*to.fixed_geometry), *t);
+  const HXL3_curve_tangent at = evaluate_tangent(*to.fixed_geometry, *t);
   if (!at.is_defined()) return std::nullopt;
   return HXL3_ray_3d(at.point, at.tangent);
 }
