@@ -132,7 +132,8 @@ void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node, bool real_pass
     outcome = node.compute_position(real_pass, propagate);
   }
   if (outcome == HXL3_placement::placed) {
-    node.solve_state = HXL3_solve_state::under_defined;  // until the two passes are compared
+    // Until the two passes are compared. A verdict on what the node depends on may have reached it.
+    if (node.solve_state >= HXL3_solve_state::solved) node.solve_state = HXL3_solve_state::under_defined;
     return;
   }
   node.mark_not_changed(real_pass);

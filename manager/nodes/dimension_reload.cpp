@@ -21,13 +21,12 @@ void HXL3_dimension_data::reload_cache() {
     if (end.geometry) reload_end(end);
   if (!node_) return;
 
-  const bool has_alignment = type_ == HXL3_SYMMETRIC || node_->fixes_direction() || node_->implies_parallel();
+  // Directions may be parallel by other constraints that come and go. Meanwhile the last answer stands.
+  if (type_ == HXL3_SYMMETRIC || node_->fixes_direction() || node_->implies_parallel())
+    request_.alignment = HXL3_frustum::HXL3_dimension_align(application_pointer_);
+  if (node_->has_surface_orientation())
+    request_.surface_orientation = HXL3_frustum::HXL3_dimension_surface_orientation(application_pointer_);
   const bool has_rigidity = !node_->variable_link && (type_ == HXL3_DISTANCE || type_ == HXL3_ANGLE);
-  request_.alignment =
-      has_alignment ? HXL3_frustum::HXL3_dimension_align(application_pointer_) : HXL3_ALIGNMENT_NOT_SPECIFIED;
-  request_.surface_orientation = node_->has_surface_orientation()
-                                     ? HXL3_frustum::HXL3_dimension_surface_orientation(application_pointer_)
-                                     : HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
   request_.rigidity =
       has_rigidity ? HXL3_frustum::HXL3_dimension_rigid(application_pointer_) : HXL3_DIMENSION_NON_RIGID;
 }

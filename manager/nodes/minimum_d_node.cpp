@@ -1,5 +1,7 @@
 #include "nodes/minimum_d_node.h"
 
+#include <algorithm>
+
 #include "decompose/set_g_node.h"
 
 void HXL3_minimum_d_node::destroy() {
@@ -32,12 +34,15 @@ void HXL3_minimum_d_node::to_minimum_lists() {
 // --- Its status ---
 
 void HXL3_minimum_d_node::set_min_status(HXL3_min_d_status status) {
-  min_status_.current = status;
-  for (HXL3_v_node* source : implied_by) {
-    HXL3_d_node* d = source->as_d_node();
-    if (!d || !d->is_minimum()) continue;
-    auto& minimum = static_cast<HXL3_minimum_d_node&>(*d);
-    if (minimum.min_status() != status) minimum.set_min_status(status);
+  std::vector<HXL3_minimum_d_node*> reached{this};
+  for (std::size_t i = 0; i < reached.size(); ++i) {
+    reached[i]->min_status_.current = status;
+    for (HXL3_v_node* source : reached[i]->implied_by) {
+      HXL3_d_node* d = source->as_d_node();
+      if (!d || !d->is_minimum()) continue;
+      auto* minimum = static_cast<HXL3_minimum_d_node*>(d);
+      if (std::ranges::find(reached, minimum) == reached.end()) reached.push_back(minimum);
+    }
   }
 }
 

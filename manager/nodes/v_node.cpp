@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
 #include "nodes/cf_node.h"
 #include "nodes/renormalise_d_node.h"
@@ -156,7 +157,7 @@ void HXL3_v_node::set_status(HXL3_solve_state state) {
   // A dimension across a split speaks for the set on the other side too.
   HXL3_d_node* dimension = as_d_node();
   const HXL3_renormalise_d_node* next = dimension ? dimension->next_renormalised() : nullptr;
-  if (next && next->ends_in_same_rigid_set()) next->g_node_1()->set_or_self()->solve_state = state;
+  if (HXL3_set_g_node* set = next ? next->common_rigid_set() : nullptr) set->solve_state = state;
 }
 
 void HXL3_v_node::merge_reported_status(HXL3_d_node_status s) {

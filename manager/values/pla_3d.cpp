@@ -93,11 +93,9 @@ HXL3_meeting HXL3_pla_3d::intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& 
 
 bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {
   const HXL3_vec_3d partner = image.position();
-  if (mirror.contains_point(point)) return coincident(point, partner);
-  // They lie as far from the mirror on either side, and square to it.
-  return HXL3_is_zero_length(dot(reflect(partner, mirror) - point, mirror.normal)) &&
-         std::abs(dot(unit(partner - point), mirror.normal)) >=
-             1 - HXL3_current_g3_globals().angular_resolution;
+  // Within the resolution, a point in the mirror is its own image.
+  const bool is_own_image = mirror.contains_point(point) && coincident(point, partner);
+  return is_own_image || coincident(point, reflect(partner, mirror));
 }
 
 bool HXL3_pla_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {

@@ -94,9 +94,9 @@ bool HXL3_ray_3d::lies_on_cylinder(const HXL3_cyl_3d& cylinder) const {
 
 bool HXL3_ray_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
   const HXL3_ray_3d line(image);
-  // Within the resolution, a line in the mirror keeps its place there, and one along it its direction.
-  if (lies_in_plane(mirror)) return coincides(line);
-  const bool runs_along = perpendicular(direction, mirror.normal);
-  return parallel(direction, runs_along ? line.direction : ::reflect(line.direction, mirror)) &&
+  // Within the resolution, a line in the mirror is its own image, and one along it keeps its direction.
+  if (lies_in_plane(mirror) && coincides(line)) return true;
+  const bool keeps_direction = perpendicular(direction, mirror.normal) && parallel(direction, line.direction);
+  return (keeps_direction || parallel(direction, ::reflect(line.direction, mirror))) &&
          contains_point(::reflect(line.point, mirror));
 }

@@ -10,6 +10,7 @@
 #include "foundation/cycle_factor.h"
 #include "interface/journal.h"
 #include "nodes/r_node.h"
+#include "nodes/symmetric_d_node.h"
 #include "nodes/variable_g_node.h"
 #include "support/application_graph.h"
 #include "support/journal_text.h"
@@ -122,6 +123,27 @@ TEST_F(computation, finds_axes_that_cross_where_they_should_be_one) {
   new HXL3_d_node(nullptr, a_node, b_node, lists.d_nodes, together);
   evaluate();
   EXPECT_EQ(together->status, HXL3_D_NOT_CONSISTENT_UNKNOWN);
+}
+
+TEST_F(computation, finds_a_symmetry_no_better_than_its_elements) {
+  class misplaced_node : public placed_node {
+    using placed_node::placed_node;
+    HXL3_placement compute_position(bool, bool) override { return HXL3_placement::failed; }
+  };
+  auto& misplaced = *new misplaced_node(app.point({-1, 0, 0}), lists.unknown_g_nodes);
+  auto& symmetry = *new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), misplaced, held_node, plane(),
+                                              lists.d_nodes);
+  symmetry.reset();
+  HXL3_star_node& star = *symmetry.star;
+  for (HXL3_star_d_node* arm : {star.arm_1, star.arm_2, star.plane_arm})
+    arm->set_status(HXL3_solve_state::solved);
+  for (HXL3_g_node* node : std::initializer_list<HXL3_g_node*>{&star, &misplaced}) {
+    node->solve_state = HXL3_solve_state::solved;
+    node->move_to_list(&lists.resolved_g_nodes);
+  }
+  driver.compute(true);
+  EXPECT_EQ(misplaced.solve_state, HXL3_solve_state::inconsistent_dimensions);
+  EXPECT_EQ(star.solve_state, HXL3_solve_state::inconsistent_dimensions);
 }
 
 TEST_F(computation, can_be_undone_and_redone) {

@@ -16,7 +16,7 @@ class application_dimension : public testing::Test {
   // As during an interface call.
   template <typename Ask>
   auto ask(application::dimension* of, Ask question) {
-    const HXL3_d_node* node = app.node(of);
+    HXL3_d_node* node = app.node(of);
     const HXL3_api_entry_scope entry(*app.system());
     const HXL3_current_system_scope current(app.system()->implementation->driver);
     return question(*node);
@@ -81,6 +81,22 @@ TEST_F(application_dimension, is_met_when_surfaces_face_as_asked) {
                             [](const HXL3_d_node& node) { return node.is_satisfied_now(); });
     EXPECT_EQ(is_met, how == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
   }
+}
+
+// Lines have a distance, and with it a sense, as long as a plane holds both.
+TEST_F(application_dimension, keeps_the_sense_that_was_asked_for_while_it_has_none) {
+  auto *a = app.line({}, {1, 0, 0}), *b = app.line({0, 1, 0}, {-1, 0, 0}), *floor = app.plane({}, {0, 0, 1});
+  app.coincident(a, floor);
+  auto* held = app.coincident(b, floor);
+  auto* d = app.distance(a, b, 1)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+  const auto asked_again = [](HXL3_d_node& node) {
+    node.update_from_application();
+    return node.dimension_data()->alignment();
+  };
+  EXPECT_EQ(ask(d, asked_again), HXL3_ALIGNMENT_ANTI_ALIGN);
+  app.erase(held);
+  EXPECT_FALSE(ask(d, [](const HXL3_d_node& node) { return node.implies_parallel(); }));
+  EXPECT_EQ(ask(d, asked_again), HXL3_ALIGNMENT_ANTI_ALIGN);
 }
 
 TEST_F(application_dimension, is_rigid_without_its_copies) {

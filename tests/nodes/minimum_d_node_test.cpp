@@ -44,8 +44,10 @@ TEST_F(minimum_dimensions, share_the_status_with_what_they_were_copied_from) {
   HXL3_minimum_d_node &second = copy_of(first), &third = copy_of(second);
   EXPECT_EQ(third.priority, 2);
   HXL3_record_dependency(third, dimension(HXL3_DISTANCE, a, b));
+  second.set_min_status(HXL3_MIN_D_MINIMISED);
+  first.set_min_status(HXL3_MIN_D_IGNORED);
   third.set_min_status(HXL3_MIN_D_MINIMISED);
-  EXPECT_EQ(first.min_status(), HXL3_MIN_D_MINIMISED);
+  EXPECT_EQ(first.min_status(), HXL3_MIN_D_MINIMISED) << "beyond one that has it already";
   third.undo_to_previous();
   EXPECT_EQ(third.min_status(), HXL3_MIN_D_UNKNOWN);
 }

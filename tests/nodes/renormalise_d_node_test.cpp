@@ -72,6 +72,18 @@ TEST_F(renormalised_pairs, are_solved_once) {
   EXPECT_EQ(there.h_node_2().state(), HXL3_h_state::open);
 }
 
+TEST_F(renormalised_pairs, spoil_the_rigid_set_on_the_other_side_when_they_cant_be_used) {
+  HXL3_g_node &a = point(), &b = point({2, 0, 0});
+  const HXL3_set_g_node& body = rigid_set({&a, &b});
+  a.set_entry->loose = true;
+  HXL3_renormalise_d_node &here = member(HXL3_DISTANCE, point(), point()),
+                          &there = member(HXL3_DISTANCE, a, b);
+  here.join_ring(there);
+  here.set_status(HXL3_solve_state::unusable);
+  EXPECT_EQ(body.solve_state, HXL3_solve_state::unusable);
+  EXPECT_NE(a.solve_state, HXL3_solve_state::unusable);
+}
+
 TEST_F(renormalised_pairs, know_which_way_an_angle_opens_on_the_other_side) {
   HXL3_g_node &a = line_at(0.0), &b = line_at(0.5);
   HXL3_renormalise_d_node& here = member(HXL3_ANGLE, a, b);
