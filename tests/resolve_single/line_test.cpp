@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "resolve_single/known_geometry.h"
+#include "resolve_single/single_resolver.h"
 #include "support/random_values.h"
 #include "values/pla_3d.h"
 
@@ -12,6 +13,7 @@ namespace {
 using kind = HXL3_g_node_type;
 
 constexpr double right_angle = std::numbers::pi / 2;
+constexpr HXL3_dir_3d x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
 
 // Known geometry around a line, and how it is held by that.
 struct surroundings {
@@ -249,6 +251,163 @@ TEST(line, keeps_the_place_that_its_constraints_leave_it) {
       EXPECT_LT(distance(solution.direction, moving.direction()), 0.01);
       EXPECT_LT(at.error(HXL3_ray_3d(moving)), 1e-8);
     }
+}
+
+TEST(line, stays_where_it_is_when_its_constraints_cannot_be_met) {
+  current_system system;
+  const HXL3_ray_3d start({1, 2, 3}, z);
+  const struct {
+    const char* name;
+    void (*add)(known_geometry& known);
+    HXL3_closed_form result;
+  } cases[] = {
+      {"too different distances from two points",
+       [](known_geometry& known) {
+         known.add(kind::point, {{0, 0, 0}, x}, 0, HXL3_DISTANCE, 1);
+         known.add(kind::point, {{5, 0, 0}, x}, 0, HXL3_DISTANCE, 7);
+       },
+       HXL3_closed_form::failed},
+      {"too far from a point on a line that it meets",
+       [](known_geometry& known) {
+         known.add(kind::point, {{0, 0, 0}, x}, 0, HXL3_COINCIDENT, 0);
+         known.add(kind::line, {{0, 5, 0}, x}, 0, HXL3_DISTANCE, 6);
+       },
+       HXL3_closed_form::failed},
+      {"small angles to perpendicular directions",
+       [](known_geometry& known) {
+         known.add(kind::line, {{0, 0, 0}, x}, 0, HXL3_ANGLE, 0.5);
+         known.add(kind::line, {{0, 0, 0}, y}, 0, HXL3_ANGLE, 0.5);
+       },
+       HXL3_closed_form::failed},
+      {"too far between parallel lines",
+       [](known_geometry& known) {
+         known.add(kind::line, {{0, 0, 0}, x}, 0, HXL3_PARALLEL, 0);
+         known.add(kind::line, {{0, 0, 0}, x}, 0, HXL3_DISTANCE, 1);
+         known.add(kind::line, {{0, 9, 0}, x}, 0, HXL3_DISTANCE, 1);
+       },
+       HXL3_closed_form::failed},
+      {"three points",
+       [](known_geometry& known) {
+         for (const HXL3_vec_3d& p : {HXL3_vec_3d{0, 0, 0}, HXL3_vec_3d{5, 0, 0}, HXL3_vec_3d{0, 5, 9}})
+           known.add(kind::point, {p, x}, 0, HXL3_DISTANCE, 1);
+       },
+       HXL3_closed_form::needs_iteration},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    known_geometry known;
+    c.add(known);
+    HXL3_geometry moving(kind::line, HXL3_geometry_data(start));
+    HXL3_fixed_constraint_list list = known.constraints_of(moving);
+    EXPECT_EQ(HXL3_measure_is_placeable(list.measure()), c.result == HXL3_closed_form::failed);
+    EXPECT_EQ(list.freedom_status().code == HXL3_NO_CLOSED_FORM, c.result != HXL3_closed_form::failed);
+    EXPECT_EQ(list.solve(), c.result);
+    EXPECT_EQ(distance(moving.position(), start.point) + distance(moving.direction(), start.direction), 0);
+  }
+
+  // A line that crosses a plane can still be directed.
+  known_geometry known;
+  known.add(kind::line, {{0, 0, 0}, x}, 0, HXL3_PARALLEL, 0);
+  known.add(kind::plane, {{0, 0, 0}, x}, 0, HXL3_DISTANCE, 1);
+  HXL3_geometry moving(kind::line, HXL3_geometry_data(start));
+  EXPECT_EQ(known.constraints_of(moving).solve(), HXL3_closed_form::contradiction);
+  EXPECT_LT(distance(moving.direction(), x), 1e-12);
+}
+
+TEST(line, cannot_be_directed_twice_by_the_same) {
+  current_system system;
+  HXL3_geometry a(kind::line, HXL3_geometry_data({{0, 0, 0}, {1, 0, 0}})),
+      b(kind::line, HXL3_geometry_data({{0, 5, 0}, {1, 0, 0}}));
+  HXL3_geometry moving(kind::line, HXL3_geometry_data({{0, 0, 1}, {0, 0.6, 0.8}}));
+  a.relations().parallel_class = b.relations().parallel_class = 7;
+  HXL3_fixed_constraint_list list(moving, false);
+  list.add({moving, a, HXL3_PERPENDICULAR, right_angle});
+  list.add({moving, b, HXL3_PERPENDICULAR, right_angle});
+  EXPECT_EQ(list.measure(), HXL3_unplaceable_measure);
+  EXPECT_EQ(list.freedom_status().code, HXL3_TOO_MANY_CONSTRAINTS);
+}
+
+// What is only to be near gives way to the rest.
+TEST(line, comes_as_near_as_it_can) {
+  current_system system;
+  HXL3_geometry point(kind::point, HXL3_geometry_data({{0, 0, 0}, {}})),
+      target(kind::point, HXL3_geometry_data({{9, 0, 0}, {}})),
+      along(kind::line, HXL3_geometry_data({{0, 0, 0}, {0, 0, 1}}));
+  HXL3_geometry moving(kind::line, HXL3_geometry_data({{1, 2, 3}, {0, 0, 1}}));
+  HXL3_fixed_constraint_list list(moving, false);
+  list.add({moving, along, HXL3_PARALLEL});
+  list.add({moving, point, HXL3_DISTANCE, 4});
+  HXL3_fixed_constraint near(moving, target, HXL3_DISTANCE, 0);
+  near.is_minimum = true;
+  list.add(near);
+  EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
+  EXPECT_LT(distance(moving.position(), {4, 0, 3}), 1e-12);
+}
+
+TEST(line, runs_through_a_circle_where_that_crosses_its_plane) {
+  current_system system;
+  const HXL3_vec_3d meetings[] = {{0, 3, 0}, {0, -3, 0}};
+  HXL3_geometry circle(kind::circle, HXL3_geometry_data({{4, 0, 0}, {0, 0, 1}}, 5)),
+      plane(kind::plane, HXL3_geometry_data({{0, 0, 0}, {1, 0, 0}})),
+      point(kind::point, HXL3_geometry_data({{0, 0, 8}, {}}));
+  circle.relations().parallel_class = 1;
+  plane.relations().parallel_class = 2;
+  for (const HXL3_geometry* other : {&plane, &point})
+    for (const HXL3_vec_3d& meeting : meetings) {
+      HXL3_geometry moving(
+          kind::line, HXL3_geometry_data({meeting + HXL3_vec_3d(0.1, 0.1, 0), unit(HXL3_vec_3d(0.1, 0, 1))}));
+      moving.relations().parallel_class = 3;
+      HXL3_fixed_constraint_list list(moving, false);
+      list.add({moving, plane, HXL3_PERPENDICULAR, right_angle});
+      list.add({moving, circle, HXL3_BOUNDARY_MEETING, 5});
+      list.add({moving, *other, HXL3_COINCIDENT});
+      EXPECT_NEAR(list.measure(), 0.6, 1e-9);
+      list.choose(list.freedom_status());
+      EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
+      const HXL3_ray_3d placed(moving);
+      EXPECT_LT(placed.distance_to_point(meeting), 1e-9);
+      EXPECT_NEAR(dot(placed.direction, plane.direction()), 0, 1e-12);
+      EXPECT_TRUE(other == &plane || placed.contains_point(point.position()));
+    }
+}
+
+TEST(line, is_a_mirror_image) {
+  current_system system;
+  random_values random;
+  HXL3_geometry mirror(kind::plane, HXL3_geometry_data({random.point(), random.direction()}));
+  for (const double sense : {1.0, -1.0}) {
+    HXL3_geometry partner(kind::line, HXL3_geometry_data({random.point(), random.direction()})),
+        moving(kind::line, HXL3_geometry_data({random.point(), random.direction()}));
+    HXL3_fixed_constraint constraint(moving, partner, HXL3_STAR_ARM, sense);
+    constraint.third_geometry = &mirror;
+    constraint.alignment = HXL3_alignment_code::set_symmetric_aligned();
+    HXL3_fixed_constraint_list list(moving, false);
+    list.add(constraint);
+    EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
+    EXPECT_TRUE(HXL3_ray_3d(moving).is_mirror_image(partner, HXL3_pla_3d(mirror)));
+    const HXL3_dir_3d image = reflect(partner.direction(), HXL3_pla_3d(mirror));
+    EXPECT_NEAR(dot(moving.direction(), image), sense, 1e-12);
+  }
+}
+
+TEST(cylinder, is_placed_by_its_axis_and_takes_over_a_radius) {
+  current_system system;
+  HXL3_geometry known(kind::cylinder, HXL3_geometry_data({{0, 0, 0}, {0, 0, 1}}, 3)),
+      point(kind::point, HXL3_geometry_data({{0, 5, 0}, {}}));
+  HXL3_geometry moving(kind::cylinder, HXL3_geometry_data({{1, 0, 0}, {0, 0.6, 0.8}}, 2));
+  HXL3_fixed_constraint_list list(moving, true);
+  list.add({moving, known, HXL3_PARALLEL});
+  list.add({moving, point, HXL3_COINCIDENT, 2});  // on the cylinder
+  EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
+  EXPECT_NEAR(HXL3_ray_3d(moving).distance_to_point(point.position()), 2, 1e-12);
+  EXPECT_EQ(moving.radius(), 2);
+
+  list.clear();
+  list.add({moving, known, HXL3_PARALLEL});
+  list.add({moving, known, HXL3_COINCIDENT});
+  EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
+  EXPECT_TRUE(HXL3_ray_3d(moving).coincides(HXL3_ray_3d(known)));
+  EXPECT_EQ(moving.radius(), 3);
 }
 
 }  // namespace

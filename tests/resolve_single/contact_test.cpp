@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include "resolve/fixed_constraint_list.h"
+#include "support/dimension_fixture.h"
+#include "values/ray_3d.h"
+
+namespace {
+
+// Geometry that is placed beside a curve or surface, where its constraint ends on that.
+class contact : public dimension_fixture {
+ protected:
+  HXL3_ray_3d place(application::geometry* moved, application::dimension* asked, application::geometry* on,
+                    double u, double v = 0) {
+    HXL3_geometry &moving = known(moved), &fixed = known(on);
+    asked->to_parameter(on, u, v);
+    HXL3_dimension_data data(asked, nullptr, nullptr, &fixed, &moving);
+    data.reload_cache();
+    HXL3_fixed_constraint constraint(moving, fixed, asked->type, asked->value);
+    constraint.dimension = &data;
+    HXL3_fixed_constraint_list list(moving, false);
+    list.add(constraint);
+    EXPECT_EQ(list.freedom_status().code, 0);
+    EXPECT_TRUE(list.is_parametric_case);
+    EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
+    return HXL3_ray_3d(moving);
+  }
+  void expect_point(const vec& from, application::geometry* on, double u, double v,
+                    const HXL3_vec_3d& place_of) {
+    application::geometry* p = app.point(from);
+    const HXL3_vec_3d found = place(p, app.distance(on, p, 2), on, u, v).point;
+    EXPECT_LT(distance(found, place_of), 1e-8) << found.x << ' ' << found.y << ' ' << found.z;
+  }
+  void expect_line(application::geometry* l, application::dimension* asked, application::geometry* on,
+                   double u, double v, const HXL3_ray_3d& place_of) {
+    const HXL3_ray_3d found = place(l, asked, on, u, v);
+    EXPECT_LT(found.distance_to_point(place_of.point), 1e-8)
+        << found.point.x << ' ' << found.point.y << ' ' << found.point.z;
+    EXPECT_LT(distance(found.direction, place_of.direction), 1e-8);
+  }
+
+  application::geometry* curve = app.curve(in_memory::along_x);
+  application::geometry* sweep = app.sweep(in_memory::along_x, {0, 0, 1});
+  application::geometry* surface = app.surface([](double u, double v) {
+    return in_memory::surface_point{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
+  });
+};
+
+TEST_F(contact, of_a_point_with_a_curve_stays_on_its_side) {
+  expect_point({5, 0, -1}, curve, 0.5, 0, {0.5, 0, -2});
+}
+TEST_F(contact, of_a_point_with_a_sweep_keeps_its_height) {
+  expect_point({5, -1, 7}, sweep, 0.5, 0, {0.5, -2, 7});
+}
+TEST_F(contact, of_a_point_with_a_surface_is_on_its_normal) {
+  expect_point({5, 5, 5}, surface, 0.5, 0.25, {0.5, 0.25, 2});
+}
+
+TEST_F(contact, of_a_line_with_a_curve_keeps_its_direction_unless_it_is_tangent) {
+  application::geometry* l = app.line({5, 7, -1}, {0, 1, 0});
+  expect_line(l, app.distance(curve, l, 2), curve, 0.5, 0, {{0.5, 0, -2}, {0, 1, 0}});
+  l = app.line({5, 7, 0}, {-0.8, 0.6, 0});
+  expect_line(l, app.tangent(curve, l), curve, 0.5, 0, {{0.5, 0, 0}, {-1, 0, 0}});
+}
+TEST_F(contact, of_a_line_with_a_surface_is_parallel_to_it) {
+  application::geometry* l = app.line({5, 7, 1}, {0.6, 0, 0.8});
+  expect_line(l, app.distance(surface, l, 2), surface, 0.5, 0.25, {{0.5, 0.25, 2}, {1, 0, 0}});
+  l = app.line({5, 7, 1}, {0.6, 0.8, 0});
+  expect_line(l, app.distance(sweep, l, 2), sweep, 0.5, 0, {{5, -2, 1}, {1, 0, 0}});
+}
+
+}  // namespace
