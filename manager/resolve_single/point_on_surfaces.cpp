@@ -4,7 +4,7 @@
 #include <cmath>
 #include <optional>
 
-#include "model/class_pair_table.h"
+#include "foundation/short_list.h"
 #include "values/chord.h"
 #include "values/cyl_3d.h"
 #include "values/place_point.h"
@@ -94,19 +94,8 @@ HXL3_vec_3d flat::nearest_to(const HXL3_ray_3d& line, const HXL3_vec_3d& hint) c
   return here;
 }
 
-// A few values in no particular order.
 template <typename Value>
-class few {
- public:
-  void add(const Value& value) { values_[count_++] = value; }
-  void remove(int i) { values_[i] = values_[--count_]; }
-  int count() const { return count_; }
-  Value& operator[](int i) { return values_[i]; }
-
- private:
-  Value values_[HXL3_most_surfaces];
-  int count_ = 0;
-};
+using few = HXL3_short_list<Value, HXL3_most_surfaces>;
 
 // What is still to be met: a flat, and round surfaces. Each step turns one of these into a part of the flat.
 class placement {
@@ -146,7 +135,7 @@ class placement {
   HXL3_vec_3d& point_;
   HXL3_branch& branch_;
   flat flat_;
-  few<HXL3_sph_3d> spheres_;  // once the flat is a plane, around points of it
+  few<HXL3_sph_3d> spheres_;
   few<HXL3_cyl_3d> cylinders_;
   std::optional<HXL3_ray_3d> approached_;
   bool has_failed_ = false;
@@ -186,8 +175,8 @@ void placement::continue_on_ruling(HXL3_meeting meeting, const HXL3_ray_3d& firs
 }
 
 bool placement::reduce_parallel_cylinders() {
-  for (int i = 0; i < cylinders_.count(); ++i)
-    for (int j = i + 1; j < cylinders_.count(); ++j) {
+  for (int i = 0; i < cylinders_.size(); ++i)
+    for (int j = i + 1; j < cylinders_.size(); ++j) {
       const HXL3_cyl_3d a = cylinders_[i], b = cylinders_[j];
       if (!parallel(a.axis.direction, b.axis.direction)) continue;
       cylinders_.remove(j);
@@ -204,7 +193,7 @@ bool placement::reduce_parallel_cylinders() {
 // A cylinder along the plane leaves two lines in it; one across leaves a circle.
 bool placement::reduce_cylinders_in_plane() {
   const HXL3_pla_3d plane = flat_.plane();
-  for (int i = 0; i < cylinders_.count(); ++i) {
+  for (int i = 0; i < cylinders_.size(); ++i) {
     const HXL3_cyl_3d cylinder = cylinders_[i];
     if (perpendicular(cylinder.axis.direction, plane.normal)) {
       cylinders_.remove(i);
@@ -226,7 +215,7 @@ bool placement::reduce_cylinders_in_plane() {
 
 // The circle of two spheres is that of a plane and a smaller sphere.
 bool placement::reduce_spheres() {
-  if (spheres_.count() < 2) return false;
+  if (spheres_.size() < 2) return false;
   const HXL3_sph_3d a = spheres_[0], b = spheres_[1];
   spheres_.remove(1);
   if (a.equals(b)) return true;
@@ -239,7 +228,7 @@ bool placement::reduce_spheres() {
 
 // In the plane, the chord of two circles is that of a line and a smaller circle.
 bool placement::reduce_circles() {
-  if (spheres_.count() < 2) return false;
+  if (spheres_.size() < 2) return false;
   const HXL3_pla_3d plane = flat_.plane();
   HXL3_cir_3d a, b;
   const bool are_cut = spheres_[0].plane_section(a, plane) != HXL3_meeting::none &&
@@ -257,8 +246,8 @@ bool placement::reduce_circles() {
 // A sphere around a point of the axis cuts a circle out of the cylinder. In a plane the sphere only counts by
 // its circle there, so that its centre may slide along the normal until it meets the axis.
 bool placement::reduce_sphere_on_axis() {
-  for (int i = 0; i < cylinders_.count(); ++i)
-    for (int j = 0; j < spheres_.count(); ++j) {
+  for (int i = 0; i < cylinders_.size(); ++i)
+    for (int j = 0; j < spheres_.size(); ++j) {
       const HXL3_cyl_3d cylinder = cylinders_[i];
       HXL3_sph_3d sphere = spheres_[j];
       if (flat_.dimension() == 2) {
@@ -295,10 +284,9 @@ HXL3_closed_form placement::finish() {
 
 // What is left says nothing new, or can't be met.
 HXL3_closed_form placement::settle(const HXL3_vec_3d& placed) {
-  for (int i = 0; i < spheres_.count(); ++i)
-    if (!spheres_[i].contains_point(placed)) return HXL3_closed_form::failed;
-  for (int i = 0; i < cylinders_.count(); ++i)
-    if (!cylinders_[i].contains_point(placed)) return HXL3_closed_form::failed;
+  const auto contains = [&placed](const auto& surface) { return surface.contains_point(placed); };
+  if (!std::ranges::all_of(spheres_, contains) || !std::ranges::all_of(cylinders_, contains))
+    return HXL3_closed_form::failed;
   point_ = placed;
   return HXL3_closed_form::placed;
 }
@@ -315,10 +303,10 @@ HXL3_closed_form placement::finish_on_line() {
       side.code = !side.code;
     }
   };
-  if (spheres_.count() > 0) {
+  if (spheres_.size() > 0) {
     meet(spheres_[0], line.project(spheres_[0].centre));
     spheres_.remove(0);
-  } else if (cylinders_.count() > 0) {
+  } else if (cylinders_.size() > 0) {
     HXL3_vec_3d on_line, on_axis;
     line.closest_points(on_line, on_axis, cylinders_[0].axis);
     meet(cylinders_[0], on_line);
@@ -332,13 +320,13 @@ HXL3_closed_form placement::finish_on_line() {
 }
 
 HXL3_closed_form placement::finish_in_plane() {
-  if (spheres_.count() + cylinders_.count() > 1) return HXL3_closed_form::needs_iteration;
+  if (spheres_.size() + cylinders_.size() > 1) return HXL3_closed_form::needs_iteration;
   const HXL3_pla_3d plane = flat_.plane();
-  if (spheres_.count() == 1) {
+  if (spheres_.size() == 1) {
     HXL3_cir_3d circle;
     if (spheres_[0].plane_section(circle, plane) == HXL3_meeting::none) return HXL3_closed_form::failed;
     point_ = approached_ ? circle.nearest_to_line(*approached_) : circle.project(point_);
-  } else if (cylinders_.count() == 1) {
+  } else if (cylinders_.size() == 1) {
     // Along the ruling next to the point.
     plane.intersect_line(point_, {cylinders_[0].project(point_), cylinders_[0].axis.direction});
   } else {
@@ -348,8 +336,8 @@ HXL3_closed_form placement::finish_in_plane() {
 }
 
 HXL3_closed_form placement::finish_in_space() {
-  if (spheres_.count() > 1 || cylinders_.count() > 1) return HXL3_closed_form::needs_iteration;
-  const bool has_sphere = spheres_.count() == 1, has_cylinder = cylinders_.count() == 1;
+  if (spheres_.size() > 1 || cylinders_.size() > 1) return HXL3_closed_form::needs_iteration;
+  const bool has_sphere = spheres_.size() == 1, has_cylinder = cylinders_.size() == 1;
   if (has_sphere && has_cylinder) {
     const HXL3_freedom_status side = side_of(spheres_[0].centre, cylinders_[0].axis.direction);
     const HXL3_meeting meeting = cylinders_[0].intersect_sphere(point_, spheres_[0], &side);
@@ -376,8 +364,6 @@ HXL3_closed_form HXL3_place_on_surfaces(HXL3_vec_3d& point, std::span<const HXL3
   return placement(point, branch).run(surfaces);
 }
 
-// --- How well they determine the point ---
-
 double HXL3_offset_surface::distance_of(const HXL3_vec_3d& point) const {
   switch (shape) {
     case form::plane: return dot(point - core.point, core.direction);
@@ -385,59 +371,4 @@ double HXL3_offset_surface::distance_of(const HXL3_vec_3d& point) const {
     case form::sphere: break;
   }
   return ::distance(point, core.point);
-}
-
-HXL3_gradient HXL3_offset_surface::gradient(const HXL3_vec_3d& point) const {
-  if (is_line()) return {core.direction, HXL3_gradient::form::along};
-  switch (shape) {
-    case form::plane: return {core.direction};
-    case form::cylinder: return HXL3_line_distance_gradient(point, core);
-    case form::sphere: break;
-  }
-  return HXL3_point_distance_gradient(point, core.point);
-}
-
-namespace {
-
-// Whatever is parallel to one direction leaves that free, and so determines two freedoms at the most. Which
-// directions are parallel or perpendicular is known before the geometry is where it belongs.
-bool are_known_dependent(std::span<const HXL3_offset_surface> surfaces) {
-  const auto is_plane = [](const HXL3_offset_surface& s) {
-    return s.shape == HXL3_offset_surface::form::plane;
-  };
-  for (const HXL3_offset_surface& along : surfaces) {
-    if (along.shape == HXL3_offset_surface::form::sphere) continue;
-    const auto runs_along = [&](const HXL3_offset_surface& s) {
-      if (s.shape == HXL3_offset_surface::form::sphere) return false;
-      return is_plane(s) ? related_class(s.core.direction, along.core.direction)
-                         : same_class(s.core.direction, along.core.direction);
-    };
-    if (is_plane(along)) {
-      for (const HXL3_offset_surface* other = &along + 1; other != surfaces.data() + surfaces.size(); ++other)
-        if (is_plane(*other) && same_class(other->core.direction, along.core.direction)) return true;
-    } else if (std::ranges::all_of(surfaces, runs_along)) {
-      int taken = 0;
-      for (const HXL3_offset_surface& each : surfaces) taken += each.is_minimum ? 0 : each.is_line() ? 2 : 1;
-      if (taken > 2) return true;
-    }
-  }
-  return false;
-}
-
-}  // namespace
-
-double HXL3_independence_of_surfaces(const HXL3_vec_3d& point,
-                                     std::span<const HXL3_offset_surface> surfaces) {
-  if (are_known_dependent(surfaces)) return HXL3_unplaceable_measure;
-  few<HXL3_gradient> gradients;
-  for (const HXL3_offset_surface& surface : surfaces)
-    if (!surface.is_minimum) gradients.add(surface.gradient(point));
-  if (gradients.count() < 2) return HXL3_surely_placeable;
-  if (gradients.count() == 2) return HXL3_gradient_independence(gradients[0], gradients[1]);
-  double best = 0.0;
-  for (int i = 0; i < gradients.count(); ++i)
-    for (int j = i + 1; j < gradients.count(); ++j)
-      for (int k = j + 1; k < gradients.count(); ++k)
-        best = std::max(best, HXL3_gradient_independence(gradients[i], gradients[j], gradients[k]));
-  return best;
 }
