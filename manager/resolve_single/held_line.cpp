@@ -37,19 +37,21 @@ void HXL3_held_line::add(const held_distance& held) {
 // --- Where that leaves it ---
 
 HXL3_closed_form HXL3_held_line::place(HXL3_branch& branch) {
-  const HXL3_held_line asked = *this;
+  const auto gives_way = std::find_if(distances_.begin(), distances_.end(), [](const held_distance& each) {
+    return each.constraint && each.constraint->is_minimum;
+  });
+  if (gives_way == distances_.end()) {
+    place_by_all(branch);
+    return result_;
+  }
+  HXL3_held_line without = *this;
+  without.approached_ = *gives_way;
+  without.distances_.remove(static_cast<int>(gives_way - distances_.begin()));
   HXL3_branch again = branch;
   place_by_all(branch);
-  if (result_ != HXL3_closed_form::failed || asked.approached_) return result_;
-  for (int i = 0; i < asked.distances_.size(); ++i) {
-    const held_distance& each = asked.distances_[i];
-    if (!each.constraint || !each.constraint->is_minimum) continue;
-    *this = asked;
-    approached_ = each;
-    distances_.remove(i);
-    return place(again);
-  }
-  return result_;
+  if (result_ != HXL3_closed_form::failed) return result_;
+  *this = without;
+  return place(again);
 }
 
 double HXL3_held_line::measure() const {
@@ -86,13 +88,10 @@ void HXL3_held_line::check(bool can_be_met) {
   if (!can_be_met) result_ = HXL3_closed_form::failed;
 }
 
+// Where both are 0 or more, they're sines.
 void HXL3_held_line::weigh(double measure) {
-  if (!measure_)
-    measure_ = measure;
-  else if (HXL3_measure_is_placeable(*measure_) && HXL3_measure_is_placeable(measure))
-    measure_ = HXL3_combine_measures(*measure_, measure);
-  else
-    measure_ = std::min(*measure_, measure);
+  const double so_far = measure_.value_or(1.0);
+  measure_ = std::min(so_far, measure) < 0.0 ? std::min(so_far, measure) : so_far * measure;
 }
 
 // --- The direction ---
@@ -188,14 +187,31 @@ void HXL3_held_line::move_across(HXL3_branch& branch) {
   HXL3_offset_surface surfaces[4] = {HXL3_offset_surface::from(HXL3_pla_3d(line.point, line.direction), 0.0)};
   std::size_t count = 1;
   for (const held_distance& each : distances_) {
-    if (each.is_from_plane() && !perpendicular(line.direction, each.known.direction))
+    if (each.is_from_plane() && !perpendicular(line.direction, each.known.direction)) {
       result_ = HXL3_closed_form::contradiction;
+      return;
+    }
     surfaces[count++] = surface_of(each);
   }
   if (approached_ && surface_of(*approached_).shape == HXL3_offset_surface::form::cylinder) {
     surfaces[count] = surface_of(*approached_);
     surfaces[count++].is_minimum = true;
   }
-  if (result_ == HXL3_closed_form::contradiction) return;
-  check(HXL3_place_on_surfaces(line.point, {surfaces, count}, branch) == HXL3_closed_form::placed);
+  place_on({surfaces, count}, branch);
+}
+
+void HXL3_held_line::place_on(std::span<const HXL3_offset_surface> surfaces, HXL3_branch& branch) {
+  const HXL3_fixed_constraint* a = distances_.size() == 2 ? distances_[0].constraint : nullptr;
+  const HXL3_fixed_constraint* b = distances_.size() == 2 ? distances_[1].constraint : nullptr;
+  // Distances that nothing has changed are exact. They leave the line where it is, also next to a place where
+  // it would touch.
+  const bool are_exact = a && b && a->ends_fixed_or_in_one_set && b->ends_fixed_or_in_one_set;
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_saved_resolutions resolutions(
+      are_exact ? 50.0 * settings.numeric_length_tolerance : settings.linear_resolution,
+      are_exact ? 50.0 * HXL3_singular : settings.angular_resolution);
+
+  const int choices = branch.present().length;
+  check(HXL3_place_on_surfaces(line.point, surfaces, branch) == HXL3_closed_form::placed);
+  if (a && b && a->same_holding_set(*b) && branch.present().length > choices) branch.keep_last();
 }

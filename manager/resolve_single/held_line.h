@@ -79,6 +79,7 @@ class HXL3_held_line {
   HXL3_offset_surface surface_of(const held_distance& held) const;
   void weigh_place();
   void move_across(HXL3_branch& branch);
+  void place_on(std::span<const HXL3_offset_surface> surfaces, HXL3_branch& branch);
 
   // --- Distances that say something about the direction (held_line_direction.cpp) ---
 

@@ -46,6 +46,9 @@ class HXL3_branch {
   HXL3_freedom_status next(const HXL3_freedom_status& present);
   bool next(bool present) { return next(HXL3_freedom_status().set(present)).choice() != 0; }
 
+  // Nobody may change the last choice.
+  void keep_last() { present_.kept_mask |= 1u << (present_.length - 1); }
+
   const HXL3_freedom_status& present() const { return present_; }
 
  private:
