@@ -145,7 +145,8 @@ class HXL3_d_node : public HXL3_v_node {
   // Where it ends on its geometry.
   virtual bool depends_on_help_points() const;
   HXL3_vec_3d help_point_position(const HXL3_g_node& end) const;
-  double end_parameter(const HXL3_g_node& end) const;  // on a curve, a sweep or a circle
+  // On a curve, a sweep or a circle, as HXL3_geometry::evaluate counts it.
+  double end_parameter(const HXL3_g_node& end) const;
 
   // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
 
