@@ -6,7 +6,7 @@
 
 #include "driver/idimension_system.h"
 #include "nodes/relation_classes.h"
-#include "preproc/relation_tidying.h"
+#include "preproc/classes/relation_tidying.h"
 
 namespace {
 

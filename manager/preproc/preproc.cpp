@@ -45,9 +45,9 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   process_dependence_duplicates(true);
 
   // What is parallel or perpendicular.
-  const int parallel_class_count = tidy_parallel();
+  tidy_parallel();
   add_fixed_angles();
-  make_perpendicular_table(parallel_class_count);
+  make_perpendicular_table();
   add_conc_to_eq_rad_and_tan();
   occ_symmetry_bonds(false);
   constrain_effective_fixed();

@@ -36,9 +36,9 @@ class HXL3_preproc {
   void tidy_centre();
   void tidy_radius();
   void tidy_identity();
-  int tidy_parallel();  // answers the number of classes
+  void tidy_parallel();
   void tidy_coplanar();
-  void make_perpendicular_table(int parallel_class_count);
+  void make_perpendicular_table();
   void replace_to_same_centre();  // gathers constraints on one member of each class
   void replace_to_identical();
   void replace_parallel();

@@ -4,7 +4,7 @@
 #include "nodes/d_node.h"
 #include "nodes/make_d_node.h"
 #include "nodes/relation_classes.h"
-#include "preproc/relation_tidying.h"
+#include "preproc/classes/relation_tidying.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
 
 #include "foundation/mark.h"
 #include "preproc/preproc.h"
@@ -71,7 +72,9 @@ TEST_F(fixed_geometry, needs_no_constraints_that_hold) {
   HXL3_g_node &a = fixed(point()), &b = fixed(point({3, 4, 0}));
   HXL3_d_node &holds = dimension(HXL3_DISTANCE, a, b, 5), &fails = dimension(HXL3_DISTANCE, a, b, 6);
   HXL3_d_node& free_end = dimension(HXL3_DISTANCE, a, point({0, 5, 0}), 5);
-  prepared();
+  HXL3_d_node& angle =
+      dimension(HXL3_ANGLE, fixed(line({{}, x})), fixed(line({{}, unit({1, 1, 0})})), std::numbers::pi / 4);
+  prepared().tidy_parallel();
   const HXL3_mark mark;
   preproc.process_fixed_constraints(mark, false);
   EXPECT_TRUE(holds.ends_not_open());
@@ -79,6 +82,7 @@ TEST_F(fixed_geometry, needs_no_constraints_that_hold) {
   EXPECT_EQ(holds.status(), HXL3_solve_state::between_fixed);
   EXPECT_FALSE(fails.ends_not_open());
   EXPECT_FALSE(free_end.ends_not_open());
+  EXPECT_EQ(angle.status(), HXL3_solve_state::between_fixed);
   EXPECT_TRUE(holds.is_unmarked());
 }
 

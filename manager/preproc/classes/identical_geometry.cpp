@@ -1,0 +1,82 @@
+#include "driver/idimension_system.h"
+#include "nodes/d_node.h"
+#include "nodes/make_d_node.h"
+#include "preproc/classes/relation_tidying.h"
+#include "search/dependencies.h"
+#include "search/reached_nodes.h"
+
+namespace {
+
+bool is_circle(const HXL3_g_node& node) { return node.type == HXL3_g_node_type::circle; }
+
+// To other circles with the same axis, also by way of that axis.
+bool leads_along_axis(const HXL3_h_node& half) {
+  const HXL3_g_node& far = *half.partner()->owner();
+  const HXL3_d_node& d = half.d_node();
+  return (d.is_dimension(HXL3_COINCIDENT) && is_circle(far)) ||
+         (d.is_concentric() && far.geometry->has_axis());
+}
+
+// What says already that the circle has something in common with one of the class: at best that they
+// coincide.
+HXL3_d_node* link_to_class(const HXL3_g_node& circle, const HXL3_identity_class& identity) {
+  HXL3_d_node* link = nullptr;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(circle)) {
+    const HXL3_g_node& far = *half.partner()->owner();
+    if (!is_circle(far) || far.identity_class_record() != &identity) continue;
+    if (half.d_node().is_dimension(HXL3_COINCIDENT)) return &half.d_node();
+    if (!link && half.d_node().is_concentric()) link = &half.d_node();
+  }
+  return link;
+}
+
+// States that two circles are the same, in place of the concentricity that they may have.
+void make_coincident(HXL3_g_node& circle, HXL3_g_node& equal, HXL3_d_node* concentricity) {
+  HXL3_g_node& other = concentricity ? *concentricity->other_end(&circle) : equal;
+  HXL3_d_node& made = HXL3_make_d_node(circle, other, HXL3_COINCIDENT,
+                                       HXL3_current_hxl3_globals().driver->node_lists.d_nodes);
+  if (concentricity) {
+    HXL3_record_dependency(made, *concentricity);
+    concentricity->make_pending();
+  }
+  HXL3_same_centre_class::unite(*circle.same_centre_class_record(), *other.same_centre_class_record());
+}
+
+// Circles with one axis are the same when they also lie in one plane and have one radius.
+void add_identical_circles(HXL3_g_node& start, HXL3_identity_class& identity) {
+  HXL3_identity_class* joined = &identity;
+  const auto enter = [&](HXL3_g_node& circle) {
+    if (HXL3_identity_class* present = circle.identity_class_record())
+      joined = &HXL3_identity_class::unite(*joined, *present);
+    else
+      new HXL3_identity_node(*joined, circle);
+  };
+  enter(start);
+  for (HXL3_g_node& circle : HXL3_reached_nodes(start, leads_along_axis, HXL3_h_state::open)) {
+    if (&circle == &start || !is_circle(circle)) continue;
+    HXL3_d_node* link = link_to_class(circle, *joined);
+    if (!link || !link->is_dimension(HXL3_COINCIDENT)) {
+      const bool has_radius_class = start.geometry->relations().radius_class != 0;
+      if (!has_radius_class || !circle.same_radius_class(start) ||
+          !HXL3_g_node::common_identical_neighbour(circle, start))
+        continue;
+      make_coincident(circle, start, link);
+    }
+    enter(circle);
+  }
+}
+
+}  // namespace
+
+// What has one centre, one kind and one radius is the same, except for circles.
+void HXL3_tidy_identity_class(HXL3_g_node& node, HXL3_identity_class& identity) {
+  if (is_circle(node)) return add_identical_circles(node, identity);
+  for (const HXL3_same_centre_node& member : node.same_centre_class_record()->members) {
+    HXL3_g_node& other = member.g_node();
+    if (other.type != node.type || (node.geometry->has_radius() && !other.same_radius_class(node))) continue;
+    if (other.links.identity)
+      other.links.identity->move_to_class(identity);
+    else
+      new HXL3_identity_node(identity, other);
+  }
+}
