@@ -18,52 +18,71 @@ bool is_thin(const HXL3_geometry& g) {
   return g.solving_kind() == kind::point || g.solving_kind() == kind::line;
 }
 
+HXL3_required_distance difference(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  const double sign = g1.radius_or_none() < g2.radius_or_none() ? -1.0 : 1.0;
+  return {0.0, sign, -sign};
+}
+
 // Of two boundaries that touch: 0 for axes that meet.
-double touching_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, bool side_by_side) {
-  if (is_circle(g1) && is_circle(g2))
-    return side_by_side ? g1.radius() + g2.radius() : std::abs(g1.radius() - g2.radius());
-  return is_circle(g1) ? g1.radius() : is_circle(g2) ? g2.radius() : 0.0;
+HXL3_required_distance touching_distance(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                         bool side_by_side) {
+  if (is_circle(g1) && is_circle(g2) && !side_by_side) return difference(g1, g2);
+  return {0.0, is_circle(g1) ? 1.0 : 0.0, is_circle(g2) ? 1.0 : 0.0};
 }
 
 }  // namespace
 
-double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                     const HXL3_geometry& g2, HXL3_position_code code, bool directions_agree,
-                                     bool circle_as_centre) {
+HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_data& dimension,
+                                                        const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                        HXL3_position_code code, bool circle_as_centre) {
   const std::int32_t type = dimension.type();
   switch (type) {
-    case HXL3_ANGLE: return dimension.value();
-    case HXL3_PERPENDICULAR: return std::numbers::pi / 2.0;
-    case HXL3_PARALLEL: return directions_agree ? 0.0 : std::numbers::pi;
     case HXL3_CONCENTRIC:
     case HXL3_MEETING:
-    case HXL3_IDENTITY: return 0.0;
+    case HXL3_IDENTITY: return {};
     case HXL3_BOUNDARY_MEETING:
-      if (circle_as_centre) return 0.0;
+      if (circle_as_centre) return {};
       if ((is_axial(g1) || is_circle(g1)) && (is_axial(g2) || is_circle(g2)))
         return touching_distance(g1, g2, code.value < 2);
       break;
     case HXL3_COINCIDENT:
-      if (!(is_thin(g1) && g2.is_round()) && !(is_thin(g2) && g1.is_round())) return 0.0;
+      if (!(is_thin(g1) && g2.is_round()) && !(is_thin(g2) && g1.is_round())) return {};
       break;
     default: break;
   }
 
-  const double asked = type == HXL3_DISTANCE ? dimension.value() : 0.0;
+  const double asked = type == HXL3_DISTANCE ? 1.0 : 0.0;
   const HXL3_alignment_value alignment = dimension.alignment_value;
-  double radius1 = g1.radius_or_none(), radius2 = g2.radius_or_none();
   if (g1.is_surface() && g2.is_surface() && dimension.surface_orientation() && type != HXL3_DISTANCE) {
-    if (alignment == HXL3_side::none) return asked;
-    return HXL3_is_positive(alignment) ? std::abs(radius1 - radius2) : radius1 + radius2;
+    if (alignment == HXL3_side::none) return {};
+    return HXL3_is_positive(alignment) ? difference(g1, g2) : HXL3_required_distance{0.0, 1.0, 1.0};
   }
-  if (code.is_unspecified()) return asked;
+  if (code.is_unspecified()) return {asked, 0.0, 0.0};
 
-  if (circle_as_centre && is_circle(g1)) radius1 = 0.0;
-  if (circle_as_centre && is_circle(g2)) radius2 = 0.0;
+  const auto counts = [circle_as_centre](const HXL3_geometry& g) {
+    return g.is_round() && !(circle_as_centre && is_circle(g));
+  };
   const HXL3_position_signs sign = code.signs();
-  const double value = sign.third * (asked - sign.end1 * radius1 + sign.end2 * radius2);
+  const HXL3_required_distance required{sign.third * asked,
+                                        counts(g1) ? -double(sign.third * sign.end1) : 0.0,
+                                        counts(g2) ? double(sign.third * sign.end2) : 0.0};
   const bool has_no_sense = circle_as_centre && (is_circle(g1) || is_circle(g2)) && !code.has_sides();
-  return has_no_sense ? std::abs(value) : value;
+  if (!has_no_sense || required.value(dimension.value(), g1.radius_or_none(), g2.radius_or_none()) >= 0.0)
+    return required;
+  return {-required.asked, -required.radius1, -required.radius2};
+}
+
+double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                     const HXL3_geometry& g2, HXL3_position_code code, bool directions_agree,
+                                     bool circle_as_centre) {
+  switch (dimension.type()) {
+    case HXL3_ANGLE: return dimension.value();
+    case HXL3_PERPENDICULAR: return std::numbers::pi / 2.0;
+    case HXL3_PARALLEL: return directions_agree ? 0.0 : std::numbers::pi;
+    default:
+      return HXL3_dimension_required_distance(dimension, g1, g2, code, circle_as_centre)
+          .value(dimension.value(), g1.radius_or_none(), g2.radius_or_none());
+  }
 }
 
 // --- Freedoms ---

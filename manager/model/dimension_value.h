@@ -5,9 +5,23 @@
 // What a dimension means for the two geometries that it joins. The geometries are passed, since a dimension
 // moves to others that stand for its own.
 
-// The value that must hold between centres and axes, for what is asked between boundaries. `code` tells how
-// the ends lie. Of a parallel dimension the directions agree, or else are opposite. `circle_as_centre`: a
-// circle's radius doesn't enter.
+// The distance that must hold between centres and axes, for what is asked between boundaries: a sum of the
+// asked value and the radii, each with its factor.
+struct HXL3_required_distance {
+  double asked = 0.0;
+  double radius1 = 0.0;
+  double radius2 = 0.0;
+
+  double value(double asked_value, double r1, double r2) const {
+    return asked * asked_value + radius1 * r1 + radius2 * r2;
+  }
+};
+// `code` tells how the ends lie. `circle_as_centre`: a circle's radius doesn't enter.
+HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_data& dimension,
+                                                        const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                        HXL3_position_code code, bool circle_as_centre);
+// The same as a number, and for angles too. Of a parallel dimension the directions agree, or else are
+// opposite.
 double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2, HXL3_position_code code, bool directions_agree,
                                      bool circle_as_centre);

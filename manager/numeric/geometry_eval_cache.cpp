@@ -2,26 +2,25 @@
 
 #include "numeric/body.h"
 #include "values/cir_3d.h"
-
-namespace {
-
-bool has_closed_form(const HXL3_geometry& g) {
-  return g.has_direction() || g.has_radius() || g.solving_kind() == HXL3_g_node_type::point;
-}
-
-}  // namespace
+#include "values/swp_3d.h"
 
 HXL3_geometry_eval_cache::HXL3_geometry_eval_cache(const HXL3_geometry& geometry)
-    : direction(geometry.direction()), geometry_(&geometry) {
-  if (has_closed_form(geometry) && kind() != HXL3_g_node_type::sweep_surface) point = geometry.position();
+    : point(geometry.position()), direction(geometry.direction()), geometry_(&geometry) {
   if (geometry.has_radius()) radius = geometry.radius();
-  if (kind() == HXL3_g_node_type::circle)
-    across = {geometry.reference_direction(), unit(cross(direction, geometry.reference_direction()))};
-  else
-    complete_frame(direction, across[0], across[1]);
+  switch (kind()) {
+    case HXL3_g_node_type::circle: set_frame(geometry.reference_direction()); break;
+    case HXL3_g_node_type::sweep_surface:
+      set_frame(unit(cross(direction, point - HXL3_swp_3d(geometry).reference_point(true))));
+      break;
+    default: complete_frame(direction, across[0], across[1]);
+  }
   start_point_ = point;
   start_direction_ = direction;
   start_across_ = across;
+}
+
+void HXL3_geometry_eval_cache::set_frame(const HXL3_dir_3d& first_across) {
+  across = {first_across, unit(cross(direction, first_across))};
 }
 
 void HXL3_geometry_eval_cache::follow(const HXL3_body& carrier) {

@@ -16,10 +16,11 @@ class HXL3_geometry_eval_cache {
   const HXL3_geometry& geometry() const { return *geometry_; }
   HXL3_g_node_type kind() const { return geometry_->solving_kind(); }
 
-  HXL3_vec_3d point;  // or the centre, or a point of the axis or plane; the origin for curves and surfaces
+  // Or the centre, or a point of the axis or plane. Of curves, profiles and surfaces it is where they start.
+  HXL3_vec_3d point;
   HXL3_dir_3d direction;  // or the axis, or the normal
   // Two directions across it, which turn with the geometry and complete a right-handed frame. A circle's
-  // parameter starts at the first.
+  // parameter starts at the first, and the profile of a sweep runs along the second.
   std::array<HXL3_dir_3d, 2> across;
   double radius = 0.0;  // 0 for geometry without one
 
@@ -32,6 +33,8 @@ class HXL3_geometry_eval_cache {
   void follow(const HXL3_body& carrier);
 
  private:
+  void set_frame(const HXL3_dir_3d& first_across);
+
   const HXL3_geometry* geometry_;
   const HXL3_body* carrier_ = nullptr;
   HXL3_vec_3d start_point_;

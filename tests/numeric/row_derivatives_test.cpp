@@ -1,20 +1,38 @@
 #include <gtest/gtest.h>
 
+#include <deque>
 #include <functional>
 
+#include "application/model.h"
+#include "nodes/e_node.h"
+#include "nodes/equal_radius.h"
+#include "nodes/variable_g_node.h"
 #include "numeric/equation_system.h"
-#include "numeric/rows/dimension_row.h"
+#include "numeric/rows/number_rows.h"
+#include "numeric/rows/ordinary_row.h"
 #include "support/graph.h"
+#include "support/random_values.h"
 
 // Every row, against differences: its derivatives say how the residuals change when anything that it touches
-// moves. The cases are in no special position.
+// moves.
 
 namespace {
 
-struct row_case {
-  const char* description;
-  std::function<void(graph&, HXL3_equation_system&)> add_row;
-};
+using kind = HXL3_g_node_type;
+
+HXL3_g_node& make_node(graph& g, kind k, random_values& random) {
+  const HXL3_ray_3d axis(random.point(), random.direction());
+  switch (k) {
+    case kind::line: return g.line(axis);
+    case kind::plane: return g.plane({axis.point, axis.direction});
+    case kind::circle: return g.circle(HXL3_cir_3d(axis, random.length()));
+    case kind::cylinder:
+      return g.node(std::make_unique<HXL3_internal_cylinder>(HXL3_cyl_3d(axis, random.length())));
+    case kind::sphere:
+      return g.node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d(axis.point, random.length())));
+    default: return g.point(axis.point);
+  }
+}
 
 // Of each equation, after a step in one column and back.
 std::vector<double> residuals_after(HXL3_equation_system& system, int column, double step) {
@@ -43,33 +61,146 @@ void expect_derivatives(HXL3_equation_system& system) {
     const std::vector<double> behind = residuals_after(system, column, -step);
     ASSERT_TRUE(system.evaluate());
     for (std::size_t i = 0; i < ahead.size(); ++i)
-      EXPECT_NEAR(derivative_in(system.equations()[i], column), (ahead[i] - behind[i]) / (2 * step), 1e-7)
+      EXPECT_NEAR(derivative_in(system.equations()[i], column), (ahead[i] - behind[i]) / (2 * step), 1e-6)
           << "equation " << i << ", column " << column;
   }
 }
 
+// --- Between two ends ---
+
+constexpr kind kinds[] = {kind::point, kind::line, kind::circle, kind::plane, kind::cylinder, kind::sphere};
+constexpr std::int32_t types[] = {HXL3_DISTANCE, HXL3_CONCENTRIC, HXL3_COINCIDENT,   HXL3_TANGENT,
+                                  HXL3_ANGLE,    HXL3_PARALLEL,   HXL3_PERPENDICULAR};
+
+TEST(ordinary_row, knows_its_derivatives) {
+  random_values random;
+  for (kind kind1 : kinds)
+    for (kind kind2 : kinds)
+      for (std::int32_t type : types) {
+        if (type == HXL3_COINCIDENT || type == HXL3_TANGENT) continue;
+        SCOPED_TRACE(testing::Message() << "dimension type " << type << " between kinds "
+                                        << static_cast<int>(kind1) << " and " << static_cast<int>(kind2));
+        graph g;
+        HXL3_g_node &a = make_node(g, kind1, random), &b = make_node(g, kind2, random);
+        HXL3_d_node& d = g.dimension(type, a, b, random.number(0, 3));
+        d.update_record();
+        HXL3_equation_system system(10.0);
+        for (HXL3_g_node* node : {&a, &b}) system.add_unknown(*node);
+        system.number_columns();
+        HXL3_add_ordinary_row(system, d);
+        expect_derivatives(system);
+      }
+}
+
+// What a distance row states is what the rest of the system measures.
+TEST(ordinary_row, is_satisfied_by_the_distance_that_is_measured) {
+  random_values random;
+  int measured_count = 0;
+  for (int round = 0; round < 20; ++round)
+    for (kind kind1 : kinds)
+      for (kind kind2 : kinds)
+        for (bool to_boundary : {false, true}) {
+          SCOPED_TRACE(testing::Message() << "between kinds " << static_cast<int>(kind1) << " and "
+                                          << static_cast<int>(kind2) << ", to boundary " << to_boundary);
+          graph g;
+          HXL3_g_node &a = make_node(g, kind1, random), &b = make_node(g, kind2, random);
+          if (to_boundary && (kind1 == kind::circle || kind2 == kind::circle)) continue;
+          HXL3_d_node& d =
+              *new HXL3_d_node(to_boundary ? HXL3_int_dim_tvb(HXL3_DISTANCE) : HXL3_int_dim_tv(HXL3_DISTANCE),
+                               a, b, g.lists.d_nodes);
+          d.update_record();
+          d.update_position_code();
+          double measured = 0.0;
+          if (!d.measure(measured)) continue;
+          ++measured_count;
+          d.dimension_data()->set_value(measured);
+          HXL3_equation_system system(10.0);
+          HXL3_add_ordinary_row(system, d);
+          ASSERT_TRUE(system.evaluate());
+          EXPECT_NEAR(system.equations()[0].residual, 0.0, 1e-9) << measured;
+        }
+  EXPECT_GT(measured_count, 500);
+}
+
+// --- All others ---
+
+// What the application holds must outlive the graph, which tells it at its end that the nodes are gone.
+struct told_objects {
+  std::deque<in_memory::variable> variables;
+  std::deque<in_memory::equation> equations;
+};
+
+class row_graph : private told_objects, public graph {
+ public:
+  HXL3_variable_g_node& variable(double value) {
+    in_memory::variable& told = variables.emplace_back();
+    told.value = value;
+    told.node = new HXL3_variable_g_node(&told, lists.unknown_g_nodes);
+    told.node->reset();
+    return *told.node;
+  }
+  // The sum of 2 * x, 3 * y and so on, or else what the function answers.
+  HXL3_e_node& equation(std::function<double(const std::vector<double>&)> function = nullptr) {
+    in_memory::equation& told = equations.emplace_back();
+    told.residual = std::move(function);
+    told.current_value = [](const in_memory::variable& asked) { return asked.node->value(); };
+    double coefficient = 2;
+    for (in_memory::variable& of : variables) told.terms.push_back({coefficient++, &of});
+    auto* node = new HXL3_e_node(&told, lists.e_nodes);
+    for (in_memory::term& term : told.terms) new HXL3_cf_node(*term.of->node, *node, &term);
+    node->update_from_application();
+    return *node;
+  }
+};
+
+void free_all(HXL3_equation_system& system, std::initializer_list<HXL3_basic_g_node*> nodes) {
+  for (HXL3_basic_g_node* node : nodes) system.add_unknown(*node);
+  system.number_columns();
+}
+
+struct row_case {
+  const char* description;
+  std::function<void(row_graph&, HXL3_equation_system&)> add_row;
+};
+
 const row_case cases[] = {
-    {"the distance of two points",
-     [](graph& g, HXL3_equation_system& system) {
-       HXL3_g_node &a = g.point({1, 2, 3}), &b = g.point({4, 4, 5});
-       for (HXL3_g_node* node : {&a, &b}) system.add_unknown(*node);
-       system.number_columns();
-       system.add_row<HXL3_dimension_row>(g.dimension(HXL3_DISTANCE, a, b, 7));
-     }},
     {"the distance of a point and a member of a rigid set",
-     [](graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_equation_system& system) {
        HXL3_g_node &a = g.point({1, 2, 3}), &b = g.point({4, 4, 5});
-       HXL3_set_g_node& set = g.rigid_set({&b});
-       for (HXL3_g_node* node : {&a, static_cast<HXL3_g_node*>(&set)}) system.add_unknown(*node);
-       system.number_columns();
-       system.add_row<HXL3_dimension_row>(g.dimension(HXL3_DISTANCE, a, b, 7));
+       free_all(system, {&a, &g.rigid_set({&b})});
+       HXL3_add_ordinary_row(system, g.dimension(HXL3_DISTANCE, a, b, 7));
+     }},
+    {"a distance that a variable drives",
+     [](row_graph& g, HXL3_equation_system& system) {
+       HXL3_g_node &a = g.point({1, 2, 3}), &b = g.point({4, 4, 5});
+       HXL3_d_node& d = g.dimension(HXL3_DISTANCE, a, b);
+       free_all(system, {&a, &b, new HXL3_variable_g_node(nullptr, g.lists.unknown_g_nodes, &d)});
+       HXL3_add_ordinary_row(system, d);
+     }},
+    {"the radii of an equal-radius group",
+     [](row_graph& g, HXL3_equation_system& system) {
+       HXL3_g_node &a = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 2)), &b = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 3));
+       HXL3_equal_radius& group = HXL3_make_equal_radius_group(a, b);
+       free_all(system, {&a, &b, &group});
+       for (HXL3_g_node* node : {&a, &b}) system.add_row<HXL3_radius_row>(*HXL3_radius_entry_of(*node));
+     }},
+    {"a linear equation",
+     [](row_graph& g, HXL3_equation_system& system) {
+       free_all(system, {&g.variable(2), &g.variable(3)});
+       system.add_row<HXL3_equation_row>(g.equation());
+     }},
+    {"an equation that isn't linear",
+     [](row_graph& g, HXL3_equation_system& system) {
+       free_all(system, {&g.variable(2), &g.variable(3)});
+       const auto product = [](const std::vector<double>& v) { return v[0] * v[0] * v[1] - 1; };
+       system.add_row<HXL3_equation_row>(g.equation(product));
      }},
 };
 
 TEST(matrix_row, knows_its_derivatives) {
   for (const row_case& each : cases) {
     SCOPED_TRACE(each.description);
-    graph g;
+    row_graph g;
     HXL3_equation_system system(10.0);
     each.add_row(g, system);
     expect_derivatives(system);

@@ -2,13 +2,31 @@
 
 #include "numeric/rows/matrix_row.h"
 
-// An angle between two directions, or that they are parallel: then two equations say how far the second leans
-// out of the first, and it matters whether they have one sense or opposite ones (same_geometry_mark).
+// The angle between two directions.
 class HXL3_angle_row final : public HXL3_matrix_row {
  public:
   HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
+
+ private:
+  const HXL3_row_end first_;
+  const HXL3_row_end second_;
+  const HXL3_row_number asked_;
+  const double offset_;
+};
+
+// Two directions that are parallel, in one sense or in opposite ones.
+class HXL3_parallel_row final : public HXL3_matrix_row {
+ public:
+  HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d);
+  bool evaluate(HXL3_equation* equations) const override;
+  bool is_angle(int) const override { return true; }
+
+ private:
+  const HXL3_row_end first_;
+  const HXL3_row_end second_;
+  const bool is_opposite_;
 };
 
 // An angle that is counted through a full turn, about an axis. The axis is that of the dimension, or geometry
@@ -18,4 +36,12 @@ class HXL3_planar_angle_row final : public HXL3_matrix_row {
   HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
+
+ private:
+  const HXL3_row_end first_;
+  const HXL3_row_end second_;
+  const HXL3_row_end axis_;
+  const HXL3_row_number asked_;
+  const double offset_;
+  const bool is_axis_reversed_;
 };

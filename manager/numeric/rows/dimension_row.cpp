@@ -1,18 +1,133 @@
 #include "numeric/rows/dimension_row.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "nodes/d_node.h"
+#include "numeric/rows/lean.h"
+#include "numeric/rows/separation.h"
+
+using kind = HXL3_g_node_type;
+
+// --- Distances ---
+
+namespace {
+
+int side_of(const HXL3_d_node& d) {
+  const HXL3_alignment_code code = d.alignment_code_for(*d.g_node_2());
+  return d.g_node_2()->geometry->is_plane() ? code.sign2() : code.sign1();
+}
+
+}  // namespace
 
 HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
-      asked_(asked_value(d)) {}
+      asked_(asked_distance(d)),
+      side_(side_of(d)) {}
 
 bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
-  HXL3_dir_3d apart;
-  const double distance = normalise(second_->point - first_->point, apart);
-  equations[0].residual = distance - asked_.value();
-  equations[0].push_apart(first_, second_, second_->point, apart);
+  const HXL3_separation now(HXL3_distance_end(*first_), HXL3_distance_end(*second_), side_);
+  // Without sides, a distance against the direction of measuring is still a distance.
+  const double sign = now.has_sides || asked_.value() >= 0.0 ? 1.0 : -1.0;
+  equations[0].residual = now.distance - sign * asked_.value();
+  equations[0].push_apart(first_, second_, now.at, now.apart);
+  asked_.change(equations[0], -sign);
+  return true;
+}
+
+// --- What lies together ---
+
+namespace {
+
+bool have_axis(const HXL3_d_node& d) {
+  return d.g_node_1()->geometry->has_axis() || d.g_node_2()->geometry->has_axis();
+}
+
+// Along a common axis the other end stays free, unless both are circles.
+int coordinate_count(const HXL3_d_node& d) {
+  const bool are_circles = d.g_node_1()->type == kind::circle && d.g_node_2()->type == kind::circle;
+  return std::min(d.dof(), have_axis(d) && !are_circles ? 2 : 3);
+}
+
+// What it says about the radii is said only where one can change.
+int coincidence_count(const HXL3_d_node& d) {
+  const bool can_change = d.g_node_1()->radius_free() || d.g_node_2()->radius_free();
+  return can_change ? d.dof() : coordinate_count(d);
+}
+
+// The frame is that of an end with an axis, if there is one.
+HXL3_g_node& frame_end(const HXL3_d_node& d) {
+  return have_axis(d) && !d.g_node_1()->geometry->has_axis() ? *d.g_node_2() : *d.g_node_1();
+}
+
+}  // namespace
+
+HXL3_coincidence_row::HXL3_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, coincidence_count(d)),
+      coordinates_(coordinate_count(d)),
+      frame_(end(frame_end(d))),
+      other_(end(*d.other_end(&frame_end(d)))),
+      radius_(radius(frame_)),
+      other_radius_(radius(other_)) {}
+
+bool HXL3_coincidence_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_dir_3d* axes[] = {&frame_->across[0], &frame_->across[1], &frame_->direction};
+  for (int i = 0; i < coordinates_; ++i) {
+    equations[i].residual = dot(other_->point - frame_->point, *axes[i]);
+    equations[i].push_apart(frame_, other_, other_->point, *axes[i]);
+  }
+  if (coordinates_ == equation_count()) return true;
+  HXL3_equation& radii = equations[coordinates_];
+  radii.residual = other_radius_.value() - radius_.value();
+  radii.change(other_radius_, 1.0);
+  radii.change(radius_, -1.0);
+  return true;
+}
+
+HXL3_section_row::HXL3_section_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& circle,
+                                   HXL3_g_node& sphere)
+    : HXL3_matrix_row(system, d, 1),
+      circle_(end(circle)),
+      sphere_(end(sphere)),
+      circle_radius_(radius(circle_)),
+      sphere_radius_(radius(sphere_)) {}
+
+bool HXL3_section_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_vec_3d offset = circle_->point - sphere_->point;
+  const double reach = std::hypot(length(offset), circle_radius_.value());
+  if (reach == 0.0) return false;
+  equations[0].residual = reach - sphere_radius_.value();
+  equations[0].push_apart(sphere_, circle_, circle_->point, offset / reach);
+  equations[0].change(circle_radius_, circle_radius_.value() / reach);
+  equations[0].change(sphere_radius_, -1.0);
+  return true;
+}
+
+HXL3_circle_boundary_row::HXL3_circle_boundary_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 1),
+      radius1_(number_of(*d.g_node_1())),
+      radius2_(number_of(*d.g_node_2())),
+      asked_(asked_value(d)),
+      sign_(radius1_.value() < radius2_.value() ? -1.0 : 1.0) {}
+
+bool HXL3_circle_boundary_row::evaluate(HXL3_equation* equations) const {
+  equations[0].residual = sign_ * (radius1_.value() - radius2_.value()) - asked_.value();
+  equations[0].change(radius1_, sign_);
+  equations[0].change(radius2_, -sign_);
   equations[0].change(asked_, -1.0);
+  return true;
+}
+
+HXL3_sweep_coincidence_row::HXL3_sweep_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 3), first_(end(*d.g_node_1())), second_(end(*d.g_node_2())) {}
+
+bool HXL3_sweep_coincidence_row::evaluate(HXL3_equation* equations) const {
+  for (int i : {0, 1}) {
+    equations[i].residual = dot(second_->point - first_->point, first_->across[i]);
+    equations[i].push_apart(first_, second_, second_->point, first_->across[i]);
+  }
+  HXL3_lean::state(equations[2], first_, first_->across[1], first_->across[0], second_, second_->across[1]);
   return true;
 }

@@ -1,17 +1,15 @@
 #pragma once
 
-#include "numeric/rows/matrix_row.h"
+#include "numeric/rows/asked_distance.h"
 
-// A distance between centres, axes and planes, or their coincidence, with as many equations as the dimension
-// takes freedoms. (Where it ends at a place on a curve, a circle or a surface: parametric_row.h.)
+// Distances between centres, axes and planes, and their coincidence. (Where one ends at a place on a curve, a
+// circle or a surface: parametric_row.h.)
+
+// A distance. It pushes the ends apart along the direction in which it is measured, at the places between
+// which it is: that is all that its derivatives are.
 //
-// A distance pushes the ends apart along the direction in which it is measured, at the places between which
-// it is: that is all that its derivatives are.
-//
-// What is asked between boundaries is a distance between centres, which depends on the radii:
-// third * (asked - end1 * radius1 + end2 * radius2), by the signs of the position code. The sides on which
-// the ends lie are those of HXL3_d_node::alignment_code_for: a signed distance, so that the iteration doesn't
-// end on the other side.
+// From a plane or between crossing axes it is signed, and the sides on which the ends lie are those of
+// HXL3_d_node::alignment_code_for: so the iteration doesn't end on the other side.
 class HXL3_dimension_row final : public HXL3_matrix_row {
  public:
   HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d);
@@ -20,12 +18,60 @@ class HXL3_dimension_row final : public HXL3_matrix_row {
  private:
   const HXL3_row_end first_;
   const HXL3_row_end second_;
-  const HXL3_row_number asked_;
+  const HXL3_asked_distance asked_;
+  const int side_;
 };
 
-// Two circles of one centre whose boundaries meet.
+// Points, spheres, axes and circles that lie together, by coordinates in the frame of one of them; an
+// equation for each freedom that this takes. It may concern the radii too.
+class HXL3_coincidence_row final : public HXL3_matrix_row {
+ public:
+  HXL3_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d);
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const int coordinates_;
+  const HXL3_row_end frame_;
+  const HXL3_row_end other_;
+  const HXL3_row_number radius_;
+  const HXL3_row_number other_radius_;
+};
+
+// A circle that lies on a sphere, with the centre of that on its axis.
+class HXL3_section_row final : public HXL3_matrix_row {
+ public:
+  HXL3_section_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& circle, HXL3_g_node& sphere);
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_end circle_;
+  const HXL3_row_end sphere_;
+  const HXL3_row_number circle_radius_;
+  const HXL3_row_number sphere_radius_;
+};
+
+// The distance between the boundaries of two circles that have one centre.
 class HXL3_circle_boundary_row final : public HXL3_matrix_row {
  public:
   HXL3_circle_boundary_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_number radius1_;
+  const HXL3_row_number radius2_;
+  const HXL3_row_number asked_;
+  const double sign_;  // which of the two is the larger one
+};
+
+// Two sweeps of one profile along one direction that lie together: by where their profiles start, and how
+// they are turned about the direction.
+class HXL3_sweep_coincidence_row final : public HXL3_matrix_row {
+ public:
+  HXL3_sweep_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d);
+  bool evaluate(HXL3_equation* equations) const override;
+  bool is_angle(int equation) const override { return equation == 2; }
+
+ private:
+  const HXL3_row_end first_;
+  const HXL3_row_end second_;
 };

@@ -4,10 +4,12 @@
 
 #include "numeric/subdiagram_geometry_entry.h"
 
+class HXL3_asked_distance;
 class HXL3_d_node;
 class HXL3_equation_system;
 class HXL3_g_node;
 class HXL3_v_node;
+class HXL3_variable_g_node;
 
 // A row states one constraint to the iteration: the residuals of its equations, and what they feel when
 // something moves. A new kind of constraint is a class that derives from HXL3_matrix_row, fetches what it
@@ -35,6 +37,7 @@ class HXL3_v_node;
 class HXL3_row_end {
  public:
   const HXL3_geometry_eval_cache* operator->() const { return &entry_->place; }
+  const HXL3_geometry_eval_cache& operator*() const { return entry_->place; }
 
  private:
   friend class HXL3_matrix_row;
@@ -53,7 +56,10 @@ class HXL3_row_number {
     const double x = solved_ ? solved_->value : constant_;
     return is_magnitude_ ? std::abs(x) : x;
   }
-  HXL3_discontinuity_side side() const { return solved_ ? solved_->side : HXL3_DS_UPPER; }
+  // Of a parameter: from which side its curve or surface is evaluated, and where it may go.
+  HXL3_discontinuity_side side() const { return solved_->side; }
+  const HXL3_parameter_range& range() const { return solved_->range; }
+  double unit() const { return solved_->unit; }  // the change that counts as a length of 1
 
  private:
   friend class HXL3_matrix_row;
@@ -148,13 +154,19 @@ class HXL3_matrix_row {
   HXL3_row_number radius(const HXL3_row_end& end);  // 0 for geometry without one
   // What the dimension asks for: its value, which a variable may drive. Radii and sides are not in it.
   HXL3_row_number asked_value(HXL3_d_node& d);
+  // The same between centres and axes, see asked_distance.h. A circle may be measured by its places instead.
+  HXL3_asked_distance asked_distance(HXL3_d_node& d, bool circle_as_centre = false);
   // A parameter of the place where the dimension ends on a curve or surface: 0 for t or u, 1 for v. Any row
   // may ask for that of any dimension, and gets the same number.
   HXL3_row_number parameter(HXL3_d_node& d, HXL3_g_node& g_node, int index);
-  HXL3_row_number number_of(HXL3_basic_g_node& variable);  // a variable or an equal-size group
+  // A radius, a variable, or the value of an equal-size group.
+  HXL3_row_number number_of(HXL3_basic_g_node& g_node);
+  HXL3_row_number length_of(HXL3_variable_g_node& variable);  // that it drives, whatever its sign
+  static HXL3_row_number constant(double value) { return HXL3_row_number(value); }
 
  private:
   HXL3_row_number use(const HXL3_solved_number& number);
+  HXL3_row_number boundary_radius(HXL3_g_node& end, HXL3_g_node& given);
 
   HXL3_equation_system& system_;
   HXL3_v_node& constraint_;

@@ -1,0 +1,93 @@
+#include "numeric/rows/angle_row.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "foundation/parameter.h"
+#include "model/relations.h"
+#include "nodes/d_node.h"
+#include "numeric/rows/lean.h"
+
+using std::numbers::pi;
+
+namespace {
+
+// Of parallel geometry; the marks know, and else it stays as it is.
+bool look_opposite_ways(const HXL3_geometry& a, const HXL3_geometry& b) {
+  const bool is_known = a.geometry_mark() != 0 && b.geometry_mark() != 0 && a.same_parallel_class(b);
+  return is_known ? !a.same_geometry_mark(b) : HXL3_directions_opposed(a, b);
+}
+
+bool shall_be_opposite(const HXL3_d_node& d) {
+  const HXL3_alignment asked = d.symmetry_sign();
+  if (asked) return (asked == HXL3_ALIGNMENT_ANTI_ALIGN) != d.ends_reversed();
+  return look_opposite_ways(*d.g_node_1()->geometry, *d.g_node_2()->geometry);
+}
+
+// What is added to the asked value. A stated value already knows that the ends are reversed.
+double angle_offset(const HXL3_d_node& d) {
+  if (d.is_dimension(HXL3_PERPENDICULAR)) return pi / 2.0;
+  return d.variable_link && d.ends_reversed() ? pi : 0.0;
+}
+
+}  // namespace
+
+HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 1),
+      first_(end(*d.g_node_1())),
+      second_(end(*d.g_node_2())),
+      asked_(asked_value(d)),
+      offset_(angle_offset(d)) {}
+
+bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
+  HXL3_dir_3d axis;
+  const double sine = normalise(cross(first_->direction, second_->direction), axis);
+  if (sine < HXL3_singular) axis = any_perpendicular(first_->direction);
+  const double asked = std::remainder(asked_.value() + offset_, 2.0 * pi);  // in either sense of turning
+  equations[0].residual = std::atan2(sine, dot(first_->direction, second_->direction)) - std::abs(asked);
+  equations[0].turn_apart(first_, second_, axis);
+  equations[0].change(asked_, asked < 0.0 ? 1.0 : -1.0);
+  return true;
+}
+
+HXL3_parallel_row::HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 2),
+      first_(end(*d.g_node_1())),
+      second_(end(*d.g_node_2())),
+      is_opposite_(shall_be_opposite(d)) {}
+
+bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_dir_3d axis = oriented(is_opposite_, first_->direction);
+  for (int i : {0, 1})
+    HXL3_lean::state(equations[i], first_, axis, first_->across[i], second_, second_->direction);
+  return true;
+}
+
+HXL3_planar_angle_row::HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis)
+    : HXL3_matrix_row(system, d, 1),
+      first_(end(*d.g_node_1())),
+      second_(end(*d.g_node_2())),
+      axis_(end(axis)),
+      asked_(asked_value(d)),
+      offset_(angle_offset(d)),
+      is_axis_reversed_(look_opposite_ways(*axis.geometry, *d.angle_axis()->geometry)) {}
+
+bool HXL3_planar_angle_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_dir_3d &from = first_->direction, &to = second_->direction;
+  const HXL3_dir_3d axis = oriented(is_axis_reversed_, axis_->direction);
+  const HXL3_vec_3d normal = cross(from, to);
+  const double sine = dot(normal, axis), cosine = dot(from, to);
+  const double size = sine * sine + cosine * cosine;
+  if (size < HXL3_singular * HXL3_singular) return false;  // one of them is the axis
+
+  const auto turn = [&](const HXL3_row_end& end, const HXL3_dir_3d& d, const HXL3_vec_3d& sine_change,
+                        const HXL3_vec_3d& cosine_change) {
+    equations[0].turn(end, cross(d, cosine * sine_change - sine * cosine_change) / size);
+  };
+  turn(first_, from, cross(to, axis), to);
+  turn(second_, to, cross(axis, from), from);
+  turn(axis_, axis, normal, {});
+  equations[0].residual = std::remainder(std::atan2(sine, cosine) - asked_.value() - offset_, 2.0 * pi);
+  equations[0].change(asked_, -1.0);
+  return true;
+}

@@ -1,0 +1,99 @@
+#include "numeric/rows/number_rows.h"
+
+#include <ranges>
+
+#include "nodes/d_node.h"
+#include "nodes/e_node.h"
+#include "nodes/equal_size.h"
+#include "nodes/p_node.h"
+#include "nodes/r_node.h"
+#include "nodes/variable_g_node.h"
+
+// --- Radii ---
+
+HXL3_radius_row::HXL3_radius_row(HXL3_equation_system& system, HXL3_r_node& r)
+    : HXL3_matrix_row(system, r, 1), radius_(number_of(r.g_node())), asked_(asked_radius(r)) {}
+
+HXL3_row_number HXL3_radius_row::asked_radius(HXL3_r_node& r) {
+  if (r.variable_link) return length_of(*r.variable_node());
+  if (HXL3_equal_size* group = r.group_of_link()) return number_of(*group);
+  double value = 0.0;
+  return constant(r.required_value(value) ? value : radius_.value());
+}
+
+bool HXL3_radius_row::evaluate(HXL3_equation* equations) const {
+  equations[0].residual = radius_.value() - asked_.value();
+  equations[0].change(radius_, 1.0);
+  equations[0].change(asked_, -1.0);
+  return true;
+}
+
+// --- Equations ---
+
+// The nodes of the variables have their present values as long as it lives.
+class HXL3_equation_row::present_values {
+ public:
+  explicit present_values(std::vector<term>& terms) : terms_(terms) {
+    for (term& each : terms_) {
+      HXL3_variable_g_node& node = each.link->variable();
+      each.value_of_node = node.value();
+      node.set_value(each.variable.value());
+    }
+  }
+  ~present_values() {
+    for (const term& each : std::views::reverse(terms_))  // a variable may have several terms
+      each.link->variable().set_value(each.value_of_node);
+  }
+  present_values(const present_values&) = delete;
+  present_values& operator=(const present_values&) = delete;
+
+ private:
+  std::vector<term>& terms_;
+};
+
+HXL3_equation_row::HXL3_equation_row(HXL3_equation_system& system, HXL3_e_node& e)
+    : HXL3_matrix_row(system, e, 1), equation_(e), is_angular_(e.is_angular()) {
+  for (HXL3_cf_node* link : e.links()) terms_.push_back({link, number_of(link->variable())});
+}
+
+bool HXL3_equation_row::evaluate(HXL3_equation* equations) const {
+  const present_values now(terms_);
+  if (!equation_.residual(equations[0].residual)) return false;
+  for (const term& each : terms_) {
+    double derivative = each.link->coefficient();
+    if (equation_.is_non_linear_type() && !equation_.derivative(*each.link, derivative)) return false;
+    equations[0].change(each.variable, derivative);
+  }
+  return true;
+}
+
+// --- Parameters ---
+
+namespace {
+
+HXL3_p_node& p_node_of(const HXL3_d_node& d) {
+  HXL3_p_node* member = d.member_p_node();
+  return member ? *member : *d.parameter_p_node();
+}
+
+// The geometry now at the end that the parameter node belongs to.
+HXL3_g_node& end_of(const HXL3_p_node& p_node) {
+  const HXL3_d_node& d = *p_node.d_node();
+  return d.given_g_node_1() == &p_node.g_node() ? *d.g_node_1() : *d.g_node_2();
+}
+
+}  // namespace
+
+HXL3_parameter_row::HXL3_parameter_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 1),
+      parameter_(parameter(*p_node_of(d).d_node(), end_of(p_node_of(d)), d.parameter_index())),
+      asked_(d.member_p_node() ? number_of(*d.equal_size_group())
+                               : constant(p_node_of(d).parameter_value(d.parameter_index()))) {}
+
+bool HXL3_parameter_row::evaluate(HXL3_equation* equations) const {
+  const double length = 1.0 / parameter_.unit();
+  equations[0].residual = length * parameter_.range().difference(asked_.value(), parameter_.value());
+  equations[0].change(parameter_, length);
+  equations[0].change(asked_, -length);
+  return true;
+}
