@@ -6,6 +6,7 @@
 #include "resolve_single/contact.h"
 #include "resolve_single/point_on_surfaces.h"
 #include "values/place_point.h"
+#include "values/surface_3d.h"
 
 namespace {
 
@@ -93,13 +94,23 @@ double has_surface_normal(const HXL3_vec_3d&, const constraints& to) {
 }
 
 // On a surface, and as near to a line as that allows: so a point is dragged over it.
-closed_form on_surface_near_line(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+closed_form on_sweep_near_line(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
   const HXL3_geometry &surface = *to[0].fixed_geometry, &line = *to[1].fixed_geometry;
   HXL3_help_point on_surface(surface), on_line(line);
   if (!to[0].dimension->copy_help_point_for(surface, on_surface)) return closed_form::needs_iteration;
   if (!HXL3_help_point_pair(surface, &on_surface, line, nullptr, on_surface, on_line))
     return closed_form::needs_iteration;
   point = on_surface.point();
+  return closed_form::placed;
+}
+closed_form where_line_meets_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+  const HXL3_sur_3d surface(*to[0].fixed_geometry);
+  HXL3_help_point on_surface(*surface.geometry);
+  if (!to[0].dimension->copy_help_point_for(*surface.geometry, on_surface))
+    return closed_form::needs_iteration;
+  HXL3_surface_parameters place = on_surface.uv();
+  if (!surface.intersect_line(place, HXL3_ray_3d(*to[1].fixed_geometry))) return closed_form::needs_iteration;
+  point = surface.evaluate_surface(place.u, place.v).point;
   return closed_form::placed;
 }
 double is_on_surface_near_line(const HXL3_vec_3d&, const constraints& to) {
@@ -120,9 +131,9 @@ constexpr HXL3_placing_case<HXL3_vec_3d> cases[] = {
     {"DDD", on_surfaces, independence},
     {"C", beside_curve},
     {"W", beside_surface},
-    {"WD", on_surface_near_line, is_on_surface_near_line},
+    {"WD", on_sweep_near_line, is_on_surface_near_line},
     {"S", beside_surface, has_surface_normal},
-    {"SD", on_surface_near_line, is_on_surface_near_line},
+    {"SD", where_line_meets_surface, is_on_surface_near_line},
     {"M", mirrored},
 };
 

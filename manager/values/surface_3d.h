@@ -37,6 +37,8 @@ struct HXL3_sur_3d {
   bool pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                               const HXL3_help_point& other_hint, HXL3_help_point& on_this,
                               HXL3_help_point& on_other, HXL3_nr_status* status) const;
+  // From the place on, which becomes where the line meets the surface.
+  bool intersect_line(HXL3_surface_parameters& place, const HXL3_ray_3d& line) const;
 };
 
 // A torus and a cone are solved as parametric surfaces; their own data say where they stand.

@@ -1,0 +1,283 @@
+#include <limits>
+#include <optional>
+
+#include "model/help_point.h"
+#include "values/surface_3d.h"
+#include "values/tangent_search.h"
+
+// A surface and another value pair where they have a common normal. Newton's method finds the parameters of
+// the surface there, with those of the other value if that is known by evaluation too.
+
+HXL3_surface_evaluation HXL3_sur_3d::evaluate_surface(double u, double v, HXL3_discontinuity_side side_u,
+                                                      HXL3_discontinuity_side side_v) const {
+  return geometry->evaluate_surface(u, v, side_u, side_v);
+}
+void HXL3_sur_3d::surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {
+  geometry->parametric_surface_limits(u, v);
+}
+
+namespace {
+
+template <std::size_t N>
+using place_on_surface = HXL3_surface_place<N>;
+
+template <std::size_t N>
+bool evaluate(place_on_surface<N>& place, const HXL3_geo_3d& surface, const double* at,
+              const HXL3_nr_unknown* unknowns, std::size_t first = 0) {
+  return place.evaluate(*surface.sur(), at[first], at[first + 1], unknowns[first].side,
+                        unknowns[first + 1].side, first);
+}
+
+using surface_parameters = std::array<double, 2>;
+
+// --- Where the normal of the surface ... ---
+
+// ... leads to a point,
+bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point,
+           HXL3_nr_status* status) {
+  return HXL3_search_tangent(
+      uv, {&surface}, HXL3_compared::lengths, status,
+      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<2>& residuals) {
+        place_on_surface<2> here;
+        if (!evaluate(here, surface, at, unknowns)) return false;
+        const HXL3_jet_vector<2> offset = point - here.point;
+        residuals = {dot(offset, here.along_u), dot(offset, here.along_v)};
+        return true;
+      });
+}
+
+// ... leads to a line, and stands across it,
+bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_ray_3d& line,
+           HXL3_nr_status* status) {
+  const double size = HXL3_common_size({&surface}, &line.point);
+  const HXL3_jet_vector<2> direction = line.direction;
+  return HXL3_search_tangent(
+      uv, {&surface}, HXL3_compared::angles, status,
+      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<2>& residuals) {
+        place_on_surface<2> here;
+        if (!evaluate(here, surface, at, unknowns)) return false;
+        residuals = {dot(direction, here.normal),
+                     dot(line.point - here.point, cross(direction, here.normal)) / size};
+        return true;
+      });
+}
+
+// ... or is that of a plane.
+bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_pla_3d& plane,
+           HXL3_nr_status* status) {
+  const HXL3_jet_vector<2> normal = plane.normal;
+  return HXL3_search_tangent(
+      uv, {&surface}, HXL3_compared::angles, status,
+      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<2>& residuals) {
+        place_on_surface<2> here;
+        if (!evaluate(here, surface, at, unknowns)) return false;
+        residuals = {dot(normal, here.along_u), dot(normal, here.along_v)};
+        return true;
+      });
+}
+
+// The surface has a common normal ...
+
+using three_parameters = std::array<double, 3>;
+
+// ... with a curve that runs across it,
+bool solve_curve(three_parameters& uvt, const HXL3_geo_3d& surface, const HXL3_geo_3d& curve,
+                 HXL3_nr_status* status) {
+  const double size = HXL3_common_size({&surface, &curve});
+  return HXL3_search_tangent(
+      uvt, {&surface, &curve}, HXL3_compared::angles, status,
+      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<3>& residuals) {
+        place_on_surface<3> here;
+        HXL3_curve_place<3> there;
+        if (!evaluate(here, surface, at, unknowns) || !there.evaluate(curve, at[2], unknowns[2].side, 2))
+          return false;
+        const HXL3_jet_vector<3> offset = there.point - here.point;
+        residuals = {dot(offset, here.along_u) / size, dot(offset, here.along_v) / size,
+                     dot(there.tangent, here.normal)};
+        return true;
+      });
+}
+
+// ... with the ruling of a sweep,
+bool solve_sweep(three_parameters& uvt, const HXL3_geo_3d& surface, const HXL3_geo_3d& sweep,
+                 HXL3_nr_status* status) {
+  const double size = HXL3_common_size({&surface, &sweep});
+  return HXL3_search_tangent(
+      uvt, {&surface, &sweep}, HXL3_compared::angles, status,
+      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<3>& residuals) {
+        place_on_surface<3> here;
+        HXL3_ruling_place<3> there;
+        if (!evaluate(here, surface, at, unknowns) ||
+            !there.evaluate(*sweep.swp(), at[2], unknowns[2].side, 2))
+          return false;
+        residuals = {dot(there.normal, here.along_u), dot(there.normal, here.along_v),
+                     dot(here.point - there.point, there.across) / size};
+        return true;
+      });
+}
+
+using four_parameters = std::array<double, 4>;
+
+// ... or with another surface.
+bool solve_surface(four_parameters& both, const HXL3_geo_3d& surface, const HXL3_geo_3d& other,
+                   HXL3_nr_status* status) {
+  const double size = HXL3_common_size({&surface, &other});
+  return HXL3_search_tangent(
+      both, {&surface, &other}, HXL3_compared::angles, status,
+      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<4>& residuals) {
+        place_on_surface<4> here, there;
+        if (!evaluate(here, surface, at, unknowns) || !evaluate(there, other, at, unknowns, 2)) return false;
+        const HXL3_jet_vector<4> offset = here.point - there.point;
+        residuals = {dot(offset, here.along_u) / size, dot(offset, here.along_v) / size,
+                     dot(here.normal, there.along_u), dot(here.normal, there.along_v)};
+        return true;
+      });
+}
+
+// --- The edge of a surface ---
+
+struct boundary {
+  std::array<HXL3_iso_par_3d, 2> edges;
+  std::optional<HXL3_surface_parameters> corner;  // of a surface that has some: between the two edges
+};
+
+// Of two corners that are equally near, the first counts.
+HXL3_surface_parameters nearest_corner(const HXL3_sur_3d& surface, const HXL3_geo_3d& other,
+                                       const HXL3_parameter_range& u, const HXL3_parameter_range& v) {
+  HXL3_surface_parameters nearest;
+  double least = std::numeric_limits<double>::infinity();
+  for (const HXL3_surface_parameters& corner :
+       {HXL3_surface_parameters{u.low, v.low}, {u.low, v.high}, {u.high, v.low}, {u.high, v.high}}) {
+    const HXL3_vec_3d point = surface.evaluate_surface(corner.u, corner.v).point;
+    HXL3_vec_3d there, here;
+    other.pair_solve_2(there, here, point);
+    const double gap = distance(there, point);
+    if (gap >= least - HXL3_current_g3_globals().linear_resolution) continue;
+    least = gap;
+    nearest = corner;
+  }
+  return nearest;
+}
+
+// The edges that can be nearest to the other value; none of a surface that is closed both ways.
+std::optional<boundary> boundary_near(const HXL3_sur_3d& surface, const HXL3_geo_3d& other,
+                                      const HXL3_help_point& other_hint) {
+  HXL3_parameter_range u, v;
+  surface.surface_limits(u, v);
+  const auto edge = [&](bool along_u, double fixed) {
+    return HXL3_iso_par_3d(*surface.geometry, along_u, fixed);
+  };
+  if (u.periodic && v.periodic) return std::nullopt;
+  if (u.periodic) return boundary{{edge(true, v.low), edge(true, v.high)}, {}};
+  if (v.periodic) return boundary{{edge(false, u.low), edge(false, u.high)}, {}};
+  const bool is_evaluated = other.has_parameter() || other.sur();
+  const HXL3_surface_parameters corner =
+      nearest_corner(surface, is_evaluated ? HXL3_geo_3d(other_hint.point()) : other, u, v);
+  return boundary{{edge(false, corner.u), edge(true, corner.v)}, corner};
+}
+
+}  // namespace
+
+bool HXL3_sur_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                             const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
+  const HXL3_geo_3d surface = HXL3_sur_3d(*geometry);
+  const HXL3_surface_parameters start = hint.uv();
+  surface_parameters uv{start.u, start.v};
+  // The place on the surface is known; the other value pairs with it as with a point.
+  const auto pair_place = [&] {
+    const HXL3_vec_3d place = evaluate_surface(uv[0], uv[1]).point;
+    HXL3_help_point at_place{HXL3_geo_3d(place)};
+    other.pair_solve(other_hint, place, at_place, on_other, at_place);
+    on_this.set_uv(uv[0], uv[1]);
+    return true;
+  };
+  const auto find = [&] {
+    switch (other.solve_type()) {
+      case HXL3_g_node_type::point:
+      case HXL3_g_node_type::sphere: return solve(uv, surface, *other.vec(), status) && pair_place();
+      case HXL3_g_node_type::line:
+      case HXL3_g_node_type::cylinder: return solve(uv, surface, *other.ray(), status) && pair_place();
+      case HXL3_g_node_type::plane: return solve(uv, surface, *other.pla(), status) && pair_place();
+      case HXL3_g_node_type::circle:
+      case HXL3_g_node_type::ellipse:
+      case HXL3_g_node_type::parametric_curve:
+      case HXL3_g_node_type::spline_curve:
+      case HXL3_g_node_type::iso_parameter_curve: {
+        three_parameters uvt{start.u, start.v, other_hint.parameter()};
+        if (!solve_curve(uvt, surface, other, status)) return false;
+        on_this.set_uv(uvt[0], uvt[1]);
+        on_other.set_parameter(uvt[2]);
+        return true;
+      }
+      case HXL3_g_node_type::sweep_surface: {
+        three_parameters uvt{start.u, start.v, other_hint.parameter()};
+        if (!solve_sweep(uvt, surface, other, status)) return false;
+        on_this.set_uv(uvt[0], uvt[1]);
+        on_other.set_parameter(uvt[2]);
+        on_other.set_point(other.swp()->ruling(uvt[2]).project(evaluate_surface(uvt[0], uvt[1]).point));
+        return true;
+      }
+      case HXL3_g_node_type::parametric_surface: {
+        const HXL3_surface_parameters there = other_hint.uv();
+        four_parameters both{start.u, start.v, there.u, there.v};
+        if (!solve_surface(both, surface, other, status)) return false;
+        on_this.set_uv(both[0], both[1]);
+        on_other.set_uv(both[2], both[3]);
+        return true;
+      }
+      default: return other.pair_solve(other_hint, surface, hint, on_other, on_this, status);
+    }
+  };
+  if (find()) return true;
+  return status && status->accept_bound &&
+         pair_solve_on_boundary(hint, other, other_hint, on_this, on_other, status);
+}
+
+bool HXL3_sur_3d::pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                                         const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                                         HXL3_help_point& on_other, HXL3_nr_status* status) const {
+  const std::optional<boundary> near = boundary_near(*this, other, other_hint);
+  if (!near) return false;
+
+  struct pair {
+    HXL3_help_point here, there;
+    double gap() const { return distance(here.point(), there.point()); }
+  };
+  std::optional<pair> nearest;
+  for (const HXL3_iso_par_3d& edge : near->edges) {
+    pair found{HXL3_help_point(*geometry), HXL3_help_point(other)};
+    if (!edge.pair_solve(hint, other, other_hint, found.here, found.there, status)) continue;
+    if (!nearest || found.gap() < nearest->gap()) nearest = found;
+  }
+  if (nearest) {
+    on_this.place_near(nearest->here);
+    on_other.place_near(nearest->there);
+  } else if (near->corner) {
+    on_this.set_uv(near->corner->u, near->corner->v);
+    const HXL3_vec_3d corner = on_this.point();
+    HXL3_help_point at_corner{HXL3_geo_3d(corner)};
+    other.pair_solve(other_hint, corner, at_corner, on_other, at_corner);
+  }
+  if (status && (nearest || near->corner))
+    status->code = nearest ? HXL3_nr_code::on_edge : HXL3_nr_code::in_corner;
+  return nearest || near->corner;
+}
+
+bool HXL3_sur_3d::intersect_line(HXL3_surface_parameters& place, const HXL3_ray_3d& line) const {
+  const HXL3_geo_3d surface = HXL3_sur_3d(*geometry);
+  HXL3_dir_3d across1, across2;
+  complete_frame(line.direction, across1, across2);
+  surface_parameters uv{place.u, place.v};
+  const bool is_found = HXL3_search_tangent(
+      uv, {&surface}, HXL3_compared::lengths, nullptr,
+      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<2>& residuals) {
+        place_on_surface<2> here;
+        if (!evaluate(here, surface, at, unknowns)) return false;
+        const HXL3_jet_vector<2> offset = here.point - line.point;
+        residuals = {dot(offset, HXL3_jet_vector<2>(across1)), dot(offset, HXL3_jet_vector<2>(across2))};
+        return true;
+      });
+  if (is_found) place = {uv[0], uv[1]};
+  return is_found;
+}

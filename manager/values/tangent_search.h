@@ -1,0 +1,174 @@
+#pragma once
+
+#include <algorithm>
+
+#include "foundation/bounding_box.h"
+#include "foundation/jet.h"
+#include "model/geometry.h"
+#include "numeric/newton_solver.h"
+#include "values/curve_tangent.h"
+#include "values/geo_3d.h"
+
+// Searches for the places where two values have a common normal, by the parameters of those that are known by
+// evaluation: one for a curve or for a ruling of a sweep, two for a surface.
+
+// --- A place, as far as conditions need it, with its derivatives by the parameters from `first` on ---
+
+template <std::size_t N>
+struct HXL3_curve_place {
+  HXL3_jet_vector<N> point;
+  HXL3_jet_vector<N> tangent;
+
+  // False where the curve stands still.
+  bool evaluate(const HXL3_geo_3d& curve, double t, HXL3_discontinuity_side side, std::size_t first) {
+    const HXL3_curve_tangent at = evaluate_tangent(curve, t, side);
+    point = at.point;
+    point.by[first] = at.first;
+    tangent = at.tangent;
+    tangent.by[first] = at.tangent_change;
+    return at.is_defined();
+  }
+};
+
+template <std::size_t N>
+struct HXL3_ruling_place {
+  HXL3_jet_vector<N> point;
+  HXL3_jet_vector<N> normal;
+  HXL3_jet_vector<N> across;  // the ruling, along the surface
+
+  // False where the profile stands still or runs along the sweep.
+  bool evaluate(const HXL3_swp_3d& sweep, double t, HXL3_discontinuity_side side, std::size_t first) {
+    HXL3_curve_place<N> profile;
+    if (!profile.evaluate(sweep, t, side, first)) return false;
+    point = profile.point;
+    normal = cross(profile.tangent, sweep.direction);
+    if (!normalise(normal)) return false;
+    across = cross(sweep.direction, normal);
+    return true;
+  }
+};
+
+template <std::size_t N>
+struct HXL3_surface_place {
+  HXL3_jet_vector<N> point;
+  HXL3_jet_vector<N> along_u;  // unit vectors
+  HXL3_jet_vector<N> along_v;
+  HXL3_jet_vector<N> normal;
+
+  // False where the surface has no normal.
+  bool evaluate(const HXL3_sur_3d& surface, double u, double v, HXL3_discontinuity_side side_u,
+                HXL3_discontinuity_side side_v, std::size_t first) {
+    const HXL3_surface_evaluation at = surface.evaluate_surface(u, v, side_u, side_v);
+    const auto jet = [&](const HXL3_vec_3d& value, const HXL3_vec_3d& by_u, const HXL3_vec_3d& by_v) {
+      HXL3_jet_vector<N> result(value);
+      result.by[first] = by_u;
+      result.by[first + 1] = by_v;
+      return result;
+    };
+    point = jet(at.point, at.u, at.v);
+    along_u = jet(at.u, at.uu, at.uv);
+    along_v = jet(at.v, at.uv, at.vv);
+    if (!normalise(along_u) || !normalise(along_v)) return false;
+    normal = cross(along_u, along_v);
+    return normalise(normal);
+  }
+};
+
+// --- The search ---
+
+// The values whose parameters are searched for, in that order.
+using HXL3_searched_values = std::initializer_list<const HXL3_geo_3d*>;
+
+// Lengths are divided by the size of what takes part, to compare with angles.
+double HXL3_common_size(HXL3_searched_values values, const HXL3_vec_3d* point = nullptr);
+void HXL3_list_ranges(HXL3_searched_values values, HXL3_nr_unknown* unknowns);
+// The fraction of the step that reaches the next discontinuity of any of the values.
+double HXL3_step_to_discontinuity(HXL3_searched_values values, const double* at, const double* step,
+                                  const HXL3_nr_unknown* unknowns);
+
+template <std::size_t N>
+using HXL3_residuals = std::array<HXL3_jet_number<N>, N>;
+
+enum class HXL3_compared { lengths, angles };
+
+namespace tangent_search {
+
+// States the problem for the Newton driver. The conditions are a callable that fills in the residuals, or
+// answers false where they can't be stated:
+//
+//   bool conditions(const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<N>& residuals);
+template <std::size_t N, typename Conditions>
+class problem final : public HXL3_nr_system_data<static_cast<int>(N)> {
+  using base = HXL3_nr_system_data<static_cast<int>(N)>;
+
+ public:
+  problem(HXL3_searched_values values, HXL3_nr_status* status, const Conditions& conditions)
+      : base(status), values_(values), conditions_(conditions) {
+    HXL3_list_ranges(values, this->unknowns.data());
+  }
+
+  bool evaluate(typename base::evaluation& result, const typename base::vector& at) override {
+    HXL3_residuals<N> residuals;
+    if (!conditions_(at.data(), this->unknowns.data(), residuals)) return false;
+    for (std::size_t k = 0; k < N; ++k) {
+      result.residual[k] = residuals[k].value;
+      result.jacobian[k] = residuals[k].by;
+    }
+    return true;
+  }
+  double step_scale(const typename base::vector& at, const typename base::vector& step) const override {
+    return HXL3_step_to_discontinuity(values_, at.data(), step.data(), this->unknowns.data());
+  }
+
+ private:
+  HXL3_searched_values values_;
+  const Conditions& conditions_;
+};
+
+template <typename Conditions>
+class problem<1, Conditions> final : public HXL3_nr1_data {
+ public:
+  problem(HXL3_searched_values values, HXL3_nr_status* status, const Conditions& conditions)
+      : HXL3_nr1_data(status), values_(values), conditions_(conditions) {
+    HXL3_list_ranges(values, &unknown);
+  }
+
+  bool evaluate(evaluation& result, double t) override {
+    HXL3_residuals<1> residuals;
+    if (!conditions_(&t, &unknown, residuals)) return false;
+    result = {residuals[0].value, residuals[0].by[0]};
+    return true;
+  }
+  double step_scale(double t, double step) const override {
+    return HXL3_step_to_discontinuity(values_, &t, &step, &unknown);
+  }
+
+ private:
+  HXL3_searched_values values_;
+  const Conditions& conditions_;
+};
+
+inline bool solve(std::array<double, 1>& at, HXL3_nr1_data& data) {
+  return HXL3_solve_nr1(at[0], data, at[0]) || data.has_flagged_status();
+}
+inline bool solve(std::array<double, 2>& at, HXL3_nr2_data& data) { return HXL3_solve_nr2(at, data, at); }
+inline bool solve(std::array<double, 3>& at, HXL3_nr3_data& data) { return HXL3_solve_nr3(at, data, at); }
+inline bool solve(std::array<double, 4>& at, HXL3_nr4_data& data) { return HXL3_solve_nr4(at, data, at); }
+
+}  // namespace tangent_search
+
+// From the given parameters, which become the solution if there is one. A search that ends at the end of a
+// curve counts if its owner can use that.
+template <std::size_t N, typename Conditions>
+bool HXL3_search_tangent(std::array<double, N>& at, HXL3_searched_values values, HXL3_compared compared,
+                         HXL3_nr_status* status, const Conditions& conditions) {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const bool is_length = compared == HXL3_compared::lengths;
+  tangent_search::problem<N, Conditions> data(values, status, conditions);
+  data.root_tolerance = is_length ? settings.numeric_length_tolerance : HXL3_singular;
+  data.acceptable_tolerance = is_length ? settings.linear_resolution : settings.angular_resolution;
+  std::array<double, N> found = at;
+  if (!tangent_search::solve(found, data)) return false;
+  at = found;
+  return true;
+}

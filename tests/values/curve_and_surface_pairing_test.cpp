@@ -1,0 +1,203 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "model/help_point.h"
+#include "numeric/newton_data.h"
+#include "support/current_system.h"
+#include "support/formula_geometry.h"
+#include "support/random_values.h"
+#include "values/geo_3d.h"
+
+namespace {
+
+using std::numbers::pi;
+
+// A wave over the unit square, a tube that is closed both ways, a helix, and a wavy wall.
+const HXL3_parameter_range unit_range{0.0, 1.0, false};
+const HXL3_parameter_range turn{0.0, 2.0 * pi, true};
+
+formula_surface wave() {
+  return {[](double u, double v) {
+            const double s = std::sin(u + v), c = std::cos(u + v);
+            return HXL3_surface_evaluation{{u, v, 0.3 * s},  {1, 0, 0.3 * c},  {0, 1, 0.3 * c},
+                                           {0, 0, -0.3 * s}, {0, 0, -0.3 * s}, {0, 0, -0.3 * s}};
+          },
+          unit_range, unit_range};
+}
+formula_surface tube() {
+  return {[](double u, double v) {
+            const double su = std::sin(u), cu = std::cos(u), sv = std::sin(v), cv = std::cos(v), r = 3 + cv;
+            return HXL3_surface_evaluation{{r * cu, r * su, sv},     {-r * su, r * cu, 0},
+                                           {-sv * cu, -sv * su, cv}, {-r * cu, -r * su, 0},
+                                           {sv * su, -sv * cu, 0},   {-cv * cu, -cv * su, -sv}};
+          },
+          turn, turn};
+}
+formula_curve helix() {
+  return {[](double t) {
+            const double s = std::sin(t), c = std::cos(t);
+            return HXL3_curve_evaluation{{2 * c, 2 * s, 0.5 * t}, {-2 * s, 2 * c, 0.5}, {-2 * c, -2 * s, 0}};
+          },
+          {-6.0, 6.0, false}};
+}
+formula_sweep wall() {
+  return {[](double t) {
+            return HXL3_curve_evaluation{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
+          },
+          {-6.0, 6.0, false},
+          unit({0.2, 0.1, 1})};
+}
+
+// The directions in which the value runs at a place.
+std::vector<HXL3_vec_3d> tangents(const HXL3_geo_3d& value, const HXL3_help_point& at) {
+  if (value.sur()) {
+    const HXL3_surface_evaluation here = value.sur()->evaluate_surface(at.uv().u, at.uv().v);
+    return {here.u, here.v};
+  }
+  if (value.swp()) return {value.evaluate(at.parameter()).first, *value.dir()};
+  if (value.has_parameter()) return {value.evaluate(at.parameter()).first};
+  HXL3_dir_3d e1, e2;
+  switch (value.solve_type()) {
+    case HXL3_g_node_type::line: return {*value.dir()};
+    case HXL3_g_node_type::plane: complete_frame(*value.dir(), e1, e2); return {e1, e2};
+    case HXL3_g_node_type::cylinder: return {*value.dir(), cross(*value.dir(), at.point() - *value.vec())};
+    case HXL3_g_node_type::sphere: complete_frame(unit(at.point() - *value.vec()), e1, e2); return {e1, e2};
+    default: return {};
+  }
+}
+
+class curve_and_surface_pairing : public testing::Test, protected current_system {};
+
+// From starts near a pair that is known to exist: the other value is put to where a normal leads.
+TEST_F(curve_and_surface_pairing, ends_on_a_common_normal) {
+  const formula_surface wave_geometry = wave(), tube_geometry = tube();
+  const formula_curve helix_geometry = helix();
+  const formula_sweep wall_geometry = wall();
+  const HXL3_geo_3d evaluated[] = {HXL3_sur_3d(wave_geometry), HXL3_sur_3d(tube_geometry),
+                                   HXL3_par_3d(helix_geometry), HXL3_iso_par_3d(tube_geometry, true, 0.7),
+                                   HXL3_swp_3d(wall_geometry)};
+  random_values random;
+  int found = 0, wanted = 0;
+  for (const HXL3_geo_3d& value : evaluated)
+    for (int round = 0; round < 300; ++round) {
+      HXL3_help_point start(value);
+      const double u = random.number(0.2, 0.8), v = random.number(0.2, 0.8);
+      if (value.sur())
+        start.set_uv(u, v);
+      else
+        start.set_parameter(u);
+      // A partner that runs across the same normal, a little away on it.
+      const std::vector<HXL3_vec_3d> here = tangents(value, start);
+      const HXL3_dir_3d along = unit(here[0]);
+      const HXL3_dir_3d normal = unit(cross(along, here.size() > 1 ? here[1] : random.point()));
+      const HXL3_vec_3d at = start.point() + random.number(0.02, 0.1) * normal;
+      const HXL3_dir_3d level = unit(cross(normal, random.point()));
+      const HXL3_geo_3d partners[] = {at,
+                                      HXL3_ray_3d(at, level),
+                                      HXL3_pla_3d(at, normal),
+                                      HXL3_cyl_3d({at + 0.3 * normal, level}, 0.3),
+                                      HXL3_sph_3d(at + 0.3 * normal, 0.3),
+                                      HXL3_cir_3d(HXL3_ray_3d(at + 0.4 * normal, level), 0.4)};
+      for (const HXL3_geo_3d& partner : partners) {
+        HXL3_help_point there(partner), on_value(value), on_partner(partner);
+        there.set_point(at);
+        ++wanted;
+        if (!value.pair_solve(start, partner, there, on_value, on_partner)) continue;
+        ++found;
+        const HXL3_vec_3d between = on_partner.point() - on_value.point();
+        for (const HXL3_vec_3d& t : tangents(value, on_value))
+          ASSERT_NEAR(dot(between, unit(t)), 0, 1e-8)
+              << static_cast<int>(value.solve_type()) << ' ' << static_cast<int>(partner.solve_type());
+        for (const HXL3_vec_3d& t : tangents(partner, on_partner))
+          ASSERT_NEAR(dot(between, unit(t)), 0, 1e-8)
+              << static_cast<int>(value.solve_type()) << ' ' << static_cast<int>(partner.solve_type());
+      }
+    }
+  EXPECT_GT(found, 0.99 * wanted);
+}
+
+// One is put beside the other, so that they have a common normal at known places, and found from near there.
+TEST_F(curve_and_surface_pairing, pairs_evaluated_values_with_each_other) {
+  formula_surface waves[] = {wave(), wave()}, tubes[] = {tube(), tube()};
+  formula_curve helices[] = {helix(), helix()};
+  formula_sweep walls[] = {wall(), wall()};
+  HXL3_geometry* const fixed[] = {&waves[0], &tubes[0], &helices[0], &walls[0]};
+  HXL3_geometry* const moving[] = {&waves[1], &tubes[1], &helices[1], &walls[1]};
+  random_values random;
+  const auto place = [](HXL3_help_point& at, double u, double v) {
+    if (at.has_uv())
+      at.set_uv(u, v);
+    else
+      at.set_parameter(u);
+  };
+  int found = 0, wanted = 0;
+  for (HXL3_geometry* g1 : fixed)
+    for (HXL3_geometry* g2 : moving)
+      for (int round = 0; round < 100; ++round) {
+        g2->set_transform({});
+        const HXL3_geo_3d a = HXL3_new_geo_3d(*g1);
+        HXL3_geo_3d b = HXL3_new_geo_3d(*g2);
+        HXL3_help_point on_a(a), on_b(b);
+        const double u1 = random.number(0.2, 0.8), v1 = random.number(0.2, 0.8);
+        const double u2 = random.number(0.2, 0.8), v2 = random.number(0.2, 0.8);
+        place(on_a, u1, v1);
+        place(on_b, u2, v2);
+        const auto normal = [&](const HXL3_geo_3d& value, const HXL3_help_point& at) {
+          const std::vector<HXL3_vec_3d> here = tangents(value, at);
+          return unit(cross(here[0], here.size() > 1 ? here[1] : random.point()));
+        };
+        const HXL3_dir_3d n = normal(a, on_a);
+        const HXL3_vec_3d beside = on_a.point() + random.number(0.05, 0.2) * n;
+        const double angle = random.number(0.3, 2.8);
+        const HXL3_transform_3d spin =
+            HXL3_transform_3d::rotation_about(beside, n, std::sin(angle), std::cos(angle));
+        g2->set_transform(spin * HXL3_transform_3d::align(on_b.point(), normal(b, on_b), beside, n));
+
+        b = HXL3_new_geo_3d(*g2);  // the value of a sweep holds its direction
+        place(on_a, u1 + random.number(-0.02, 0.02), v1 + random.number(-0.02, 0.02));
+        place(on_b, u2 + random.number(-0.02, 0.02), v2 + random.number(-0.02, 0.02));
+        ++wanted;
+        if (!a.pair_solve(on_a, b, on_b, on_a, on_b)) continue;
+        ++found;
+        const HXL3_vec_3d between = on_a.point() - on_b.point();
+        for (const HXL3_vec_3d& t : tangents(a, on_a)) ASSERT_NEAR(dot(between, unit(t)), 0, 1e-7);
+        for (const HXL3_vec_3d& t : tangents(b, on_b)) ASSERT_NEAR(dot(between, unit(t)), 0, 1e-7);
+      }
+  EXPECT_GT(found, 0.97 * wanted);
+}
+
+TEST_F(curve_and_surface_pairing, falls_back_on_the_edge_of_a_surface) {
+  const formula_surface geometry = wave();
+  const HXL3_geo_3d surface = HXL3_sur_3d(geometry);
+  const struct {
+    HXL3_vec_3d point;
+    HXL3_nr_code code;
+    HXL3_surface_parameters nearest;
+  } cases[] = {
+      {{-1, 0.5, 0}, HXL3_nr_code::on_edge, {0, 0.5}},
+      {{-1, -1, 0}, HXL3_nr_code::in_corner, {0, 0}},
+  };
+  for (const auto& c : cases) {
+    HXL3_help_point on_surface(surface), at_point{HXL3_geo_3d(c.point)};
+    on_surface.set_uv(0.5, 0.5);
+    EXPECT_FALSE(surface.pair_solve(on_surface, c.point, at_point, on_surface, at_point));
+    HXL3_nr_status status;
+    status.accept_bound = true;
+    ASSERT_TRUE(surface.pair_solve(on_surface, c.point, at_point, on_surface, at_point, &status));
+    EXPECT_NEAR(on_surface.uv().u, c.nearest.u, 1e-9);
+    EXPECT_NEAR(on_surface.uv().v, c.nearest.v, 0.2);
+  }
+}
+
+TEST_F(curve_and_surface_pairing, a_line_meets_a_surface_where_it_pierces_it) {
+  const formula_surface geometry = tube();
+  const HXL3_ray_3d line({0, 0, 0.2}, unit({1, 0.3, 0.1}));
+  HXL3_surface_parameters place{0.2, 0.2};
+  ASSERT_TRUE(HXL3_sur_3d(geometry).intersect_line(place, line));
+  EXPECT_TRUE(line.contains_point(geometry.evaluate_surface(place.u, place.v).point));
+}
+
+}  // namespace
