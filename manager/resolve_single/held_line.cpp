@@ -63,8 +63,11 @@ double HXL3_held_line::measure() const {
 
 void HXL3_held_line::place_by_all(HXL3_branch& branch) {
   choose_sides(branch);
-  for (const held_distance& each : distances_)
+  for (const held_distance& each : distances_) {
     if (each.is_from_plane()) lie_along_plane(each.known.direction);
+    if (each.is_from_line() && each.constraint && each.constraint->is_coincidence_type())
+      lie_along_line(each.known.direction, branch);
+  }
   while (trade_distance(branch)) {
   }
   if (distances_.size() > 2) use_third_distance(branch);

@@ -67,6 +67,11 @@ bool HXL3_held_line::trade_distance(HXL3_branch& branch) {
   return false;
 }
 
+void HXL3_held_line::lie_along_line(const HXL3_dir_3d& direction, HXL3_branch& branch) {
+  if (!can_turn() || !angles_.is_empty()) return;
+  hold_at_angle(oriented(branch.next(dot(line.direction, direction) < 0.0), direction), 0.0);
+}
+
 void HXL3_held_line::lie_along_plane(const HXL3_dir_3d& normal) {
   const bool does_already = !angles_.is_empty() && run_along(angles_[0].to, normal);
   if (can_turn() && !does_already) hold_at_angle(normal, right_angle);

@@ -43,14 +43,6 @@ closed_form hold(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) 
 }
 double measure(const HXL3_ray_3d& now, const constraints& to) { return held_by(now, to).measure(); }
 
-// Without an angle, what directs the line along a plane is missing, unless both are dragged as one.
-double measure_without_angle(const HXL3_ray_3d& now, const constraints& to) {
-  for (int i = 0; i < to.count(); ++i)
-    if (to[i].fixed_kind() == HXL3_g_node_type::plane)
-      return to[i].in_same_set ? HXL3_surely_placeable : HXL3_unplaceable_measure;
-  return measure(now, to);
-}
-
 // --- Through a circle ---
 
 // It is met where it crosses the plane in which the line is: a given one, or that across a direction through
@@ -160,9 +152,9 @@ constexpr HXL3_placing_case<HXL3_ray_3d> cases[] = {
     {"AD", hold, measure},
     {"ADD", hold, measure},
     {"ADDD", hold, measure},
-    {"D", hold, measure_without_angle},
-    {"DD", hold, measure_without_angle},
-    {"DDD", hold, measure_without_angle},
+    {"D", hold, measure},
+    {"DD", hold, measure},
+    {"DDD", hold, measure},
     {"ACD", meet_circle, measure_of_circle},
     {"C", beside_curve},
     {"AC", beside_curve, measure_at_angle_beside_curve},

@@ -135,4 +135,59 @@ TEST(models, of_points_and_lines_are_solved_to_where_they_were_measured) {
   }
 }
 
+TEST(models, of_a_line_tell_how_well_it_is_defined) {
+  using geometry = in_memory::geometry;
+  const struct {
+    const char* name;
+    void (*add)(application& app, geometry* l, geometry* x_axis, geometry* yz_plane, geometry* origin);
+    HXL3_g_node_status status;
+  } cases[] = {
+      {"an angle", [](auto& app, auto* l, auto* x, auto*, auto*) { app.angle(l, x, 1); },
+       HXL3_G_UNDER_DEFINED},
+      {"parallel", [](auto& app, auto* l, auto* x, auto*, auto*) { app.parallel(l, x); },
+       HXL3_G_UNDER_DEFINED},
+      {"beside a line", [](auto& app, auto* l, auto* x, auto*, auto*) { app.distance(l, x, 2); },
+       HXL3_G_UNDER_DEFINED},
+      {"beside a plane", [](auto& app, auto* l, auto*, auto* s, auto*) { app.distance(l, s, 2); },
+       HXL3_G_UNDER_DEFINED},
+      {"through a point", [](auto& app, auto* l, auto*, auto*, auto* p) { app.coincident(l, p); },
+       HXL3_G_UNDER_DEFINED},
+      {"on a line", [](auto& app, auto* l, auto* x, auto*, auto*) { app.coincident(l, x); },
+       HXL3_G_WELL_DEFINED},
+      {"parallel through a point",
+       [](auto& app, auto* l, auto* x, auto*, auto* p) { app.parallel(l, x), app.coincident(l, p); },
+       HXL3_G_WELL_DEFINED},
+      {"parallel, beside a line and a point",
+       [](auto& app, auto* l, auto* x, auto*, auto*) {
+         app.parallel(l, x), app.distance(l, x, 2), app.distance(l, app.fixed(app.point({0, 3, 0})), 2);
+       },
+       HXL3_G_WELL_DEFINED},
+      {"in two planes",
+       [](auto& app, auto* l, auto*, auto* s, auto*) {
+         app.coincident(l, s), app.coincident(l, app.fixed(app.plane({0, 0, 1}, {0, 0, 1})));
+       },
+       HXL3_G_WELL_DEFINED},
+      {"on a cylinder",
+       [](auto& app, auto* l, auto*, auto*, auto*) {
+         app.coincident(l, app.fixed(app.cylinder({}, {0, 0, 1}, 2)));
+       },
+       HXL3_G_UNDER_DEFINED},
+      {"beside a ball",
+       [](auto& app, auto* l, auto*, auto*, auto*) {
+         app.distance(l, app.fixed(app.sphere({}, 2)), 5)->to_boundary();
+       },
+       HXL3_G_UNDER_DEFINED},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    application app;
+    geometry* l = app.line({1, 2, 3}, unit(vec{1, 2, 2}));
+    c.add(app, l, app.fixed(app.line({}, {1, 0, 0})), app.fixed(app.plane({}, {1, 0, 0})),
+          app.fixed(app.point({})));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(l), c.status);
+  }
+}
+
 }  // namespace
