@@ -24,7 +24,6 @@ void HXL3_held_line::hold(const HXL3_fixed_constraint& constraint) {
   const double size = constraint.alignment.sign2() * constraint.value;
   held_distance held(constraint.fixed_geometry->centre_kind(), constraint.ray(), size, &constraint);
   held.normal = constraint.direction;
-  if (held.is_from_line() && same_class(held.known.direction, line.direction)) keep_direction();
   add(held);
 }
 
@@ -65,8 +64,7 @@ void HXL3_held_line::place_by_all(HXL3_branch& branch) {
   choose_sides(branch);
   for (const held_distance& each : distances_) {
     if (each.is_from_plane()) lie_along_plane(each.known.direction);
-    if (each.is_from_line() && each.constraint && each.constraint->is_coincidence_type())
-      lie_along_line(each.known.direction, branch);
+    if (each.is_from_line()) lie_along_line(each, branch);
   }
   while (trade_distance(branch)) {
   }

@@ -84,7 +84,7 @@ class HXL3_held_line {
   // --- Distances that say something about the direction (held_line_direction.cpp) ---
 
   bool trade_distance(HXL3_branch& branch);
-  void lie_along_line(const HXL3_dir_3d& direction, HXL3_branch& branch);
+  void lie_along_line(const held_distance& from_line, HXL3_branch& branch);
   void lie_along_plane(const HXL3_dir_3d& normal);
   void lie_beside(held_distance& from_line, const HXL3_vec_3d& point, double ahead, HXL3_branch* branch);
   void slant(const HXL3_vec_3d& from, const HXL3_vec_3d& to, double across, HXL3_branch* branch);

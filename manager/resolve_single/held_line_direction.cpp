@@ -67,9 +67,14 @@ bool HXL3_held_line::trade_distance(HXL3_branch& branch) {
   return false;
 }
 
-void HXL3_held_line::lie_along_line(const HXL3_dir_3d& direction, HXL3_branch& branch) {
-  if (!can_turn() || !angles_.is_empty()) return;
-  hold_at_angle(oriented(branch.next(dot(line.direction, direction) < 0.0), direction), 0.0);
+// If it must be parallel, or is known to be.
+void HXL3_held_line::lie_along_line(const held_distance& from_line, HXL3_branch& branch) {
+  const HXL3_dir_3d& direction = from_line.known.direction;
+  const bool coincides = from_line.constraint && from_line.constraint->is_coincidence_type();
+  if (!coincides && !same_class(direction, line.direction)) return;
+  if (!angles_.is_empty()) return keep_direction();
+  const bool is_opposite = branch.next(dot(line.direction, direction) < 0.0);
+  if (can_turn()) hold_at_angle(oriented(is_opposite, direction), 0.0);
 }
 
 void HXL3_held_line::lie_along_plane(const HXL3_dir_3d& normal) {
