@@ -1,0 +1,59 @@
+#include "foundation/timer.h"
+#include "nodes/d_node.h"
+#include "nodes/make_d_node.h"
+#include "preproc/preproc.h"
+#include "search/dependencies.h"
+
+// A constraint can say something about directions or centres without being about them: two planes have a
+// distance only if they are parallel. These passes say it explicitly, for all that looks for it later.
+
+namespace {
+
+// Makes sure that an open constraint of this type joins the ends of the source; with an alignment, only one
+// of that counts.
+void imply(HXL3_d_node& source, std::int32_t type, HXL3_node_list& list,
+           HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED) {
+  HXL3_g_node &g1 = *source.g_node_1(), &g2 = *source.g_node_2();
+  const HXL3_g_node &near = g1.h_count <= g2.h_count ? g1 : g2, &far = &near == &g1 ? g2 : g1;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(near)) {
+    const HXL3_d_node& d = half.d_node();
+    if (half.partner()->owner() == &far && d.is_dimension(type) &&
+        (!alignment || d.dimension_data()->alignment() == alignment))
+      return;
+  }
+  HXL3_record_dependency(HXL3_make_d_node(g1, g2, type, list, alignment), source);
+}
+
+void imply_parallel(HXL3_d_node& source, HXL3_node_list& list) {
+  const HXL3_alignment sense = source.symmetry_sign();
+  const bool has_planes = source.g_node_1()->geometry->is_plane() && source.g_node_2()->geometry->is_plane();
+  const auto faces =
+      has_planes ? static_cast<HXL3_alignment>(source.surface_orientation()) : HXL3_ALIGNMENT_NOT_SPECIFIED;
+  if (sense || !faces) imply(source, HXL3_PARALLEL, list, sense);
+  if (faces && faces != sense) imply(source, HXL3_PARALLEL, list, faces);
+}
+
+}  // namespace
+
+void HXL3_preproc::add_implied_except_same_centre() {
+  const HXL3_timer timer("HXL3_preproc::add_implied_except_same_centre");
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (d.is_set_aside() || d.makes_identical()) continue;
+    if (d.variable_link && d.is_between_fixed_or_set()) continue;
+    if (d.g_node_1()->component_number() != d.g_node_2()->component_number()) continue;
+    if (d.implies_parallel())
+      imply_parallel(d, node_lists.d_nodes);
+    else if (d.implies_perpendicular())
+      imply(d, HXL3_PERPENDICULAR, node_lists.d_nodes);
+    else if (d.is_radius_coincidence() && !d.is_concentric())
+      imply(d, HXL3_CONCENTRIC, node_lists.d_nodes);
+  }
+}
+
+void HXL3_preproc::add_parallel_to_same_centre() {
+  const HXL3_timer timer("HXL3_preproc::add_parallel_to_same_centre");
+  for (HXL3_d_node& d : node_lists.d_nodes)
+    if (!d.is_set_aside() && !d.ends_not_open() && d.makes_identical() &&
+        d.g_node_1()->geometry->has_direction() && d.g_node_2()->geometry->has_direction())
+      imply_parallel(d, node_lists.d_nodes);
+}

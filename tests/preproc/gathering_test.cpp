@@ -1,0 +1,80 @@
+// Constraints that move to one member of a class, and back.
+
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+#include "preproc/classes/relation_tidying.h"
+#include "preproc/preproc.h"
+#include "search/drawn_graph.h"
+
+namespace {
+
+class gathered_constraints : public testing::Test, protected drawn_graph {
+ protected:
+  void tidy() {
+    driver.initialise_graph();
+    preproc.number_components();
+    preproc.tidy_centre();
+    preproc.tidy_radius();
+    preproc.tidy_identity();
+    preproc.tidy_parallel();
+  }
+  // The far ends of the open constraints on a node, in alphabetical order.
+  std::string neighbours(char name) {
+    std::string found;
+    for (const HXL3_h_node& half : HXL3_open_h_nodes((*this)[name]))
+      found += this->name(*half.partner()->owner());
+    std::ranges::sort(found);
+    return found;
+  }
+
+  HXL3_preproc preproc{driver};
+};
+
+TEST_F(gathered_constraints, hang_on_the_fixed_member_of_a_centre_and_return) {
+  draw("a=b b=c a-x b-y c-z a-b");
+  (*this)['c'].raw_level = HXL3_level::fixed;
+  tidy();
+  preproc.replace_to_same_centre();
+  EXPECT_EQ(neighbours('c'), "bxyz");
+  EXPECT_EQ(neighbours('b'), "aac") << "what ties them together stays";
+  preproc.restore_reassigned();
+  EXPECT_EQ(neighbours('c'), "bz");
+  EXPECT_EQ(neighbours('a'), "bbx");
+}
+
+TEST_F(gathered_constraints, about_directions_hang_on_the_member_with_the_most_fixed_neighbours) {
+  draw("a|b b|c b-f c-x c-y a<z");
+  dimension(HXL3_PERPENDICULAR, (*this)['a'], (*this)['p']);
+  dimension(HXL3_PERPENDICULAR, (*this)['c'], (*this)['q']);
+  (*this)['f'].raw_level = HXL3_level::fixed;
+  tidy();
+  preproc.replace_parallel();
+  EXPECT_EQ(neighbours('b'), "acfpq");
+  EXPECT_EQ(neighbours('a'), "bz");
+  EXPECT_EQ(HXL3_find_key_parallel_node((*this)['a']), &(*this)['b']);
+}
+
+TEST(constraints_of_a_circle, hang_on_the_point_in_its_centre) {
+  application app;
+  auto *circle = app.circle({0, 0, 0}, {0, 0, 1}, 2), *centre = app.point({0, 0, 0});
+  auto *plane = app.plane({0, 0, 0}, {0, 0, 1}), *point = app.point({5, 0, 0}), *off = app.point({0, 5, 1});
+  app.concentric(circle, centre);
+  for (auto* flat : {circle, centre, point}) app.coincident(flat, plane);
+  auto *moves = app.distance(circle, point, 5), *stays = app.distance(circle, off, 5);
+  auto* on_boundary = app.distance(circle, point, 3)->to_boundary();
+  const HXL3_api_entry_scope entered(*app.system());
+  HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
+  const HXL3_current_system_scope current(&driver);
+  driver.initialise_graph();
+  HXL3_preproc preproc(driver);
+  preproc.tidy_centre();
+  preproc.tidy_identity();
+  preproc.tidy_coplanar();
+  preproc.reassign_circles();
+  EXPECT_EQ(app.node(moves)->g_node_1(), app.node(centre));
+  EXPECT_EQ(app.node(stays)->g_node_1(), app.node(circle));
+  EXPECT_EQ(app.node(on_boundary)->g_node_1(), app.node(circle));
+}
+
+}  // namespace
