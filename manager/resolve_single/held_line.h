@@ -21,6 +21,9 @@ class HXL3_held_line {
 
   void hold(const HXL3_fixed_constraint& constraint);
   void hold_at_angle(const HXL3_dir_3d& direction, double angle) { angles_.add({direction, angle}); }
+  void hold_along(const HXL3_dir_3d& direction, HXL3_branch& branch) {  // in either sense
+    hold_at_angle(oriented(branch.next(dot(line.direction, direction) < 0.0), direction), 0.0);
+  }
   void hold_on_point(const HXL3_vec_3d& point) { add({HXL3_g_node_type::point, {point, {}}}); }
   void hold_in_plane(const HXL3_pla_3d& plane) {
     add({HXL3_g_node_type::plane, {plane.point, plane.normal}});
@@ -92,6 +95,8 @@ class HXL3_held_line {
 
   void use_third_distance(HXL3_branch& branch);
   void pass_beside_point(HXL3_branch& branch);
+  void circle_until_met(const held_distance& from_line, const HXL3_vec_3d& passed, const HXL3_ray_3d& met,
+                        HXL3_branch& branch);
   void enter_plane();
   void meet_in_plane();
   void touch_in_plane(HXL3_branch& branch);

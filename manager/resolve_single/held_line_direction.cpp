@@ -67,14 +67,15 @@ bool HXL3_held_line::trade_distance(HXL3_branch& branch) {
   return false;
 }
 
-// If it must be parallel, or is known to be.
+// Where it must be parallel, or is known to be.
 void HXL3_held_line::lie_along_line(const held_distance& from_line, HXL3_branch& branch) {
   const HXL3_dir_3d& direction = from_line.known.direction;
   const bool coincides = from_line.constraint && from_line.constraint->is_coincidence_type();
-  if (!coincides && !same_class(direction, line.direction)) return;
-  if (!angles_.is_empty()) return keep_direction();
-  const bool is_opposite = branch.next(dot(line.direction, direction) < 0.0);
-  if (can_turn()) hold_at_angle(oriented(is_opposite, direction), 0.0);
+  if (keeps_direction_ || (!coincides && !same_class(direction, line.direction))) return;
+  if (angles_.is_empty())
+    hold_along(direction, branch);
+  else
+    keep_direction();
 }
 
 void HXL3_held_line::lie_along_plane(const HXL3_dir_3d& normal) {
@@ -162,46 +163,48 @@ void HXL3_held_line::use_third_distance(HXL3_branch& branch) {
 }
 
 // A line at an angle to a known one, and at distances from that and from a point of it, can only pass it at
-// one place on either side of the point. What it can still do is to circle there, until it meets another
-// line.
+// one place on either side of the point. What it can still do is to circle there.
 void HXL3_held_line::pass_beside_point(HXL3_branch& branch) {
-  held_distance& point = distances_[2];
-  if (!distances_[0].is_from_line() || !point.is_from_point() || angles_.size() != 1 || !can_turn()) return;
-  const held_angle angle = angles_[0];
-  const HXL3_dir_3d& axis = angle.to;
-  const int i = run_along(distances_[0].known.direction, axis) ? 0 : 1;
-  const held_distance one = distances_[i], other = distances_[1 - i];
-  if (!run_along(one.known.direction, axis) || !one.known.contains_point(point.known.point) ||
+  if (!distances_[0].is_from_line() || !distances_[2].is_from_point() || angles_.size() != 1 || !can_turn())
+    return;
+  const held_angle& angle = angles_[0];
+  const int i = run_along(distances_[0].known.direction, angle.to) ? 0 : 1;
+  const held_distance one = distances_[i], other = distances_[1 - i], point = distances_[2];
+  if (!run_along(one.known.direction, angle.to) || !one.known.contains_point(point.known.point) ||
       !(one.is_zero() || other.is_zero()))
     return;
 
   const double radius = std::abs(point.size), gap = std::abs(one.size);
-  const double sine = std::sin(angle.size), cosine = std::cos(angle.size);
   check(gap < radius + linear_resolution());
   HXL3_vec_3d here, passed;
   line.closest_points(here, passed, one.known);
-  const bool is_behind = branch.next(dot(passed - point.known.point, axis) < -linear_resolution());
-  passed = point.known.point + (is_behind ? -1.0 : 1.0) * leg(radius, gap) / sine * axis;
-  if (one.is_zero()) {
-    point = {HXL3_g_node_type::point, {passed, {}}};
-    distances_.remove(i);
-    return;
-  }
+  const bool is_behind = branch.next(dot(passed - point.known.point, angle.to) < -linear_resolution());
+  const double ahead = leg(radius, gap) / std::sin(angle.size);
+  passed = point.known.point + (is_behind ? -ahead : ahead) * angle.to;
+  if (!one.is_zero()) return circle_until_met(one, passed, other.known, branch);
+  distances_ = {};
+  distances_.add(other);
+  distances_.add({HXL3_g_node_type::point, {passed, {}}});
+}
 
-  // From there the line is some way outwards, and square to that. So the outward direction alone decides
-  // whether it lies in a plane with the other line.
-  const double outwards = dot(one.known.direction, axis) < 0.0 ? -one.size : one.size;
-  const HXL3_ray_3d& met = other.known;
-  const HXL3_vec_3d offset = passed - met.point, normal = cross(axis, met.direction);
-  const HXL3_vec_3d reach =
-      cross(axis, sine * cross(offset, met.direction) + outwards * cosine * met.direction);
-  const double height = -cosine * dot(offset, normal) - outwards * sine * dot(axis, met.direction);
-  const HXL3_vec_3d now = cross(line.direction, axis);
-  const bool is_on_other_side = branch.next(dot(now, cross(axis, reach)) < 0.0);
-  weigh(sine_between(now, reach));
+// From where it passes the known line, this one is some way outwards, and square to that. So the outward
+// direction alone decides whether it lies in a plane with the other line.
+void HXL3_held_line::circle_until_met(const held_distance& from_line, const HXL3_vec_3d& passed,
+                                      const HXL3_ray_3d& met, HXL3_branch& branch) {
+  const HXL3_dir_3d axis = angles_[0].to;
+  const double sine = std::sin(angles_[0].size), cosine = std::cos(angles_[0].size);
+  const double gap = dot(from_line.known.direction, axis) < 0.0 ? -from_line.size : from_line.size;
+  const HXL3_vec_3d offset = passed - met.point;
+  const HXL3_vec_3d reach = cross(axis, sine * cross(offset, met.direction) + gap * cosine * met.direction);
+  const double height =
+      -cosine * dot(offset, cross(axis, met.direction)) - gap * sine * dot(axis, met.direction);
   check(std::abs(height) < length(reach) + linear_resolution());
-  const HXL3_dir_3d outward = direction_across(axis, reach, height, is_on_other_side);
-  const HXL3_ray_3d placed(passed + outwards * outward, unit(cosine * axis + sine * cross(axis, outward)));
+
+  const HXL3_vec_3d now = cross(line.direction, axis);
+  weigh(sine_between(now, reach));
+  const HXL3_dir_3d outward =
+      direction_across(axis, reach, height, branch.next(dot(now, cross(axis, reach)) < 0.0));
+  const HXL3_ray_3d placed(passed + gap * outward, unit(cosine * axis + sine * cross(axis, outward)));
   line = {placed.project(line.point), placed.direction};
   angles_ = {};
   distances_ = {};

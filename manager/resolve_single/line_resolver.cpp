@@ -6,7 +6,6 @@
 #include "model/geometry.h"
 #include "resolve_single/contact.h"
 #include "resolve_single/held_line.h"
-#include "values/common_normal.h"
 
 namespace {
 
@@ -95,15 +94,16 @@ closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& 
   if (to.count() > 1)
     held.hold(to[0]);
   else if (curve.type == HXL3_TANGENT && to.moving.solving_kind() == HXL3_g_node_type::line)
-    held.hold_at_angle(HXL3_facing(tangent->direction, line.direction), 0.0);
+    held.hold_along(tangent->direction, branch);
   const closed_form result = place(held, line, branch);
 
   const HXL3_vec_3d offset = line.project(tangent->point) - tangent->point;
   const HXL3_dir_3d outward = parallel(line.direction, tangent->direction)
                                   ? unit_or(offset, any_perpendicular(line.direction))
-                                  : HXL3_facing(common_normal(line.direction, tangent->direction), offset);
+                                  : common_normal(line.direction, tangent->direction);
   const bool is_circle = curve.fixed_kind() == HXL3_g_node_type::circle;
-  move_onto(line, tangent->point + (is_circle ? curve.alternate_value : curve.value) * outward);
+  const double gap = is_circle ? curve.alternate_value : curve.value;
+  move_onto(line, tangent->point + (branch.next(dot(offset, outward) < 0.0) ? -gap : gap) * outward);
   return result;
 }
 double measure_at_angle_beside_curve(const HXL3_ray_3d&, const constraints& to) {
