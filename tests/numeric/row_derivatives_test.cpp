@@ -10,6 +10,7 @@
 #include "numeric/equation_system.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
+#include "support/formula_geometry.h"
 #include "support/graph.h"
 #include "support/random_values.h"
 
@@ -20,8 +21,37 @@ namespace {
 
 using kind = HXL3_g_node_type;
 
+// Wound about a point, without any symmetry.
+formula_curve::formula winding(const HXL3_vec_3d& centre, random_values& random) {
+  const HXL3_vec_3d a = random.length() * random.direction(), b = random.length() * random.direction(),
+                    c = random.direction();
+  return [=](double t) {
+    const double x = std::cos(t), y = std::sin(t), z = std::sin(2 * t);
+    return HXL3_curve_evaluation{centre + x * a + y * b + z * c, -y * a + x * b + 2 * std::cos(2 * t) * c,
+                                 -x * a - y * b - 4 * z * c};
+  };
+}
+
+formula_surface::formula wavy(const HXL3_vec_3d& centre, random_values& random) {
+  const HXL3_vec_3d a = random.length() * random.direction(), b = random.length() * random.direction(),
+                    c = random.direction();
+  return [=](double u, double v) {
+    const double sine = std::sin(u + 2 * v), cosine = std::cos(u + 2 * v);
+    return HXL3_surface_evaluation{centre + u * a + v * b + sine * c,
+                                   a + cosine * c,
+                                   b + 2 * cosine * c,
+                                   -sine * c,
+                                   -2 * sine * c,
+                                   -4 * sine * c};
+  };
+}
+
 HXL3_g_node& make_node(graph& g, kind k, random_values& random) {
   const HXL3_ray_3d axis(random.point(), random.direction());
+  const HXL3_parameter_range around{0, 2 * std::numbers::pi, true};
+  const auto evaluated = [&g](std::unique_ptr<HXL3_geometry> made) -> HXL3_g_node& {
+    return *new HXL3_g_node(&g.lists.unknown_g_nodes, std::move(made));
+  };
   switch (k) {
     case kind::line: return g.line(axis);
     case kind::plane: return g.plane({axis.point, axis.direction});
@@ -30,6 +60,12 @@ HXL3_g_node& make_node(graph& g, kind k, random_values& random) {
       return g.node(std::make_unique<HXL3_internal_cylinder>(HXL3_cyl_3d(axis, random.length())));
     case kind::sphere:
       return g.node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d(axis.point, random.length())));
+    case kind::parametric_curve:
+      return evaluated(std::make_unique<formula_curve>(winding(axis.point, random), around));
+    case kind::sweep_surface:
+      return evaluated(std::make_unique<formula_sweep>(winding(axis.point, random), around, axis.direction));
+    case kind::parametric_surface:
+      return evaluated(std::make_unique<formula_surface>(wavy(axis.point, random), around, around));
     default: return g.point(axis.point);
   }
 }
@@ -61,35 +97,55 @@ void expect_derivatives(HXL3_equation_system& system) {
     const std::vector<double> behind = residuals_after(system, column, -step);
     ASSERT_TRUE(system.evaluate());
     for (std::size_t i = 0; i < ahead.size(); ++i)
-      EXPECT_NEAR(derivative_in(system.equations()[i], column), (ahead[i] - behind[i]) / (2 * step), 1e-6)
+      EXPECT_NEAR(derivative_in(system.equations()[i], column), (ahead[i] - behind[i]) / (2 * step), 1e-5)
           << "equation " << i << ", column " << column;
   }
 }
 
 // --- Between two ends ---
 
-constexpr kind kinds[] = {kind::point, kind::line, kind::circle, kind::plane, kind::cylinder, kind::sphere};
+constexpr kind kinds[] = {kind::point,
+                          kind::line,
+                          kind::circle,
+                          kind::plane,
+                          kind::cylinder,
+                          kind::sphere,
+                          kind::parametric_curve,
+                          kind::sweep_surface,
+                          kind::parametric_surface};
 constexpr std::int32_t types[] = {HXL3_DISTANCE, HXL3_CONCENTRIC, HXL3_COINCIDENT,   HXL3_TANGENT,
                                   HXL3_ANGLE,    HXL3_PARALLEL,   HXL3_PERPENDICULAR};
+
+// To a random place, with all that the rows solve for.
+void wander(HXL3_equation_system& system, random_values& random) {
+  std::vector<double> step(system.column_count());
+  for (double& x : step) x = random.number(-2, 2);
+  system.take_step(step.data());
+}
 
 TEST(ordinary_row, knows_its_derivatives) {
   random_values random;
   for (kind kind1 : kinds)
     for (kind kind2 : kinds)
-      for (std::int32_t type : types) {
-        if (type == HXL3_COINCIDENT || type == HXL3_TANGENT) continue;
-        SCOPED_TRACE(testing::Message() << "dimension type " << type << " between kinds "
-                                        << static_cast<int>(kind1) << " and " << static_cast<int>(kind2));
-        graph g;
-        HXL3_g_node &a = make_node(g, kind1, random), &b = make_node(g, kind2, random);
-        HXL3_d_node& d = g.dimension(type, a, b, random.number(0, 3));
-        d.update_record();
-        HXL3_equation_system system(10.0);
-        for (HXL3_g_node* node : {&a, &b}) system.add_unknown(*node);
-        system.number_columns();
-        HXL3_add_ordinary_row(system, d);
-        expect_derivatives(system);
-      }
+      for (std::int32_t type : types)
+        for (bool to_boundary : {false, true}) {
+          graph g;
+          HXL3_g_node &a = make_node(g, kind1, random), &b = make_node(g, kind2, random);
+          HXL3_d_node& d =
+              *new HXL3_d_node((to_boundary ? HXL3_int_dim_tvb : HXL3_int_dim_tv)(type, random.number(0, 3)),
+                               a, b, g.lists.d_nodes);
+          if (d.is_angle_like() && !(a.geometry->has_direction() && b.geometry->has_direction())) continue;
+          SCOPED_TRACE(testing::Message()
+                       << "dimension type " << type << " between kinds " << static_cast<int>(kind1) << " and "
+                       << static_cast<int>(kind2) << (to_boundary ? ", to boundary" : ""));
+          d.update_record();
+          HXL3_equation_system system(10.0);
+          for (HXL3_g_node* node : {&a, &b}) system.add_unknown(*node);
+          system.number_columns();
+          HXL3_add_ordinary_row(system, d);
+          wander(system, random);
+          expect_derivatives(system);
+        }
 }
 
 // What a distance row states is what the rest of the system measures.

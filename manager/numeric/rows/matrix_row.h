@@ -10,6 +10,7 @@ class HXL3_equation_system;
 class HXL3_g_node;
 class HXL3_v_node;
 class HXL3_variable_g_node;
+struct HXL3_row_place;
 
 // A row states one constraint to the iteration: the residuals of its equations, and what they feel when
 // something moves. A new kind of constraint is a class that derives from HXL3_matrix_row, fetches what it
@@ -156,8 +157,11 @@ class HXL3_matrix_row {
   HXL3_row_number asked_value(HXL3_d_node& d);
   // The same between centres and axes, see asked_distance.h. A circle may be measured by its places instead.
   HXL3_asked_distance asked_distance(HXL3_d_node& d, bool circle_as_centre = false);
-  // A parameter of the place where the dimension ends on a curve or surface: 0 for t or u, 1 for v. Any row
-  // may ask for that of any dimension, and gets the same number.
+  // Where the dimension ends on that geometry, see row_place.h. A circle may stand for what it leaves when it
+  // is swept along its axis.
+  HXL3_row_place place(HXL3_d_node& d, HXL3_g_node& g_node, bool circle_as_sweep = false);
+  // A parameter of such a place: 0 for t or u, 1 for v. Any row may ask for that of any dimension, and gets
+  // the same number.
   HXL3_row_number parameter(HXL3_d_node& d, HXL3_g_node& g_node, int index);
   // A radius, a variable, or the value of an equal-size group.
   HXL3_row_number number_of(HXL3_basic_g_node& g_node);

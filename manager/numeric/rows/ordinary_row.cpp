@@ -3,9 +3,10 @@
 #include "nodes/d_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/angle_row.h"
+#include "numeric/rows/curve_rows.h"
 #include "numeric/rows/dimension_row.h"
 #include "numeric/rows/number_rows.h"
-#include "numeric/rows/parametric_row.h"
+#include "numeric/rows/surface_row.h"
 
 using kind = HXL3_g_node_type;
 
@@ -13,33 +14,59 @@ namespace {
 
 bool are_both(const HXL3_d_node& d, kind k) { return d.g_node_1()->type == k && d.g_node_2()->type == k; }
 
-// A circle is measured at a place on it, unless it counts as its axis. As a section of a plane or a sphere it
-// counts as a whole.
-bool ends_at_place(const HXL3_d_node& d, const HXL3_g_node& end) {
-  if (end.n_parameters() > 0) return true;
-  if (end.type != kind::circle || !d.depends_on(end)) return false;
-  const kind other = d.other_end(&end)->type;
-  return !d.is_dimension(HXL3_COINCIDENT) || (other != kind::plane && other != kind::sphere);
-}
-
-void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
+// Between centres, axes and planes.
+void add_closed_form_row(HXL3_equation_system& system, HXL3_d_node& d) {
   HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
-  const bool has_place1 = ends_at_place(d, end1), has_place2 = ends_at_place(d, end2);
-  const bool is_coincident = d.is_dimension(HXL3_COINCIDENT);
-  if (are_both(d, kind::sweep_surface) && is_coincident)
-    system.add_row<HXL3_sweep_coincidence_row>(d);
-  else if (are_both(d, kind::circle) && has_place1 && has_place2 && HXL3_g_node::same_centre(end1, end2))
-    system.add_row<HXL3_circle_boundary_row>(d);
-  else if (has_place1 || has_place2)
-    system.add_row<HXL3_parametric_row>(d);
-  else if (is_coincident && end1.type == kind::circle && end2.type == kind::sphere)
+  if (d.is_dimension(HXL3_COINCIDENT) && end1.type == kind::circle && end2.type == kind::sphere)
     system.add_row<HXL3_section_row>(d, end1, end2);
-  else if (is_coincident && end1.type == kind::sphere && end2.type == kind::circle)
+  else if (d.is_dimension(HXL3_COINCIDENT) && end1.type == kind::sphere && end2.type == kind::circle)
     system.add_row<HXL3_section_row>(d, end2, end1);
   else if (d.dof() > 1)
     system.add_row<HXL3_coincidence_row>(d);
   else
     system.add_row<HXL3_dimension_row>(d);
+}
+
+// Between places on curves, and also points and lines.
+void add_curve_row(HXL3_equation_system& system, HXL3_d_node& d, int parameter_count) {
+  const int coordinate_count = HXL3_meeting_coordinate_count(d);
+  double asked = 0.0;
+  const bool meets = !d.variable_link && d.required_value(asked, true) && asked == 0.0;
+  if (d.is_dimension(HXL3_TANGENT) && meets)
+    // In a plane they have but one freedom less.
+    d.dof() == 1 ? void(system.add_row<HXL3_surface_row>(d, true))
+                 : void(system.add_row<HXL3_curve_meeting_row>(d, true));
+  else if (meets && coordinate_count == d.dof() + parameter_count)
+    system.add_row<HXL3_curve_meeting_row>(d, false);
+  else
+    system.add_row<HXL3_curve_distance_row>(d);
+}
+
+void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
+  const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
+  const int parameter_count1 = HXL3_place_parameter_count(d, end1);
+  const int parameter_count2 = HXL3_place_parameter_count(d, end2);
+  const bool has_places = parameter_count1 > 0 || parameter_count2 > 0;
+  // A circle that lies in a plane or on a sphere does so as a whole.
+  const auto lies_on = [&](const HXL3_g_node& end, const HXL3_g_node& other) {
+    return d.is_dimension(HXL3_COINCIDENT) && end.type == kind::circle &&
+           (other.type == kind::plane || other.type == kind::sphere);
+  };
+  const auto is_surface = [](const HXL3_g_node& end) {
+    return end.type == kind::plane || end.type == kind::sweep_surface || end.type == kind::parametric_surface;
+  };
+
+  if (!has_places || lies_on(end1, end2) || lies_on(end2, end1))
+    add_closed_form_row(system, d);
+  else if (are_both(d, kind::sweep_surface) && d.is_dimension(HXL3_COINCIDENT))
+    system.add_row<HXL3_sweep_coincidence_row>(d);
+  else if (are_both(d, kind::circle) && parameter_count1 == parameter_count2 &&
+           HXL3_g_node::same_centre(end1, end2))
+    system.add_row<HXL3_circle_boundary_row>(d);
+  else if (is_surface(end1) || is_surface(end2))
+    system.add_row<HXL3_surface_row>(d);
+  else
+    add_curve_row(system, d, parameter_count1 + parameter_count2);
 }
 
 }  // namespace

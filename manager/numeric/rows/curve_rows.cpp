@@ -1,0 +1,109 @@
+#include "numeric/rows/curve_rows.h"
+
+#include "nodes/d_node.h"
+
+using extent = HXL3_row_place::extent;
+using vector = HXL3_located_place::vector;
+
+// --- Distances ---
+
+HXL3_curve_distance_row::HXL3_curve_distance_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(
+          system, d,
+          1 + HXL3_place_parameter_count(d, *d.g_node_1()) + HXL3_place_parameter_count(d, *d.g_node_2())),
+      first_(place(d, *d.g_node_1())),
+      second_(place(d, *d.g_node_2())),
+      asked_(asked_distance(d, true)) {}
+
+bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_located_place a(first_), b(second_);
+  if (!a.is_defined() || !b.is_defined()) return false;
+
+  // What lies along a line doesn't count: the place slides there freely.
+  const HXL3_located_place* line = first_.kind == extent::line    ? &a
+                                   : second_.kind == extent::line ? &b
+                                                                  : nullptr;
+  const HXL3_vec_3d slide = line ? line->tangents[0].now : HXL3_vec_3d();
+  const HXL3_vec_3d offset = b.point.now - a.point.now;
+  const double along = dot(offset, slide);
+  const HXL3_vec_3d gap = offset - along * slide;
+
+  const auto feel = [&](HXL3_equation& equation, const HXL3_vec_3d& by_offset, const HXL3_vec_3d& by_slide) {
+    b.push(equation, by_offset);
+    a.push(equation, -by_offset);
+    if (line) line->turn(equation, line->tangents[0], by_slide);
+  };
+
+  HXL3_dir_3d apart;
+  const double distance = normalise(gap, apart);
+  if (distance < HXL3_current_g3_globals().numeric_length_tolerance) {
+    // Where they meet, what leads apart is perpendicular to both.
+    const vector &tangent1 = a.tangents[0], &tangent2 = b.tangents[0];
+    apart = common_normal({(first_.has_parameters() ? tangent1 : tangent2).now, -1},
+                          {(second_.kind == extent::point ? tangent1 : tangent2).now, -1});
+  }
+  const double sign = asked_.value() < 0.0 ? -1.0 : 1.0;
+  equations[0].residual = distance - sign * asked_.value();
+  feel(equations[0], apart, -along * apart);
+  asked_.change(equations[0], -sign);
+
+  HXL3_equation* next = equations + 1;
+  for (const auto& [kind, at] : {std::pair{&first_, &a}, {&second_, &b}}) {
+    if (!kind->has_parameters()) continue;
+    const vector& tangent = at->tangents[0];
+    const double lean = dot(tangent.now, slide);
+    next->residual = dot(gap, tangent.now);
+    feel(*next, tangent.now - lean * slide, -along * tangent.now - lean * offset);
+    at->turn(*next, tangent, gap);
+    ++next;
+  }
+  return true;
+}
+
+// --- Meetings ---
+
+namespace {
+
+bool is_line(const HXL3_d_node& d, const HXL3_g_node& end) {
+  return end.geometry->has_axis() && HXL3_place_parameter_count(d, end) == 0;
+}
+
+HXL3_g_node& frame_end(const HXL3_d_node& d) {
+  return is_line(d, *d.g_node_2()) ? *d.g_node_2() : *d.g_node_1();
+}
+
+// Two axes across, and the direction.
+vector axis_of(const HXL3_row_place& place, int i) {
+  return {i < 2 ? place.end->across[i] : place.end->direction};
+}
+
+}  // namespace
+
+int HXL3_meeting_coordinate_count(const HXL3_d_node& d) { return is_line(d, frame_end(d)) ? 2 : 3; }
+
+HXL3_curve_meeting_row::HXL3_curve_meeting_row(HXL3_equation_system& system, HXL3_d_node& d, bool is_tangent)
+    : HXL3_matrix_row(system, d, HXL3_meeting_coordinate_count(d) + (is_tangent ? 2 : 0)),
+      frame_(place(d, frame_end(d))),
+      other_(place(d, *d.other_end(&frame_end(d)))),
+      is_tangent_(is_tangent) {
+  const HXL3_vec_3d tangent = HXL3_located_place(frame_).tangents[0].now;
+  const auto sine = [&](int i) { return length(cross(tangent, axis_of(frame_, i).now)); };
+  for (int i : {1, 2})
+    if (sine(i) > sine(across_)) across_ = i;
+}
+
+bool HXL3_curve_meeting_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_located_place frame(frame_), other(other_);
+  if (!frame.is_defined() || !other.is_defined()) return false;
+  const int coordinates = equation_count() - (is_tangent_ ? 2 : 0);
+  for (int i = 0; i < coordinates; ++i) {
+    const vector axis = axis_of(frame_, i);
+    HXL3_state_offset(equations[i], frame, other, {frame, axis});
+  }
+  if (!is_tangent_) return true;
+  const vector across = cross(frame.tangents[0], axis_of(frame_, across_));
+  const vector third = cross(frame.tangents[0], across);
+  HXL3_state_cosine(equations[coordinates], {frame, across}, {other, other.tangents[0]});
+  HXL3_state_cosine(equations[coordinates + 1], {frame, third}, {other, other.tangents[0]});
+  return true;
+}
