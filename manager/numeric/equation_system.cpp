@@ -38,8 +38,10 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
 
 void HXL3_equation_system::number_columns() {
   for (HXL3_subdiagram_geometry_entry& each : entries_) {
+    const int first = column_count_;
     for (HXL3_body::freedom& f : each.body) f.column = column_count_++;
     if (each.number.column >= 0) each.number.column = column_count_++;
+    if (column_count_ > first) column_blocks_.push_back(first);
   }
 }
 
@@ -58,10 +60,22 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
     }
     help_places_.push_back({&dimension, &end, {}});
     place = std::prev(help_places_.end());
+    column_blocks_.push_back(column_count_);
     for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i)
       place->parameters[i] = {start[i], column_count_++, ranges[i].length() / size_, ranges[i]};
   }
   return place->parameters[index];
+}
+
+void HXL3_equation_system::commit() {
+  for (HXL3_subdiagram_geometry_entry& each : entries_) {
+    HXL3_g_node* g_node = each.node.as_any_g_node();
+    if (!g_node || each.carrier != &each || (each.body.freedom_count() == 0 && each.number.column < 0))
+      continue;
+    const double growth = each.number.column < 0 ? 0.0 : each.number.value - g_node->geometry->radius();
+    g_node->apply_motion(each.body.motion(), growth, true);
+  }
+  for (const std::unique_ptr<HXL3_matrix_row>& row : rows_) row->commit();
 }
 
 // --- The equations ---
@@ -104,4 +118,25 @@ void HXL3_equation_system::take_step(const double* columns) {
   for (help_place& place : help_places_)
     for (HXL3_solved_number& parameter : place.parameters)
       if (parameter.column >= 0) parameter.value += columns[parameter.column] * parameter.unit;
+}
+
+void HXL3_equation_system::save_places() {
+  saved_entries_.clear();
+  for (const HXL3_subdiagram_geometry_entry& each : entries_)
+    saved_entries_.push_back({each.body, each.number.value});
+  saved_parameters_.clear();
+  for (const help_place& place : help_places_)
+    for (const HXL3_solved_number& parameter : place.parameters) saved_parameters_.push_back(parameter.value);
+}
+
+void HXL3_equation_system::restore_places() {
+  auto saved = saved_entries_.begin();
+  for (HXL3_subdiagram_geometry_entry& each : entries_) {
+    each.body = saved->body;
+    each.number.value = saved++->value;
+  }
+  for (HXL3_subdiagram_geometry_entry& each : entries_) each.follow();
+  auto value = saved_parameters_.begin();
+  for (help_place& place : help_places_)
+    for (HXL3_solved_number& parameter : place.parameters) parameter.value = *value++;
 }

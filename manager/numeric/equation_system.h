@@ -52,13 +52,18 @@ class HXL3_equation_system {
   };
 
   int column_count() const { return column_count_; }
+  // The first of the columns that belong to one body or place.
+  const std::vector<int>& column_blocks() const { return column_blocks_; }
   const std::vector<equation>& equations() const { return equations_; }
+  double size() const { return size_; }
   double length_per_radian() const { return length_per_radian_; }
 
   // --- For the iteration; none of it allocates ---
 
   bool evaluate();  // all equations; false where one isn't defined
   void take_step(const double* columns);
+  void save_places();
+  void restore_places();
 
   // --- When it ends ---
 
@@ -77,9 +82,17 @@ class HXL3_equation_system {
   const double size_;
   const double length_per_radian_;
   int column_count_ = 0;
+  std::vector<int> column_blocks_;
   std::deque<HXL3_subdiagram_geometry_entry> entries_;
   std::deque<help_place> help_places_;
   std::vector<std::unique_ptr<HXL3_matrix_row>> rows_;
   std::vector<std::vector<double>> derivatives_;  // of each row, one equation after the other
   std::vector<equation> equations_;
+
+  struct saved_entry {
+    HXL3_body body;
+    double value;
+  };
+  std::vector<saved_entry> saved_entries_;
+  std::vector<double> saved_parameters_;
 };

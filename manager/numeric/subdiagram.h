@@ -3,7 +3,9 @@
 #include <vector>
 
 #include "nodes/g_node.h"
-#include "numeric/subdiagram_geometry_entry.h"
+
+class HXL3_equation_system;
+class HXL3_v_node;
 
 enum class HXL3_subdiagram_outcome : std::int32_t {
   not_solved = 0,
@@ -13,24 +15,54 @@ enum class HXL3_subdiagram_outcome : std::int32_t {
 };
 
 // A group of geometry that can't be placed one after the other, and is solved as one system of equations.
+//
+// It is solved twice. The trial finds out whether the constraints determine the group, and leaves everything
+// in place; then the group is taken out of the graph. When its turn comes to be placed, it is solved from
+// where the geometry is by then.
 class HXL3_subdiagram {
  public:
-  // Grows from the owner. A strict one stops at rigid sets, and isn't solved when it is over-defined.
+  // Grows from the owner. A strict one stops at rigid sets, and takes no more constraints than freedoms.
   HXL3_subdiagram(HXL3_basic_g_node& owner, bool is_strict);
-  virtual ~HXL3_subdiagram();
+  virtual ~HXL3_subdiagram() = default;
+
+  // --- The trial ---
 
   HXL3_subdiagram_outcome solve(bool allow_partial);
-  // Hands the solved nodes to the graph, and counts the freedoms that the constraints have taken.
+  // Hands the solved nodes to the graph, and counts the freedoms that they keep.
   void mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms);
-  bool solve_dense();         // leaves the geometry at the solution
+
+  // --- Placing ---
+
+  bool solve_dense();         // leaves the geometry at the solution; where there is none, where it was
   void solve_over_defined();  // as far as it goes
   void prepare_entries(int rank);
+
+  // --- Its nodes ---
 
   bool contains(const HXL3_basic_g_node& node) const;  // unlike the known geometry around it
   void move_nodes_to_list(HXL3_g_node_list& list);
   void set_node_statuses(HXL3_solve_state state);
-  std::vector<HXL3_basic_g_node*> g_nodes() const;  // also sets, without their members, and variables
-  void release_numerical_data();
+  // Also sets, without their members, and variables.
+  const std::vector<HXL3_basic_g_node*>& g_nodes() const { return unknowns_; }
+
+ protected:
+  HXL3_subdiagram() = default;
+
+  // Whether the constraints can be solved by iteration at all.
+  bool is_solvable() const;
+  double size() const;  // the largest extent of the geometry
+  void add_unknowns(HXL3_equation_system& system) const;
+
+  std::vector<HXL3_basic_g_node*> unknowns_;
+  std::vector<HXL3_basic_g_node*> boundary_;  // known geometry that the constraints lead to
+  std::vector<HXL3_v_node*> constraints_;
+  int freedoms_ = 0;  // that the constraints leave
+
+ private:
+  void collect(bool across_sets);
+
+  HXL3_basic_g_node* owner_ = nullptr;
+  bool is_strict_ = true;
 };
 
 // Built around one geometry, from the given constraints and the radii that are asked of it.
@@ -41,5 +73,5 @@ class HXL3_local_subdiagram : public HXL3_subdiagram {
   // Only a trial: the geometry stays where it is. The measure tells how well the solution is determined.
   bool solve(double& measure);
   void measure_conditioning(double& measure);
-  int freedom_count() const;
+  int freedom_count() const { return freedoms_; }
 };

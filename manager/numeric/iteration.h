@@ -1,0 +1,15 @@
+#pragma once
+
+#include "numeric/equation_system.h"
+
+enum class HXL3_iteration_end {
+  solved,     // every equation holds within the resolutions
+  stuck,      // at a place from which no step leads closer to a solution
+  undefined,  // the equations can't be evaluated at the start
+};
+
+// Takes a system from where it is to a solution near by, and leaves it at the best place that it has found.
+HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system);
+
+// The greatest error of an equation, in resolutions: up to 1 it holds.
+double HXL3_greatest_error(const HXL3_equation_system& system);

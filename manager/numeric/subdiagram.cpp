@@ -1,0 +1,163 @@
+#include "numeric/subdiagram.h"
+
+#include <algorithm>
+
+#include "decompose/set_g_node.h"
+#include "foundation/bounding_box.h"
+#include "foundation/resolution_statistics.h"
+#include "nodes/d_node.h"
+#include "numeric/equation_system.h"
+#include "numeric/iteration.h"
+#include "numeric/redundancy.h"
+#include "numeric/row_assembly.h"
+#include "search/subdiagram_visitor.h"
+
+HXL3_subdiagram::HXL3_subdiagram(HXL3_basic_g_node& owner, bool is_strict)
+    : owner_(&owner), is_strict_(is_strict) {}
+
+// --- What belongs to the group ---
+
+void HXL3_subdiagram::collect(bool across_sets) {
+  HXL3_subdiagram_data found(!is_strict_, across_sets);
+  found.walk_to(*owner_);
+  const auto copy = [](const auto& from, auto& to) {
+    to.clear();
+    for (int i = 0; i < from.count(); ++i) to.push_back(from[i]);
+  };
+  copy(found.g_nodes, unknowns_);
+  copy(found.boundary, boundary_);
+  copy(found.v_nodes, constraints_);
+  std::erase_if(constraints_, [](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    return d && d->beside_dependence;
+  });
+
+  HXL3_resolution_statistics& statistics = *HXL3_current_idimsys_hxl3_globals().statistics;
+  const int count = static_cast<int>(unknowns_.size());
+  ++statistics.subdiagrams;
+  statistics.numerical_size += count;
+  statistics.largest_subdiagram = std::max(statistics.largest_subdiagram, count);
+}
+
+bool HXL3_subdiagram::is_solvable() const {
+  const auto is_foreign = [](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    return d && (d->status() == HXL3_solve_state::set_aside || d->is_dimension(HXL3_IDENTITY) ||
+                 (d->is_minimum() && d->dof() > 1));
+  };
+  const auto is_held = [](HXL3_basic_g_node* node) {
+    if (node->solve_state == HXL3_solve_state::set_aside || node->level() == HXL3_level::fixed) return true;
+    const HXL3_set_g_node* set = node->as_set_g_node();
+    return set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0);
+  };
+  if (unknowns_.empty() || std::ranges::any_of(constraints_, is_foreign)) return false;
+  return !std::ranges::any_of(unknowns_, is_held);
+}
+
+bool HXL3_subdiagram::contains(const HXL3_basic_g_node& node) const {
+  return std::ranges::find(unknowns_, &node) != unknowns_.end();
+}
+
+void HXL3_subdiagram::move_nodes_to_list(HXL3_g_node_list& list) {
+  for (HXL3_basic_g_node* node : unknowns_) node->move_to_list(&list);
+  for (HXL3_basic_g_node* node : boundary_)
+    if (!node->level_not_0()) node->move_to_list(&list);
+}
+
+void HXL3_subdiagram::set_node_statuses(HXL3_solve_state state) {
+  for (HXL3_basic_g_node* node : unknowns_) node->solve_state = state;
+  for (HXL3_v_node* constraint : constraints_)
+    constraint->set_status(std::min(state, HXL3_solve_state::solved));
+}
+
+// --- Its equations ---
+
+namespace {
+
+void extend(HXL3_bounding_box& box, HXL3_basic_g_node& node) {
+  if (HXL3_set_g_node* set = node.as_set_g_node())
+    for (HXL3_g_node* member : set->own_members()) extend(box, *member);
+  else if (HXL3_g_node* g = node.as_g_node())
+    g->geometry->bounding_box(box);
+}
+
+}  // namespace
+
+double HXL3_subdiagram::size() const {
+  HXL3_bounding_box box;
+  for (const auto* nodes : {&unknowns_, &boundary_})
+    for (HXL3_basic_g_node* node : *nodes) extend(box, *node);
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const double extent = box.is_valid() ? box.largest_extent() : 0.0;
+  return extent > settings.linear_resolution ? extent : 0.36 * settings.model_size();
+}
+
+void HXL3_subdiagram::add_unknowns(HXL3_equation_system& system) const {
+  for (HXL3_basic_g_node* node : unknowns_) system.add_unknown(*node);
+  system.number_columns();
+}
+
+// --- The trial ---
+
+HXL3_subdiagram_outcome HXL3_subdiagram::solve(bool allow_partial) {
+  collect(allow_partial);
+  if (!is_solvable()) return HXL3_subdiagram_outcome::not_solved;
+  HXL3_equation_system system(size());
+  add_unknowns(system);
+  HXL3_add_rows(system, constraints_);
+  if (HXL3_iterate(system) != HXL3_iteration_end::solved) return HXL3_subdiagram_outcome::not_solved;
+  const HXL3_redundancy redundancy = HXL3_find_redundancy(system);
+  freedoms_ = system.column_count() - redundancy.rank;
+  return redundancy.is_over_defined ? HXL3_subdiagram_outcome::not_solved : HXL3_subdiagram_outcome::solved;
+}
+
+void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms) {
+  freedoms += freedoms_;
+  const auto take = [&resolved](HXL3_basic_g_node& node) {
+    node.hand_over_geometry();
+    node.move_to_list(&resolved);
+  };
+  for (HXL3_basic_g_node* node : unknowns_) {
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (HXL3_si_node& entry : HXL3_live_entries(set->member_list))
+        if (!entry.loose && entry.member.solve_state != HXL3_solve_state::solved) take(entry.member);
+    take(*node);
+  }
+
+  std::vector<HXL3_v_node*> used;
+  for (HXL3_v_node* constraint : constraints_) {
+    const HXL3_d_node* d = constraint->as_d_node();
+    if (!d || !d->common_set_if_renormalised()) used.push_back(constraint);
+  }
+  for (HXL3_v_node* constraint : used) {
+    constraint->mark_solved_numerically();
+    constraint->leave_subdiagram(*this);
+  }
+  for (HXL3_v_node* constraint : used) {
+    constraint->hand_over(unknown);
+    constraint->hand_over_outside_end(*this, unknown);
+  }
+  for (HXL3_basic_g_node* node : unknowns_)
+    if (HXL3_g_node* g = node->as_g_node()) g->requeue_pending_neighbours(unknown);
+}
+
+// --- Placing ---
+
+bool HXL3_subdiagram::solve_dense() {
+  HXL3_equation_system system(size());
+  add_unknowns(system);
+  HXL3_add_rows(system, constraints_);
+  if (HXL3_iterate(system) != HXL3_iteration_end::solved) return false;
+  system.commit();
+  return std::ranges::all_of(constraints_, &HXL3_v_node::is_met);
+}
+
+void HXL3_subdiagram::prepare_entries(int rank) {
+  for (HXL3_basic_g_node* node : unknowns_) {
+    node->solve_state = HXL3_solve_state::under_defined;
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (HXL3_si_node& entry : HXL3_live_entries(set->member_list))
+        if (!entry.loose && entry.member.rank > rank)
+          entry.member.solve_state = HXL3_solve_state::under_defined;
+  }
+}
