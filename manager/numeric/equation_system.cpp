@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <numbers>
 
+#include "model/help_point.h"
 #include "nodes/d_node.h"
-#include "nodes/equal_size.h"
+#include "nodes/equal_radius.h"
 #include "nodes/variable_g_node.h"
 
 HXL3_equation_system::HXL3_equation_system(double size)
@@ -65,17 +66,6 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
       place->parameters[i] = {start[i], column_count_++, ranges[i].length() / size_, ranges[i]};
   }
   return place->parameters[index];
-}
-
-void HXL3_equation_system::commit() {
-  for (HXL3_subdiagram_geometry_entry& each : entries_) {
-    HXL3_g_node* g_node = each.node.as_any_g_node();
-    if (!g_node || each.carrier != &each || (each.body.freedom_count() == 0 && each.number.column < 0))
-      continue;
-    const double growth = each.number.column < 0 ? 0.0 : each.number.value - g_node->geometry->radius();
-    g_node->apply_motion(each.body.motion(), growth, true);
-  }
-  for (const std::unique_ptr<HXL3_matrix_row>& row : rows_) row->commit();
 }
 
 // --- The equations ---
@@ -139,4 +129,34 @@ void HXL3_equation_system::restore_places() {
   auto value = saved_parameters_.begin();
   for (help_place& place : help_places_)
     for (HXL3_solved_number& parameter : place.parameters) parameter.value = *value++;
+}
+
+// --- When it ends ---
+
+void HXL3_equation_system::commit() {
+  for (const HXL3_subdiagram_geometry_entry& each : entries_) commit(each);
+  for (const help_place& place : help_places_) {
+    const HXL3_geometry& geometry = *place.end->geometry;
+    HXL3_help_point at(geometry);
+    if (geometry.n_parameters() == 2)
+      at.set_uv(place.parameters[0].value, place.parameters[1].value);
+    else
+      at.set_parameter(place.parameters[0].value);
+    place.dimension->dimension_data()->set_help_parameters_for(geometry, at);
+  }
+}
+
+void HXL3_equation_system::commit(const HXL3_subdiagram_geometry_entry& entry) {
+  const bool has_number = entry.number.column >= 0;
+  if (entry.carrier != &entry || (!has_number && entry.body.freedom_count() == 0)) return;
+  if (HXL3_variable_g_node* variable = entry.node.as_variable_g_node()) {
+    variable->set_value(entry.number.value);
+  } else if (HXL3_equal_size* group = entry.node.as_equal_size()) {
+    group->value = entry.number.value;
+    if (!group->as_equal_para()) static_cast<HXL3_equal_radius*>(group)->publish_value();
+  } else {
+    HXL3_g_node& g_node = *entry.node.as_any_g_node();
+    const double growth = has_number ? entry.number.value - g_node.geometry->radius() : 0.0;
+    g_node.apply_motion(entry.body.motion(), growth, true);
+  }
 }

@@ -78,6 +78,7 @@ class HXL3_equation_system {
   };
 
   void enter_row(std::unique_ptr<HXL3_matrix_row> row);
+  static void commit(const HXL3_subdiagram_geometry_entry& entry);
 
   const double size_;
   const double length_per_radian_;

@@ -4,6 +4,7 @@
 
 #include "nodes/equal_size.h"
 #include "nodes/g_node.h"
+#include "nodes/v_node.h"
 #include "nodes/variable_g_node.h"
 
 namespace {
@@ -15,8 +16,15 @@ const HXL3_geometry& geometry_of(HXL3_basic_g_node& node) {
 }
 
 double number_of(HXL3_basic_g_node& node) {
-  if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) return variable->value();
-  if (const HXL3_equal_size* group = node.as_equal_size()) return group->value;
+  if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) {
+    double value = variable->value();
+    if (variable->main_node()) variable->main_node()->measure(value);  // where its constraint has it now
+    return value;
+  }
+  if (HXL3_equal_size* group = node.as_equal_size()) {
+    group->refresh_value();
+    return group->value;
+  }
   const HXL3_geometry& geometry = geometry_of(node);
   return geometry.has_radius() ? geometry.radius() : 0.0;
 }

@@ -138,8 +138,6 @@ class HXL3_matrix_row {
   virtual bool can_be_redundant(int equation) const;
   // Of redundant equations the one that weighs most is left out.
   virtual double redundancy_weight() const { return 1.0 / equation_count(); }
-  // After the group is solved and its nodes have moved.
-  virtual void commit() {}
 
   HXL3_v_node& constraint() const { return constraint_; }
   int equation_count() const { return equation_count_; }
