@@ -7,8 +7,9 @@
 HXL3_geometry_eval_cache::HXL3_geometry_eval_cache(const HXL3_geometry& geometry)
     : point(geometry.position()), direction(geometry.direction()), geometry_(&geometry) {
   if (geometry.has_radius()) radius = geometry.radius();
-  switch (kind()) {
-    case HXL3_g_node_type::circle: set_frame(geometry.reference_direction()); break;
+  switch (geometry.declared_kind()) {
+    case HXL3_g_node_type::circle:
+    case HXL3_g_node_type::ellipse: set_frame(geometry.reference_direction()); break;
     case HXL3_g_node_type::sweep_surface:
       set_frame(unit(cross(direction, point - HXL3_swp_3d(geometry).reference_point(true))));
       break;

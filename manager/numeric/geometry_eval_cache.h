@@ -20,7 +20,8 @@ class HXL3_geometry_eval_cache {
   HXL3_vec_3d point;
   HXL3_dir_3d direction;  // or the axis, or the normal
   // Two directions across it, which turn with the geometry and complete a right-handed frame. A circle's
-  // parameter starts at the first, and the profile of a sweep runs along the second.
+  // parameter starts at the first, the longer axis of an ellipse is the first, and the profile of a sweep
+  // runs along the second.
   std::array<HXL3_dir_3d, 2> across;
   double radius = 0.0;  // 0 for geometry without one
 

@@ -6,10 +6,13 @@
 #include "application/model.h"
 #include "nodes/e_node.h"
 #include "nodes/equal_radius.h"
+#include "nodes/symmetric_d_node.h"
 #include "nodes/variable_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
+#include "numeric/rows/special_rows.h"
+#include "numeric/rows/symmetry_row.h"
 #include "support/formula_geometry.h"
 #include "support/graph.h"
 #include "support/random_values.h"
@@ -219,6 +222,20 @@ struct row_case {
   std::function<void(row_graph&, HXL3_equation_system&)> add_row;
 };
 
+std::function<void(row_graph&, HXL3_equation_system&)> mirrored(kind k) {
+  return [k](row_graph& g, HXL3_equation_system& system) {
+    random_values random;
+    HXL3_g_node &a = make_node(g, k, random), &b = make_node(g, k, random), &plane = g.plane();
+    auto& symmetry =
+        *new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), a, b, plane, g.lists.d_nodes);
+    symmetry.update_record();
+    symmetry.reset();
+    free_all(system, {&a, &b, &plane});
+    system.add_row<HXL3_symmetry_row>(*symmetry.star->arm_1);
+    wander(system, random);
+  };
+}
+
 const row_case cases[] = {
     {"the distance of a point and a member of a rigid set",
      [](row_graph& g, HXL3_equation_system& system) {
@@ -239,6 +256,26 @@ const row_case cases[] = {
        HXL3_equal_radius& group = HXL3_make_equal_radius_group(a, b);
        free_all(system, {&a, &b, &group});
        for (HXL3_g_node* node : {&a, &b}) system.add_row<HXL3_radius_row>(*HXL3_radius_entry_of(*node));
+     }},
+    {"the equality of a mirrored point and another", mirrored(kind::point)},
+    {"the equality of a mirrored line and another", mirrored(kind::line)},
+    {"the equality of a mirrored circle and another", mirrored(kind::circle)},
+    {"the equality of a mirrored plane and another", mirrored(kind::plane)},
+    {"the distance of two points along a line",
+     [](row_graph& g, HXL3_equation_system& system) {
+       random_values random;
+       HXL3_g_node &a = make_node(g, kind::point, random), &b = make_node(g, kind::point, random),
+                   &line = make_node(g, kind::line, random);
+       free_all(system, {&a, &b, &line});
+       system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), a, line);
+     }},
+    {"the distance of a line and a point in a plane",
+     [](row_graph& g, HXL3_equation_system& system) {
+       random_values random;
+       HXL3_g_node &a = make_node(g, kind::point, random), &b = make_node(g, kind::line, random),
+                   &plane = make_node(g, kind::plane, random);
+       free_all(system, {&a, &b, &plane});
+       system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), b, plane);
      }},
     {"a linear equation",
      [](row_graph& g, HXL3_equation_system& system) {
@@ -261,6 +298,30 @@ TEST(matrix_row, knows_its_derivatives) {
     each.add_row(g, system);
     expect_derivatives(system);
   }
+}
+
+TEST(singular_tangent_row, knows_its_derivatives) {
+  random_values random;
+  constexpr kind touching[] = {kind::line, kind::circle, kind::plane, kind::cylinder, kind::sphere};
+  for (kind kind1 : touching)
+    for (kind kind2 : touching)
+      for (bool is_tangency : {false, true}) {
+        if ((kind1 == kind::line || kind1 == kind::plane) && (kind2 == kind::line || kind2 == kind::plane))
+          continue;
+        SCOPED_TRACE(testing::Message() << "between kinds " << static_cast<int>(kind1) << " and "
+                                        << static_cast<int>(kind2) << (is_tangency ? ", tangency" : ""));
+        graph g;
+        HXL3_g_node &a = make_node(g, kind1, random), &b = make_node(g, kind2, random),
+                    &contact = make_node(g, kind::point, random);
+        HXL3_equation_system system(10.0);
+        for (HXL3_g_node* node : {&a, &b, &contact}) system.add_unknown(*node);
+        system.number_columns();
+        HXL3_d_node& d =
+            is_tangency ? g.dimension(HXL3_TANGENT, a, b) : g.dimension(HXL3_COINCIDENT, a, contact);
+        system.add_row<HXL3_singular_tangent_row>(d, is_tangency ? contact : b, true);
+        wander(system, random);
+        expect_derivatives(system);
+      }
 }
 
 }  // namespace

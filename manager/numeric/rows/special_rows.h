@@ -1,44 +1,77 @@
 #pragma once
 
-#include "numeric/rows/matrix_row.h"
+#include "numeric/rows/asked_distance.h"
+#include "numeric/rows/row_place.h"
 
-class HXL3_h_node;
+// Dimensions whose ordinary equations would depend on others at the solution, because a third geometry ties
+// the two already. With the third in the equation it says what is left to say.
 
-// Dimensions whose ordinary equations would depend on others at the solution: there a second geometry touches
-// what a third one touches too. With the third in the equation it says what is left to say.
-
-// The concentricity of a point with a line, or of two lines, that lie in one plane.
-class HXL3_planar_concentric_row final : public HXL3_matrix_row {
+// The distance of two geometries, or their common centre, along the only direction that the third leaves
+// them: of two points on a line, of a line and what else lies in one plane, or of two axes across a third.
+class HXL3_distance_along_row final : public HXL3_matrix_row {
  public:
-  HXL3_planar_concentric_row(HXL3_equation_system& system, HXL3_h_node& end, HXL3_g_node& plane);
+  // From an end to the other one. Beside a plane it is a line or an axis.
+  HXL3_distance_along_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& from,
+                          HXL3_g_node& third);
   bool evaluate(HXL3_equation* equations) const override;
-  bool can_be_redundant(int) const override { return true; }
+  double redundancy_weight() const override { return from_->geometry().has_direction() ? 0.1 : 1.0; }
+
+ private:
+  HXL3_vec_3d direction() const;
+
+  const HXL3_row_end from_;
+  const HXL3_row_end to_;
+  const HXL3_row_end third_;
+  const HXL3_asked_distance asked_;
+  const bool is_in_plane_;
+  double sign_ = 1.0;  // of the way from one to the other
 };
 
-// The distance of two points that lie on one line, measured along it.
-class HXL3_pp_on_l_row final : public HXL3_matrix_row {
- public:
-  HXL3_pp_on_l_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& line);
-  bool evaluate(HXL3_equation* equations) const override;
-};
-
-// The distance between a line and a point or line that lie in one plane, or that one axis is perpendicular
-// to.
-class HXL3_planar_l_dist_row final : public HXL3_matrix_row {
- public:
-  HXL3_planar_l_dist_row(HXL3_equation_system& system, HXL3_h_node& end, HXL3_g_node& plane_or_axis);
-  bool evaluate(HXL3_equation* equations) const override;
-  double redundancy_weight() const override { return 0.1; }
-};
-
-// A tangency whose place of contact is known by another constraint: a point or line that lies on both
-// geometries. Also one of the two constraints that put it there, when the tangency is used for something
-// else; then the third geometry is the other end of the tangency. With the contact on a parametric surface,
-// that is solved for too.
+// A tangency whose contact is known already: a point or a line that lies on both geometries. There the normal
+// of one is perpendicular to the tangents of the other. The dimension is the tangency; or one by which the
+// contact lies on one of the two, and then the tangency sees to that.
 class HXL3_singular_tangent_row final : public HXL3_matrix_row {
  public:
+  // The third geometry is the contact, or else the other one that it lies on. Surfaces that touch in a mere
+  // point take two equations.
   HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& third,
                             bool has_second_equation);
   bool evaluate(HXL3_equation* equations) const override;
   bool can_be_redundant(int) const override { return true; }
+
+ private:
+  struct roles {
+    HXL3_g_node* contact;
+    HXL3_g_node* tangent;  // that tells its tangents there
+    HXL3_g_node* normal;   // and the one that tells its normal
+  };
+  static roles assign_roles(const HXL3_d_node& d, HXL3_g_node& third);
+  HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, const roles& ends,
+                            bool has_second_equation);
+
+  // A tangent runs along an axis of the geometry, or around it.
+  struct tangent_axis {
+    const HXL3_dir_3d& direction;
+    bool runs_around;
+  };
+  tangent_axis axis(int equation) const;
+
+  const HXL3_row_end contact_;
+  const HXL3_row_end tangent_;
+  const HXL3_row_end normal_;
+  int steepest_ = 2;    // of the axes of a sphere: that which points most towards the contact
+  double scale_ = 1.0;  // makes residuals lengths
+};
+
+// The same for a sphere and a parametric surface. The contact is where the given dimension ends on that.
+class HXL3_singular_surface_tangent_row final : public HXL3_matrix_row {
+ public:
+  HXL3_singular_surface_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& sphere,
+                                    HXL3_g_node& surface, HXL3_d_node& on_surface);
+  bool evaluate(HXL3_equation* equations) const override;
+  bool can_be_redundant(int) const override { return true; }
+
+ private:
+  const HXL3_row_end sphere_;
+  const HXL3_row_place surface_;
 };

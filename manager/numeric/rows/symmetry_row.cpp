@@ -1,0 +1,81 @@
+#include "numeric/rows/symmetry_row.h"
+
+#include <algorithm>
+
+#include "nodes/star_nodes.h"
+#include "numeric/rows/lean.h"
+#include "values/pla_3d.h"
+
+namespace {
+
+// Only an ellipse shows how it is turned about its axis.
+int direction_count(const HXL3_star_node& star) {
+  const bool is_ellipse = star.arm1_g_node()->geometry->declared_kind() == HXL3_g_node_type::ellipse;
+  return std::min(star.pair_rotations(), is_ellipse ? 3 : 2);
+}
+
+HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
+  return v - 2.0 * dot(v, normal) * normal;
+}
+
+bool shall_be_opposite(const HXL3_star_d_node& arm) {
+  const HXL3_alignment_code code = arm.alignment_code_for(*arm.g_node_1());
+  if (!code.is_unspecified() && code.end1() != 0) return code.symmetric_direction_sign() < 0;
+  const HXL3_mirrored_g_nodes ends = arm.star().g_nodes();
+  const HXL3_vec_3d image = mirror(ends.first->geometry->direction(), ends.plane->geometry->direction());
+  return dot(image, ends.second->geometry->direction()) < 0.0;
+}
+
+}  // namespace
+
+HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_star_d_node& arm)
+    : HXL3_matrix_row(system, arm, direction_count(arm.star()) + arm.star().pair_translations()),
+      first_(end(*arm.star().arm1_g_node())),
+      second_(end(*arm.star().arm2_g_node())),
+      plane_(end(*arm.star().plane_g_node())),
+      direction_count_(direction_count(arm.star())),
+      is_opposite_(shall_be_opposite(arm)) {}
+
+bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_dir_3d& normal = plane_->direction;
+
+  // What turns the image turns the second back, and the first as the mirror shows it. Nothing is felt when
+  // all three move as one, so the plane feels the rest. The same holds for what pushes the image.
+  const auto turn_image = [&](HXL3_equation& equation, const HXL3_dir_3d& direction,
+                              const HXL3_vec_3d& by_image) {
+    const HXL3_vec_3d torque1 = cross(direction, mirror(by_image, normal));
+    const HXL3_vec_3d torque2 = -cross(mirror(direction, normal), by_image);
+    equation.turn(first_, torque1);
+    equation.turn(second_, torque2);
+    equation.turn(plane_, -(torque1 + torque2));
+  };
+  const auto push_image = [&](HXL3_equation& equation, const HXL3_vec_3d& image, const HXL3_vec_3d& force) {
+    const HXL3_vec_3d force1 = mirror(force, normal);
+    equation.push_apart(plane_, first_, first_->point, force1);
+    equation.push_apart(second_, plane_, image, force);
+  };
+
+  const double sense = is_opposite_ ? -1.0 : 1.0;
+  const HXL3_dir_3d direction{sense * mirror(first_->direction, normal), -1};
+  for (int i = 0; i < std::min(direction_count_, 2); ++i) {
+    const HXL3_lean lean(direction, second_->direction, second_->across[i]);
+    equations[i].residual = lean.angle;
+    turn_image(equations[i], first_->direction, sense * lean.by_direction);
+  }
+  if (direction_count_ == 3) {
+    equations[2].residual = dot(mirror(first_->across[0], normal), second_->across[1]);
+    turn_image(equations[2], first_->across[0], second_->across[1]);
+  }
+
+  const HXL3_vec_3d image = first_->point + 2.0 * dot(plane_->point - first_->point, normal) * normal;
+  const int position_count = equation_count() - direction_count_;
+  // A plane is placed along its normal, an axis across itself.
+  const HXL3_dir_3d* axes[] = {&second_->across[0], &second_->across[1], &second_->direction};
+  for (int i = 0; i < position_count; ++i) {
+    const HXL3_dir_3d& axis = *axes[position_count == 1 ? 2 : i];
+    HXL3_equation& equation = equations[direction_count_ + i];
+    equation.residual = dot(image - second_->point, axis);
+    push_image(equation, image, axis);
+  }
+  return true;
+}
