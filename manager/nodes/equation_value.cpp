@@ -61,6 +61,8 @@ class HXL3_solve_1_var final : public HXL3_nr1_data {
     link_.variable().set_value(x);
     return equation_.residual(result.residual) && equation_.derivative(link_, result.derivative);
   }
+  // A variable has no range that would say how far to go where the equation is flat.
+  double max_step(double x) const override { return 4 * std::max(1.0, std::abs(x)); }
 
  private:
   const HXL3_e_node& equation_;
@@ -114,21 +116,28 @@ bool HXL3_e_node::second_derivative(HXL3_cf_node& a, HXL3_cf_node& b, double& va
 
 bool HXL3_e_node::is_satisfied() const {
   const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
-  double tolerance = settings.linear_resolution;
-  if (is_angular()) {
-    // Many turns leave fewer digits for the angle.
-    double largest = std::abs(constant_);
-    for (const HXL3_cf_node* link : links_) largest = std::max(largest, std::abs(term(*link)));
-    tolerance = std::max(settings.angular_resolution, 10 * HXL3_singular * largest);
-  }
   double value = 0.0;
-  return residual(value) && std::abs(value) < tolerance;
+  if (!residual(value)) return false;
+  if (std::abs(value) < (is_angular() ? settings.angular_resolution : settings.linear_resolution))
+    return true;
+
+  // Large terms leave fewer digits for their sum.
+  double largest = std::abs(constant_);
+  for (HXL3_cf_node* link : links_) {
+    double slope = link->coefficient();
+    if (!is_linear_type() && !derivative(*link, slope)) return false;
+    largest = std::max(largest, std::abs(slope * link->variable().value()));
+  }
+  return std::abs(value) < 10 * HXL3_singular * largest;
 }
 
 bool HXL3_e_node::value_for(HXL3_cf_node* link, double& value) const {
   if (is_non_linear_type()) {
+    const moved_variable put_back(link->variable(), 0);
     HXL3_solve_1_var problem(*this, *link);
-    return HXL3_solve_nr1(value, problem, link->variable().value());
+    if (HXL3_solve_nr1(value, problem, link->variable().value())) return true;
+    link->variable().set_value(value);  // the last place reached, perhaps as near as rounding allows
+    return is_satisfied();
   }
   if (std::abs(link->coefficient()) < HXL3_current_g3_globals().angular_resolution) return false;
   double others = constant_;

@@ -98,11 +98,9 @@ class HXL3_nr1_data : public HXL3_nr_data_base {
 
   // False where the problem can't be stated.
   virtual bool evaluate(evaluation& result, double t) = 0;
-  virtual double max_step() const { return unknown.period / 4.0; }
+  virtual double max_step(double /*t*/) const { return unknown.period / 4.0; }
   // The fraction of the step to take; 1 or more for all of it.
   virtual double step_scale(double /*t*/, double /*step*/) const { return 2.0; }
-  // Where to go on from, before the step is tried.
-  virtual double adjust_parameter(double t, double /*step*/) { return t; }
 
   bool is_root(double residual) const { return std::abs(residual) < root_tolerance; }
   bool is_acceptable(double residual) const { return std::abs(residual) < acceptable_tolerance; }

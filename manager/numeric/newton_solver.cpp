@@ -78,7 +78,7 @@ bool grows(HXL3_nr1_data& data, const place<HXL3_nr1_data>& now) {
   const double growth = now.value.residual * now.value.derivative;
   if (!data.is_root(growth)) return growth > 0.0;
 
-  const double probe = (data.unknown.upper - data.unknown.lower) / 100.0;
+  const double probe = std::min((data.unknown.upper - data.unknown.lower) / 100.0, data.max_step(now.at));
   if (now.at + probe > data.unknown.upper) return true;
   if (now.at - probe < data.unknown.lower) return false;
   place<HXL3_nr1_data> above{now.at + probe, {}}, below{now.at - probe, {}};
@@ -88,7 +88,7 @@ bool grows(HXL3_nr1_data& data, const place<HXL3_nr1_data>& now) {
 
 double newton_step(HXL3_nr1_data& data, const place<HXL3_nr1_data>& now) {
   const auto [residual, derivative] = now.value;
-  const double limit = data.max_step();
+  const double limit = data.max_step(now.at);
   if (std::abs(residual) > std::abs(derivative * limit)) return grows(data, now) ? -limit : limit;
   return -residual / derivative;
 }
@@ -113,13 +113,8 @@ HXL3_nr_code search(HXL3_nr1_data& data, place<HXL3_nr1_data>& now) {
       step = data.unknown.upper - now.at;
     }
 
-    if (const double from = data.adjust_parameter(now.at, step); std::abs(from - now.at) > HXL3_singular) {
-      now.at = from;
-      now.evaluate(data);
-      if (data.is_root(now.value.residual)) return HXL3_nr_code::root;
-    }
-
-    const descent result = take_part_of_step(data, now, step, 20, HXL3_singular);
+    const double shortest = HXL3_singular * std::max(1.0, std::abs(now.at));
+    const descent result = take_part_of_step(data, now, step, 20, shortest);
     if (result == descent::failed) return HXL3_nr_code::no_decrease;
     if (result == descent::too_short && now.at == start && !leaves_low && !leaves_high)
       return HXL3_nr_code::not_converged;  // it would go on like this

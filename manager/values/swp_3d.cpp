@@ -62,7 +62,7 @@ bool HXL3_swp_3d::next_curved_parameter(double& curved, double t, double step) c
   const auto is_straight = [this](double at) { return is_negligible(evaluate(at).second); };
 
   const auto end_of_stretch = [&](double straight, double beyond) {
-    const double tolerance = 1000.0 * HXL3_singular * size;
+    const double tolerance = range.tolerance();
     while (std::abs(beyond - straight) > tolerance) {
       const double middle = (straight + beyond) / 2.0;
       (is_straight(middle) ? straight : beyond) = middle;
@@ -94,7 +94,7 @@ bool HXL3_swp_3d::next_curved_parameter(double& curved, double t, double step) c
 bool HXL3_swp_3d::curvature_vector(HXL3_vec_3d& curvature, double t) const {
   const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
   const double size = parameter_range().length();
-  const double next_to = 10.0 * HXL3_singular * size;
+  const double next_to = 10.0 * parameter_range().tolerance();
   const HXL3_vec_3d after = evaluate(t + next_to).second;
   const HXL3_vec_3d before = evaluate(t - next_to).second;
   if (!is_negligible(after) && !is_negligible(before)) {

@@ -70,6 +70,21 @@ TEST_F(equations, are_solved_for_any_of_their_variables) {
     }
 }
 
+TEST_F(equations, are_solved_however_large_or_flat_they_are) {
+  const struct {
+    double square, start;
+  } cases[] = {{4, 0}, {4, 1e-9}, {1e12, 3}, {1e12, 1e6 + 1}, {3e15, 0}, {2e-6, 0}};
+  for (const auto& [square, start] : cases) {
+    const unknown x = variable(start);
+    HXL3_e_node& equation =
+        residual({x}, [square = square](const std::vector<double>& v) { return v[0] * v[0] - square; });
+    double solution = start;
+    EXPECT_TRUE(equation.value_for(equation.links().front(), solution)) << square << " from " << start;
+    EXPECT_NEAR(std::abs(solution) / std::sqrt(square), 1, 1e-6);
+    EXPECT_EQ(x.node->value(), start);
+  }
+}
+
 TEST_F(equations, cannot_be_solved_for_what_they_do_not_depend_on) {
   const unknown x = variable(2), y = variable(3);
   double solution = 0.0;

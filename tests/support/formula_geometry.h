@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "model/geometry.h"
+#include "model/parameter_interval.h"
 
 // Curves, sweep surfaces and surfaces given by formulas, without an application behind them.
 
@@ -15,15 +16,17 @@ class formula_curve : public HXL3_geometry {
       : formula_curve(std::move(f), range, HXL3_g_node_type::parametric_curve) {}
 
   HXL3_curve_evaluation source_curve(double t, HXL3_discontinuity_side) const override { return formula_(t); }
-  HXL3_parameter_range parameter_limits() const override { return range_; }
+  HXL3_parameter_range parameter_limits() const override { return interval_.range(); }
+  const HXL3_parameter_interval* discontinuity_record() const override { return &interval_; }
+  void set_discontinuities(const std::vector<double>& at) { interval_ = {interval_.range(), at}; }
 
  protected:
   formula_curve(formula f, const HXL3_parameter_range& range, HXL3_g_node_type kind)
-      : HXL3_geometry(this, nullptr, kind), formula_(std::move(f)), range_(range) {}
+      : HXL3_geometry(this, nullptr, kind), formula_(std::move(f)), interval_(range, {}) {}
 
  private:
   formula formula_;
-  HXL3_parameter_range range_;
+  HXL3_parameter_interval interval_;
 };
 
 class formula_sweep : public formula_curve {

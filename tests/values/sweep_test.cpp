@@ -6,6 +6,7 @@
 #include "model/help_point.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
+#include "support/random_values.h"
 #include "values/geo_3d.h"
 
 namespace {
@@ -25,6 +26,39 @@ HXL3_curve_evaluation straight_between_arcs(double t) {
   const double bend = t > 1 ? t - 1 : t < -1 ? t + 1 : 0;
   return {{t, bend * bend, 0}, {1, 2 * bend, 0}, {0, bend == 0 ? 0.0 : 2.0, 0}};
 }
+
+// The outline of a square with straight sides of length 2 and rounded corners, by its length.
+struct rounded_square {
+  double radius;
+  double start;  // where the parameter begins
+
+  double quarter() const { return 2 + radius * pi / 2; }
+  HXL3_parameter_range range(bool periodic) const { return {start, start + 4 * quarter(), periodic}; }
+  std::vector<double> discontinuities() const {
+    std::vector<double> result;
+    for (int k = 0; k < 4; ++k)
+      for (const double t : {k * quarter(), k * quarter() + 2}) result.push_back(start + t);
+    return result;
+  }
+  HXL3_curve_evaluation operator()(double t) const {
+    const double side = std::floor((t - start) / quarter());
+    const double along = t - start - side * quarter(), angle = std::max(0.0, along - 2) / radius;
+    const double sine = std::sin(angle), cosine = std::cos(angle);
+    HXL3_curve_evaluation at{{along - 1, -1 - radius, 0}, {1, 0, 0}, {}};
+    if (along > 2)
+      at = {{1 + radius * sine, -1 - radius * cosine, 0},
+            {cosine, sine, 0},
+            {-sine / radius, cosine / radius, 0}};
+    const auto turn = [side](const HXL3_vec_3d& v) {
+      const int quarters = static_cast<int>(side) & 3;
+      return quarters == 0   ? v
+             : quarters == 1 ? HXL3_vec_3d{-v.y, v.x, 0}
+             : quarters == 2 ? -v
+                             : HXL3_vec_3d{v.y, -v.x, 0};
+    };
+    return {turn(at.point), turn(at.first), turn(at.second)};
+  }
+};
 
 class sweep : public testing::Test, protected current_system {
  protected:
@@ -71,6 +105,32 @@ TEST_F(sweep, pairs_its_nearest_ruling_with_every_simple_value) {
     EXPECT_LT(distance(p.on_sweep.point(), c.on_sweep), 1e-8);
     EXPECT_LT(distance(p.on_other.point(), c.on_other), 1e-8);
   }
+}
+
+// A tangent plane exists in two of the corners only. Far from the origin the parameter has few digits.
+TEST_F(sweep, finds_the_ruling_in_a_rounded_corner_from_everywhere) {
+  random_values random;
+  for (const double radius : {0.01, 0.2, 1.0})
+    for (const double start : {0.0, 20000.0})
+      for (int i = 0; i < 50; ++i) {
+        const rounded_square outline{radius, start};
+        formula_sweep prism(outline, outline.range(i % 2 == 0));
+        prism.set_discontinuities(outline.discontinuities());
+        const double angle = random.number(0, 2 * pi), from = start + random.number(0, 4 * outline.quarter());
+        const HXL3_dir_3d normal(std::cos(angle), std::sin(angle), 0), along(-normal.y, normal.x, 0);
+        const HXL3_vec_3d far_off = 9 * normal + 2 * along;
+        const formula_sweep bar(circle_formula(far_off, 1), full_turn),
+            pipe(circle_formula(far_off, 1), full_turn, unit(along + HXL3_dir_3d::z_axis()));
+        for (const HXL3_geo_3d& other :
+             {HXL3_geo_3d(HXL3_pla_3d(far_off, normal)),
+              HXL3_geo_3d(HXL3_ray_3d(far_off, unit(along + HXL3_dir_3d::z_axis()))), HXL3_geo_3d(far_off),
+              HXL3_geo_3d(HXL3_swp_3d(bar)), HXL3_geo_3d(HXL3_swp_3d(pipe))}) {
+          const pair p = solve(HXL3_swp_3d(prism), from, prism.evaluate(from).point, other);
+          ASSERT_TRUE(p.found) << radius << ' ' << start << ' ' << angle;
+          const HXL3_vec_3d way = p.on_other.point() - p.on_sweep.point();
+          EXPECT_NEAR(dot(unit(way), prism.evaluate(p.on_sweep.parameter()).first), 0, 1e-6);
+        }
+      }
 }
 
 TEST_F(sweep, does_not_pair_with_a_plane_across_it) {
