@@ -66,9 +66,10 @@ struct ruling_condition {
 // all steps end at its discontinuities.
 class ruling_search {
  public:
-  ruling_search(const HXL3_swp_3d& sweep, const ruling_condition& condition)
+  ruling_search(const HXL3_swp_3d& sweep, const ruling_condition& condition, bool accepts_end = false)
       : sweep_(sweep),
         condition_(condition),
+        accepts_end_(accepts_end && condition.is_foot && !sweep.parameter_range().periodic),
         range_(sweep.parameter_range()),
         root_(condition.root_tolerance()),
         acceptable_(condition.acceptable_tolerance()) {}
@@ -107,7 +108,7 @@ class ruling_search {
   }
 
   std::optional<double> advance(walk& w, double longest) const {
-    if (w.way_left <= 0) return std::nullopt;
+    if (w.way_left <= 0) return end_for_what_lies_beyond(w);
     const double step = w.sense * std::min(longest, w.way_left);
     const double part = sweep_.geometry->curve_step_to_discontinuity(w.t, step, w.far_side());
     const walk before = w;
@@ -122,8 +123,13 @@ class ruling_search {
     }
     const bool ends_piece = part <= 1 || w.way_left <= 0;
     if (ends_piece && is_clear && std::abs(w.value) < acceptable_) return w.t;
+    if (w.way_left <= 0) return end_for_what_lies_beyond(w);
     if (part <= 1) w.value = value(w.t, w.far_side());
     return std::nullopt;
+  }
+
+  std::optional<double> end_for_what_lies_beyond(const walk& w) const {
+    return accepts_end_ && w.sense * w.value > 0 ? std::optional(w.t) : std::nullopt;
   }
 
   // Regula falsi. An end that stays counts half each time, so that it goes too (the Illinois method); when
@@ -151,6 +157,7 @@ class ruling_search {
 
   const HXL3_swp_3d& sweep_;
   const ruling_condition condition_;
+  const bool accepts_end_;
   const HXL3_parameter_range range_;
   const double root_;
   const double acceptable_;
@@ -160,10 +167,11 @@ class ruling_search {
 // the nearer one where there is none.
 std::optional<double> solve(const HXL3_swp_3d& sweep, const ruling_condition& condition, double start,
                             const HXL3_geo_3d& other, HXL3_nr_status* status) {
-  const auto found = ruling_search(sweep, condition).nearest_to(start);
+  const bool accepts_end = status && status->accept_bound;
+  const auto found = ruling_search(sweep, condition, accepts_end).nearest_to(start);
   if (status) status->code = found ? HXL3_nr_code::root : HXL3_nr_code::not_converged;
   const HXL3_parameter_range range = sweep.parameter_range();
-  if (found || !status || !status->accept_bound || range.periodic) return found;
+  if (found || !accepts_end || range.periodic) return found;
 
   const auto gap = [&](double t) {
     HXL3_vec_3d on_ruling, on_other;

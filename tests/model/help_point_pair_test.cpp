@@ -55,9 +55,11 @@ TEST_F(help_point_pair, stops_at_the_end_of_a_curve) {
   const formula_sweep half_tube(circle_formula({0, 0, 0}, 2), {0, pi, false});
   const HXL3_geometry point = read(app.point({-3, -1, 7}));
   HXL3_help_point hint(half_tube), on_tube(half_tube), on_point(point);
-  hint.set_parameter(3);
-  EXPECT_TRUE(HXL3_help_point_pair(half_tube, &hint, point, nullptr, on_tube, on_point));
-  EXPECT_TRUE(coincident(on_tube.point(), {-2, 0, 7}));
+  for (const double start : {3.0, pi}) {
+    hint.set_parameter(start);
+    EXPECT_TRUE(HXL3_help_point_pair(half_tube, &hint, point, nullptr, on_tube, on_point));
+    EXPECT_TRUE(coincident(on_tube.point(), {-2, 0, 7}));
+  }
 }
 
 // A sweep has neither axis nor centre, whatever it looks like.
