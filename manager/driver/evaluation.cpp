@@ -123,7 +123,7 @@ bool HXL3_idimension_system::prepare() {
   const bool is_increment = is_computed();
   prepare_kind = is_increment ? HXL3_prepare_kind::incremental : HXL3_prepare_kind::full;
   const bool has_work = is_increment ? prepare_increment() : prepare_graph();
-  if (!has_work) state = HXL3_driver_state::computed;
+  if (!has_work && !is_increment) state = HXL3_driver_state::computed;  // else nothing has changed
   return has_work;
 }
 

@@ -1,6 +1,7 @@
 #include "driver/levelling.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "decompose/set_g_node.h"
 #include "model/measure.h"
@@ -42,6 +43,7 @@ double distance_from(HXL3_basic_g_node* origin, const HXL3_g_node& node) {
 
 void HXL3_g_node::spread_level(HXL3_levelling& walk, HXL3_basic_g_node* origin) {
   measure = distance_from(origin, *this);
+  if (HXL3_set_g_node* set = rigid_set()) walk.reach_beside(*set, tag, origin);
   for (const HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     if (HXL3_star_node* star = d.star_node()) {
@@ -83,6 +85,6 @@ void HXL3_tag_dragged_nodes(std::span<HXL3_g_node* const> nodes) {
   for (const HXL3_node& node : *nodes[0]->list())
     highest = std::max(highest, static_cast<const HXL3_basic_g_node&>(node).tag);
   if (highest < 1) return;
-  int next_tag = highest + static_cast<int>(nodes.size());
-  for (HXL3_g_node* node : nodes) node->set_tag(next_tag--);
+  // A member moves its whole set, and the set stands as high as the first of its members.
+  for (HXL3_g_node* node : nodes | std::views::reverse) node->set_or_self()->set_tag(++highest);
 }

@@ -27,5 +27,6 @@ class HXL3_levelling {
   std::deque<step> ahead_;
 };
 
-// After a levelling: the moved nodes get the highest tags, the first one the highest of all.
+// After a levelling: the moved nodes get the highest tags, the first one the highest of all, and so does the
+// set of a moved member.
 void HXL3_tag_dragged_nodes(std::span<HXL3_g_node* const> nodes);

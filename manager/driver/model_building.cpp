@@ -5,6 +5,7 @@
 #include "driver/dimension_system.h"
 #include "driver/each_node.h"
 #include "driver/idimension_system.h"
+#include "driver/soft_reference.h"
 #include "foundation/timer.h"
 #include "foundation/undoable.h"
 #include "interface/frustum.h"
@@ -98,6 +99,7 @@ HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_nod
 
 HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
   const HXL3_current_system_scope current(this);
+  if (!application_pointer) return nullptr;
   reset();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes);
   node->update_internal_status();
@@ -107,6 +109,7 @@ HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
 
 HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, double constant) {
   const HXL3_current_system_scope current(this);
+  if (!application_pointer) return nullptr;
   reset();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes, constant);
   node->update_internal_status();
@@ -116,6 +119,7 @@ HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, doub
 
 HXL3_variable_g_node* HXL3_idimension_system::add_v(void* application_pointer, HXL3_v_node* owner) {
   const HXL3_current_system_scope current(this);
+  if (!application_pointer) return nullptr;
   if (owner) {
     owner->update_from_application();
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
@@ -141,7 +145,7 @@ bool remove_term(HXL3_e_node& e, const HXL3_variable_g_node& v) {
 
 bool HXL3_idimension_system::add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v) {
   const HXL3_current_system_scope current(this);
-  if (!e || !v) return false;
+  if (!application_pointer || !e || !v) return false;
   reset();
   if (remove_term(*e, *v)) return false;
   new HXL3_cf_node(*v, *e, application_pointer);
@@ -172,7 +176,7 @@ HXL3_p_node* HXL3_idimension_system::parameter_node(void* application_pointer, H
 
 HXL3_d_node* HXL3_idimension_system::add_dp(void* application_pointer, HXL3_p_node* p1, HXL3_p_node* p2) {
   const HXL3_current_system_scope current(this);
-  if (!p1 || !p2 || &p1->g_node() != &p2->g_node()) return nullptr;
+  if (!application_pointer || !p1 || !p2 || &p1->g_node() != &p2->g_node()) return nullptr;
   reset();
   return new HXL3_equal_parameter_d_node(*p1, *p2, node_lists.d_nodes, application_pointer);
 }
@@ -230,7 +234,8 @@ void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
     reset();
   else if (!g->as_set_g_node())
     forget_freedoms();
-  node_lists.soft_reference_nodes.destroy_nodes();  // which may lead to it
+  for (HXL3_soft_reference& reference : HXL3_removable(node_lists.soft_reference_nodes))
+    if (reference.leads_to(*g)) reference.destroy();
   // One by one, so that the constraints between the members of a set count again.
   if (HXL3_set_g_node* set = g->as_set_g_node())
     while (const HXL3_si_node* entry = set->member_list.first()) move_to_set(&entry->member, nullptr);

@@ -65,7 +65,7 @@ void HXL3_idimension_system::resolve_geometries(int drag_steps) {
 void HXL3_idimension_system::release_drag(int steps) {
   if (const HXL3_drag_rotate_data* rotation = drag_data->as_rotate_data()) {
     if (HXL3_d_node* d = rotation->rotation_dimension; d && !d->has_final_status()) {
-      d->release_ends();
+      d->set_aside(d->status());
       d->g_node_1()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
       d->g_node_2()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
       resolve_more(steps == 0);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <span>
 
@@ -12,6 +13,7 @@ class HXL3_reference_collector {
  public:
   void add(HXL3_g_node& node);  // unless it tells nothing new
   bool is_complete() const { return is_complete_; }
+  bool includes(const HXL3_g_node& node) const { return std::ranges::count(references(), &node) > 0; }
 
   // The motion that brings the references back to where they were before the evaluation, or were asked to be;
   // those that the solver may not move stay.
@@ -36,6 +38,7 @@ class HXL3_soft_reference : public HXL3_node {
                       HXL3_node_list& list);
 
   void apply();
+  bool leads_to(const HXL3_g_node& node) const { return &start_ == &node || references_.includes(node); }
 
  private:
   HXL3_g_node& start_;  // from where the group is reached

@@ -49,26 +49,31 @@ HXL3_consbal_status HXL3_constraint_balance(HXL3_dimension_system* system, int* 
 namespace {
 
 struct journal_freedom {
-  HXL3_freedom& freedom;
+  HXL3_freedom* freedom;
 };
 HXL3_journal_call& operator<<(HXL3_journal_call& call, journal_freedom output) {
-  return call << HXL3_journal_output{&output.freedom.kind}
-              << HXL3_journal_vector_output{output.freedom.vector};
+  return call << HXL3_journal_output{output.freedom ? &output.freedom->kind : nullptr}
+              << HXL3_journal_vector_output{output.freedom ? output.freedom->vector : nullptr};
 }
 
 }  // namespace
 
 HXL3_dof_result_status HXL3_underdefined_dof(HXL3_dimension_system* system, HXL3_g_node* set,
                                              HXL3_freedoms* freedoms) {
-  HXL3_freedoms& f = *freedoms;
+  const auto count = [freedoms](int HXL3_freedoms::*field) {
+    return HXL3_journal_output{freedoms ? &(freedoms->*field) : nullptr};
+  };
+  const auto freedom = [freedoms](HXL3_freedom HXL3_freedoms::*field) {
+    return journal_freedom{freedoms ? &(freedoms->*field) : nullptr};
+  };
+  using f = HXL3_freedoms;
   return HXL3_call(
       "HXL3_underdefined_dof", system,
       [&](system_driver& current) { return current.underdefined_dof(set, freedoms); }, set,
-      HXL3_journal_output{&f.finite_rotations}, HXL3_journal_output{&f.instantaneous_rotations},
-      HXL3_journal_output{&f.finite_translations}, HXL3_journal_output{&f.instantaneous_translations},
-      journal_freedom{f.rotation_point_1}, journal_freedom{f.rotation_axis_1},
-      journal_freedom{f.rotation_point_2}, journal_freedom{f.rotation_axis_2},
-      journal_freedom{f.translation_1}, journal_freedom{f.translation_2});
+      count(&f::finite_rotations), count(&f::instantaneous_rotations), count(&f::finite_translations),
+      count(&f::instantaneous_translations), freedom(&f::rotation_point_1), freedom(&f::rotation_axis_1),
+      freedom(&f::rotation_point_2), freedom(&f::rotation_axis_2), freedom(&f::translation_1),
+      freedom(&f::translation_2));
 }
 
 HXL3_chirality_status HXL3_enquire_chirality(HXL3_dimension_system* system, HXL3_g_node* node,

@@ -78,7 +78,8 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
-// For a model in which only values have changed. A full one also finds out again what is well defined.
+// For a model in which only values have changed. A full one also finds out again what is well defined; a
+// light one reports all placed geometry as under-defined.
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode);

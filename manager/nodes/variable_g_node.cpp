@@ -28,11 +28,12 @@ void HXL3_variable_value::output() {
 
 HXL3_variable_g_node::HXL3_variable_g_node(void* application_pointer, HXL3_g_node_list& list,
                                            HXL3_v_node* main_node)
-    : HXL3_basic_g_node(&list), value_(application_pointer, !main_node) {
+    : HXL3_basic_g_node(&list), value_(application_pointer, application_pointer && !main_node) {
   type = HXL3_g_node_type::variable;
-  if (!main_node) return;
-  main_link_ = new HXL3_cf_node(*this, *main_node);
-  main_node->value_holder();  // from now on it asks for the value of the variable
+  if (main_node) {
+    main_link_ = new HXL3_cf_node(*this, *main_node);
+    main_node->value_holder();  // from now on it asks for the value of the variable
+  }
   read_start_value();
 }
 

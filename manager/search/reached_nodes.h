@@ -54,6 +54,7 @@ class HXL3_reached_nodes {
   }
 
   bool has_reached(const HXL3_g_node& node) const { return node.is_marked(mark_); }
+  bool came_by(const HXL3_h_node& half) const { return &half == current_.arrival; }  // to the current node
   bool has_loop() const { return has_loop_; }  // two ways led to one node
 
  private:
@@ -89,12 +90,13 @@ class HXL3_reached_nodes {
   HXL3_steps_ahead<step> ahead_;
 };
 
-// The halves on all nodes that `joins` spans, up to a state, but for those of the constraints that span them.
+// The halves on all nodes that `joins` spans, up to a state, but for those by which the walk goes and comes.
 template <typename Joins, typename Take>
 void HXL3_for_each_leaving(HXL3_g_node& start, HXL3_h_state last, Joins joins, Take take) {
-  for (HXL3_g_node& node : HXL3_reached_nodes(start, joins, last))
+  HXL3_reached_nodes reached(start, joins, last);
+  for (HXL3_g_node& node : reached)
     for (HXL3_h_node& half : node.h_nodes) {
       if (half.state() > last) break;
-      if (!joins(half) && !joins(*half.partner())) take(half);
+      if (!joins(half) && !reached.came_by(half)) take(half);
     }
 }

@@ -28,6 +28,22 @@ TEST(evaluation, of_an_equation_alone_tells_its_status_every_time) {
   EXPECT_EQ(equation->status, app.status(equation));
 }
 
+TEST(evaluation, stays_undone_when_there_is_nothing_to_do_again) {
+  application app;
+  auto* equation = app.linear({}, 1);
+  app.evaluate();
+  const HXL3_d_node_status found = app.status(equation);
+  app.undo();
+  const HXL3_d_node_status before = app.status(equation);
+  app.re_evaluate();
+  app.undo(HXL3_UNDO_TO_PREVIOUS);
+  EXPECT_EQ(app.status(equation), before);
+  app.undo();  // takes the first one back
+  EXPECT_EQ(app.status(equation), found);
+  app.undo(HXL3_UNDO_TO_PREVIOUS);
+  EXPECT_EQ(equation->status, before);
+}
+
 TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
   application app;
   auto* corner = app.fixed(app.point({0, 0, 0}));

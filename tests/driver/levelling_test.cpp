@@ -33,6 +33,21 @@ TEST_F(levelling, counts_the_dimensions_of_the_shortest_way) {
   EXPECT_EQ((std::array{alone.tag, moved.tag}), (std::array{4, 3}));
 }
 
+// What isn't levelled would be placed first, and the moved body would have to give way.
+TEST_F(levelling, reaches_whole_bodies_through_their_members) {
+  HXL3_g_node &a = unlevelled(point()), &b = unlevelled(point()), &c = unlevelled(point()),
+              &d = unlevelled(point());
+  HXL3_g_node &moved = unlevelled(rigid_set({&a})), &body = unlevelled(rigid_set({&b, &c}));
+  dimension(HXL3_DISTANCE, a, b);
+  dimension(HXL3_DISTANCE, c, d);
+  a.level_from(1, &a);
+  EXPECT_EQ((std::array{moved.tag, b.tag, body.tag, c.tag, d.tag}), (std::array{1, 2, 2, 2, 3}));
+
+  HXL3_g_node* const dragged[] = {&a};
+  HXL3_tag_dragged_nodes(dragged);
+  EXPECT_EQ((std::array{a.tag, moved.tag}), (std::array{4, 4}));
+}
+
 TEST_F(levelling, survives_a_long_chain) {
   HXL3_g_node& start = unlevelled(point());
   HXL3_g_node* last = &start;

@@ -88,6 +88,17 @@ TEST_F(soft_references, move_a_rigid_set_as_one) {
   expect_equal({held.geometry->position(), idle.geometry->position()}, {{5, 0, 0}, {0, 5, 0}});
 }
 
+TEST_F(soft_references, end_with_the_geometry_that_they_lead_to) {
+  HXL3_g_node &lone = point({9, 9, 9}), &unlisted = point({8, 8, 8});
+  const std::vector<HXL3_g_node*> listed = {corners[0], corners[1], corners[2], &lone};
+  driver.process_soft_references(listed);
+  EXPECT_EQ(lists.soft_reference_nodes.count(), 2 * 2);
+  driver.erase_g(&unlisted);
+  EXPECT_EQ(lists.soft_reference_nodes.count(), 2 * 2);
+  driver.erase_g(&lone);
+  EXPECT_EQ(lists.soft_reference_nodes.count(), 2);
+}
+
 // Of geometry that is still to be placed only the relation classes tell what belongs together.
 TEST_F(soft_references, take_what_tells_more_than_the_ones_before) {
   struct row {

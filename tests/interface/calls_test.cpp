@@ -122,6 +122,35 @@ TEST(calls, with_null_handles_answer_neutrally) {
   EXPECT_EQ(HXL3_list_d_nodes(system, 0, nullptr, nullptr), 1);
 }
 
+TEST(calls, refuse_objects_without_a_pointer) {
+  application app;
+  auto *ball = app.sphere({0, 0, 0}, 1), *other = app.sphere({5, 0, 0}, 1);
+  auto *gap = app.distance(ball, other, 3), *size = app.radius(ball, 1);
+  auto* number = app.number(7);
+  auto* sum = app.linear({{1, number}}, -1);
+  HXL3_dimension_system* system = app.system();
+  EXPECT_EQ(HXL3_enquire_value(system, number->node), 7);  // before anything was evaluated
+  EXPECT_EQ(HXL3_add_v(system, nullptr), nullptr);
+  EXPECT_EQ(HXL3_add_vd(system, nullptr, gap->node), nullptr);
+  EXPECT_EQ(HXL3_add_vr(system, nullptr, size->r_node), nullptr);
+  EXPECT_EQ(HXL3_add_e(system, nullptr), nullptr);
+  EXPECT_EQ(HXL3_add_e_const(system, nullptr, 1), nullptr);
+  EXPECT_FALSE(HXL3_add_v_to_e(system, nullptr, sum->node, number->node));
+  EXPECT_EQ(HXL3_list_v_nodes(system, 0, nullptr, nullptr), 1);
+  EXPECT_EQ(HXL3_list_e_nodes(system, 0, nullptr, nullptr), 1);
+
+  auto* curve = app.curve(in_memory::along_x);
+  auto* on_curve = app.distance(ball, curve, 1)->to_parameter(curve, 0.25);
+  HXL3_p_node* place = app.parameter_of(on_curve, curve)->node;
+  EXPECT_EQ(HXL3_add_dp(system, nullptr, place, place), nullptr);
+}
+
+TEST(calls, ask_for_freedoms_without_room_for_them) {
+  application app;
+  EXPECT_EQ(HXL3_underdefined_dof(app.system(), nullptr, nullptr),
+            HXL3_underdefined_dof(app.system(), nullptr, std::make_unique<HXL3_freedoms>().get()));
+}
+
 TEST(calls, refuse_geometry_of_another_system) {
   application app, other;
   auto *mine = app.node(app.sphere({0, 0, 0}, 1)), *foreign = other.node(other.sphere({5, 0, 0}, 1));

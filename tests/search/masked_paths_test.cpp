@@ -53,6 +53,16 @@ TEST_F(masked_paths, leave_clusters_at_their_edges) {
   EXPECT_FALSE(has_marks());
 }
 
+TEST_F(masked_paths, leave_clusters_by_what_is_only_checked_on_one_side) {
+  half('a', 'd').set_state_1();
+  HXL3_ptr_array<HXL3_h_node> all;
+  HXL3_collect_cluster_boundary((*this)['a'], HXL3_search_mask::line, all);
+  EXPECT_EQ(names(all), "ac ad");
+  all.clear();
+  HXL3_collect_cluster_boundary((*this)['d'], HXL3_search_mask::line, all);
+  EXPECT_EQ(names(all), "ac bc bx");
+}
+
 TEST(search_masks, say_which_constraints_make_one_of_two) {
   graph g;
   HXL3_g_node &line = g.line(), &other_line = g.line(), &circle = g.circle(), &other_circle = g.circle();
