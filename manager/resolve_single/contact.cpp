@@ -4,16 +4,18 @@
 #include "model/geometry.h"
 #include "values/geo_3d.h"
 
-std::optional<HXL3_ray_3d> HXL3_tangent_at_contact(const HXL3_fixed_constraint& to) {
-  const std::optional<double> t = to.help_parameter(*to.fixed_geometry);
+std::optional<HXL3_ray_3d> HXL3_tangent_at_contact(const HXL3_fixed_constraint& to,
+                                                   const HXL3_geometry* end) {
+  const HXL3_geometry& curve = end ? *end : *to.fixed_geometry;
+  const std::optional<double> t = to.help_parameter(curve);
   if (!t) return std::nullopt;
-  const HXL3_curve_tangent at = evaluate_tangent(*to.fixed_geometry, *t);
+  const HXL3_curve_tangent at = evaluate_tangent(curve, *t);
   if (!at.is_defined()) return std::nullopt;
   return HXL3_ray_3d(at.point, at.tangent);
 }
 
-std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& to) {
-  const HXL3_geometry& surface = *to.fixed_geometry;
+std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& to, const HXL3_geometry* end) {
+  const HXL3_geometry& surface = end ? *end : *to.fixed_geometry;
   if (surface.solving_kind() == HXL3_g_node_type::sweep_surface) {
     const std::optional<double> t = to.help_parameter(surface);
     const HXL3_swp_3d sweep(surface);

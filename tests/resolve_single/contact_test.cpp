@@ -2,7 +2,7 @@
 
 #include "resolve/fixed_constraint_list.h"
 #include "support/dimension_fixture.h"
-#include "values/ray_3d.h"
+#include "values/geo_3d.h"
 
 namespace {
 
@@ -66,6 +66,41 @@ TEST_F(contact, of_a_line_with_a_surface_is_parallel_to_it) {
   expect_line(l, app.distance(surface, l, 2), surface, 0.5, 0.25, {{0.5, 0.25, 2}, {1, 0, 0}});
   l = app.line({5, 7, 1}, {0.6, 0.8, 0});
   expect_line(l, app.distance(sweep, l, 2), sweep, 0.5, 0, {{5, -2, 1}, {1, 0, 0}});
+}
+
+// A curve and a surface move as one body, until the place where the constraint ends on them is where the
+// known geometry wants it.
+TEST_F(contact, of_a_curve_or_surface_takes_it_along) {
+  application::geometry* const moved[] = {
+      app.curve([](double t) {
+        return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}};
+      }),
+      app.surface([](double u, double v) {
+        return in_memory::surface_point{{u, v, u * v}, {1, 0, v}, {0, 1, u}, {}, {0, 0, 1}, {}};
+      })};
+  application::geometry* const fixed[] = {app.point({4, 1, 2}), app.line({4, 1, 2}, {1, 2, 0.5}),
+                                          app.plane({4, 1, 2}, {1, 2, 0.5})};
+  for (application::geometry* each : moved)
+    for (application::geometry* partner : fixed) {
+      HXL3_geometry &moving = known(each), &other = known(partner);
+      application::dimension* asked = app.distance(each, partner, 2)->to_parameter(each, 0.3, 0.6);
+      HXL3_dimension_data data(asked, nullptr, nullptr, &moving, &other);
+      data.reload_cache();
+      HXL3_fixed_constraint constraint(moving, other, HXL3_DISTANCE, 2);
+      constraint.dimension = &data;
+      HXL3_fixed_constraint_list list(moving, false);
+      list.add(constraint);
+      ASSERT_EQ(list.solve(), HXL3_closed_form::placed);
+
+      const bool is_curve = each->type == HXL3_PARAMETRIC_CURVE;
+      const HXL3_curve_evaluation on_curve = moving.evaluate(0.3);
+      const HXL3_surface_evaluation on_surface = moving.evaluate_surface(0.3, 0.6);
+      const HXL3_vec_3d place = is_curve ? on_curve.point : on_surface.point;
+      const HXL3_vec_3d foot = HXL3_new_geo_3d(other).project(place);
+      EXPECT_NEAR(distance(place, foot), 2, 1e-9);
+      EXPECT_NEAR(dot(place - foot, is_curve ? on_curve.first : on_surface.u), 0, 1e-9);
+      EXPECT_NEAR(dot(place - foot, is_curve ? on_curve.first : on_surface.v), 0, 1e-9);
+    }
 }
 
 }  // namespace
