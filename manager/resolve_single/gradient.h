@@ -25,3 +25,5 @@ inline HXL3_gradient HXL3_line_distance_gradient(const HXL3_vec_3d& point, const
 // From 0, where one follows from the others, to 1, where they are perpendicular.
 double HXL3_gradient_independence(const HXL3_gradient& a, const HXL3_gradient& b);
 double HXL3_gradient_independence(const HXL3_gradient& a, const HXL3_gradient& b, const HXL3_gradient& c);
+// The same of two angles to known directions, which direct something: the sine between them, seen along it.
+double HXL3_independence_of_angles(const HXL3_dir_3d& directed, const HXL3_dir_3d& a, const HXL3_dir_3d& b);

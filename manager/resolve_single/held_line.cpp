@@ -7,18 +7,6 @@
 #include "model/geometry.h"
 #include "values/place_point.h"
 
-namespace {
-
-// How well two angles direct a line: the sine between the known directions, seen along it.
-double measure_of_angles(const HXL3_dir_3d& direction, const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  if (same_class(a, b)) return HXL3_unplaceable_measure;
-  const HXL3_vec_3d seen_a = cross(direction, a), seen_b = cross(direction, b);
-  if (HXL3_is_zero_angle(length(seen_a)) || HXL3_is_zero_angle(length(seen_b))) return 0.0;
-  return length(cross(unit(seen_a), unit(seen_b)));
-}
-
-}  // namespace
-
 void HXL3_held_line::hold(const HXL3_fixed_constraint& constraint) {
   if (constraint.type_class() == HXL3_ANGLE_LIKE) return hold_at_angle(constraint.normal(), constraint.value);
   const double size = constraint.alignment.sign2() * constraint.value;
@@ -114,7 +102,7 @@ void HXL3_held_line::turn(HXL3_branch* branch) {
     HXL3_freedom_status side = HXL3_direction_side(direction, a.to, b.to);
     if (branch) {
       side = branch->next(side);
-      weigh(measure_of_angles(direction, a.to, b.to));
+      weigh(HXL3_independence_of_angles(direction, a.to, b.to));
     }
     check(HXL3_place_direction_at_two_angles(direction, a.to, b.to, a.size, b.size, side) !=
           HXL3_no_placement);
