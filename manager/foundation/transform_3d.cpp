@@ -1,5 +1,6 @@
 #include "foundation/transform_3d.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <numbers>
@@ -185,9 +186,10 @@ bool HXL3_transform_3d::axis_point(HXL3_vec_3d& point) const {
 
   // Of all points of the axis, answer the one in the coordinate plane that it crosses most steeply.
   const HXL3_vec_3d size{std::abs(axis.x), std::abs(axis.y), std::abs(axis.z)};
-  if (size.x > size.y && size.x > size.z)
+  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  if (size.x > std::max(size.y, size.z) + resolution)
     point -= point.x / axis.x * axis;
-  else if (size.y > size.z)
+  else if (size.y > size.z + resolution)
     point -= point.y / axis.y * axis;
   else
     point -= point.z / axis.z * axis;

@@ -7,6 +7,7 @@
 #include "application/application.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
+#include "support/random_values.h"
 
 namespace {
 
@@ -48,6 +49,31 @@ TEST_F(help_point_pair, faces_the_other_geometry_unless_a_hint_says_otherwise) {
     EXPECT_TRUE(HXL3_help_point_pair(ball, c.on_ball, tube, c.on_tube, on_ball, on_tube));
     EXPECT_TRUE(coincident(on_ball.point(), {c.x_on_ball, 0, 0}));
     EXPECT_TRUE(coincident(on_tube.point(), {c.x_on_tube, 0, 0}));
+  }
+}
+
+TEST_F(help_point_pair, stays_on_its_side_when_the_model_is_moved) {
+  using kind = HXL3_g_node_type;
+  const auto made = [](kind k, const HXL3_vec_3d& direction, double radius) {
+    return HXL3_geometry(k, HXL3_geometry_data({{}, unit(direction)}, radius));
+  };
+  std::pair<HXL3_geometry, HXL3_geometry> pairs[] = {
+      {made(kind::cylinder, {0, 0, 1}, 3), made(kind::cylinder, {-1, 1, 0}, 3)},
+      {made(kind::cylinder, {0, 2, -1}, 2), made(kind::plane, {5, 0, 0}, 1)},
+      {made(kind::sphere, {0, 0, 1}, 2), made(kind::plane, {1, 2, 3}, 1)},
+  };
+  random_values random;
+  for (auto& [a, b] : pairs) {
+    HXL3_help_point on_a(a), on_b(b);
+    ASSERT_TRUE(HXL3_help_point_pair(a, nullptr, b, nullptr, on_a, on_b));
+    const HXL3_vec_3d before = on_a.point();
+    for (int i = 0; i < 50; ++i) {
+      const auto shift = HXL3_transform_3d::translation_by(random.point());
+      a.set_transform(shift);
+      b.set_transform(shift);
+      ASSERT_TRUE(HXL3_help_point_pair(a, nullptr, b, nullptr, on_a, on_b));
+      EXPECT_LT(distance(on_a.point(), shift.apply_to_point(before)), 1e-6);
+    }
   }
 }
 
