@@ -71,6 +71,7 @@ void HXL3_idimension_system::reset(bool force) {
   for (HXL3_set_g_node* set : work_stack) set->release_fixed();
   work_stack.clear();
   relations_->clear();
+  class_pair_table_ = {};
   destroy_internal(node_lists.d_nodes);
   destroy_internal(node_lists.r_nodes);
   destroy_internal(node_lists.minimum_d_nodes);

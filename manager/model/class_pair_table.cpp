@@ -1,36 +1,64 @@
 #include "model/class_pair_table.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "foundation/vec_3d.h"
 
-void HXL3_class_pair_table::add(std::int32_t i, std::int32_t j, entry found) {
-  if (i <= 0 || j <= 0) return;
-  entries_.resize(std::max<std::size_t>(entries_.size(), std::max(i, j) + 1));
-  for (entry* known : {&entries_[i][j], &entries_[j][i]}) {
-    known->relations |= found.relations;
-    if (!known->dimension) known->dimension = found.dimension;
-  }
+namespace {
+
+bool are_classes(std::int32_t i, std::int32_t j) { return i > 0 && j > 0; }
+
+}  // namespace
+
+void HXL3_class_pair_table::relation::add(const relation& other) {
+  is_perpendicular |= other.is_perpendicular;
+  has_angle |= other.has_angle;
+  if (!attached) attached = other.attached;
 }
 
-HXL3_class_pair_table::entry HXL3_class_pair_table::at(std::int32_t i, std::int32_t j) const {
-  if (i <= 0 || j <= 0 || static_cast<std::size_t>(i) >= entries_.size()) return {};
-  const auto found = entries_[i].find(j);
-  return found == entries_[i].end() ? entry{} : found->second;
+std::int32_t HXL3_class_pair_table::merged(std::int32_t number) const {
+  for (auto next = merged_into_.find(number); next != merged_into_.end(); next = merged_into_.find(number))
+    number = next->second;
+  return number;
 }
 
-bool HXL3_class_pair_table::is_set(std::int32_t i, std::int32_t j, relation asked) const {
-  return i <= 0 || j <= 0 ? i == j : (at(i, j).relations & asked) != 0;
+void HXL3_class_pair_table::join(std::int32_t i, std::int32_t j, const relation& found) {
+  if (!are_classes(i, j)) return;
+  i = merged(i);
+  j = merged(j);
+  relations_[i][j].add(found);
+  if (i != j) relations_[j][i].add(found);
+}
+
+HXL3_class_pair_table::relation HXL3_class_pair_table::between(std::int32_t i, std::int32_t j) const {
+  if (!are_classes(i, j)) return {};
+  const auto of_i = relations_.find(merged(i));
+  if (of_i == relations_.end()) return {};
+  const auto found = of_i->second.find(merged(j));
+  return found == of_i->second.end() ? relation{} : found->second;
+}
+
+bool HXL3_class_pair_table::is_marked(std::int32_t i, std::int32_t j) const {
+  return are_classes(i, j) ? between(i, j).is_perpendicular : i == j;
+}
+
+bool HXL3_class_pair_table::is_second_marked(std::int32_t i, std::int32_t j) const {
+  return are_classes(i, j) ? between(i, j).has_angle : i == j;
 }
 
 void HXL3_class_pair_table::merge_classes(std::int32_t a, std::int32_t b) {
-  const auto entries_of = [&](std::int32_t i) {
-    const bool has_any = i > 0 && static_cast<std::size_t>(i) < entries_.size();
-    return has_any ? entries_[i] : std::unordered_map<std::int32_t, entry>();
-  };
-  const auto of_a = entries_of(a), of_b = entries_of(b);
-  for (const auto& [other, known] : of_a) add(b, other, known);
-  for (const auto& [other, known] : of_b) add(a, other, known);
+  if (!are_classes(a, b)) return;
+  a = merged(a);
+  b = merged(b);
+  if (a == b) return;
+  if (b < a) std::swap(a, b);
+  const relations_of_class of_b = std::exchange(relations_[b], {});
+  relations_.erase(b);
+  merged_into_[b] = a;
+  for (const auto& [other, found] : of_b) {
+    if (other != b) relations_[other].erase(b);
+    join(a, other, found);
+  }
 }
 
 bool related_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {

@@ -2,41 +2,45 @@
 
 #include <cstdint>
 #include <unordered_map>
-#include <vector>
 
 class HXL3_d_node;
 struct HXL3_dir_3d;
 
-// What constraints say about pairs of classes of parallel directions. The classes are numbered from 1. 0
-// stands for no class: there nothing is stored, and two directions without a class count as marked.
+// What constraints say about pairs of classes of parallel directions. The classes are numbered from 1, and of
+// the pairs only those are stored that have a relation. 0 stands for no class: there nothing is stored, and
+// two directions without a class count as marked.
 class HXL3_class_pair_table {
  public:
-  // Before the two become one: each takes over what is known of the other.
+  // From now on the two are one, which has all relations of both. Of two attached angles that of the class
+  // with the lower number stays.
   void merge_classes(std::int32_t a, std::int32_t b);
 
   // A perpendicular constraint joins them.
-  void mark(std::int32_t i, std::int32_t j) { add(i, j, {perpendicular, nullptr}); }
-  bool is_marked(std::int32_t i, std::int32_t j) const { return is_set(i, j, perpendicular); }
+  void mark(std::int32_t i, std::int32_t j) { join(i, j, {.is_perpendicular = true}); }
+  bool is_marked(std::int32_t i, std::int32_t j) const;
 
   // An angle joins them. One that later stages can use is attached; the first stays.
-  void mark_second(std::int32_t i, std::int32_t j) { add(i, j, {angle, nullptr}); }
-  bool is_second_marked(std::int32_t i, std::int32_t j) const { return is_set(i, j, angle); }
-  void attach(std::int32_t i, std::int32_t j, HXL3_d_node* dimension) { add(i, j, {0, dimension}); }
-  HXL3_d_node* attached(std::int32_t i, std::int32_t j) const { return at(i, j).dimension; }
+  void mark_second(std::int32_t i, std::int32_t j) { join(i, j, {.has_angle = true}); }
+  bool is_second_marked(std::int32_t i, std::int32_t j) const;
+  void attach(std::int32_t i, std::int32_t j, HXL3_d_node* dimension) { join(i, j, {.attached = dimension}); }
+  HXL3_d_node* attached(std::int32_t i, std::int32_t j) const { return between(i, j).attached; }
 
  private:
-  enum relation : std::uint8_t { perpendicular = 1, angle = 2 };
-  struct entry {
-    std::uint8_t relations = 0;
-    HXL3_d_node* dimension = nullptr;  // that was attached
+  struct relation {
+    bool is_perpendicular = false;
+    bool has_angle = false;
+    HXL3_d_node* attached = nullptr;
+
+    void add(const relation& other);
   };
+  using relations_of_class = std::unordered_map<std::int32_t, relation>;  // by the other class
 
-  void add(std::int32_t i, std::int32_t j, entry found);
-  entry at(std::int32_t i, std::int32_t j) const;
-  bool is_set(std::int32_t i, std::int32_t j, relation asked) const;
+  std::int32_t merged(std::int32_t number) const;
+  void join(std::int32_t i, std::int32_t j, const relation& found);
+  relation between(std::int32_t i, std::int32_t j) const;
 
-  // Of each class, by the number of the other one. Few pairs of all that there could be have an entry.
-  std::vector<std::unordered_map<std::int32_t, entry>> entries_;
+  std::unordered_map<std::int32_t, relations_of_class> relations_;  // each from both sides
+  std::unordered_map<std::int32_t, std::int32_t> merged_into_;      // a class with a lower number
 };
 
 // Whether the table of the current system knows the directions to be perpendicular, by their classes.

@@ -43,7 +43,18 @@ TEST(class_pair_table, shares_relations_when_classes_merge) {
   EXPECT_FALSE(table.is_marked(1, 2) || table.is_marked(7, 1));
   EXPECT_EQ(table.attached(1, 2), dimension(1));
   EXPECT_EQ(table.attached(3, 2), dimension(2));
-  EXPECT_EQ(table.attached(3, 5), dimension(3));
+  table.mark(5, 8);
+  EXPECT_TRUE(table.is_marked(2, 8));
+}
+
+// Each of many lines is perpendicular to the one before it.
+TEST(class_pair_table, grows_with_the_relations_not_with_their_square) {
+  HXL3_class_pair_table table;
+  constexpr int last = 50000;
+  for (int i = 1; i < last; ++i) table.mark(i, i + 1);
+  EXPECT_TRUE(table.is_marked(last, last - 1));
+  for (int i = 3; i <= last; i += 2) table.merge_classes(1, i);
+  for (int i = 2; i <= last; i += 2) EXPECT_TRUE(table.is_marked(i, 1));
 }
 
 TEST(class_pair_table, tells_perpendicular_directions_by_their_classes) {
