@@ -91,7 +91,8 @@ bool HXL3_imply_contact(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list) 
 }
 
 bool HXL3_imply_perpendicular(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list) {
-  if (!HXL3_directions_perpendicular(*g1.geometry, *g2.geometry)) return false;
+  const HXL3_geometry &a = *g1.geometry, &b = *g2.geometry;
+  if (!a.has_direction() || !b.has_direction() || !HXL3_directions_perpendicular(a, b)) return false;
   HXL3_make_d_node(g1, g2, HXL3_PERPENDICULAR, list).set_quiet();
   return true;
 }

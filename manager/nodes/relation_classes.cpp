@@ -204,8 +204,14 @@ void HXL3_parallel_class::destroy() {
 }
 
 void HXL3_parallel_class::merge(HXL3_parallel_class& other) {
+  if (&other == this) return;
   HXL3_relation_class::merge(other);
-  if (HXL3_perp_relation* relation = perpendicular_to(other)) relation->destroy();
+  while (!other.perpendiculars.empty()) {
+    HXL3_perp_relation& relation = *other.perpendiculars.back();
+    HXL3_parallel_class& third = relation.other(other);
+    relation.destroy();
+    if (&third != this && !is_perpendicular_to(third)) new HXL3_perp_relation(*this, third);
+  }
 }
 
 HXL3_perp_relation* HXL3_parallel_class::perpendicular_to(const HXL3_parallel_class& other) const {
@@ -283,7 +289,7 @@ void HXL3_g_node::clear_coplanar() {
 HXL3_d_node& HXL3_g_node::record_parallel(HXL3_g_node& other, HXL3_alignment alignment) {
   HXL3_current_idimsys_g3_globals().class_pair_table->merge_classes(geometry->parallel_class(),
                                                                     other.geometry->parallel_class());
-  HXL3_parallel_class::unite(*parallel_class_record(), *other.parallel_class_record());
+  HXL3_unite_classes(parallel_class_record(), other.parallel_class_record());
   HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
   const bool stands_for_set = is_set_representative() || other.is_set_representative();
   return HXL3_make_d_node(*this, other, HXL3_PARALLEL, stands_for_set ? lists.extra_d_nodes : lists.d_nodes,

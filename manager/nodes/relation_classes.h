@@ -114,7 +114,7 @@ class HXL3_parallel_class final : public HXL3_relation_class<HXL3_parallel_class
   using HXL3_relation_class::HXL3_relation_class;
   void destroy() override;
 
-  void merge(HXL3_parallel_class& other);
+  void merge(HXL3_parallel_class& other);  // takes over what the other is perpendicular to as well
   bool is_perpendicular_to(const HXL3_parallel_class& other) const {
     return perpendicular_to(other) != nullptr;
   }
@@ -137,6 +137,12 @@ class HXL3_coplanar_class final : public HXL3_relation_class<HXL3_coplanar_class
 
   static constexpr auto link = &HXL3_relation_links::coplanar;
 };
+
+// As unite. Classes that aren't filled yet will find the constraint that makes the two nodes related.
+template <typename Class>
+void HXL3_unite_classes(Class* a, Class* b) {
+  if (a && b) Class::unite(*a, *b);
+}
 
 using HXL3_identity_registry = HXL3_relation_registry<HXL3_identity_class>;
 using HXL3_same_centre_registry = HXL3_relation_registry<HXL3_same_centre_class>;

@@ -119,7 +119,7 @@ HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only) 
     for (const HXL3_si_node& entry : member.rigid_set()->member_list)
       if (entry.member.geometry->has_direction() &&
           HXL3_directions_parallel(*entry.member.geometry, *member.geometry))
-        group.add(entry.member);
+        group.add_last(entry.member);
   }
   return nullptr;
 }

@@ -28,12 +28,6 @@ struct key_nodes {
   }
 };
 
-// Classes that aren't filled yet will find the new dimension.
-template <typename Class>
-void unite(Class* a, Class* b) {
-  if (a && b) Class::unite(*a, *b);
-}
-
 // Given that they have the same centre.
 bool are_identical(HXL3_g_node& a, HXL3_g_node& b) {
   if (a.type != b.type) return false;
@@ -60,8 +54,8 @@ std::vector<HXL3_d_node*> HXL3_make_same_centre(HXL3_g_node& a, HXL3_g_node& b, 
   if (is_fixed(b) && !is_fixed(a)) return HXL3_make_same_centre(b, a, join_keys);
 
   key_nodes keys(a, b, join_keys);
-  unite(a.same_centre_class_record(), b.same_centre_class_record());
-  if (are_identical(a, b)) unite(a.identity_class_record(), b.identity_class_record());
+  HXL3_unite_classes(a.same_centre_class_record(), b.same_centre_class_record());
+  if (are_identical(a, b)) HXL3_unite_classes(a.identity_class_record(), b.identity_class_record());
   HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
   std::vector<HXL3_d_node*> made{&HXL3_make_d_node(a, b, HXL3_CONCENTRIC, dimensions)};
   move_constraints(b, a, keys);

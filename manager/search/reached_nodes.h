@@ -46,7 +46,10 @@ class HXL3_reached_nodes {
 
   // --- For the body of the loop ---
 
-  void add(HXL3_g_node& node) { ahead_.append({&node, nullptr}); }  // a node that is reached in another way
+  // A node that is reached in another way, before or after all that lies behind the current one's
+  // constraints.
+  void add(HXL3_g_node& node) { ahead_.append({&node, nullptr}); }
+  void add_last(HXL3_g_node& node) { added_last_.append(&node); }
   // Doesn't go on from the current node, which may be met again.
   void turn_back() {
     current_.node->clear_mark(mark_);
@@ -72,12 +75,15 @@ class HXL3_reached_nodes {
   }
 
   void go_on() {
-    if (std::exchange(turned_back_, false)) return;
-    for (const HXL3_h_node& half : current_.node->h_nodes) {
-      if (half.state() > last_state_) break;
-      if (&half != current_.arrival && crosses_(half))
-        ahead_.append({half.partner()->owner(), half.partner()});
+    if (!std::exchange(turned_back_, false)) {
+      for (const HXL3_h_node& half : current_.node->h_nodes) {
+        if (half.state() > last_state_) break;
+        if (&half != current_.arrival && crosses_(half))
+          ahead_.append({half.partner()->owner(), half.partner()});
+      }
     }
+    for (int i = 0; i < added_last_.count(); ++i) ahead_.append({added_last_[i], nullptr});
+    added_last_.clear();
   }
 
   const Crosses crosses_;
@@ -87,6 +93,7 @@ class HXL3_reached_nodes {
   bool turned_back_ = false;
   bool has_loop_ = false;
   HXL3_ptr_array<HXL3_g_node> marked_;
+  HXL3_ptr_array<HXL3_g_node> added_last_;
   HXL3_steps_ahead<step> ahead_;
 };
 

@@ -46,6 +46,7 @@ void HXL3_identity_tree::reset() {
   HXL3_tree::reset();
   identity_link = nullptr;
   joins_same_centre = false;
+  links_ahead_.clear();
 }
 
 bool HXL3_identity_tree::grow(HXL3_g_node& start) {
@@ -58,11 +59,13 @@ bool HXL3_identity_tree::grow(HXL3_g_node& start) {
 bool HXL3_identity_tree::crosses(const HXL3_h_node& half) {
   if (HXL3_joins_identical(half)) return true;
   if (!follows_links_ || !half.partner()->is_open() || !half.d_node().is_identity_102()) return false;
-  identity_link = &half.d_node();
+  links_ahead_.append(&half);
   return true;
 }
 
 void HXL3_identity_tree::add(HXL3_g_node& node) {
+  for (const HXL3_h_node* link : links_ahead_)
+    if (link->partner()->owner() == &node) identity_link = &link->d_node();
   add_member(node, [this](const HXL3_h_node& half) {
     const HXL3_d_node& d = half.d_node();
     const bool is_open = half.is_open();

@@ -53,6 +53,7 @@ class HXL3_identity_tree : public HXL3_tree {
 
  private:
   const bool follows_links_;
+  HXL3_ptr_array<const HXL3_h_node> links_ahead_;  // that the tree can cross, or has crossed
 };
 
 // The geometry that constraints make parallel to a node, with the other angular constraints on it.

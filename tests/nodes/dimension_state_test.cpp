@@ -193,4 +193,11 @@ TEST(make_d_node, says_how_geometries_touch) {
   }
 }
 
+TEST(make_d_node, needs_two_directions_to_be_perpendicular) {
+  graph g;
+  HXL3_g_node &post = g.line(), &beam = g.line({{}, HXL3_dir_3d::x_axis()});
+  EXPECT_TRUE(HXL3_imply_perpendicular(post, beam, g.lists.d_nodes));
+  EXPECT_FALSE(HXL3_imply_perpendicular(g.point(), beam, g.lists.d_nodes));
+}
+
 }  // namespace

@@ -56,6 +56,15 @@ TEST_F(relation_classes, unite_in_the_older_one) {
   EXPECT_EQ(first.members.count(), 3);
 }
 
+TEST_F(relation_classes, need_not_be_known_when_lines_are_found_parallel) {
+  EXPECT_TRUE(a.record_parallel(b).is_dimension(HXL3_PARALLEL));
+  class_of(relations.parallel, {&b});
+  a.record_parallel(b);
+  class_of(relations.parallel, {&a});
+  a.record_parallel(b);
+  EXPECT_TRUE(a.is_parallel(b));
+}
+
 TEST_F(relation_classes, of_a_rigid_set_are_its_own_affair) {
   HXL3_set_g_node& set = rigid_set();
   HXL3_parallel_class& system_wide = class_of(relations.parallel, {&a});
@@ -84,8 +93,9 @@ TEST_F(relation_classes, end_with_their_nodes_and_perpendiculars) {
   EXPECT_TRUE(x.is_perpendicular_to(y) && y.is_perpendicular_to(x) && z.is_perpendicular_to(y));
   EXPECT_FALSE(x.is_perpendicular_to(z));
 
-  x.merge(y);  // parallel after all
-  EXPECT_FALSE(x.is_perpendicular_to(y));
+  x.merge(y);  // parallel after all, and so z is perpendicular to both
+  EXPECT_FALSE(x.is_perpendicular_to(y) || y.is_perpendicular_to(z));
+  EXPECT_TRUE(x.is_perpendicular_to(z));
   EXPECT_EQ(relations.parallel.perpendiculars.count(), 1);
   z.destroy();
   EXPECT_TRUE(relations.parallel.perpendiculars.is_empty());

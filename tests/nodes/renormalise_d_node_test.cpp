@@ -84,6 +84,27 @@ TEST_F(renormalised_pairs, spoil_the_rigid_set_on_the_other_side_when_they_cant_
   EXPECT_NE(a.solve_state, HXL3_solve_state::unusable);
 }
 
+// Both members of each pair hang on one line. When it is held, the last ones go behind the others in its
+// list.
+TEST_F(renormalised_pairs, are_held_all_together) {
+  HXL3_g_node& shared = line();
+  std::vector<HXL3_renormalise_d_node*> last;
+  for (int i = 0; i < 3; ++i) {
+    HXL3_renormalise_d_node &there = member(HXL3_ANGLE, shared, line()),
+                            &here = member(HXL3_ANGLE, shared, line());
+    here.join_ring(there);
+    here.note_solved();
+    there.reopen_last_member();
+    here.h_nodes_to_used();
+    here.reset_h_nodes();  // and stands before the last one now
+    last.push_back(&there);
+  }
+  shared.hold_dimensions();
+  for (const HXL3_renormalise_d_node* d : last) EXPECT_EQ(d->h_node_1().state(), HXL3_h_state::used);
+  shared.release_dimensions();
+  for (const HXL3_renormalise_d_node* d : last) EXPECT_EQ(d->h_node_1().state(), HXL3_h_state::open);
+}
+
 TEST_F(renormalised_pairs, know_which_way_an_angle_opens_on_the_other_side) {
   HXL3_g_node &a = line_at(0.0), &b = line_at(0.5);
   HXL3_renormalise_d_node& here = member(HXL3_ANGLE, a, b);

@@ -89,6 +89,16 @@ TEST_F(identical_lines, are_represented_by_a_known_one) {
   EXPECT_EQ(HXL3_find_class_representative(d, true), &c);
 }
 
+// A known line that constraints make parallel goes before one that stands in the same rigid set.
+TEST(parallel_lines, are_rather_represented_by_one_outside_their_set) {
+  graph g;
+  HXL3_g_node &start = g.line(), &in_set = g.line(), &outside = g.line();
+  g.dimension(HXL3_PARALLEL, start, outside);
+  g.rigid_set({&start, &in_set});
+  in_set.raw_level = outside.raw_level = HXL3_level::dragged;
+  EXPECT_EQ(HXL3_find_class_representative(start, false), &outside);
+}
+
 // As the preprocessor fills them.
 class classified_geometry : public testing::Test, protected graph {
  protected:

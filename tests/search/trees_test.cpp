@@ -46,6 +46,13 @@ TEST(identity_tree, follows_links_if_asked_to) {
   EXPECT_EQ(g.names(following.member_list), "abc");
   EXPECT_EQ(g.names(following.open_list), "cd");
   EXPECT_EQ(following.identity_link, &g.between('b', 'c'));
+
+  // The way to c is taken after the one to b and d.
+  drawn_graph fork("aIb aIc bId");
+  HXL3_identity_tree all(false, true);
+  all.grow(fork['a']);
+  EXPECT_EQ(fork.names(all.member_list), "abdc");
+  EXPECT_EQ(all.identity_link, &fork.between('a', 'c'));
 }
 
 TEST(parallel_tree, counts_the_rotations_that_others_hold) {
