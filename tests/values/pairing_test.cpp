@@ -168,7 +168,7 @@ TEST_F(pairing, takes_the_ends_of_the_common_normal_that_the_hints_name) {
       {"cylinder, sphere on its axis", tube, sphere({0, 0, 0}, 5), {0.6, 0.8, 0}, {3, 4, 0}},
       {"sphere, line through its centre", ball, line({0, 0, 0}, {0, 0, 1}), {0.6, 0.8, 0}, {0, 0, 0}},
       {"sphere, concentric sphere", ball, sphere({0, 0, 0}, 5), {0, 0.6, 0.8}, {0, 3, 4}},
-      {"sphere, circle through its centre", ball, circle({2, 0, 0}, {0, 0, 1}, 2), {0, 0.6, 0.8}, {0, 0, 0}},
+      {"sphere, circle through its centre", ball, circle({2, 0, 0}, {0, 0, 1}, 2), {0.6, 0, 0.8}, {0, 0, 0}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
