@@ -42,6 +42,8 @@ struct HXL3_fixed_constraint {
   // --- What is asked for ---
 
   std::int32_t type_class() const { return HXL3_dimension_type_class(type); }
+  // A known circle counts as the curve that it is, not by its axis.
+  double value_to_curve() const { return fixed_kind() == HXL3_g_node_type::circle ? alternate_value : value; }
   bool is_coincidence_type() const;  // concentric, coincident or identical
   // The type puts the point, axis or centre of the moving geometry onto that of the known one.
   bool is_reference_coincidence() const;

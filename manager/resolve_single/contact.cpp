@@ -2,6 +2,7 @@
 
 #include "model/dimension_data.h"
 #include "model/geometry.h"
+#include "resolve_single/placing_cases.h"
 #include "values/geo_3d.h"
 
 std::optional<HXL3_ray_3d> HXL3_tangent_at_contact(const HXL3_fixed_constraint& to,
@@ -31,4 +32,31 @@ std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& t
   if (length(at.u) < HXL3_singular || length(at.v) < HXL3_singular || sine < HXL3_singular)
     return std::nullopt;
   return HXL3_ray_3d(at.point, normal);
+}
+
+char HXL3_contact_letter(const HXL3_fixed_constraint& to) {
+  if (to.type_class() == HXL3_ANGLE_LIKE || to.fixed_kind() != HXL3_g_node_type::circle)
+    return HXL3_letter_of(to);
+  return to.type != HXL3_COINCIDENT && to.fixed_side_given() ? 'C' : '?';
+}
+
+HXL3_known_contact::HXL3_known_contact(const HXL3_fixed_constraint& to, const HXL3_vec_3d& now) {
+  const char letter = HXL3_contact_letter(to);
+  std::optional<HXL3_ray_3d> found;
+  switch (letter) {
+    case 'P': found = HXL3_ray_3d(to.point(), {}); break;
+    case 'L': found = HXL3_ray_3d(to.ray().project(now), to.ray().direction); break;
+    case 'C': found = HXL3_tangent_at_contact(to); break;
+    case 'F': found = HXL3_ray_3d(to.plane().project(now), to.plane().normal); break;
+    default: found = HXL3_normal_at_contact(to); break;
+  }
+  if (!found) return;
+  if (letter == 'W') found->point = HXL3_ray_3d(found->point, to.fixed_geometry->direction()).project(now);
+  point = found->point;
+  direction = found->direction;
+  shape = letter == 'P' ? form::point : letter == 'L' || letter == 'C' ? form::line : form::plane;
+}
+
+HXL3_dir_3d HXL3_turn_across(const HXL3_dir_3d& axis, const HXL3_dir_3d& direction) {
+  return parallel(axis, direction) ? any_perpendicular(axis) : unit(cross(cross(axis, direction), axis));
 }

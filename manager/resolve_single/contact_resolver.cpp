@@ -1,100 +1,77 @@
 // Places curves and surfaces that are known by evaluation. One constraint has a closed form: the place where
 // it ends on the geometry is put to where the known geometry wants it, and the geometry moves along as one
-// body.
+// body. The rulings of a sweep may be directed by angles besides.
 
+#include <numbers>
+
+#include "foundation/short_list.h"
 #include "model/geometry.h"
+#include "model/help_point.h"
 #include "resolve_single/contact.h"
+#include "resolve_single/gradient.h"
 #include "resolve_single/placing_cases.h"
+#include "values/geo_3d.h"
+#include "values/place_point.h"
 
 namespace {
 
 using closed_form = HXL3_closed_form;
 using constraints = HXL3_fixed_constraint_list;
 
-// A circle counts as the curve that it is when the constraint says on which side; by its axis it says nothing
-// about the place on a curve.
-char letter_of(const HXL3_fixed_constraint& to) {
-  if (to.fixed_kind() != HXL3_g_node_type::circle) return HXL3_letter_of(to);
-  return to.type != HXL3_COINCIDENT && to.fixed_side_given() ? 'C' : '?';
-}
-
-HXL3_dir_3d across(const HXL3_dir_3d& axis, const HXL3_dir_3d& direction) {
-  return parallel(axis, direction) ? any_perpendicular(axis) : unit(cross(cross(axis, direction), axis));
-}
-
-// What the known geometry is at the contact: a point, a line or the tangent of a curve, or a plane or the
-// tangent plane of a surface. On a line and on a ruling the contact is free to slide.
-struct known_contact {
-  enum class form { none, point, line, plane };
-
-  known_contact(const HXL3_fixed_constraint& to, const HXL3_vec_3d& now) {
-    std::optional<HXL3_ray_3d> found;
-    const char letter = letter_of(to);
-    switch (letter) {
-      case 'P': found = HXL3_ray_3d(to.point(), {}); break;
-      case 'L': found = HXL3_ray_3d(to.ray().project(now), to.ray().direction); break;
-      case 'C': found = HXL3_tangent_at_contact(to); break;
-      case 'F': found = HXL3_ray_3d(to.plane().project(now), to.plane().normal); break;
-      default: found = HXL3_normal_at_contact(to); break;
-    }
-    if (!found) return;
-    if (letter == 'W') found->point = HXL3_ray_3d(found->point, to.fixed_geometry->direction()).project(now);
-    place = *found;
-    shape = letter == 'P' ? form::point : letter == 'L' || letter == 'C' ? form::line : form::plane;
-  }
-
-  form shape = form::none;
-  HXL3_ray_3d place;  // with its tangent or normal
-};
-
-double distance_asked(const HXL3_fixed_constraint& to) {
-  return to.fixed_kind() == HXL3_g_node_type::circle ? to.alternate_value : to.value;
-}
-
 // --- The place on the moving geometry, with its tangent or normal, after it is put to the contact ---
 
 std::optional<HXL3_ray_3d> place_curve(HXL3_ray_3d tangent, const HXL3_fixed_constraint& to) {
-  const known_contact known(to, tangent.point);
-  const HXL3_vec_3d& place = known.place.point;
-  const HXL3_dir_3d& direction = known.place.direction;
-  const double distance = distance_asked(to);
+  const HXL3_known_contact known(to, tangent.point);
+  const HXL3_vec_3d& place = known.point;
+  const HXL3_dir_3d& direction = known.direction;
+  const double distance = to.value_to_curve();
   switch (known.shape) {
-    case known_contact::form::none: return std::nullopt;
-    case known_contact::form::point: {
+    case HXL3_known_contact::form::none: return std::nullopt;
+    case HXL3_known_contact::form::point: {
       const HXL3_dir_3d away = unit_or(tangent.project(place) - place, any_perpendicular(tangent.direction));
       return HXL3_ray_3d(place + distance * away, tangent.direction);
     }
-    case known_contact::form::line: {
+    case HXL3_known_contact::form::line: {
       if (to.type == HXL3_TANGENT && to.fixed_kind() != HXL3_g_node_type::cylinder)
         tangent.direction = oriented(dot(tangent.direction, direction) < 0.0, direction);
       HXL3_vec_3d near, foot;
-      tangent.closest_points(near, foot, known.place);
+      tangent.closest_points(near, foot, {place, direction});
       const HXL3_dir_3d away = unit_or(near - foot, common_normal(tangent.direction, direction));
-      const bool slides = letter_of(to) == 'L';
+      const bool slides = HXL3_contact_letter(to) == 'L';
       return HXL3_ray_3d((slides ? foot : place) + distance * away, tangent.direction);
     }
-    case known_contact::form::plane: break;
+    case HXL3_known_contact::form::plane: break;
   }
   return HXL3_ray_3d(place + to.alignment.sign2() * distance * direction,
-                     across(direction, tangent.direction));
+                     HXL3_turn_across(direction, tangent.direction));
 }
 
-std::optional<HXL3_ray_3d> place_surface(HXL3_ray_3d normal, const HXL3_fixed_constraint& to) {
-  const known_contact known(to, normal.point);
-  const HXL3_vec_3d& place = known.place.point;
-  const HXL3_dir_3d& direction = known.place.direction;
-  const double distance = distance_asked(to);
+// A ruling that is directed already stays so.
+std::optional<HXL3_ray_3d> place_surface(HXL3_ray_3d normal, const HXL3_fixed_constraint& to,
+                                         const HXL3_dir_3d* ruling = nullptr) {
+  const HXL3_known_contact known(to, normal.point);
+  const HXL3_dir_3d& direction = known.direction;
+  const double distance = to.value_to_curve();
   switch (known.shape) {
-    case known_contact::form::none: return std::nullopt;
-    case known_contact::form::point: break;
-    case known_contact::form::line:
-      if (!perpendicular(normal.direction, direction)) normal.direction = across(direction, normal.direction);
+    case HXL3_known_contact::form::none: return std::nullopt;
+    case HXL3_known_contact::form::point: break;
+    case HXL3_known_contact::form::line:
+      if (!ruling) {
+        normal.direction = HXL3_turn_across(direction, normal.direction);
+      } else if (!parallel(*ruling, direction)) {
+        const HXL3_dir_3d across_both = common_normal(*ruling, direction);
+        normal.direction = oriented(dot(across_both, normal.direction) < 0.0, across_both);
+      }
       break;
-    case known_contact::form::plane:
-      return HXL3_ray_3d(place + to.alignment.sign2() * distance * direction,
-                         oriented(to.alignment.relative_sign() < 0, direction));
+    case HXL3_known_contact::form::plane: {
+      if (ruling && !perpendicular(*ruling, direction)) return std::nullopt;
+      const int sense = to.alignment.relative_sign();
+      const bool is_turned = sense != 0 ? sense < 0 : dot(normal.direction, direction) < 0.0;
+      return HXL3_ray_3d(known.point + to.alignment.sign2() * distance * direction,
+                         oriented(is_turned, direction));
+    }
   }
-  return HXL3_ray_3d(place - to.alignment.sign1() * distance * normal.direction, normal.direction);
+  return HXL3_ray_3d(known.point - to.alignment.sign1() * distance * normal.direction, normal.direction);
 }
 
 class contact_resolver final : public HXL3_single_resolver {
@@ -113,7 +90,7 @@ class contact_resolver final : public HXL3_single_resolver {
   }
   double measure(constraints& list) const override {
     if (freedoms_taken(list) > list.moving.n_dof()) return HXL3_unplaceable_measure;
-    const bool is_known_case = list.count() == 1 && letter_of(list[0]) != '?';
+    const bool is_known_case = list.count() == 1 && HXL3_contact_letter(list[0]) != '?';
     return is_known_case ? HXL3_surely_placeable : HXL3_not_placeable_as_it_stands;
   }
   closed_form solve(constraints& list) const override {
@@ -128,7 +105,7 @@ class contact_resolver final : public HXL3_single_resolver {
     return closed_form::placed;
   }
   bool goes_before(const HXL3_fixed_constraint& a, const HXL3_fixed_constraint& b) const override {
-    return HXL3_constraint_goes_before(letter_of(a), a, letter_of(b), b);
+    return HXL3_constraint_goes_before(HXL3_contact_letter(a), a, HXL3_contact_letter(b), b);
   }
 
  private:
@@ -141,6 +118,132 @@ class contact_resolver final : public HXL3_single_resolver {
   bool is_curve_;
 };
 
+// --- Sweeps ---
+
+class sweep_resolver final : public HXL3_single_resolver {
+ public:
+  HXL3_freedom_status freedom_status(constraints& list) const override {
+    const held_sweep held(list);
+    if (!held.contact) return HXL3_plane_resolver()->freedom_status(list);
+    list.freedoms_left = HXL3_count_freedoms_left(list);
+    list.is_parametric_case = true;
+    const double determined = measure(list);
+    if (HXL3_measure_is_unsolvable(determined)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);
+    if (!HXL3_measure_is_placeable(determined)) return HXL3_freedom_status().set(HXL3_NO_CLOSED_FORM);
+    HXL3_branch branch;
+    HXL3_dir_3d ruling = list.moving.direction();
+    held.direct(ruling, branch);
+    return branch.present();
+  }
+  double measure(constraints& list) const override {
+    const held_sweep held(list);
+    if (!held.contact) return HXL3_plane_resolver()->measure(list);
+    if (!held.has_closed_form) return HXL3_not_placeable_as_it_stands;
+    if (held.angles.size() < 2) return HXL3_surely_placeable;
+    return HXL3_independence_of_angles(list.moving.direction(), held.angles[0].to, held.angles[1].to);
+  }
+  closed_form solve(constraints& list) const override {
+    const held_sweep held(list);
+    if (!held.contact) return HXL3_plane_resolver()->solve(list);
+    if (!held.has_closed_form) return closed_form::needs_iteration;
+    const HXL3_transform_3d start = list.moving.current_transform();
+    const closed_form result = place(list, held);
+    if (result != closed_form::placed) list.moving.set_transform(start);
+    return result;
+  }
+  bool goes_before(const HXL3_fixed_constraint& a, const HXL3_fixed_constraint& b) const override {
+    return HXL3_constraint_goes_before(HXL3_contact_letter(a), a, HXL3_contact_letter(b), b);
+  }
+
+ private:
+  // Two angles at the most direct the rulings; one contact places the surface.
+  struct held_sweep {
+    explicit held_sweep(const constraints& list) {
+      int contacts = 0;
+      for (int i = 0; i < list.count(); ++i) {
+        const HXL3_fixed_constraint& to = list[i];
+        if (to.type_class() != HXL3_ANGLE_LIKE) {
+          ++contacts;
+          contact = &to;
+        } else if (angles.size() < 2) {
+          angles.add({to.normal(), to.value});
+        } else {
+          has_closed_form = false;
+        }
+      }
+      if (contacts != 1) {
+        has_closed_form = has_closed_form && contacts == 0;
+        return;
+      }
+      const char letter = HXL3_contact_letter(*contact);
+      const bool is_surface = letter == 'F' || letter == 'W' || letter == 'S';
+      if (letter == '?' || letter == 'M' || (is_surface && angles.size() == 2)) has_closed_form = false;
+      if (!has_closed_form || !is_surface || angles.is_empty()) return;
+      // Rulings run along the surface that is touched.
+      const HXL3_known_contact known(*contact, list.moving.position());
+      if (known.shape == HXL3_known_contact::form::plane && !is_across(known.direction))
+        angles.add({known.direction, 0.5 * std::numbers::pi});
+    }
+    bool is_across(const HXL3_dir_3d& normal) const {
+      return HXL3_is_zero_angle(std::cos(angles[0].size)) && parallel(angles[0].to, normal);
+    }
+
+    bool direct(HXL3_dir_3d& ruling, HXL3_branch& branch) const {
+      if (angles.is_empty()) return true;
+      const auto& [a, a_size] = angles[0];
+      if (angles.size() == 1) return HXL3_place_direction_at_angle(ruling, a, a_size) != HXL3_no_placement;
+      const auto& [b, b_size] = angles[1];
+      const HXL3_freedom_status side = branch.next(HXL3_direction_side(ruling, a, b));
+      return HXL3_place_direction_at_two_angles(ruling, a, b, a_size, b_size, side) != HXL3_no_placement;
+    }
+
+    struct held_angle {
+      HXL3_dir_3d to;
+      double size = 0.0;
+    };
+    HXL3_short_list<held_angle, 2> angles;
+    const HXL3_fixed_constraint* contact = nullptr;
+    bool has_closed_form = true;
+  };
+
+  static closed_form place(constraints& list, const held_sweep& held) {
+    HXL3_geometry& sweep = list.moving;
+    std::optional<HXL3_ray_3d> now = HXL3_normal_at_contact(*held.contact, &sweep);
+    if (!now) return closed_form::failed;
+    const bool is_directed = !held.angles.is_empty();
+    HXL3_dir_3d ruling = sweep.direction();
+    if (is_directed) {
+      HXL3_branch branch(list.chosen);
+      const HXL3_dir_3d before = ruling;
+      if (!held.direct(ruling, branch)) return closed_form::failed;
+      sweep.apply_current(HXL3_transform_3d::align(now->point, before, now->point, ruling));
+      now = held.contact->fixed_kind() == HXL3_g_node_type::plane
+                ? touch_plane(sweep, *held.contact)
+                : HXL3_normal_at_contact(*held.contact, &sweep);
+      if (!now) return closed_form::needs_iteration;
+    }
+    const std::optional<HXL3_ray_3d> placed =
+        place_surface(*now, *held.contact, is_directed ? &ruling : nullptr);
+    if (!placed) return closed_form::failed;
+    sweep.apply_current(
+        HXL3_transform_3d::align(now->point, now->direction, placed->point, placed->direction, &ruling));
+    return closed_form::placed;
+  }
+
+  // The turned surface touches the plane along another ruling.
+  static std::optional<HXL3_ray_3d> touch_plane(const HXL3_geometry& sweep, const HXL3_fixed_constraint& to) {
+    const std::optional<double> start = to.help_parameter(sweep);
+    if (!start) return std::nullopt;
+    const HXL3_geo_3d surface = HXL3_swp_3d(sweep), plane = to.plane();
+    HXL3_help_point on_surface(surface), on_plane(plane);
+    on_surface.set_parameter(*start);
+    if (!surface.pair_solve(on_surface, plane, on_plane, on_surface, on_plane)) return std::nullopt;
+    HXL3_curve_tangent profile;
+    if (!HXL3_swp_3d(sweep).profile_tangent(profile, on_surface.parameter())) return std::nullopt;
+    return HXL3_ray_3d(profile.point, unit(cross(profile.tangent, sweep.direction())));
+  }
+};
+
 }  // namespace
 
 const HXL3_single_resolver* HXL3_curve_resolver() {
@@ -149,5 +252,9 @@ const HXL3_single_resolver* HXL3_curve_resolver() {
 }
 const HXL3_single_resolver* HXL3_surface_resolver() {
   static const contact_resolver resolver(false);
+  return &resolver;
+}
+const HXL3_single_resolver* HXL3_sweep_resolver() {
+  static const sweep_resolver resolver;
   return &resolver;
 }

@@ -101,8 +101,7 @@ closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& 
   const HXL3_dir_3d outward = parallel(line.direction, tangent->direction)
                                   ? unit_or(offset, any_perpendicular(line.direction))
                                   : common_normal(line.direction, tangent->direction);
-  const bool is_circle = curve.fixed_kind() == HXL3_g_node_type::circle;
-  const double gap = is_circle ? curve.alternate_value : curve.value;
+  const double gap = curve.value_to_curve();
   move_onto(line, tangent->point + (branch.next(dot(offset, outward) < 0.0) ? -gap : gap) * outward);
   return result;
 }

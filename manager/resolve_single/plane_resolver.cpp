@@ -57,11 +57,9 @@ double measure(const HXL3_pla_3d& now, const constraints& to) {
 closed_form beside_curve(HXL3_pla_3d& plane, const constraints& to, HXL3_branch& branch) {
   const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(to[0]);
   if (!tangent) return closed_form::failed;
-  const bool is_circle = to[0].fixed_kind() == HXL3_g_node_type::circle;
   HXL3_held_plane held(plane);
   held.hold_across(tangent->direction);
-  held.hold_before_point(tangent->point,
-                         to[0].alignment.sign1() * (is_circle ? to[0].alternate_value : to[0].value));
+  held.hold_before_point(tangent->point, to[0].alignment.sign1() * to[0].value_to_curve());
   return place(std::move(held), plane, branch);
 }
 

@@ -73,9 +73,8 @@ double independence(const HXL3_vec_3d& now, const constraints& to) {
 closed_form beside_curve(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
   const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(to[0]);
   if (!tangent) return closed_form::failed;
-  const bool is_circle = to[0].fixed_kind() == HXL3_g_node_type::circle;
   point -= HXL3_parallel_offset(tangent->point, point, tangent->direction);
-  HXL3_place_point_at_distance_from_line(point, *tangent, is_circle ? to[0].alternate_value : to[0].value);
+  HXL3_place_point_at_distance_from_line(point, *tangent, to[0].value_to_curve());
   return closed_form::placed;
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "model/help_point.h"
 #include "resolve/fixed_constraint_list.h"
 #include "support/dimension_fixture.h"
 #include "values/geo_3d.h"
@@ -100,6 +101,40 @@ TEST_F(contact, of_a_curve_or_surface_takes_it_along) {
       EXPECT_NEAR(distance(place, foot), 2, 1e-9);
       EXPECT_NEAR(dot(place - foot, is_curve ? on_curve.first : on_surface.u), 0, 1e-9);
       EXPECT_NEAR(dot(place - foot, is_curve ? on_curve.first : on_surface.v), 0, 1e-9);
+    }
+}
+
+// An angle directs the rulings of a sweep, which then touches the known geometry where it can.
+TEST_F(contact, of_a_sweep_leaves_its_direction_to_angles) {
+  application::geometry* axis = app.line({}, {0.6, 0, 0.8});
+  application::geometry* const fixed[] = {app.point({4, 1, 2}), app.line({4, 1, 2}, {1, 2, 0.5}),
+                                          app.plane({4, 1, 2}, {0.8, 0.3, -0.6})};
+  for (const bool is_directed : {false, true})
+    for (application::geometry* partner : fixed) {
+      application::geometry* moved = app.sweep(
+          [](double t) {
+            return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}};
+          },
+          {0.1, 0, 1}, {-2, 2});
+      HXL3_geometry &moving = known(moved), &other = known(partner);
+      application::dimension* asked = app.distance(moved, partner, 2)->to_parameter(moved, 0.3);
+      HXL3_dimension_data data(asked, nullptr, nullptr, &moving, &other);
+      data.reload_cache();
+      HXL3_fixed_constraint constraint(moving, other, HXL3_DISTANCE, 2);
+      constraint.dimension = &data;
+      HXL3_fixed_constraint_list list(moving, false);
+      if (is_directed) list.add({moving, known(axis), HXL3_PARALLEL, 0});
+      list.add(constraint);
+      ASSERT_EQ(list.solve(), HXL3_closed_form::placed);
+
+      EXPECT_TRUE(!is_directed || equal(moving.direction(), known(axis).direction()));
+      // Where the surface and the other geometry face each other.
+      const HXL3_geo_3d moved_value = HXL3_new_geo_3d(moving), known_value = HXL3_new_geo_3d(other);
+      HXL3_help_point here(moved_value), there(known_value);
+      here.set_parameter(0.3);
+      there.set_point(known_value.project(moving.evaluate(0.3).point));
+      ASSERT_TRUE(moved_value.pair_solve(here, known_value, there, here, there));
+      EXPECT_NEAR(distance(here.point(), there.point()), 2, 1e-8);
     }
 }
 
