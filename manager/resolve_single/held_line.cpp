@@ -24,21 +24,31 @@ void HXL3_held_line::add(const held_distance& held) {
 // --- Where that leaves it ---
 
 HXL3_closed_form HXL3_held_line::place(HXL3_branch& branch) {
-  const auto gives_way = std::find_if(distances_.begin(), distances_.end(), [](const held_distance& each) {
-    return each.constraint && each.constraint->is_minimum;
-  });
-  if (gives_way == distances_.end()) {
-    place_by_all(branch);
-    return result_;
-  }
   HXL3_held_line without = *this;
-  without.approached_ = *gives_way;
-  without.distances_.remove(static_cast<int>(gives_way - distances_.begin()));
   HXL3_branch again = branch;
   place_by_all(branch);
+  // Where the constraints hardly determine it, the line may have got far off.
+  const auto is_kept = [this](const held_distance& each) { return each.is_kept_by(line); };
+  if (result_ == HXL3_closed_form::placed)
+    check(std::all_of(without.distances_.begin(), without.distances_.end(), is_kept));
   if (result_ != HXL3_closed_form::failed) return result_;
-  *this = without;
-  return place(again);
+
+  for (int i = 0; i < without.distances_.size(); ++i) {
+    const held_distance each = without.distances_[i];
+    if (!each.constraint || !each.constraint->is_minimum) continue;
+    without.distances_.remove(i);
+    without.approached_ = each;
+    *this = without;
+    return place(again);
+  }
+  return result_;
+}
+
+bool HXL3_held_line::held_distance::is_kept_by(const HXL3_ray_3d& placed) const {
+  const double now = is_from_point()  ? placed.distance_to_point(known.point)
+                     : is_from_line() ? placed.distance_to_line(known)
+                                      : std::abs(dot(placed.point - known.point, known.direction));
+  return std::abs(now - std::abs(size)) < 10.0 * HXL3_current_g3_globals().linear_resolution;
 }
 
 double HXL3_held_line::measure() const {

@@ -55,6 +55,7 @@ class HXL3_held_line {
     bool is_zero() const { return HXL3_is_zero_length(size); }
     bool is_touched() const { return is_from_point() && is_zero(); }
     bool is_coincidence() const { return constraint && constraint->is_reference_coincidence(); }
+    bool is_kept_by(const HXL3_ray_3d& placed) const;
     HXL3_pla_3d plane() const { return {known.point + size * known.direction, known.direction}; }
 
     HXL3_g_node_type from = HXL3_g_node_type::point;  // or a line or plane

@@ -13,21 +13,25 @@ namespace {
 
 constexpr double right_angle = std::numbers::pi / 2.0;
 
+// Beside parallel lines, such a line is meant to be parallel too.
+constexpr double nearly_parallel = 1e-3;
+
 double linear_resolution() { return HXL3_current_g3_globals().linear_resolution; }
 
 double sine_between(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return length(cross(unit(a), unit(b))); }
 
-// The other side in a right triangle.
+// The other side in a right triangle, if it isn't just a line.
 double leg(double hypotenuse, double other_leg) {
-  return std::sqrt(std::max(0.0, (hypotenuse - other_leg) * (hypotenuse + other_leg)));
+  const double rest = hypotenuse - std::abs(other_leg);
+  return rest < linear_resolution() ? 0.0 : std::sqrt(rest * (hypotenuse + std::abs(other_leg)));
 }
 
 // Across the axis, and with `height` as its share in `reach`. There is one on either side of that.
 HXL3_dir_3d direction_across(const HXL3_dir_3d& axis, const HXL3_vec_3d& reach, double height,
                              bool on_other_side) {
-  const HXL3_dir_3d towards = unit(reach);
-  const double cosine = std::clamp(height / length(reach), -1.0, 1.0), sine = leg(1.0, cosine);
-  return unit(cosine * towards + (on_other_side ? -sine : sine) * cross(axis, towards));
+  const double size = length(reach), aside = leg(size, height);
+  return unit(std::clamp(height, -size, size) * reach +
+              (on_other_side ? -aside : aside) * cross(axis, reach));
 }
 
 }  // namespace
@@ -58,6 +62,10 @@ bool HXL3_held_line::trade_distance(HXL3_branch& branch) {
           !run_along(one.known.direction, other.known.direction) ||
           run_along(one.known.direction, line.direction))
         continue;
+      if (angles_.is_empty() && length(cross(one.known.direction, line.direction)) < nearly_parallel) {
+        hold_along(one.known.direction, branch);
+        return false;
+      }
       const bool is_opposite = dot(one.known.direction, other.known.direction) < 0.0;
       lie_beside(one, other.known.point, is_opposite ? other.size : -other.size, &branch);
       distances_.remove(j);
@@ -201,9 +209,11 @@ void HXL3_held_line::circle_until_met(const held_distance& from_line, const HXL3
   check(std::abs(height) < length(reach) + linear_resolution());
 
   const HXL3_vec_3d now = cross(line.direction, axis);
-  weigh(sine_between(now, reach));
+  const bool is_on_other_side = branch.next(dot(now, cross(axis, reach)) < 0.0);
+  const bool is_met_anywhere = is_zero(reach);
+  weigh(is_met_anywhere ? 0.0 : sine_between(now, reach));
   const HXL3_dir_3d outward =
-      direction_across(axis, reach, height, branch.next(dot(now, cross(axis, reach)) < 0.0));
+      is_met_anywhere ? unit(now) : direction_across(axis, reach, height, is_on_other_side);
   const HXL3_ray_3d placed(passed + gap * outward, unit(cosine * axis + sine * cross(axis, outward)));
   line = {placed.project(line.point), placed.direction};
   angles_ = {};
@@ -251,7 +261,7 @@ void HXL3_held_line::touch_in_plane(HXL3_branch& branch) {
       const HXL3_vec_3d centre = plane.project(held.known.point);
       const double height = distance(centre, held.known.point), reach = std::abs(held.size);
       check(height < reach + linear_resolution());
-      return HXL3_cir_3d(centre, plane.normal, HXL3_equal_lengths(height, reach) ? 0.0 : leg(reach, height));
+      return HXL3_cir_3d(centre, plane.normal, leg(reach, height));
     };
     const HXL3_cir_3d a = circle_around(distances_[1]), b = circle_around(distances_[2]);
     const HXL3_vec_3d between = a.axis.point - b.axis.point;

@@ -18,7 +18,7 @@ constexpr HXL3_dir_3d x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
 // Known geometry around a line, and how it is held by that.
 struct surroundings {
   surroundings(const HXL3_ray_3d& l, random_values& r)
-      : line(l), random(r), normal(unit(cross(l.direction, r.direction()))) {}
+      : line(l), random(r), normal(common_normal(l.direction, r.direction())) {}
 
   // --- What directs it ---
 
@@ -193,6 +193,27 @@ TEST(line, returns_to_where_it_was_measured) {
         EXPECT_LT(distance(expected.direction, moving.direction()), 1e-6);
       }
   }
+}
+
+// Where some constraints say the same, it may not be placed; but if it is, they all hold.
+TEST(line, in_special_positions_is_placed_or_says_that_it_cannot_be) {
+  current_system system;
+  random_values random = random_values::special();
+  int placed = 0, all = 0;
+  for (const placing& each : well_defined)
+    for (int round = 0; round < 1000; ++round) {
+      SCOPED_TRACE(std::string(each.name) + ", round " + std::to_string(round));
+      const HXL3_ray_3d solution(random.point(), random.direction());
+      surroundings at(solution, random);
+      each.surround(at);
+      HXL3_geometry moving(kind::line,
+                           HXL3_geometry_data({solution.point + 1e-5 * random.direction(),
+                                               unit(solution.direction + 1e-5 * random.direction())}));
+      const bool is_placed = at.known.constraints_of(moving).solve() == HXL3_closed_form::placed;
+      EXPECT_TRUE(!is_placed || at.error(HXL3_ray_3d(moving)) < 1e-7);
+      placed += is_placed, ++all;
+    }
+  EXPECT_GT(placed, 0.95 * all);
 }
 
 // Constraints that leave it some freedom move it no farther than they must.
