@@ -202,7 +202,8 @@ void HXL3_set_g_node::reset() {
       motions.reduce(*entry.member.geometry);
     if (is_active(entry.member, is_free)) active.push_back(&entry);
   }
-  if (motions.kind() == HXL3_locus_kind::set) HXL3_current_hxl3_globals().driver->work_stack.append(this);
+  if (motions.kind() == HXL3_locus_kind::set)
+    HXL3_current_hxl3_globals().driver->determined_sets.append(this);
 
   // The live entries stand first, in the order that they had.
   for (HXL3_si_node* entry : entries) entry->retire();

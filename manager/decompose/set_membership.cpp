@@ -9,7 +9,7 @@
 // What a geometry node knows of the rigid set that holds it, and of the drag node that gathers it.
 
 HXL3_si_node::HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member_node)
-    : HXL3_ap_node(set.member_list), member(member_node), home_set(set.as_super_set() ? nullptr : &set) {
+    : HXL3_ap_node(set.member_list), member(member_node), returns_to(set.as_super_set() ? nullptr : &set) {
   member.set_entry = this;
 }
 
@@ -21,9 +21,9 @@ void HXL3_si_node::destroy() {
 void HXL3_si_node::move_to_set(HXL3_set_g_node& set) { move_to(set.member_list); }
 
 void HXL3_si_node::return_home() {
-  if (!home_set) return;
-  move_to_set(*home_set);
-  home_set->outer_set = nullptr;
+  if (!returns_to) return;
+  move_to_set(*returns_to);
+  returns_to->outer_set = nullptr;
   loose = false;
 }
 

@@ -42,7 +42,7 @@ void HXL3_idimension_system::compute(bool full) {
 // --- A pass ---
 
 void HXL3_idimension_system::hold_determined_sets() {
-  for (HXL3_set_g_node* set : work_stack)
+  for (HXL3_set_g_node* set : determined_sets)
     if (set->raw_level <= HXL3_level::dragged) set->toggle_fixed();
 }
 

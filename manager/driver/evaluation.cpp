@@ -68,8 +68,8 @@ void HXL3_idimension_system::reset(bool force) {
   const HXL3_current_system_scope current(this);
   if (state == HXL3_driver_state::reset && !force) return;
 
-  for (HXL3_set_g_node* set : work_stack) set->release_fixed();
-  work_stack.clear();
+  for (HXL3_set_g_node* set : determined_sets) set->release_fixed();
+  determined_sets.clear();
   relations_->clear();
   class_pair_table_ = {};
   destroy_internal(node_lists.d_nodes);

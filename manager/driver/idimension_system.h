@@ -196,11 +196,11 @@ class HXL3_idimension_system {
   HXL3_drag_option drag_option{};
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
-  bool ordered_resolution = false;              // a drag decides which node is placed first
-  int change_count = 0;                         // since the graph was last split
-  int node_count = 0;                           // of all geometry nodes that were ever made
-  HXL3_ptr_array<HXL3_g_node> pending_g_nodes;  // stand for other nodes until the next reset
-  HXL3_ptr_array<HXL3_set_g_node> work_stack;   // rigid sets that fixed geometry holds in this evaluation
+  bool ordered_resolution = false;                  // a drag decides which node is placed first
+  int change_count = 0;                             // since the graph was last split
+  int node_count = 0;                               // of all geometry nodes that were ever made
+  HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // stand for other nodes until the next reset
+  HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds in this evaluation
 
   // Called after every evaluation, if set.
   void (*report_statistics)(const HXL3_resolution_statistics&) = nullptr;
@@ -213,7 +213,7 @@ class HXL3_idimension_system {
   bool is_computed() const {
     return state == HXL3_driver_state::computed || state == HXL3_driver_state::undone;
   }
-  void forget_freedoms() { node_lists.resolution_tally.resolution_count = HXL3_dof_counter::unknown; }
+  void forget_freedoms() { node_lists.resolution_tally.remaining_freedoms = HXL3_dof_counter::unknown; }
 
   // --- Building the model ---
 

@@ -277,7 +277,7 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
 void HXL3_idimension_system::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
   const auto place = [this](HXL3_g_node& node, bool retry) {
     return node.mark_resolved(false, nullptr, retry, false) != HXL3_resolvability::not_now &&
-           resolve_node(node, node_lists.resolution_tally.resolution_count);
+           resolve_node(node, node_lists.resolution_tally.remaining_freedoms);
   };
   bool is_placed = place(g, true);
   if (is_placed && !set.is_solved_state()) {

@@ -25,7 +25,7 @@ void HXL3_idimension_system::resolve_geometries(int drag_steps) {
   HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
   HXL3_dof_counter& tally = node_lists.resolution_tally;
   for (HXL3_basic_g_node& node : unknown) node.refresh_value();
-  tally.resolution_count = 0;
+  tally.remaining_freedoms = 0;
 
   // What follows a settled set or an outer one needs no constraints.
   HXL3_g_node_list followers(this);
@@ -209,14 +209,14 @@ bool HXL3_idimension_system::resolve_node(HXL3_basic_g_node& node, int& freedoms
 bool HXL3_idimension_system::resolve_level_zero(HXL3_g_node_list& level_zero) {
   if (level_zero.is_empty()) return false;
   while (HXL3_basic_g_node* node = level_zero.first())
-    resolve_node(*node, node_lists.resolution_tally.resolution_count);
+    resolve_node(*node, node_lists.resolution_tally.remaining_freedoms);
   return true;
 }
 
 // Takes out one node only: that may have made others easier.
 bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
   while (HXL3_basic_g_node* node = level.next())
-    if (resolve_node(*node, node_lists.resolution_tally.resolution_count)) return true;
+    if (resolve_node(*node, node_lists.resolution_tally.remaining_freedoms)) return true;
   return false;
 }
 
@@ -242,7 +242,7 @@ bool HXL3_idimension_system::split() {
   const HXL3_timer timer("HXL3_idimension_system::split");
   if (node_lists.unresolved_g_nodes.is_empty()) return false;
   const int added_freedoms = HXL3_split_reducible(node_lists);
-  node_lists.resolution_tally.resolution_count -= added_freedoms;
+  node_lists.resolution_tally.remaining_freedoms -= added_freedoms;
   return added_freedoms != 0;
 }
 
@@ -268,7 +268,7 @@ bool HXL3_idimension_system::resolve_numerical_set() {
   if (!best) return false;
   int unused = 0;
   resolve_node(*new HXL3_numerical_set_g_node(*best, node_lists.unknown_g_nodes), unused);
-  node_lists.resolution_tally.resolution_count += freedoms;
+  node_lists.resolution_tally.remaining_freedoms += freedoms;
   return true;
 }
 
@@ -327,7 +327,7 @@ bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_sea
       HXL3_subdiagram& solved = *group;
       new HXL3_numerical_g_node(std::move(group), node_lists.resolved_g_nodes);
       solved.mark_nodes(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes,
-                        node_lists.resolution_tally.resolution_count);
+                        node_lists.resolution_tally.remaining_freedoms);
       return true;
     }
     case HXL3_subdiagram_outcome::partly_over_defined:

@@ -125,13 +125,13 @@ bool HXL3_d_node::ends_not_used() const {
 }
 
 void HXL3_d_node::reset_h_nodes() {
-  h_node_1().set_state_0();
-  h_node_2().set_state_0();
+  h_node_1().set_open();
+  h_node_2().set_open();
 }
 
 void HXL3_d_node::h_nodes_to_used() {
-  h_node_1().set_state_2();
-  h_node_2().set_state_2();
+  h_node_1().set_used();
+  h_node_2().set_used();
 }
 
 void HXL3_d_node::restore_ends() {
@@ -155,7 +155,7 @@ HXL3_h_node* HXL3_d_node::half_outside(const HXL3_subdiagram& subdiagram) const 
 }
 
 void HXL3_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
-  if (HXL3_h_node* half = half_outside(subdiagram)) half->set_state_2();
+  if (HXL3_h_node* half = half_outside(subdiagram)) half->set_used();
   HXL3_v_node::leave_subdiagram(subdiagram);
 }
 

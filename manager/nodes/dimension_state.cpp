@@ -127,8 +127,8 @@ void HXL3_d_node::restore_set_aside() {
 bool HXL3_d_node::make_pending() {
   if (is_set_aside() || ends_not_open()) return false;
   for (HXL3_d_node* dimension : parameter_dimensions()) dimension->make_pending();
-  h_node_1().set_state_1();
-  h_node_2().set_state_1();
+  h_node_1().set_pending();
+  h_node_2().set_pending();
   note_change();
   return true;
 }

@@ -9,9 +9,9 @@
 struct HXL3_dof_counter {
   static constexpr int unknown = -999;
 
-  int rigid_freedoms = 0;          // of the model as one rigid body
-  int geometry_freedoms = 0;       // of all its geometry
-  int resolution_count = unknown;  // left by the constraints, as the resolution counts
+  int rigid_freedoms = 0;            // of the model as one rigid body
+  int geometry_freedoms = 0;         // of all its geometry
+  int remaining_freedoms = unknown;  // left by the constraints, as the resolution counts
 
   void count(const HXL3_g_node_list& g_nodes);
   static int set_freedoms(HXL3_set_g_node& set);  // of a rigid set as one body

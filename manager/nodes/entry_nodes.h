@@ -40,13 +40,13 @@ class HXL3_si_node : public HXL3_ap_node {
   void destroy() override;
 
   HXL3_set_g_node& holding_set() const { return *list_owner<HXL3_set_g_node>(); }
-  HXL3_set_g_node& owner_set() const { return home_set ? *home_set : holding_set(); }
+  HXL3_set_g_node& owner_set() const { return returns_to ? *returns_to : holding_set(); }
   void move_to_set(HXL3_set_g_node& set);
   void return_home();
 
   HXL3_g_node& member;
-  HXL3_set_g_node* home_set;  // none for what a super set took in directly
-  bool loose = false;         // not held rigidly: a copy of a member, or one that was split
+  HXL3_set_g_node* returns_to;  // when its super set ends; none for what that took in itself
+  bool loose = false;           // not held rigidly: a copy of a member, or one that was split
 };
 
 // A radius node, in the list of the geometry that carries the radius now.

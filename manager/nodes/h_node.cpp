@@ -38,15 +38,15 @@ void HXL3_h_node::enter(HXL3_g_node& g_node, HXL3_h_state state) {
   }
 }
 
-void HXL3_h_node::set_state_0() {
+void HXL3_h_node::set_open() {
   if (state_ == HXL3_h_state::pending || state_ == HXL3_h_state::used) enter(*owner(), HXL3_h_state::open);
 }
 
-void HXL3_h_node::set_state_1() {
+void HXL3_h_node::set_pending() {
   if (state_ == HXL3_h_state::open) enter(*owner(), HXL3_h_state::pending);
 }
 
-void HXL3_h_node::set_state_2() {
+void HXL3_h_node::set_used() {
   if (state_ == HXL3_h_state::open || state_ == HXL3_h_state::pending) enter(*owner(), HXL3_h_state::used);
 }
 

@@ -32,10 +32,10 @@ class HXL3_h_node : public HXL3_node {
   HXL3_g_node* g_node_or_set() const;
   HXL3_set_g_node* rigid_set() const;
 
-  // These go by the numbers of HXL3_h_state, and do nothing in any other state than those named.
-  void set_state_0();  // pending or used to open
-  void set_state_1();  // open to pending
-  void set_state_2();  // open or pending to used
+  // These do nothing in any other state than those named.
+  void set_open();     // pending or used to open
+  void set_pending();  // open to pending
+  void set_used();     // open or pending to used
   void set_aside();
   void restore_set_aside();
   void set_minimum();

@@ -129,7 +129,7 @@ void HXL3_star_node::retire_arms() {
   for (HXL3_h_node& half : h_nodes) {
     if (half.state() == HXL3_h_state::used) return;
     half.d_node().set_status(HXL3_solve_state::solved);
-    half.partner()->set_state_2();
+    half.partner()->set_used();
   }
 }
 
@@ -156,8 +156,8 @@ void HXL3_star_d_node::mark_solved_numerically() {
 
 void HXL3_star_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
   for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(star()))) {
-    if (!subdiagram.contains(*half.partner()->g_node_or_set())) half.partner()->set_state_2();
-    half.set_state_2();
+    if (!subdiagram.contains(*half.partner()->g_node_or_set())) half.partner()->set_used();
+    half.set_used();
   }
 }
 

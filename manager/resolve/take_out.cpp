@@ -12,7 +12,7 @@ void settle_constraints(HXL3_g_node& node) {
     if (half.state() > HXL3_h_state::pending) break;
     HXL3_d_node& d = half.d_node();
     d.set_status(HXL3_solve_state::solved);
-    half.partner()->set_state_2();
+    half.partner()->set_used();
     d.note_solved();
   }
 }

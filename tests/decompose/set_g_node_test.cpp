@@ -80,14 +80,14 @@ TEST_F(rigid_sets, are_placed_by_their_active_members) {
   set.reset();
   EXPECT_EQ(count(set), 2);
   EXPECT_TRUE(set.is_known(true));
-  EXPECT_TRUE(driver.work_stack.is_empty());
+  EXPECT_TRUE(driver.determined_sets.is_empty());
   a.solve_state = HXL3_solve_state::solved;
   EXPECT_FALSE(set.is_known(true));
 
   fixed(b);
   fixed(c);
   set.reset();
-  EXPECT_EQ(driver.work_stack.count(), 1);  // three fixed points leave it no freedom
+  EXPECT_EQ(driver.determined_sets.count(), 1);  // three fixed points leave it no freedom
 }
 
 TEST_F(rigid_sets, are_well_defined_when_two_placements_agree) {

@@ -96,7 +96,7 @@ TEST_F(computation, tells_where_geometry_went_and_whether_it_could_be_elsewhere)
   EXPECT_EQ(held->status, HXL3_G_WELL_DEFINED);
   EXPECT_EQ(loose->status, HXL3_G_UNDER_DEFINED);
   EXPECT_EQ(anchor->status, HXL3_G_FIXED);
-  EXPECT_EQ(lists.resolution_tally.resolution_count, 3);
+  EXPECT_EQ(lists.resolution_tally.remaining_freedoms, 3);
 }
 
 TEST_F(computation, shows_which_dimensions_are_still_free) {
@@ -195,7 +195,7 @@ TEST_F(computation, stands_until_the_model_changes) {
   HXL3_g_node* late = driver.add_g(app.point({7, 0, 0}));
   HXL3_g_node* body = driver.add_g(app.set({}));
   EXPECT_TRUE(is_evaluated()) << "free geometry without constraints disturbs nothing";
-  EXPECT_EQ(lists.resolution_tally.resolution_count, HXL3_dof_counter::unknown);
+  EXPECT_EQ(lists.resolution_tally.remaining_freedoms, HXL3_dof_counter::unknown);
   driver.erase_g(late);
   driver.erase_g(body);
   EXPECT_TRUE(is_evaluated());

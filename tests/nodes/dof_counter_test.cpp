@@ -33,7 +33,7 @@ TEST_F(freedoms, are_those_of_all_geometry) {
   EXPECT_EQ(of_geometry(), 3);
   new HXL3_variable_g_node(app.number(1), lists.unknown_g_nodes);
   EXPECT_EQ(of_geometry(), 3 + 1);
-  EXPECT_EQ(lists.resolution_tally.resolution_count, HXL3_dof_counter::unknown);
+  EXPECT_EQ(lists.resolution_tally.remaining_freedoms, HXL3_dof_counter::unknown);
   EXPECT_TRUE(lists.is_valid());
 }
 

@@ -26,7 +26,7 @@ TEST_F(geometry_nodes, end_with_all_that_hangs_on_them) {
   for (int i = 0; i < 4; ++i) dimension(HXL3_CONCENTRIC, hub, other);
   hub.h_nodes.first()->set_aside();
   hub.h_nodes.first()->set_minimum();
-  hub.h_nodes.first()->set_state_2();
+  hub.h_nodes.first()->set_used();
   new HXL3_r_node(hub, lists.r_nodes, nullptr);
   classify(hub, relations().identity);
   new HXL3_angular_g_node(hub, lists.unknown_g_nodes);

@@ -26,23 +26,23 @@ TEST(half_edges, stand_in_the_order_open_pending_used) {
   for (int i = 0; i < 5; ++i) half.push_back(&g.dimension(HXL3_DISTANCE, hub, g.point()).h_node_1());
   EXPECT_EQ(hub.h_count, 5);
 
-  half[2]->set_state_2();
-  half[0]->set_state_1();
+  half[2]->set_used();
+  half[0]->set_pending();
   EXPECT_EQ(ring(hub), "oooPu");
-  half[1]->set_state_1();
-  half[3]->set_state_1();
-  half[4]->set_state_1();
+  half[1]->set_pending();
+  half[3]->set_pending();
+  half[4]->set_pending();
   EXPECT_EQ(ring(hub), "Ppppu");
   EXPECT_EQ(hub.first_pending(), half[0]);
 
-  half[2]->set_state_1();  // used ones can't be taken up
+  half[2]->set_pending();  // used ones can't be taken up
   EXPECT_EQ(ring(hub), "Ppppu");
-  half[0]->set_state_0();
+  half[0]->set_open();
   EXPECT_EQ(ring(hub), "oPppu");
-  for (HXL3_h_node* h : half) h->set_state_2();
+  for (HXL3_h_node* h : half) h->set_used();
   EXPECT_EQ(ring(hub), "uuuuu");
-  half[3]->set_state_0();
-  half[3]->set_state_1();  // all others are used
+  half[3]->set_open();
+  half[3]->set_pending();  // all others are used
   EXPECT_EQ(ring(hub), "Puuuu");
 }
 
@@ -50,10 +50,10 @@ TEST(half_edges, open_ones_can_be_walked_while_they_leave) {
   graph g;
   HXL3_g_node& hub = g.point();
   for (int i = 0; i < 4; ++i) g.dimension(HXL3_DISTANCE, hub, g.point());
-  hub.h_nodes.first()->set_state_2();
+  hub.h_nodes.first()->set_used();
   int met = 0;
   for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(hub))) {
-    half.set_state_2();
+    half.set_used();
     ++met;
   }
   EXPECT_EQ(met, 3);
@@ -77,15 +77,14 @@ class restless_graph : public graph {
       return;
     }
     switch (below(15)) {
-      case 0: return half->set_state_0();
+      case 0: return half->set_open();
       case 1:
-      case 2: return half->set_state_1();
-      case 3: return half->set_state_2();
+      case 2: return half->set_pending();
+      case 3: return half->set_used();
       case 4: return half->set_aside();
       case 5: return half->restore_set_aside();
       case 6:
-        return node.set_entry ? half->set_state_2()
-                              : half->set_minimum();  // sets want real minimum distances
+        return node.set_entry ? half->set_used() : half->set_minimum();  // sets want real minimum distances
       case 7: return half->restore_minimum();
       case 8:
       case 9: return half->move_to_g_node(any_node());

@@ -48,7 +48,7 @@ TEST_F(identical_lines, can_be_asked_for_constraints_of_one_type) {
   HXL3_collect_edges_across_coincidences(c, HXL3_DISTANCE, edges);
   EXPECT_EQ(far_ends(edges), g_nodes{&p});
 
-  a.h_nodes.first()->d_node().h_node_1().set_state_1();  // the distance is taken up
+  a.h_nodes.first()->d_node().h_node_1().set_pending();  // the distance is taken up
   edges.clear();
   HXL3_collect_edges_across_coincidences(c, HXL3_DISTANCE, edges);
   EXPECT_TRUE(edges.is_empty());

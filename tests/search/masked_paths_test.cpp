@@ -54,7 +54,7 @@ TEST_F(masked_paths, leave_clusters_at_their_edges) {
 }
 
 TEST_F(masked_paths, leave_clusters_by_what_is_only_checked_on_one_side) {
-  half('a', 'd').set_state_1();
+  half('a', 'd').set_pending();
   HXL3_ptr_array<HXL3_h_node> all;
   HXL3_collect_cluster_boundary((*this)['a'], HXL3_search_mask::line, all);
   EXPECT_EQ(names(all), "ac ad");

@@ -52,8 +52,8 @@ TEST(reached_nodes, can_be_cut_short_and_added_to) {
 
 TEST(reached_nodes, lie_behind_halves_up_to_a_state) {
   drawn_graph g("a-b a-c a-d");
-  g.half('a', 'c').set_state_1();
-  g.half('a', 'd').set_state_2();
+  g.half('a', 'c').set_pending();
+  g.half('a', 'd').set_used();
   const auto count = [&](HXL3_h_state last) {
     int met = 0;
     for ([[maybe_unused]] const HXL3_g_node& node : HXL3_reached_nodes(g['a'], across_all, last)) ++met;

@@ -33,7 +33,7 @@ class visitors : public testing::Test, protected drawn_graph {
   }
   void fix(char name) { (*this)[name].raw_level = HXL3_level::fixed; }
   // The first was placed from the second: what is to be placed last leaves the graph first.
-  void place_from(char placed, char known) { half(known, placed).set_state_2(); }
+  void place_from(char placed, char known) { half(known, placed).set_used(); }
 };
 
 // --- Verdicts ---
