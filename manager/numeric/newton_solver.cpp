@@ -143,8 +143,10 @@ HXL3_nr_code search(HXL3_nr2_data& data, place<HXL3_nr2_data>& now) {
     const auto& [residual, jacobian] = now.value;
     if (data.is_root(residual)) return HXL3_nr_code::root;
 
+    // Where rounding makes the determinant, it would choose the way.
     const double determinant = jacobian[0][0] * jacobian[1][1] - jacobian[1][0] * jacobian[0][1];
-    if (std::abs(determinant) < resolution * resolution) return HXL3_nr_code::not_converged;
+    if (!(std::abs(determinant) > resolution * longest(jacobian[0]) * longest(jacobian[1])))
+      return HXL3_nr_code::not_converged;
     HXL3_nr2_data::vector step{(jacobian[0][1] * residual[1] - jacobian[1][1] * residual[0]) / determinant,
                                (jacobian[1][0] * residual[0] - jacobian[0][0] * residual[1]) / determinant};
     limit_step(data, step);

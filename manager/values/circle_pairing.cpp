@@ -171,11 +171,11 @@ bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     case HXL3_g_node_type::sphere: {
       const HXL3_vec_3d foot = plane.project(*other.vec());
       place_on_diameter(unit_or(foot - axis.point, unit(project(near_this) - axis.point)));
-      // The tangent has the same normals there, also where the circle runs through the centre of the sphere.
-      const HXL3_vec_3d found = on_this.point();
-      const HXL3_geo_3d tangent = HXL3_ray_3d(found, unit(cross(axis.direction, found - axis.point)));
-      HXL3_help_point at_found(tangent);
-      return other.pair_solve(other_hint, tangent, at_found, on_other, at_found);
+      const HXL3_vec_3d spoke = on_this.point() - axis.point;
+      const HXL3_geo_3d found =
+          HXL3_partner_on_curve({on_this.point(), unit(cross(axis.direction, spoke))}, other);
+      HXL3_help_point at_found(found);
+      return other.pair_solve(other_hint, found, at_found, on_other, at_found);
     }
     case HXL3_g_node_type::line: {
       if (!other.ray()->lies_in_plane(plane)) break;

@@ -5,6 +5,14 @@
 
 #include "foundation/globals.h"
 
+HXL3_geo_3d HXL3_partner_on_curve(const HXL3_ray_3d& tangent, const HXL3_geo_3d& other) {
+  const HXL3_geo_3d core = other.geo();
+  const bool is_round = other.cyl() || other.sph();
+  const bool runs_along = core.ray() && parallel(core.ray()->direction, tangent.direction);
+  if (is_round && !runs_along && coincident(core.project(tangent.point), tangent.point)) return tangent;
+  return tangent.point;
+}
+
 bool HXL3_common_normal::nearest_pair(double radius, double other_radius, HXL3_vec_3d& on_this,
                                       HXL3_vec_3d& on_other) const {
   const double resolution = HXL3_current_g3_globals().linear_resolution;

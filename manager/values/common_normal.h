@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/vec_3d.h"
+#include "values/geo_3d.h"
 
 // The line on which the distance between two values is stationary, and where it leaves their cores: the axis
 // of a cylinder, the centre of a sphere or of a circle in the plane of both, else the value itself. A surface
@@ -14,6 +14,10 @@ struct HXL3_common_normal {
   // Chooses the pair with the shortest gap; false when another is as short.
   bool nearest_pair(double radius, double other_radius, HXL3_vec_3d& on_this, HXL3_vec_3d& on_other) const;
 };
+
+// A place on a curve has been found, given by its tangent: what the other value pairs with there. That is the
+// place; but where the curve runs through the axis or centre of the value, only the tangent tells the normal.
+HXL3_geo_3d HXL3_partner_on_curve(const HXL3_ray_3d& tangent, const HXL3_geo_3d& other);
 
 // Choices between two sides. What lies between them, as it often does by construction, goes to the first:
 // rounding must not choose.

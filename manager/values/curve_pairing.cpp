@@ -1,9 +1,10 @@
 #include "model/help_point.h"
+#include "values/common_normal.h"
 #include "values/curve_3d.h"
 #include "values/tangent_search.h"
 
 // The distance between a curve and another value is stationary where the curve runs across their common
-// normal. Newton's method finds its parameter there.
+// normal.
 
 HXL3_curve_evaluation HXL3_par_3d::evaluate(double t, HXL3_discontinuity_side side) const {
   return geometry->evaluate(t, side);
@@ -65,7 +66,7 @@ bool solve(parameter& t, const HXL3_geo_3d& curve, const HXL3_ray_3d& line, HXL3
 
 // ... or the normal of a plane.
 bool solve(parameter& t, const HXL3_geo_3d& curve, const HXL3_pla_3d& plane, HXL3_nr_status* status) {
-  return HXL3_search_tangent(
+  const bool is_found = HXL3_search_tangent(
       t, {&curve}, HXL3_compared::angles, status,
       [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<1>& residuals) {
         HXL3_curve_place<1> place;
@@ -73,6 +74,8 @@ bool solve(parameter& t, const HXL3_geo_3d& curve, const HXL3_pla_3d& plane, HXL
         residuals = {dot(HXL3_jet_vector<1>(plane.normal), place.tangent)};
         return true;
       });
+  const auto gap = [&](double at) { return plane.distance_to_point(curve.evaluate(at).point); };
+  return is_found || HXL3_take_nearer_end(t, curve, status, gap);
 }
 
 using parameters = std::array<double, 2>;
@@ -98,26 +101,46 @@ bool solve_curves(parameters& ts, const HXL3_geo_3d& a, const HXL3_geo_3d& b, HX
     residuals = {dot(between, on_a.tangent), dot(between, on_b.tangent)};
     return true;
   };
-  if (HXL3_search_tangent(ts, {&a, &b}, HXL3_compared::angles, status, conditions)) return true;
-  if (has_touched) ts = touched_at;
-  return has_touched;
+  const auto search = [&](parameters& at) {
+    if (HXL3_search_tangent(at, {&a, &b}, HXL3_compared::angles, status, conditions)) return true;
+    if (has_touched) at = touched_at;
+    return has_touched;
+  };
+  const auto approach = [&](parameters& at) {
+    parameter on_a{at[0]}, on_b{at[1]};
+    const bool is_found = solve(on_a, a, b.evaluate(on_b[0]).point, status) &&
+                          solve(on_b, b, a.evaluate(on_a[0]).point, status);
+    at = {on_a[0], on_b[0]};
+    return is_found;
+  };
+  return HXL3_search_in_turns(ts, a, b, search, approach);
 }
 
 // Where a curve and the ruling of a sweep have a common normal.
 bool solve_sweep(parameters& ts, const HXL3_geo_3d& curve, const HXL3_geo_3d& sweep, HXL3_nr_status* status) {
   const double size = HXL3_common_size({&curve, &sweep});
-  return HXL3_search_tangent(
-      ts, {&curve, &sweep}, HXL3_compared::angles, status,
-      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<2>& residuals) {
-        HXL3_curve_place<2> place;
-        HXL3_ruling_place<2> ruling;
-        if (!place.evaluate(curve, at[0], unknowns[0].side, 0) ||
-            !ruling.evaluate(*sweep.swp(), at[1], unknowns[1].side, 1))
-          return false;
-        residuals = {dot(ruling.normal, place.tangent),
-                     dot(ruling.point - place.point, ruling.across) / size};
-        return true;
-      });
+  const auto search = [&](parameters& both) {
+    return HXL3_search_tangent(
+        both, {&curve, &sweep}, HXL3_compared::angles, status,
+        [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<2>& residuals) {
+          HXL3_curve_place<2> place;
+          HXL3_ruling_place<2> ruling;
+          if (!place.evaluate(curve, at[0], unknowns[0].side, 0) ||
+              !ruling.evaluate(*sweep.swp(), at[1], unknowns[1].side, 1))
+            return false;
+          residuals = {dot(ruling.normal, place.tangent),
+                       dot(ruling.point - place.point, ruling.across) / size};
+          return true;
+        });
+  };
+  const auto approach = [&](parameters& at) {
+    parameter on_curve{at[0]};
+    const bool is_found = solve(on_curve, curve, sweep.swp()->ruling(at[1]), status) &&
+                          sweep.swp()->nearest_ruling(at[1], curve.evaluate(on_curve[0]).point, status);
+    at[0] = on_curve[0];
+    return is_found;
+  };
+  return HXL3_search_in_turns(ts, curve, sweep, search, approach);
 }
 
 }  // namespace
@@ -140,10 +163,10 @@ bool HXL3_par_3d::pair_solve_curve(const HXL3_geo_3d& curve, const HXL3_help_poi
                                    HXL3_help_point& on_curve, HXL3_help_point& on_other,
                                    HXL3_nr_status* status) {
   parameter t{hint.parameter()};
-  // The place on the curve is known; the other value pairs with it as with a point.
   const auto pair_place = [&] {
-    const HXL3_vec_3d place = curve.evaluate(t[0]).point;
-    HXL3_help_point at_place{HXL3_geo_3d(place)};
+    const HXL3_curve_evaluation at = curve.evaluate(t[0]);
+    const HXL3_geo_3d place = HXL3_partner_on_curve({at.point, unit(at.first)}, other);
+    HXL3_help_point at_place(place);
     other.pair_solve(other_hint, place, at_place, on_other, at_place);
     on_curve.set_parameter(t[0]);
     return true;

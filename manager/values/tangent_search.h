@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 
 #include "foundation/bounding_box.h"
 #include "foundation/jet.h"
@@ -8,6 +9,7 @@
 #include "numeric/newton_solver.h"
 #include "values/curve_tangent.h"
 #include "values/geo_3d.h"
+#include "values/sign_search.h"
 
 // Searches for the places where two values have a common normal, by the parameters of those that are known by
 // evaluation: one for a curve or for a ruling of a sweep, two for a surface.
@@ -125,50 +127,92 @@ class problem final : public HXL3_nr_system_data<static_cast<int>(N)> {
   const Conditions& conditions_;
 };
 
+// With one unknown the sign of the residual is enough.
 template <typename Conditions>
-class problem<1, Conditions> final : public HXL3_nr1_data {
+class problem<1, Conditions> final : public HXL3_sign_search {
  public:
-  problem(HXL3_searched_values values, HXL3_nr_status* status, const Conditions& conditions)
-      : HXL3_nr1_data(status), values_(values), conditions_(conditions) {
-    HXL3_list_ranges(values, &unknown);
-  }
-
-  bool evaluate(evaluation& result, double t) override {
-    HXL3_residuals<1> residuals;
-    if (!conditions_(&t, &unknown, residuals)) return false;
-    result = {residuals[0].value, residuals[0].by[0]};
-    return true;
-  }
-  double step_scale(double t, double step) const override {
-    return HXL3_step_to_discontinuity(values_, &t, &step, &unknown);
-  }
+  problem(const HXL3_geo_3d& curve, double root_tolerance, double acceptable_tolerance, bool accepts_end,
+          const Conditions& conditions)
+      : HXL3_sign_search(curve, root_tolerance, acceptable_tolerance, accepts_end), conditions_(conditions) {}
 
  private:
-  HXL3_searched_values values_;
+  double value(double t, HXL3_discontinuity_side side) const override {
+    HXL3_nr_unknown unknown;
+    unknown.side = side;
+    HXL3_residuals<1> residuals;
+    return conditions_(&t, &unknown, residuals) ? residuals[0].value
+                                                : std::numeric_limits<double>::quiet_NaN();
+  }
+
   const Conditions& conditions_;
 };
 
-inline bool solve(std::array<double, 1>& at, HXL3_nr1_data& data) {
-  return HXL3_solve_nr1(at[0], data, at[0]) || data.has_flagged_status();
-}
 inline bool solve(std::array<double, 2>& at, HXL3_nr2_data& data) { return HXL3_solve_nr2(at, data, at); }
 inline bool solve(std::array<double, 3>& at, HXL3_nr3_data& data) { return HXL3_solve_nr3(at, data, at); }
 inline bool solve(std::array<double, 4>& at, HXL3_nr4_data& data) { return HXL3_solve_nr4(at, data, at); }
 
 }  // namespace tangent_search
 
-// From the given parameters, which become the solution if there is one. A search that ends at the end of a
-// curve counts if its owner can use that.
+// From the given parameters, which become the solution if there is one.
 template <std::size_t N, typename Conditions>
 bool HXL3_search_tangent(std::array<double, N>& at, HXL3_searched_values values, HXL3_compared compared,
                          HXL3_nr_status* status, const Conditions& conditions) {
   const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
   const bool is_length = compared == HXL3_compared::lengths;
-  tangent_search::problem<N, Conditions> data(values, status, conditions);
-  data.root_tolerance = is_length ? settings.numeric_length_tolerance : HXL3_singular;
-  data.acceptable_tolerance = is_length ? settings.linear_resolution : settings.angular_resolution;
-  std::array<double, N> found = at;
-  if (!tangent_search::solve(found, data)) return false;
-  at = found;
+  const double root = is_length ? settings.numeric_length_tolerance : HXL3_singular;
+  const double acceptable = is_length ? settings.linear_resolution : settings.angular_resolution;
+  if constexpr (N == 1) {
+    // The end of a curve counts if its owner can use that. An angle doesn't tell which end to take.
+    const bool accepts_end = is_length && status && status->accept_bound;
+    const tangent_search::problem<1, Conditions> search(**values.begin(), root, acceptable, accepts_end,
+                                                        conditions);
+    const std::optional<double> found = search.nearest_to(at[0]);
+    if (status) status->code = found ? HXL3_nr_code::root : HXL3_nr_code::not_converged;
+    if (found) at[0] = *found;
+    return found.has_value();
+  } else {
+    tangent_search::problem<N, Conditions> data(values, status, conditions);
+    data.root_tolerance = root;
+    data.acceptable_tolerance = acceptable;
+    std::array<double, N> found = at;
+    if (!tangent_search::solve(found, data)) return false;
+    at = found;
+    return true;
+  }
+}
+
+// For the owner of a curve who can use its end: the nearer one. `gap` answers the distance at a parameter.
+template <typename Gap>
+bool HXL3_take_nearer_end(std::array<double, 1>& at, const HXL3_geo_3d& curve, HXL3_nr_status* status,
+                          const Gap& gap) {
+  const HXL3_parameter_range range = curve.parameter_range();
+  if (!status || !status->accept_bound || range.periodic) return false;
+  const double lead = gap(range.low) - gap(range.high);
+  const bool is_high_nearer = lead > HXL3_current_g3_globals().linear_resolution;
+  status->code = is_high_nearer ? HXL3_nr_code::upper_bound : HXL3_nr_code::lower_bound;
+  at[0] = is_high_nearer ? range.high : range.low;
   return true;
+}
+
+// Between straight pieces Newton's method doesn't know where to go. Then `approach` has each of two values
+// offer its nearest place to the other, until there is a solution or nothing moves any more.
+template <typename Solve, typename Approach>
+bool HXL3_search_in_turns(std::array<double, 2>& at, const HXL3_geo_3d& a, const HXL3_geo_3d& b,
+                          const Solve& solve, const Approach& approach) {
+  constexpr int most_rounds = 30;
+  std::array<double, 2> now = at;
+  for (int round = 0; round < most_rounds; ++round) {
+    std::array<double, 2> found = now;
+    bool is_done = solve(found);
+    if (!is_done) {
+      if (!approach(found = now)) return false;
+      is_done = std::abs(found[0] - now[0]) < a.parameter_tolerance() &&
+                std::abs(found[1] - now[1]) < b.parameter_tolerance();
+    }
+    now = found;
+    if (!is_done) continue;
+    at = now;
+    return true;
+  }
+  return false;
 }

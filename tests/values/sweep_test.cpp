@@ -67,9 +67,8 @@ class sweep : public testing::Test, protected current_system {
     HXL3_help_point on_sweep, on_other;
     bool found;
   };
-  static pair solve(const HXL3_swp_3d& surface, double t, const HXL3_vec_3d& near, const HXL3_geo_3d& other,
+  static pair solve(const HXL3_geo_3d& value, double t, const HXL3_vec_3d& near, const HXL3_geo_3d& other,
                     double other_t = 0) {
-    const HXL3_geo_3d value = surface;
     pair result{HXL3_help_point(value), HXL3_help_point(other), false};
     result.on_sweep.set_parameter(t);
     result.on_sweep.set_point(near);
@@ -108,14 +107,16 @@ TEST_F(sweep, pairs_its_nearest_ruling_with_every_simple_value) {
 }
 
 // A tangent plane exists in two of the corners only. Far from the origin the parameter has few digits.
-TEST_F(sweep, finds_the_ruling_in_a_rounded_corner_from_everywhere) {
+TEST_F(sweep, and_curve_pair_in_a_rounded_corner_from_everywhere) {
   random_values random;
   for (const double radius : {0.01, 0.2, 1.0})
     for (const double start : {0.0, 20000.0})
       for (int i = 0; i < 50; ++i) {
         const rounded_square outline{radius, start};
         formula_sweep prism(outline, outline.range(i % 2 == 0));
+        formula_curve wire(outline, outline.range(i % 2 == 0));
         prism.set_discontinuities(outline.discontinuities());
+        wire.set_discontinuities(outline.discontinuities());
         const double angle = random.number(0, 2 * pi), from = start + random.number(0, 4 * outline.quarter());
         const HXL3_dir_3d normal(std::cos(angle), std::sin(angle), 0), along(-normal.y, normal.x, 0);
         const HXL3_vec_3d far_off = 9 * normal + 2 * along;
@@ -124,12 +125,13 @@ TEST_F(sweep, finds_the_ruling_in_a_rounded_corner_from_everywhere) {
         for (const HXL3_geo_3d& other :
              {HXL3_geo_3d(HXL3_pla_3d(far_off, normal)),
               HXL3_geo_3d(HXL3_ray_3d(far_off, unit(along + HXL3_dir_3d::z_axis()))), HXL3_geo_3d(far_off),
-              HXL3_geo_3d(HXL3_swp_3d(bar)), HXL3_geo_3d(HXL3_swp_3d(pipe))}) {
-          const pair p = solve(HXL3_swp_3d(prism), from, prism.evaluate(from).point, other);
-          ASSERT_TRUE(p.found) << radius << ' ' << start << ' ' << angle;
-          const HXL3_vec_3d way = p.on_other.point() - p.on_sweep.point();
-          EXPECT_NEAR(dot(unit(way), prism.evaluate(p.on_sweep.parameter()).first), 0, 1e-6);
-        }
+              HXL3_geo_3d(HXL3_swp_3d(bar)), HXL3_geo_3d(HXL3_swp_3d(pipe))})
+          for (const HXL3_geo_3d& value : {HXL3_geo_3d(HXL3_swp_3d(prism)), HXL3_geo_3d(HXL3_par_3d(wire))}) {
+            const pair p = solve(value, from, outline(from).point, other);
+            ASSERT_TRUE(p.found) << radius << ' ' << start << ' ' << angle;
+            const HXL3_vec_3d way = p.on_other.point() - p.on_sweep.point();
+            EXPECT_NEAR(dot(unit(way), outline(p.on_sweep.parameter()).first), 0, 1e-6);
+          }
       }
 }
 
