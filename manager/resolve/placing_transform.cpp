@@ -1,0 +1,150 @@
+#include "resolve/placing_transform.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "model/copy_geometry.h"
+#include "model/relations.h"
+
+// The figure that the moving geometries make is the same as that of their partners, so two directions in it
+// decide how the body is turned, whether they are directions of geometries or lead from one to another. Then
+// it is shifted.
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+// A pair, with the moving geometry as the preferred motion leaves it.
+struct end_pair {
+  end_pair(const HXL3_placing_pair& pair, const HXL3_transform_3d& preferred)
+      : type(pair.moving->surface_centre_kind()),
+        has_place(!pair.direction_only),
+        has_direction(pair.moving->has_direction()),
+        may_stay_apart(pair.is_apart != nullptr),
+        from(preferred.apply_to_point(pair.moving->position()),
+             preferred.apply_to_direction(pair.moving->direction())),
+        to(pair.fixed->position(), pair.fixed->direction()) {}
+
+  kind type;
+  bool has_place, has_direction, may_stay_apart;
+  HXL3_ray_3d from, to;
+};
+
+struct turn {
+  HXL3_dir_3d from, to;
+};
+
+// From the place of one geometry to that of another, where these have a way between them that the figure
+// determines.
+std::optional<HXL3_vec_3d> way_between(const HXL3_ray_3d& a, kind type_a, const HXL3_ray_3d& b, kind type_b) {
+  const HXL3_vec_3d way = b.point - a.point;
+  const auto across = [&](const HXL3_dir_3d& d) { return way - dot(way, d) * d; };
+  if (type_a == kind::plane || type_b == kind::plane) return {};
+  if (type_a == kind::line && type_b == kind::line && !parallel(a.direction, b.direction)) return {};
+  if (type_b == kind::line) return across(b.direction);
+  return type_a == kind::line ? across(a.direction) : way;
+}
+
+std::vector<turn> turns_of(const std::vector<end_pair>& pairs) {
+  std::vector<turn> turns;
+  for (const end_pair& pair : pairs)
+    if (pair.has_direction) turns.push_back({pair.from.direction, pair.to.direction});
+  for (const end_pair& a : pairs)
+    for (const end_pair& b : pairs) {
+      if (&a >= &b || !a.has_place || !b.has_place) continue;
+      const auto from = way_between(a.from, a.type, b.from, b.type),
+                 to = way_between(a.to, a.type, b.to, b.type);
+      if (from && to && !is_zero(*from) && !is_zero(*to)) turns.push_back({unit(*from), unit(*to)});
+    }
+  return turns;
+}
+
+HXL3_rotation find_rotation(const std::vector<turn>& turns) {
+  if (turns.empty()) return {};
+  const turn& first = turns.front();
+  const auto sine = [&first](const turn& other) { return length(cross(first.from, other.from)); };
+  const turn& second = *std::ranges::max_element(turns, {}, sine);
+  const HXL3_rotation onto_first = HXL3_rotation_between(first.from, first.to);
+  const HXL3_dir_3d& axis = first.to;
+  const auto across = [&axis](const HXL3_vec_3d& v) { return v - dot(v, axis) * axis; };
+  const HXL3_vec_3d from = across(onto_first * second.from), to = across(second.to);
+  if (HXL3_is_zero_angle(length(from)) || HXL3_is_zero_angle(length(to))) return onto_first;
+  return HXL3_rotation_between(unit(from), unit(to), &axis) * onto_first;
+}
+
+// Shifts a body that is turned already, each time only in directions in which it is still free.
+class shift {
+ public:
+  explicit shift(HXL3_transform_3d& motion) : motion_(motion) {}
+
+  void place(const end_pair& pair) {
+    HXL3_dir_3d e1, e2;
+    complete_frame(pair.to.direction, e1, e2);
+    if (pair.type != kind::plane)
+      for (const HXL3_dir_3d& across : {e1, e2}) close_gap(pair, across);
+    if (pair.type != kind::line) close_gap(pair, pair.to.direction);
+  }
+
+ private:
+  void close_gap(const end_pair& pair, const HXL3_dir_3d& along) {
+    constexpr double least_share = 1e-6;
+    HXL3_vec_3d free_part = along;
+    for (const HXL3_dir_3d& held : held_) free_part -= dot(along, held) * held;
+    const double share = length(free_part);
+    if (share < least_share) return;
+    const double gap = dot(along, pair.to.point - motion_.apply_to_point(pair.from.point));
+    held_.push_back(unit(free_part));
+    motion_.translation += gap / share * held_.back();
+  }
+
+  HXL3_transform_3d& motion_;
+  std::vector<HXL3_dir_3d> held_;
+};
+
+// The least motion that places the pairs.
+HXL3_transform_3d find_motion(std::vector<end_pair> pairs) {
+  // What holds a place in more directions goes first, and points that may stay apart go last.
+  std::ranges::stable_sort(pairs, {}, [](const end_pair& pair) {
+    const int order = pair.type == kind::plane ? 2 : pair.type == kind::line ? 1 : 0;
+    return std::pair(!pair.has_place, order + 3 * int{pair.may_stay_apart});
+  });
+  HXL3_transform_3d motion{find_rotation(turns_of(pairs)), {}};
+  motion.place_point(pairs.front().from.point, pairs.front().from.point);
+  shift shifted(motion);
+  for (const end_pair& pair : pairs)
+    if (pair.has_place) shifted.place(pair);
+  return motion;
+}
+
+bool is_placed(const HXL3_placing_pair& pair, const HXL3_transform_3d& motion) {
+  HXL3_copy_geometry moved(*pair.moving);
+  moved.apply_current(motion);
+  const bool is_turned = !moved.has_direction() || equal(moved.direction(), pair.fixed->direction());
+  if (is_turned && (pair.direction_only || HXL3_lies_on(moved, true, *pair.fixed, true))) return true;
+  const bool are_points =
+      pair.moving->solving_kind() == kind::point && pair.fixed->solving_kind() == kind::point;
+  if (!pair.is_apart || !are_points) return false;
+  return *pair.is_apart = true;
+}
+
+}  // namespace
+
+bool HXL3_find_placing_transform(HXL3_transform_3d& motion, std::span<const HXL3_placing_pair> pairs,
+                                 const HXL3_transform_3d& preferred) {
+  if (pairs.empty()) return false;
+  // Curves and surfaces that are known by evaluation carry the same shape, wherever they are.
+  const auto is_evaluated = [](const HXL3_placing_pair& pair) {
+    return !pair.direction_only && pair.moving->n_parameters() > 0;
+  };
+  const auto shape = std::ranges::find_if(pairs, is_evaluated);
+  if (shape != pairs.end()) {
+    motion = shape->fixed->current_transform() * shape->moving->current_transform().inverse();
+  } else {
+    std::vector<end_pair> ends;
+    for (const HXL3_placing_pair& pair : pairs) ends.emplace_back(pair, preferred);
+    motion = find_motion(std::move(ends)) * preferred;
+  }
+  return std::ranges::all_of(
+      pairs, [&](const HXL3_placing_pair& pair) { return is_evaluated(pair) || is_placed(pair, motion); });
+}
