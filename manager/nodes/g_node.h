@@ -177,6 +177,9 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool check_h_nodes() const;                    // true when the list is in order
   HXL3_d_node* find_d_node_to(const HXL3_g_node& other) const;  // the first coincidence with the other
   HXL3_d_node* find_any_d_node_to(const HXL3_g_node& other) const;
+  // With an alignment, only a dimension of that counts.
+  HXL3_d_node* find_open_d_node_to(const HXL3_g_node& other, std::int32_t dimension_type,
+                                   HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED) const;
   HXL3_d_node* find_concentric_to(const HXL3_g_node& other) const;
   bool plane_on_known_circle() const;  // a plane that touches a circle that is known
   bool has_dependence_from() const;    // a constraint depends on where it touches this geometry

@@ -26,6 +26,18 @@ HXL3_d_node* HXL3_g_node::find_any_d_node_to(const HXL3_g_node& other) const {
   return first_dimension(*this, [&](const HXL3_d_node&, const HXL3_g_node& end) { return &end == &other; });
 }
 
+HXL3_d_node* HXL3_g_node::find_open_d_node_to(const HXL3_g_node& other, std::int32_t dimension_type,
+                                              HXL3_alignment alignment) const {
+  if (h_count > other.h_count) return other.find_open_d_node_to(*this, dimension_type, alignment);
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
+    HXL3_d_node& d = half.d_node();
+    if (half.partner()->owner() == &other && d.is_dimension(dimension_type) &&
+        (!alignment || d.dimension_data()->alignment() == alignment))
+      return &d;
+  }
+  return nullptr;
+}
+
 HXL3_d_node* HXL3_g_node::find_concentric_to(const HXL3_g_node& other) const {
   return first_dimension(*this, [&](const HXL3_d_node& d, const HXL3_g_node& end) {
     return d.is_concentric() && same_centre(end, other);

@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "application/application.h"
 #include "preproc/classes/relation_tidying.h"
-#include "preproc/preproc.h"
+#include "preproc/prepared_application.h"
 #include "search/drawn_graph.h"
 
 namespace {
@@ -55,22 +54,17 @@ TEST_F(gathered_constraints, about_directions_hang_on_the_member_with_the_most_f
   EXPECT_EQ(HXL3_find_key_parallel_node((*this)['a']), &(*this)['b']);
 }
 
-TEST(constraints_of_a_circle, hang_on_the_point_in_its_centre) {
-  application app;
+class constraints_of_a_circle : public testing::Test, protected prepared_application {};
+
+TEST_F(constraints_of_a_circle, hang_on_the_point_in_its_centre) {
   auto *circle = app.circle({0, 0, 0}, {0, 0, 1}, 2), *centre = app.point({0, 0, 0});
   auto *plane = app.plane({0, 0, 0}, {0, 0, 1}), *point = app.point({5, 0, 0}), *off = app.point({0, 5, 1});
   app.concentric(circle, centre);
   for (auto* flat : {circle, centre, point}) app.coincident(flat, plane);
   auto *moves = app.distance(circle, point, 5), *stays = app.distance(circle, off, 5);
   auto* on_boundary = app.distance(circle, point, 3)->to_boundary();
-  const HXL3_api_entry_scope entered(*app.system());
-  HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
-  const HXL3_current_system_scope current(&driver);
-  driver.initialise_graph();
-  HXL3_preproc preproc(driver);
-  preproc.tidy_centre();
-  preproc.tidy_identity();
-  preproc.tidy_coplanar();
+  HXL3_preproc& preproc = prepare();
+  classify();
   preproc.reassign_circles();
   EXPECT_EQ(app.node(moves)->g_node_1(), app.node(centre));
   EXPECT_EQ(app.node(stays)->g_node_1(), app.node(circle));

@@ -14,14 +14,8 @@ namespace {
 void imply(HXL3_d_node& source, std::int32_t type, HXL3_node_list& list,
            HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED) {
   HXL3_g_node &g1 = *source.g_node_1(), &g2 = *source.g_node_2();
-  const HXL3_g_node &near = g1.h_count <= g2.h_count ? g1 : g2, &far = &near == &g1 ? g2 : g1;
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(near)) {
-    const HXL3_d_node& d = half.d_node();
-    if (half.partner()->owner() == &far && d.is_dimension(type) &&
-        (!alignment || d.dimension_data()->alignment() == alignment))
-      return;
-  }
-  HXL3_record_dependency(HXL3_make_d_node(g1, g2, type, list, alignment), source);
+  if (!g1.find_open_d_node_to(g2, type, alignment))
+    HXL3_record_dependency(HXL3_make_d_node(g1, g2, type, list, alignment), source);
 }
 
 void imply_parallel(HXL3_d_node& source, HXL3_node_list& list) {

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+
+#include "application/application.h"
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "nodes/d_node.h"
+#include "preproc/preproc.h"
+
+// The model of an application, for single passes to work on.
+class prepared_application {
+ public:
+  // The model must be complete by then.
+  HXL3_preproc& prepare() {
+    entered_.emplace(*app.system());
+    HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
+    current_.emplace(&driver);
+    driver.initialise_graph();
+    preproc_.emplace(driver);
+    preproc_->number_components();
+    return *preproc_;
+  }
+  void classify() {
+    preproc_->tidy_centre();
+    preproc_->tidy_radius();
+    preproc_->tidy_identity();
+    preproc_->tidy_parallel();
+    preproc_->make_perpendicular_table();
+    preproc_->tidy_coplanar();
+  }
+
+  application app;
+
+ private:
+  std::optional<HXL3_api_entry_scope> entered_;
+  std::optional<HXL3_current_system_scope> current_;
+  std::optional<HXL3_preproc> preproc_;
+};
