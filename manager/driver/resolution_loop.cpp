@@ -132,7 +132,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
     has_progress = true;
     has_just_split = false;
   }
-  node_lists.set_aside_g_nodes.move_all_to(node_lists.unresolved_g_nodes);
+  node_lists.over_defined_g_nodes.move_all_to(node_lists.unresolved_g_nodes);
   return has_progress;
 }
 
@@ -332,7 +332,7 @@ bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_sea
     }
     case HXL3_subdiagram_outcome::partly_over_defined:
       new HXL3_part_od_sub_g_node(std::move(group), node_lists.resolved_g_nodes,
-                                  node_lists.set_aside_g_nodes);
+                                  node_lists.over_defined_g_nodes);
       return !node_lists.unknown_g_nodes.is_empty();
     case HXL3_subdiagram_outcome::graph_changed: return true;
   }

@@ -18,7 +18,7 @@ int weight_of(HXL3_side side, int otherwise) {
 int end_weight(const HXL3_geometry& g, HXL3_side side, const HXL3_geometry& other) {
   const bool is_flat_circle = g.solving_kind() == HXL3_g_node_type::circle && g.same_parallel_class(other);
   if (!is_flat_circle && !g.is_surface()) return 0;
-  return !is_flat_circle && g.is_round() ? 3 : weight_of(side, -1);
+  return !is_flat_circle && g.has_radius() ? 3 : weight_of(side, -1);
 }
 
 // Whether two surfaces face the same way.

@@ -36,7 +36,7 @@ bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const
   switch (dimension.type()) {
     case HXL3_DISTANCE: {
       const auto counts = [&dimension](const HXL3_geometry& g) {
-        return g.n_parameters() > 0 || (g.is_round() && dimension.help_status(g) != HXL3_DIM_TO_CENTRE);
+        return g.n_parameters() > 0 || (g.has_radius() && dimension.help_status(g) != HXL3_DIM_TO_CENTRE);
       };
       return both_ends ? counts(g1) && counts(g2) : counts(g1) || counts(g2);
     }
@@ -67,7 +67,7 @@ bool HXL3_help_point_location(const HXL3_geometry& g, const HXL3_dimension_data&
       g.solving_kind() == kind::circle || (g.n_parameters() > 0 && !place.has_vector());
   if (has_own_place) return true;
   const HXL3_vec_3d point = g.current_transform().apply_to_point(dimension.help_point_position(g));
-  place.set_point(g.is_round() ? g.closest_point_to(point, false) : point);
+  place.set_point(g.has_radius() ? g.closest_point_to(point, false) : point);
   return true;
 }
 
@@ -89,7 +89,7 @@ struct placed_end {
   }
   // A boundary is met at the place nearest to the other end.
   void follow(const placed_end& other) {
-    if (g.is_round() && status == HXL3_DIM_TO_BOUNDARY)
+    if (g.has_radius() && status == HXL3_DIM_TO_BOUNDARY)
       place.set_point(g.closest_point_to(other.place.point()));
   }
   void flip(placed_end& other) {
@@ -146,9 +146,10 @@ struct placed_pair {
 
 }  // namespace
 
-HXL3_help_placement HXL3_dimension_check_sides(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                               const HXL3_geometry& g2, HXL3_position_code code,
-                                               HXL3_help_point& place1, HXL3_help_point& place2) {
+HXL3_help_placement HXL3_dimension_place_on_sides(const HXL3_dimension_data& dimension,
+                                                  const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                  HXL3_position_code code, HXL3_help_point& place1,
+                                                  HXL3_help_point& place2) {
   const HXL3_help_placement placed =
       HXL3_dimension_place_help_points(dimension, g1, g2, code, place1, place2);
   if (placed == HXL3_help_placement::failed || placed == HXL3_help_placement::agreed) return placed;
@@ -260,7 +261,8 @@ bool follow_geometry(const HXL3_dimension_data& dimension, const HXL3_geometry& 
   if (expected &&
       HXL3_dimension_help_points_for_value(dimension, g1, g2, code, *expected, place1, place2) != 0)
     return true;
-  return HXL3_dimension_check_sides(dimension, g1, g2, code, place1, place2) != HXL3_help_placement::failed;
+  return HXL3_dimension_place_on_sides(dimension, g1, g2, code, place1, place2) !=
+         HXL3_help_placement::failed;
 }
 
 }  // namespace
@@ -269,7 +271,7 @@ void HXL3_update_help_points(const HXL3_dimension_data& dimension, const HXL3_ge
                              const HXL3_geometry& g2, HXL3_position_code code, HXL3_help_point& place1,
                              HXL3_help_point& place2, const double* expected) {
   if (expected && follow_geometry(dimension, g1, g2, code, place1, place2, expected)) return;
-  if (HXL3_dimension_check_sides(dimension, g1, g2, code, place1, place2) == HXL3_help_placement::agreed)
+  if (HXL3_dimension_place_on_sides(dimension, g1, g2, code, place1, place2) == HXL3_help_placement::agreed)
     return;
   if (dimension.has_help_point_for(g1)) HXL3_help_point_location(g1, dimension, place1);
   if (dimension.has_help_point_for(g2)) HXL3_help_point_location(g2, dimension, place2);
@@ -298,7 +300,7 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
       HXL3_dimension_help_points_for_value(dimension, g1, g2, code, *expected, found1, found2) != 0) {
     value = *expected;
   } else {
-    const HXL3_help_placement placed = HXL3_dimension_check_sides(dimension, g1, g2, code, found1, found2);
+    const HXL3_help_placement placed = HXL3_dimension_place_on_sides(dimension, g1, g2, code, found1, found2);
     if (placed == HXL3_help_placement::failed) return false;
     value = distance(found1.point(), found2.point());
     if (placed == HXL3_help_placement::reversed) value = -value;

@@ -34,9 +34,10 @@ HXL3_help_placement HXL3_dimension_place_help_points(const HXL3_dimension_data& 
                                                      HXL3_position_code code, HXL3_help_point& place1,
                                                      HXL3_help_point& place2);
 // The same, but on the opposite side of a round geometry when that is the one the code tells.
-HXL3_help_placement HXL3_dimension_check_sides(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                               const HXL3_geometry& g2, HXL3_position_code code,
-                                               HXL3_help_point& place1, HXL3_help_point& place2);
+HXL3_help_placement HXL3_dimension_place_on_sides(const HXL3_dimension_data& dimension,
+                                                  const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                                  HXL3_position_code code, HXL3_help_point& place1,
+                                                  HXL3_help_point& place2);
 // On the sides where they lie the given distance apart. Answers the sign of the distance along the direction
 // of measuring; 0, and leaves the help points, when there are none such.
 int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,

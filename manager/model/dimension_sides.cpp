@@ -102,7 +102,7 @@ HXL3_side passing_side(const HXL3_dimension_data& dimension, const HXL3_geometry
 int symmetry_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
                   const HXL3_dir_3d& normal) {
   if (is_point_like(g1)) return 1;
-  if (!g1.is_round() && !g1.is_plane() && g1.solving_kind() != kind::line) return 0;
+  if (!g1.has_radius() && !g1.is_plane() && g1.solving_kind() != kind::line) return 0;
   const double resolution = HXL3_current_g3_globals().angular_resolution;
   int code = dimension.alignment();
   if (code == HXL3_ALIGNMENT_NOT_SPECIFIED) {

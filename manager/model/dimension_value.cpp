@@ -46,7 +46,7 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
         return touching_distance(g1, g2, code.value < 2);
       break;
     case HXL3_COINCIDENT:
-      if (!(is_thin(g1) && g2.is_round()) && !(is_thin(g2) && g1.is_round())) return {};
+      if (!(is_thin(g1) && g2.has_radius()) && !(is_thin(g2) && g1.has_radius())) return {};
       break;
     default: break;
   }
@@ -60,7 +60,7 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
   if (code.is_unspecified()) return {asked, 0.0, 0.0};
 
   const auto counts = [circle_as_centre](const HXL3_geometry& g) {
-    return g.is_round() && !(circle_as_centre && is_circle(g));
+    return g.has_radius() && !(circle_as_centre && is_circle(g));
   };
   const HXL3_position_signs sign = code.signs();
   const HXL3_required_distance required{sign.third * asked,

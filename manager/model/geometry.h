@@ -20,8 +20,8 @@ class HXL3_parameter_interval;
 struct HXL3_geometry_data {
   HXL3_vec_3d point;      // or the centre
   HXL3_dir_3d direction;  // or the axis, or the normal
-  // Across the direction: the longer axis of an ellipse; else where angles start, which the manager chooses. The
-  // parameter of a circle counts from there in all stages.
+  // Across the direction: the longer axis of an ellipse; else where angles start, which the manager chooses.
+  // The parameter of a circle counts from there in all stages.
   HXL3_dir_3d reference = HXL3_dir_3d::x_axis();
   double radius = 1.0;  // a cone's at its point; of a torus or an ellipse the major one
   double minor_radius = 0.0;
@@ -73,16 +73,15 @@ class HXL3_geometry : public HXL3_undoable_transform {
   bool has_axis() const {
     return is(HXL3_g_node_type::line, HXL3_g_node_type::circle, HXL3_g_node_type::cylinder);
   }
-  bool has_radius() const { return is_round(); }
-  // Also the kinds that are solved by evaluation, and so don't count as round.
+  bool has_radius() const {
+    return is(HXL3_g_node_type::circle, HXL3_g_node_type::cylinder, HXL3_g_node_type::sphere);
+  }
+  // Also the kinds that are solved by evaluation.
   bool has_declared_radius() const {
-    return is_round() || declared_kind_ == HXL3_g_node_type::ellipse ||
+    return has_radius() || declared_kind_ == HXL3_g_node_type::ellipse ||
            declared_kind_ == HXL3_g_node_type::torus || declared_kind_ == HXL3_g_node_type::cone;
   }
   bool is_plane() const { return is(HXL3_g_node_type::plane); }
-  bool is_round() const {
-    return is(HXL3_g_node_type::circle, HXL3_g_node_type::cylinder, HXL3_g_node_type::sphere);
-  }
   bool is_curve() const {
     return is(HXL3_g_node_type::line, HXL3_g_node_type::circle, HXL3_g_node_type::parametric_curve,
               HXL3_g_node_type::spline_curve);

@@ -151,7 +151,7 @@ double HXL3_geometry::normalise_parameter(double t) const {
 // --- Frozen copies ---
 
 std::unique_ptr<HXL3_internal_geometry> HXL3_geometry::make_frozen_copy() const {
-  const bool has_closed_form = is(HXL3_g_node_type::point) || is_plane() || is_round() || has_axis();
+  const bool has_closed_form = is(HXL3_g_node_type::point) || is_plane() || has_radius() || has_axis();
   if (!has_closed_form) return nullptr;
   HXL3_geometry_data data = source_data().moved(current_transform());
   data.radius = radius();

@@ -36,7 +36,7 @@ HXL3_aspect_copy::HXL3_aspect_copy(HXL3_g_node& source, HXL3_g_node_list& list)
     set_entry->loose = true;
   }
   set_component_number(source.component_number());
-  if (source.solve_state == HXL3_solve_state::set_aside) solve_state = HXL3_solve_state::set_aside;
+  if (source.solve_state == HXL3_solve_state::over_defined) solve_state = HXL3_solve_state::over_defined;
 }
 
 void HXL3_aspect_copy::offer_status(HXL3_g_node_status offered) {

@@ -28,7 +28,7 @@ HXL3_g_node_status HXL3_basic_g_node::status_from_state() const {
   const bool in_detail = driver && driver->op_status_option != 0;
   switch (solve_state) {
     case HXL3_solve_state::dropped:
-    case HXL3_solve_state::set_aside:
+    case HXL3_solve_state::over_defined:
     case HXL3_solve_state::unsolved:
     case HXL3_solve_state::unusable:
     case HXL3_solve_state::redundant: return HXL3_G_OVER_DEFINED;

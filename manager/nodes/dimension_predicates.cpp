@@ -278,7 +278,7 @@ bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
   const bool is_second = &node == g_node_2() || &node == given_g_node_2();
   if (!is_first && !is_second) return false;
   const HXL3_geometry& given = *(is_first ? given_g_node_1() : given_g_node_2())->geometry;
-  const bool has_boundary = given.is_round() || given.n_parameters() > 0;
+  const bool has_boundary = given.has_radius() || given.n_parameters() > 0;
   return !has_boundary || !is_dimension(HXL3_BOUNDARY_MEETING);
 }
 

@@ -27,8 +27,8 @@ int HXL3_equal_para::check_members() {
 
   for (const HXL3_hes_node& entry : HXL3_live_entries(members)) {
     HXL3_d_node& dimension = dimension_in(entry);
-    dimension.set_status(HXL3_solve_state::set_aside);
-    dimension.g_node_1()->solve_state = dimension.g_node_2()->solve_state = HXL3_solve_state::set_aside;
+    dimension.set_status(HXL3_solve_state::over_defined);
+    dimension.g_node_1()->solve_state = dimension.g_node_2()->solve_state = HXL3_solve_state::over_defined;
   }
   return member_count();
 }

@@ -49,8 +49,8 @@ int HXL3_equal_radius::check_members() {
   if (!agree) {
     for (HXL3_hes_node& entry : HXL3_removable(members)) entry.activate();
     for (const HXL3_hes_node* entry : live) {
-      entry->member.set_status(HXL3_solve_state::set_aside);
-      radius_in(*entry).g_node().solve_state = HXL3_solve_state::set_aside;
+      entry->member.set_status(HXL3_solve_state::over_defined);
+      radius_in(*entry).g_node().solve_state = HXL3_solve_state::over_defined;
     }
   }
   return static_cast<int>(live.size());

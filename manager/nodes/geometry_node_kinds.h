@@ -92,7 +92,7 @@ class HXL3_numerical_g_node : public HXL3_g_node {
 class HXL3_part_od_sub_g_node : public HXL3_g_node {
  public:
   HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram> group, HXL3_g_node_list& list,
-                          HXL3_g_node_list& set_aside);
+                          HXL3_g_node_list& over_defined);
   ~HXL3_part_od_sub_g_node() override;
 
   bool is_auxiliary() const override { return true; }

@@ -15,13 +15,13 @@ struct HXL3_node_lists {
       : unknown_g_nodes(driver),
         resolved_g_nodes(driver),
         unresolved_g_nodes(driver),
-        set_aside_g_nodes(driver) {}
+        over_defined_g_nodes(driver) {}
 
   // Every vertex is in one of these four. Between evaluations, after a reset, all are in the first.
-  HXL3_g_node_list unknown_g_nodes;     // still to be looked at
-  HXL3_g_node_list resolved_g_nodes;    // taken out of the graph, the last one first: the order of placing
-  HXL3_g_node_list unresolved_g_nodes;  // can't be taken out, at least not now
-  HXL3_g_node_list set_aside_g_nodes;   // over-defined; back among the unresolved when the resolution ends
+  HXL3_g_node_list unknown_g_nodes;       // still to be looked at
+  HXL3_g_node_list resolved_g_nodes;      // taken out of the graph, the last one first: the order of placing
+  HXL3_g_node_list unresolved_g_nodes;    // can't be taken out, at least not now
+  HXL3_g_node_list over_defined_g_nodes;  // back among the unresolved when the resolution ends
 
   HXL3_typed_list<HXL3_d_node> d_nodes;
   HXL3_typed_list<HXL3_d_node> extra_d_nodes;    // made between geometry that stands for a rigid set
@@ -34,7 +34,7 @@ struct HXL3_node_lists {
   HXL3_dof_counter resolution_tally;
 
   std::array<HXL3_g_node_list*, 4> g_node_lists() {
-    return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes, &set_aside_g_nodes};
+    return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes, &over_defined_g_nodes};
   }
   bool is_valid() const;
 };

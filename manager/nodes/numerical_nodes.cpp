@@ -33,9 +33,9 @@ void HXL3_numerical_g_node::settle_failure() {
 }
 
 HXL3_part_od_sub_g_node::HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram> group,
-                                                 HXL3_g_node_list& list, HXL3_g_node_list& set_aside)
+                                                 HXL3_g_node_list& list, HXL3_g_node_list& over_defined)
     : HXL3_g_node(nullptr, &list, HXL3_g_node_type::none), subdiagram(std::move(group)) {
-  subdiagram->move_nodes_to_list(set_aside);
+  subdiagram->move_nodes_to_list(over_defined);
 }
 HXL3_part_od_sub_g_node::~HXL3_part_od_sub_g_node() = default;
 

@@ -99,7 +99,7 @@ double HXL3_p_node::parameter_value(int index) const {
 
 HXL3_g_node_status HXL3_p_node::status_of(HXL3_solve_state state) {
   switch (state) {
-    case HXL3_solve_state::set_aside:
+    case HXL3_solve_state::over_defined:
     case HXL3_solve_state::unsolved:
     case HXL3_solve_state::unusable: return HXL3_G_OVER_DEFINED;
     case HXL3_solve_state::between_fixed:

@@ -5,13 +5,14 @@
 
 #include "interface/enumerations.h"
 
-// How far solving came with a node. One scale for geometry and for constraints; during an evaluation a node
-// only ever moves down it, so the lowest verdict wins. Reported statuses are derived from it.
+// How far solving came with a node. One scale for geometry and for constraints, with the gravest verdicts at
+// its lower end: what has several keeps the lowest, until a stage takes it up again. Reported statuses are
+// derived from it.
 enum class HXL3_solve_state : std::int32_t {
   dropped = 0,
-  set_aside = 1,  // redundant: its ends are placed without it
-  unsolved = 2,   // where every evaluation starts
-  unusable = 3,   // its numerical row can't be used
+  over_defined = 1,  // what is known already contradicts it, or none of its ends could be placed
+  unsolved = 2,      // where every evaluation starts
+  unusable = 3,      // its numerical row can't be used
   redundant = 4,
   between_fixed = 5,
   between_set_members = 6,

@@ -70,7 +70,7 @@ void HXL3_symmetric_d_node::join_radii() {
   const auto is_known = [](const HXL3_g_node& g) { return g.rigid_set() || g.level() == HXL3_level::fixed; };
   const double difference = std::abs(g1.geometry->radius() - g2.geometry->radius());
   if (is_known(g1) && is_known(g2) && difference >= HXL3_current_g3_globals().linear_resolution) {
-    for (HXL3_g_node* g : {&g1, &g2, &plane_}) g->solve_state = HXL3_solve_state::set_aside;
+    for (HXL3_g_node* g : {&g1, &g2, &plane_}) g->solve_state = HXL3_solve_state::over_defined;
     return;
   }
   HXL3_make_equal_radius_group(g1, g2);

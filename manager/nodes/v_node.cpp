@@ -127,7 +127,7 @@ HXL3_d_node_status HXL3_reported_status(HXL3_solve_state state) {
                                       HXL3_d_node_status plain) { return detail >= option ? status : plain; };
   switch (state) {
     case HXL3_solve_state::dropped:
-    case HXL3_solve_state::set_aside:
+    case HXL3_solve_state::over_defined:
     case HXL3_solve_state::unsolved:
     case HXL3_solve_state::unusable:
     case HXL3_solve_state::redundant: return HXL3_D_OVER_DEFINED;

@@ -42,11 +42,11 @@ void HXL3_subdiagram::collect(bool across_sets) {
 bool HXL3_subdiagram::is_solvable() const {
   const auto is_foreign = [](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
-    return d && (d->status() == HXL3_solve_state::set_aside || d->is_dimension(HXL3_IDENTITY) ||
+    return d && (d->status() == HXL3_solve_state::over_defined || d->is_dimension(HXL3_IDENTITY) ||
                  (d->is_minimum() && d->dof() > 1));
   };
   const auto is_held = [](HXL3_basic_g_node* node) {
-    if (node->solve_state == HXL3_solve_state::set_aside || node->level() == HXL3_level::fixed) return true;
+    if (node->solve_state == HXL3_solve_state::over_defined || node->level() == HXL3_level::fixed) return true;
     const HXL3_set_g_node* set = node->as_set_g_node();
     return set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0);
   };

@@ -22,7 +22,7 @@ class classification {
       : node_(node), centre_tree_(centre_tree), parallel_tree_(parallel_tree) {}
 
   code run(bool allow_pending_link) {
-    if (node_.solve_state == HXL3_solve_state::set_aside) return code::not_now;
+    if (node_.solve_state == HXL3_solve_state::over_defined) return code::not_now;
     if (!allow_pending_link && node_.undecided_drag_node()) return code::not_now;
     if (node_.level_not_0()) return is_settled() ? code::whole : code::not_now;
     if (node_.is_first_of_dependence())
@@ -160,7 +160,7 @@ class classification {
     for (const HXL3_h_node* half : constraints()) {
       const HXL3_d_node& d = half->d_node();
       const HXL3_geometry &g1 = *half->owner()->geometry, &g2 = *half->partner()->owner()->geometry;
-      const auto is_round_surface = [](const HXL3_geometry& g) { return g.is_round() && g.is_surface(); };
+      const auto is_round_surface = [](const HXL3_geometry& g) { return g.has_radius() && g.is_surface(); };
       const bool is_round_to_plane =
           (is_round_surface(g1) && g2.is_plane()) || (g1.is_plane() && is_round_surface(g2));
       if (!d.is_dimension(HXL3_DISTANCE) || !is_round_to_plane) continue;
@@ -233,7 +233,7 @@ class classification {
     if (tally.parallels == 0) return true;
     if (!parallel_tree_.takes_fewer_than(2)) return false;
     for (const HXL3_g_node* member : parallel_tree_.member_list)
-      if (member->solve_state == HXL3_solve_state::set_aside) return false;
+      if (member->solve_state == HXL3_solve_state::over_defined) return false;
     return parallel_tree_.angular_count + tally.positional_freedoms <= freedoms;
   }
 

@@ -95,7 +95,7 @@ bool HXL3_fixed_constraint::is_reference_coincidence() const {
   if (type != HXL3_COINCIDENT) return true;
   // What lies on round geometry isn't in its centre.
   const bool is_ruling = moving.solving_kind() == HXL3_g_node_type::cylinder && fixed.is_plane();
-  return !fixed.is_round() && (!moving.is_round() || is_ruling);
+  return !fixed.has_radius() && (!moving.has_radius() || is_ruling);
 }
 
 bool HXL3_fixed_constraint::is_contact() const {

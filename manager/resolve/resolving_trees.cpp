@@ -130,8 +130,8 @@ bool is_in_known_set(const HXL3_g_node& node) {
 
 bool goes_before(HXL3_g_node& a, HXL3_g_node& b, bool by_centre) {
   const auto compare = [](auto mine, auto others) { return (mine > others) - (mine < others); };
-  if (const int order =
-          compare(a.solve_state == HXL3_solve_state::set_aside, b.solve_state == HXL3_solve_state::set_aside))
+  if (const int order = compare(a.solve_state == HXL3_solve_state::over_defined,
+                                b.solve_state == HXL3_solve_state::over_defined))
     return order > 0;
   if (a.is_in_rigid_set() || b.is_in_rigid_set()) return a.is_in_rigid_set();
   if (const int order = compare(is_in_known_set(a), is_in_known_set(b))) return order > 0;

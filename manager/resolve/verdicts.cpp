@@ -100,7 +100,7 @@ void HXL3_g_node::settle_set_aside_dimensions() {
     if (d.between_known || d.is_between_fixed_or_set()) continue;
     const HXL3_g_node& other = *half.partner()->owner();
     if (!is_solved_state() && !other.is_solved_state())
-      d.set_status(HXL3_solve_state::set_aside);
+      d.set_status(HXL3_solve_state::over_defined);
     else
       d.set_status(is_defined() && other.is_defined() ? HXL3_solve_state::solved
                                                       : HXL3_solve_state::not_changed);

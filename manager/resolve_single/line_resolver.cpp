@@ -182,7 +182,7 @@ class cylinder_resolver : public HXL3_table_resolver<HXL3_ray_3d> {
   HXL3_closed_form solve(HXL3_fixed_constraint_list& list) const override {
     for (int i = 0; list.radius_free && i < list.count(); ++i) {
       const HXL3_geometry& known = *list[i].fixed_geometry;
-      if (list[i].type == HXL3_COINCIDENT && known.has_axis() && known.is_round())
+      if (list[i].type == HXL3_COINCIDENT && known.has_axis() && known.has_radius())
         list.moving.move_radius_to(known.radius());
     }
     return HXL3_table_resolver::solve(list);

@@ -10,8 +10,8 @@ namespace {
 
 HXL3_g_node& far_end(const HXL3_h_node& half) { return *half.partner()->owner(); }
 
-bool joins_identical(const HXL3_h_node& half) { return half.is_open() && half.d_node().makes_identical(); }
-bool joins_fully_identical(const HXL3_h_node& half) {
+bool leads_to_identical(const HXL3_h_node& half) { return half.is_open() && half.d_node().makes_identical(); }
+bool leads_to_fully_identical(const HXL3_h_node& half) {
   return half.is_open() && half.d_node().is_identity_making();
 }
 
@@ -34,7 +34,7 @@ bool is_of_type(const HXL3_d_node& d, std::int32_t type) {
 // --- Constraints that leave a group ---
 
 void HXL3_collect_edges_across_identities(HXL3_g_node& node, HXL3_half_edges& out) {
-  HXL3_for_each_leaving(node, HXL3_h_state::open, joins_identical, [&](HXL3_h_node& half) {
+  HXL3_for_each_leaving(node, HXL3_h_state::open, leads_to_identical, [&](HXL3_h_node& half) {
     if (leaves_centre(half)) out.append(&half);
   });
 }
@@ -42,7 +42,7 @@ void HXL3_collect_edges_across_identities(HXL3_g_node& node, HXL3_half_edges& ou
 void HXL3_collect_edges_across_identity_makers(HXL3_g_node& node, HXL3_half_edges& out,
                                                HXL3_half_edges* pending) {
   const HXL3_h_state last = pending ? HXL3_h_state::pending : HXL3_h_state::open;
-  HXL3_for_each_leaving(node, last, joins_fully_identical, [&](HXL3_h_node& half) {
+  HXL3_for_each_leaving(node, last, leads_to_fully_identical, [&](HXL3_h_node& half) {
     const HXL3_g_node& far = far_end(half);
     if (far.type == HXL3_g_node_type::star || !half.owner()->is_identical(far))
       (half.is_open() ? out : *pending).append(&half);
@@ -52,7 +52,7 @@ void HXL3_collect_edges_across_identity_makers(HXL3_g_node& node, HXL3_half_edge
 void HXL3_collect_edges_across_coincidences(HXL3_g_node& node, std::int32_t type, HXL3_half_edges& out,
                                             bool with_pending) {
   const HXL3_h_state last = with_pending ? HXL3_h_state::pending : HXL3_h_state::open;
-  HXL3_for_each_leaving(node, last, joins_identical, [&](HXL3_h_node& half) {
+  HXL3_for_each_leaving(node, last, leads_to_identical, [&](HXL3_h_node& half) {
     if (is_of_type(half.d_node(), type) && leaves_centre(half)) out.append(&half);
   });
 }
@@ -125,7 +125,7 @@ HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only) 
 }
 
 HXL3_g_node* HXL3_find_identity_representative(HXL3_g_node& node, bool fixed_only) {
-  for (HXL3_g_node& member : HXL3_reached_nodes(node, joins_identical))
+  for (HXL3_g_node& member : HXL3_reached_nodes(node, leads_to_identical))
     if (is_known(member, fixed_only)) return &member;
   return nullptr;
 }

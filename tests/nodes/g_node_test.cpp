@@ -116,7 +116,7 @@ TEST_F(geometry_nodes, settle_what_the_resolution_set_aside) {
   for (const row& expected : {row{state::well_defined, state::under_defined, state::solved},
                               row{state::well_defined, state::not_changed, state::not_changed},
                               row{state::well_defined, state::unsolved, state::not_changed},
-                              row{state::unsolved, state::unsolved, state::set_aside}}) {
+                              row{state::unsolved, state::unsolved, state::over_defined}}) {
     HXL3_g_node &a = point(), &b = point();
     HXL3_d_node& redundant = dimension(HXL3_DISTANCE, a, b);
     redundant.set_aside(state::redundant);

@@ -213,12 +213,12 @@ TEST_F(equal_parameters, cannot_be_held_twice) {
   HXL3_equal_para& group = *HXL3_open_h_nodes(curve).begin()->d_node().equal_size_group()->as_equal_para();
   a.toggle_fixed();
   group.check_members();
-  EXPECT_NE(curve.solve_state, HXL3_solve_state::set_aside);
+  EXPECT_NE(curve.solve_state, HXL3_solve_state::over_defined);
   group.refresh_value();
   EXPECT_EQ(group.value, 0.1);
   b.toggle_fixed();
   group.check_members();
-  EXPECT_EQ(curve.solve_state, HXL3_solve_state::set_aside);
+  EXPECT_EQ(curve.solve_state, HXL3_solve_state::over_defined);
 }
 
 TEST_F(equal_parameters, are_told_with_three_geometries_and_two_places) {

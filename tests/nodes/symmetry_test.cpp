@@ -113,10 +113,11 @@ TEST_F(symmetries, need_equal_radii) {
   symmetry(a, same, mirror);
   ASSERT_TRUE(HXL3_equal_radius::group_of(a));
   EXPECT_EQ(HXL3_equal_radius::group_of(a), HXL3_equal_radius::group_of(same));
-  EXPECT_NE(mirror.solve_state, HXL3_solve_state::set_aside);
+  EXPECT_NE(mirror.solve_state, HXL3_solve_state::over_defined);
 
   symmetry(a, larger, mirror);
-  for (const HXL3_g_node* g : {&a, &larger, &mirror}) EXPECT_EQ(g->solve_state, HXL3_solve_state::set_aside);
+  for (const HXL3_g_node* g : {&a, &larger, &mirror})
+    EXPECT_EQ(g->solve_state, HXL3_solve_state::over_defined);
   EXPECT_FALSE(HXL3_equal_radius::group_of(larger));
 }
 
