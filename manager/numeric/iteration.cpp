@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "foundation/tolerance.h"
-#include "numeric/normal_equations.h"
 
 // The method of Levenberg and Marquardt. Every step is one of least squares, so it makes no difference
 // whether the equations are fewer or more than the unknowns, or depend on each other: what they leave open
@@ -37,9 +36,8 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
   return greatest;
 }
 
-HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system) {
+HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   if (!system.evaluate()) return HXL3_iteration_end::undefined;
-  HXL3_normal_equations normal(system);
   std::vector<double> step(system.column_count());
   normal.read(system);
   double error = half_square(system);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "numeric/equation_system.h"
+#include "numeric/normal_equations.h"
 
 enum class HXL3_iteration_end {
   solved,     // every equation holds within the resolutions
@@ -9,7 +9,7 @@ enum class HXL3_iteration_end {
 };
 
 // Takes a system from where it is to a solution near by, and leaves it at the best place that it has found.
-HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system);
+HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
 // The greatest error of an equation, in resolutions: up to 1 it holds.
 double HXL3_greatest_error(const HXL3_equation_system& system);

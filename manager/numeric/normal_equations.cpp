@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <cstdint>
+#include <limits>
 
 #include "foundation/dense_kernels.h"
 
@@ -41,31 +42,16 @@ class bit_set {
 }  // namespace
 
 HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
-    : size_(system.column_count()),
-      stride_(size_),
-      place_(size_),
-      matrix_(std::size_t(size_) * stride_),
-      factor_(matrix_.size()),
-      gradient_(size_),
-      solution_(size_) {
+    : size_(system.column_count()), place_(size_), gradient_(size_), solution_(size_) {
   order_blocks(system);
-
-  std::vector<int> common;
-  for (const block& rows : blocks_)
-    for (const int j : rows.filled) {
-      const block& cols = blocks_[j];
-      common.clear();
-      std::ranges::set_intersection(rows.filled, cols.filled, std::back_inserter(common));
-      const int first_run = static_cast<int>(common_runs_.size());
-      append_runs(common, common_runs_);
-      pairs_.push_back({first_run, static_cast<int>(common_runs_.size()) - first_run});
-    }
+  store_rows();
+  find_products(system);
 }
 
 // --- The order of elimination ---
 
-// Always next the block that shares an equation with the fewest others. What it leaves behind ties all of
-// these together.
+// Always next the block that shares an equation with the fewest others. What it leaves behind ties all of these
+// together.
 void HXL3_normal_equations::order_blocks(const HXL3_equation_system& system) {
   const std::vector<int>& starts = system.column_blocks();
   const int count = static_cast<int>(starts.size());
@@ -94,94 +80,158 @@ void HXL3_normal_equations::order_blocks(const HXL3_equation_system& system) {
       neighbours[other].erase(other);
       neighbours[other].erase(chosen);
     });
-    blocks_[order] = {first, end_of(chosen) - starts[chosen], {}, {}};
+    blocks_[order].first = first;
+    blocks_[order].size = end_of(chosen) - starts[chosen];
     for (int column = starts[chosen]; column < end_of(chosen); ++column) place_[column] = first++;
   }
   for (int i = 0; i < count; ++i)
-    neighbours[i].for_each([&](int other) { blocks_[order_of[other]].filled.push_back(order_of[i]); });
-  for (block& each : blocks_) {
-    std::ranges::sort(each.filled);
-    append_runs(each.filled, each.runs);
-  }
+    neighbours[i].for_each([&](int other) { blocks_[order_of[other]].shared.push_back(order_of[i]); });
 }
 
-void HXL3_normal_equations::append_runs(const std::vector<int>& blocks, std::vector<run>& runs) const {
-  const std::size_t first = runs.size();
-  for (const int i : blocks) {
-    const block& each = blocks_[i];
-    if (runs.size() > first && runs.back().first + runs.back().size == each.first)
-      runs.back().size += each.size;
-    else
-      runs.push_back({each.first, each.size});
+void HXL3_normal_equations::store_rows() {
+  std::size_t size = 0;
+  for (block& rows : blocks_) {
+    std::ranges::sort(rows.shared);
+    for (const int j : rows.shared) rows.shared_size += blocks_[j].size;
+    rows.start = size;
+    size += std::size_t(rows.size) * (rows.shared_size + rows.size);
   }
+  matrix_.resize(size);
+  factor_.resize(size);
+
+  for (const block& rows : blocks_)
+    for (const int j : rows.shared) {
+      const block& cols = blocks_[j];
+      const std::size_t first_run = runs_.size();
+      int left = 0, right = 0;
+      for (auto a = rows.shared.begin(), b = cols.shared.begin(); b != cols.shared.end();) {
+        const int shared_size = blocks_[*b].size;
+        if (*a < *b) {
+          left += blocks_[*a++].size;
+          continue;
+        }
+        if (*a == *b) {
+          run* last = runs_.size() > first_run ? &runs_.back() : nullptr;
+          if (last && last->left + last->size == left && last->right + last->size == right)
+            last->size += shared_size;
+          else
+            runs_.push_back({left, right, shared_size});
+          left += blocks_[*a++].size;
+        }
+        right += shared_size;
+        ++b;
+      }
+      run_counts_.push_back(static_cast<int>(runs_.size() - first_run));
+    }
 }
 
 // --- The matrix ---
 
-void HXL3_normal_equations::read(const HXL3_equation_system& system) {
+void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
+  std::vector<int> block_at(size_);
+  for (std::size_t i = 0; i < blocks_.size(); ++i)
+    std::fill_n(block_at.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
+  const auto index_of = [&](int row, int column) {
+    const block& rows = blocks_[block_at[row]];
+    int offset = 0;
+    if (block_at[column] == block_at[row])
+      offset = rows.shared_size;
+    else
+      for (const int j : rows.shared) {
+        if (j == block_at[column]) break;
+        offset += blocks_[j].size;
+      }
+    const std::size_t start = rows.start + std::size_t(row - rows.first) * (rows.shared_size + rows.size);
+    return static_cast<int>(start) + offset + column - blocks_[block_at[column]].first;
+  };
+
+  for (const HXL3_equation_system::equation& equation : system.equations()) {
+    if (equation.index > 0) continue;
+    const std::size_t first = products_.size();
+    const int count = static_cast<int>(equation.columns.size());
+    for (int a = 0; a < count; ++a)
+      for (int b = 0; b < count; ++b) {
+        const int row = place_[equation.columns[a]], column = place_[equation.columns[b]];
+        if (column <= row) products_.push_back({a, b, index_of(row, column)});
+      }
+    product_counts_.push_back(static_cast<int>(products_.size() - first));
+  }
+}
+
+void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_needed) {
   std::ranges::fill(matrix_, 0.0);
   std::ranges::fill(gradient_, 0.0);
+  const product* next = products_.data();
+  const int* count = product_counts_.data();
   for (const HXL3_equation_system::equation& equation : system.equations()) {
-    const std::size_t count = equation.columns.size();
-    for (std::size_t a = 0; a < count; ++a) {
-      const double derivative = equation.derivatives[a];
-      if (derivative == 0.0) continue;
-      gradient_[equation.columns[a]] += derivative * equation.residual;
-      const int i = place_[equation.columns[a]];
-      for (std::size_t b = 0; b < count; ++b) {
-        const int j = place_[equation.columns[b]];
-        if (j <= i) row(matrix_, i)[j] += derivative * equation.derivatives[b];
-      }
+    if (!only_needed || !equation.row->can_be_redundant(equation.index)) {
+      const double* derivatives = equation.derivatives.data();
+      for (const product& each : std::span(next, *count))
+        matrix_[each.target] += derivatives[each.left] * derivatives[each.right];
+      for (std::size_t i = 0; i < equation.columns.size(); ++i)
+        gradient_[equation.columns[i]] += derivatives[i] * equation.residual;
     }
+    if (equation.index + 1 == equation.row->equation_count()) next += *count++;
   }
 }
 
 double HXL3_normal_equations::largest_diagonal() const {
   double largest = 0.0;
-  for (int i = 0; i < size_; ++i) largest = std::max(largest, matrix_[std::size_t(i) * stride_ + i]);
+  for (const block& rows : blocks_)
+    for (int i = 0; i < rows.size; ++i)
+      largest = std::max(largest, rows.row(matrix_, i)[rows.shared_size + i]);
   return largest;
 }
 
 // --- L Lᵀ = JᵀJ + damping, block by block ---
 
+namespace {
+
+// Below this share of what it was, nothing is left of a pivot but rounding; above the other one it is sound.
+constexpr double vanished = 1e-13;
+constexpr double sound = 1e-10;
+
+}  // namespace
+
 void HXL3_normal_equations::factorise(double damping) {
-  std::size_t pair = 0;
+  vanished_pivots_ = doubtful_pivots_ = 0;
+  const run* next_run = runs_.data();
+  const int* run_count = run_counts_.data();
   for (const block& rows : blocks_) {
-    for (const int j : rows.filled) {
+    int offset = 0;
+    for (const int j : rows.shared) {
       const block& cols = blocks_[j];
-      const block_pair& common = pairs_[pair++];
-      reduce(rows, cols, std::span(common_runs_).subspan(common.first_run, common.run_count));
-      for (int r = rows.first; r < rows.first + rows.size; ++r) {
-        double* target = row(factor_, r);
-        for (int c = cols.first; c < cols.first + cols.size; ++c) {
-          const double* pivot = row(factor_, c);
-          for (int k = cols.first; k < c; ++k) target[c] -= target[k] * pivot[k];
-          target[c] /= pivot[c];
+      const std::span<const run> common(next_run, *run_count);
+      next_run += *run_count++;
+      for (int r = 0; r < rows.size; ++r) {
+        const double* from = rows.row(matrix_, r) + offset;
+        double* left = rows.row(factor_, r);
+        double* target = left + offset;
+        for (int c = 0; c < cols.size; ++c) {
+          const double* right = cols.row(factor_, c);
+          double value = from[c];
+          for (const run& each : common) value -= HXL3_dot(left + each.left, right + each.right, each.size);
+          const double* triangle = right + cols.shared_size;
+          for (int k = 0; k < c; ++k) value -= target[k] * triangle[k];
+          target[c] = value / triangle[c];
         }
       }
+      offset += cols.size;
     }
-    reduce(rows, rows, rows.runs);
-    for (int r = rows.first; r < rows.first + rows.size; ++r) {
-      double* target = row(factor_, r);
-      for (int c = rows.first; c <= r; ++c) {
-        const double* pivot = row(factor_, c);
-        for (int k = rows.first; k < c; ++k) target[c] -= target[k] * pivot[k];
-        if (c < r) target[c] /= pivot[c];
+    for (int r = 0; r < rows.size; ++r) {
+      const double* from = rows.row(matrix_, r) + offset;
+      double* left = rows.row(factor_, r);
+      for (int c = 0; c < r; ++c) {
+        const double* right = rows.row(factor_, c);
+        left[offset + c] = (from[c] - HXL3_dot(left, right, offset + c)) / right[offset + c];
       }
-      // Rounding can't turn a pivot negative by more than this.
-      target[r] = std::sqrt(std::max(target[r] + damping, 0.5 * damping));
-    }
-  }
-}
-
-void HXL3_normal_equations::reduce(const block& rows, const block& cols, std::span<const run> common) {
-  for (int r = rows.first; r < rows.first + rows.size; ++r) {
-    const double* left = row(factor_, r);
-    for (int c = cols.first; c < std::min(cols.first + cols.size, r + 1); ++c) {
-      const double* right = row(factor_, c);
-      double sum = 0.0;
-      for (const run& each : common) sum += HXL3_dot(left + each.first, right + each.first, each.size);
-      row(factor_, r)[c] = row(matrix_, r)[c] - sum;
+      const double before = from[r] + damping;
+      const double pivot = before - HXL3_dot(left, left, offset + r);
+      vanished_pivots_ += pivot <= vanished * before;
+      doubtful_pivots_ += pivot > vanished * before && pivot < sound * before;
+      // What nothing determines stays where it is.
+      left[offset + r] =
+          pivot > vanished * before ? std::sqrt(pivot) : std::numeric_limits<double>::infinity();
     }
   }
 }
@@ -190,21 +240,31 @@ void HXL3_normal_equations::solve(double damping, std::span<double> step) {
   factorise(damping);
   for (int column = 0; column < size_; ++column) solution_[place_[column]] = -gradient_[column];
   for (const block& rows : blocks_)
-    for (int r = rows.first; r < rows.first + rows.size; ++r) {
-      const double* factor = row(factor_, r);
-      double sum = solution_[r];
-      for (const run& each : rows.runs)
-        sum -= HXL3_dot(factor + each.first, solution_.data() + each.first, each.size);
-      for (int k = rows.first; k < r; ++k) sum -= factor[k] * solution_[k];
-      solution_[r] = sum / factor[r];
+    for (int r = 0; r < rows.size; ++r) {
+      const double* factor = rows.row(factor_, r);
+      double sum = solution_[rows.first + r];
+      for (const int j : rows.shared) {
+        const block& cols = blocks_[j];
+        for (int k = 0; k < cols.size; ++k) sum -= *factor++ * solution_[cols.first + k];
+      }
+      for (int k = 0; k < r; ++k) sum -= factor[k] * solution_[rows.first + k];
+      solution_[rows.first + r] = sum / factor[r];
     }
   for (auto rows = blocks_.rbegin(); rows != blocks_.rend(); ++rows)
-    for (int r = rows->first + rows->size - 1; r >= rows->first; --r) {
-      const double* factor = row(factor_, r);
-      const double x = solution_[r] /= factor[r];
-      for (const run& each : rows->runs)
-        HXL3_add_scaled(solution_.data() + each.first, -x, factor + each.first, each.size);
-      for (int k = rows->first; k < r; ++k) solution_[k] -= factor[k] * x;
+    for (int r = rows->size - 1; r >= 0; --r) {
+      const double* factor = rows->row(factor_, r);
+      const double x = solution_[rows->first + r] /= factor[rows->shared_size + r];
+      for (const int j : rows->shared) {
+        const block& cols = blocks_[j];
+        for (int k = 0; k < cols.size; ++k) solution_[cols.first + k] -= *factor++ * x;
+      }
+      for (int k = 0; k < r; ++k) solution_[rows->first + k] -= factor[k] * x;
     }
   for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
+}
+
+std::optional<int> HXL3_normal_equations::rank() {
+  factorise(0.0);
+  if (doubtful_pivots_ > 0) return {};
+  return size_ - vanished_pivots_;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -15,8 +16,8 @@ class HXL3_normal_equations {
  public:
   explicit HXL3_normal_equations(const HXL3_equation_system& system);
 
-  // Takes over the equations as they were last evaluated.
-  void read(const HXL3_equation_system& system);
+  // Takes over the equations as they were last evaluated, or only those that may not be left out.
+  void read(const HXL3_equation_system& system, bool only_needed = false);
   double largest_diagonal() const;
   // The derivative of half the squared residuals, in the order of the columns.
   std::span<const double> gradient() const { return gradient_; }
@@ -24,39 +25,53 @@ class HXL3_normal_equations {
   // The damping must be positive, unless the equations determine every column.
   void solve(double damping, std::span<double> step);
 
+  // How many of the equations are independent; nothing when that can't be told for sure from here.
+  std::optional<int> rank();
+
  private:
-  struct run {  // of columns that are next to each other
-    int first;
+  // Columns that always stand together, such as those of a body, in the order of elimination. Their rows are
+  // stored next to each other, without the places that stay zero: first what they share with the blocks
+  // before them, then their own triangle.
+  struct block {
+    int first;  // column
+    int size;
+    int shared_size = 0;
+    std::vector<int> shared;  // the blocks that they share places with
+    std::size_t start = 0;  // of their values
+
+    auto* row(auto& values, int i) const {
+      return values.data() + start + std::size_t(i) * (shared_size + size);
+    }
+  };
+  // Columns that two rows have in common.
+  struct run {
+    int left;
+    int right;
     int size;
   };
-  struct block {  // of columns that always stand together, such as those of a body
-    int first;
-    int size;
-    std::vector<int> filled;  // the blocks before it that it shares places with
-    std::vector<run> runs;    // their columns
-  };
-  // What a pair of blocks has in common before the first of the two.
-  struct block_pair {
-    int first_run;
-    int run_count;
+  // Adds the product of two derivatives of an equation to a value of the matrix.
+  struct product {
+    int left;
+    int right;
+    int target;
   };
 
   void order_blocks(const HXL3_equation_system& system);
-  void append_runs(const std::vector<int>& blocks, std::vector<run>& runs) const;
+  void store_rows();
+  void find_products(const HXL3_equation_system& system);
   void factorise(double damping);
-  // Takes from the matrix what the columns before these two blocks have eliminated.
-  void reduce(const block& rows, const block& cols, std::span<const run> common);
-
-  double* row(std::vector<double>& matrix, int i) const { return matrix.data() + std::size_t(i) * stride_; }
 
   int size_;
-  int stride_;
   std::vector<int> place_;  // of each column in the order of elimination
   std::vector<block> blocks_;
-  std::vector<block_pair> pairs_;
-  std::vector<run> common_runs_;
-  std::vector<double> matrix_;  // the lower half, row by row
+  std::vector<run> runs_;        // of each pair of blocks that share places, one after the other
+  std::vector<int> run_counts_;  // of each pair
+  std::vector<product> products_;
+  std::vector<int> product_counts_;  // of each row of the system
+  std::vector<double> matrix_;
   std::vector<double> factor_;
   std::vector<double> gradient_;
   std::vector<double> solution_;
+  int vanished_pivots_ = 0;
+  int doubtful_pivots_ = 0;
 };

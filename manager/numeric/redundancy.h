@@ -1,6 +1,6 @@
 #pragma once
 
-#include "numeric/equation_system.h"
+#include "numeric/normal_equations.h"
 
 // What the equations of a solved system say together.
 struct HXL3_redundancy {
@@ -11,4 +11,4 @@ struct HXL3_redundancy {
 };
 
 // At the present places, where the system was evaluated last.
-HXL3_redundancy HXL3_find_redundancy(const HXL3_equation_system& system);
+HXL3_redundancy HXL3_find_redundancy(const HXL3_equation_system& system, HXL3_normal_equations& normal);

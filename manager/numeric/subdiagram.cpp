@@ -105,8 +105,9 @@ HXL3_subdiagram_outcome HXL3_subdiagram::solve(bool allow_partial) {
   HXL3_equation_system system(size());
   add_unknowns(system);
   HXL3_add_rows(system, constraints_);
-  if (HXL3_iterate(system) != HXL3_iteration_end::solved) return HXL3_subdiagram_outcome::not_solved;
-  const HXL3_redundancy redundancy = HXL3_find_redundancy(system);
+  HXL3_normal_equations normal(system);
+  if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return HXL3_subdiagram_outcome::not_solved;
+  const HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);
   freedoms_ = system.column_count() - redundancy.rank;
   return redundancy.is_over_defined ? HXL3_subdiagram_outcome::not_solved : HXL3_subdiagram_outcome::solved;
 }
@@ -147,7 +148,8 @@ bool HXL3_subdiagram::solve_dense() {
   HXL3_equation_system system(size());
   add_unknowns(system);
   HXL3_add_rows(system, constraints_);
-  if (HXL3_iterate(system) != HXL3_iteration_end::solved) return false;
+  HXL3_normal_equations normal(system);
+  if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
   system.commit();
   return std::ranges::all_of(constraints_, &HXL3_v_node::is_met);
 }
