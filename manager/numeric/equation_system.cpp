@@ -32,7 +32,9 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   added.free_body(length_per_radian_);
   HXL3_g_node* g_node = node.as_g_node();
   const HXL3_variable_g_node* variable = node.as_variable_g_node();
-  if (variable || node.as_equal_size() || (g_node && g_node->radius_free())) added.number.column = 0;
+  const bool has_free_radius = g_node && g_node->radius_free();
+  if (variable || node.as_equal_size() || has_free_radius) added.number.column = 0;
+  if (has_free_radius) added.number.range.low = 2.0 * HXL3_current_g3_globals().linear_resolution;
   if (variable && variable->is_angle()) added.number.unit = 1.0 / length_per_radian_;
   return added;
 }
@@ -90,45 +92,68 @@ bool HXL3_equation_system::evaluate() {
     for (int k = 0; k < row.equation_count(); ++k, ++next) {
       const double unit = row.is_angle(k) ? length_per_radian_ : 1.0;
       next->residual = unit * stated[k].residual;
-      if (!std::isfinite(next->residual)) return false;
-      if (unit != 1.0)
-        for (double& derivative : next->derivatives) derivative *= unit;
+      double sum = next->residual;
+      for (double& derivative : next->derivatives) sum += derivative *= unit;
+      if (!std::isfinite(sum)) return false;
     }
   }
   return true;
 }
 
+// --- Steps ---
+
+bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<char>& is_held) const {
+  bool has_held = false;
+  for_each_number([&](const HXL3_solved_number& number) {
+    if (number.part_within_range(columns) > 0.0) return;
+    is_held[number.column] = true;
+    has_held = true;
+  });
+  return has_held;
+}
+
+double HXL3_equation_system::part_to_limit(const double* columns) const {
+  double part = 1.0;
+  for_each_number(
+      [&](const HXL3_solved_number& number) { part = std::min(part, number.part_within_range(columns)); });
+  for (const help_place& place : help_places_) {
+    const HXL3_geometry& geometry = *place.end->geometry;
+    const auto& [u, v] = place.parameters;
+    part = std::min(part, geometry.n_parameters() == 2
+                              ? geometry.surface_step_to_discontinuity(u.value, v.value, u.change_by(columns),
+                                                                       v.change_by(columns), u.side, v.side)
+                              : geometry.curve_step_to_discontinuity(u.value, u.change_by(columns), u.side));
+  }
+  return part;
+}
+
 void HXL3_equation_system::take_step(const double* columns) {
   for (HXL3_subdiagram_geometry_entry& each : entries_) {
     each.body.take_step(columns);
-    HXL3_solved_number& number = each.number;
-    if (number.column >= 0) number.value += columns[number.column] * number.unit;
+    each.number.take_step(columns);
   }
   for (HXL3_subdiagram_geometry_entry& each : entries_) each.follow();
   for (help_place& place : help_places_)
-    for (HXL3_solved_number& parameter : place.parameters)
-      if (parameter.column >= 0) parameter.value += columns[parameter.column] * parameter.unit;
+    for (HXL3_solved_number& parameter : place.parameters) parameter.take_step(columns);
 }
 
-void HXL3_equation_system::save_places() {
-  saved_entries_.clear();
+void HXL3_equation_system::save(places& saved) const {
+  saved.entries.clear();
   for (const HXL3_subdiagram_geometry_entry& each : entries_)
-    saved_entries_.push_back({each.body, each.number.value});
-  saved_parameters_.clear();
-  for (const help_place& place : help_places_)
-    for (const HXL3_solved_number& parameter : place.parameters) saved_parameters_.push_back(parameter.value);
+    saved.entries.push_back({each.body, each.number});
+  saved.parameters.clear();
+  for (const help_place& place : help_places_) saved.parameters.push_back(place.parameters);
 }
 
-void HXL3_equation_system::restore_places() {
-  auto saved = saved_entries_.begin();
+void HXL3_equation_system::restore(const places& saved) {
+  auto next = saved.entries.begin();
   for (HXL3_subdiagram_geometry_entry& each : entries_) {
-    each.body = saved->body;
-    each.number.value = saved++->value;
+    each.body = next->body;
+    each.number = next++->number;
   }
   for (HXL3_subdiagram_geometry_entry& each : entries_) each.follow();
-  auto value = saved_parameters_.begin();
-  for (help_place& place : help_places_)
-    for (HXL3_solved_number& parameter : place.parameters) parameter.value = *value++;
+  auto parameters = saved.parameters.begin();
+  for (help_place& place : help_places_) place.parameters = *parameters++;
 }
 
 // --- When it ends ---

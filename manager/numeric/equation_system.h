@@ -61,9 +61,26 @@ class HXL3_equation_system {
   // --- For the iteration; none of it allocates ---
 
   bool evaluate();  // all equations; false where one isn't defined
+  // Holds the numbers at the end of their range that the step would take out of it. False when there are
+  // none.
+  bool hold_at_limits(const double* columns, std::vector<char>& is_held) const;
+  // The part of the step that leads to the next limit of a number, or to a corner of a curve or surface.
+  double part_to_limit(const double* columns) const;
   void take_step(const double* columns);
-  void save_places();
-  void restore_places();
+
+  // Where everything is. To save over an older state allocates nothing.
+  class places {
+   private:
+    friend HXL3_equation_system;
+    struct entry {
+      HXL3_body body;
+      HXL3_solved_number number;
+    };
+    std::vector<entry> entries;
+    std::vector<std::array<HXL3_solved_number, 2>> parameters;
+  };
+  void save(places& saved) const;
+  void restore(const places& saved);
 
   // --- When it ends ---
 
@@ -77,6 +94,13 @@ class HXL3_equation_system {
     std::array<HXL3_solved_number, 2> parameters;
   };
 
+  template <typename Step>
+  void for_each_number(Step step) const {
+    for (const HXL3_subdiagram_geometry_entry& each : entries_) step(each.number);
+    for (const help_place& place : help_places_)
+      for (const HXL3_solved_number& parameter : place.parameters) step(parameter);
+  }
+
   void enter_row(std::unique_ptr<HXL3_matrix_row> row);
   static void commit(const HXL3_subdiagram_geometry_entry& entry);
 
@@ -89,11 +113,4 @@ class HXL3_equation_system {
   std::vector<std::unique_ptr<HXL3_matrix_row>> rows_;
   std::vector<std::vector<double>> derivatives_;  // of each row, one equation after the other
   std::vector<equation> equations_;
-
-  struct saved_entry {
-    HXL3_body body;
-    double value;
-  };
-  std::vector<saved_entry> saved_entries_;
-  std::vector<double> saved_parameters_;
 };

@@ -3,24 +3,109 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/random.h"
 #include "foundation/tolerance.h"
-
-// The method of Levenberg and Marquardt. Every step is one of least squares, so it makes no difference
-// whether the equations are fewer or more than the unknowns, or depend on each other: what they leave open
-// moves as little as possible. Damping shortens the steps where the equations are far from linear. It shrinks
-// with the residuals (Yamashita and Fukushima 2001), and towards a solution the steps become those of
-// Newton's method.
 
 namespace {
 
-constexpr int max_steps = 100;
+constexpr int max_steps = 200;
+constexpr double exact = 1e-6;  // resolutions; the equations can't be solved much better
+constexpr int max_restarts = 10;
 
-double half_square(const HXL3_equation_system& system) {
-  double sum = 0.0;
-  for (const HXL3_equation_system::equation& equation : system.equations())
-    sum += equation.residual * equation.residual;
-  return 0.5 * sum;
-}
+// The method of Levenberg and Marquardt. Every step is one of least squares, so it makes no difference
+// whether the equations are fewer or more than the unknowns, or depend on each other: what they leave open
+// moves as little as possible.
+//
+// Damping shortens the steps where the equations are far from linear. It shrinks with the residuals, and
+// towards a solution the steps become those of Newton's method (Yamashita and Fukushima 2001).
+class descent {
+ public:
+  descent(HXL3_equation_system& system, HXL3_normal_equations& normal)
+      : system_(system), normal_(normal), step_(system.column_count()) {}
+
+  // From where the system is. False when the equations aren't defined there.
+  bool run() {
+    if (!system_.evaluate()) return false;
+    take_over();
+    caution_ = 0.1;
+    for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i)
+      if (!advance()) break;
+    return system_.evaluate();
+  }
+
+  // Moves everything a little, by up to the length.
+  void disturb(double length) {
+    for (double& column : step_) column = length * (2.0 * random_.uniform() - 1.0);
+    const double part = system_.part_to_limit(step_.data());
+    for (double& column : step_) column *= part;
+    system_.take_step(step_.data());
+  }
+
+  bool has_dependent_equations() {
+    if (!system_.evaluate()) return true;
+    normal_.read(system_);
+    const std::optional<int> rank = normal_.rank();
+    return rank && *rank < std::ssize(system_.equations());
+  }
+
+ private:
+  // False when no step leads further.
+  bool advance() {
+    if (half_square_ == 0.0) return false;
+    for (; caution_ < 1e10; caution_ = std::max(4.0 * caution_, 1e-6)) {
+      const double expected = propose();
+      if (!(expected > 0.0)) return false;
+      system_.save(before_step_);
+      system_.take_step(step_.data());
+      const double before = half_square_;
+      if (system_.evaluate() && half_square() < before) {
+        take_over();
+        const double gain = (before - half_square_) / expected;
+        if (gain > 0.75) caution_ *= 0.2;
+        if (gain < 0.25) caution_ *= 4.0;
+        return half_square_ < 0.9999 * before;
+      }
+      system_.restore(before_step_);
+    }
+    return false;
+  }
+
+  void take_over() {
+    normal_.read(system_);
+    half_square_ = half_square();
+  }
+
+  double half_square() const {
+    double sum = 0.0;
+    for (const HXL3_equation_system::equation& equation : system_.equations())
+      sum += equation.residual * equation.residual;
+    return 0.5 * sum;
+  }
+
+  // Finds the next step, and answers by how much it should lower the half square.
+  double propose() {
+    const double closeness = std::min(1.0, std::sqrt(2.0 * half_square_) / system_.size());
+    const double damping = normal_.largest_diagonal() * std::max(1e-13, caution_ * closeness);
+    std::ranges::fill(normal_.held(), false);
+    do normal_.solve(damping, step_);
+    while (system_.hold_at_limits(step_.data(), normal_.held()));
+    const double part = system_.part_to_limit(step_.data());
+    double expected = 0.0;
+    for (std::size_t i = 0; i < step_.size(); ++i) {
+      expected -= part * step_[i] * (normal_.gradient()[i] + 0.5 * part * damping * step_[i]);
+      step_[i] *= part;
+    }
+    return expected;
+  }
+
+  HXL3_equation_system& system_;
+  HXL3_normal_equations& normal_;
+  std::vector<double> step_;
+  HXL3_equation_system::places before_step_;
+  double half_square_ = 0.0;
+  double caution_ = 0.0;
+  HXL3_random random_;
+};
 
 }  // namespace
 
@@ -36,38 +121,19 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
   return greatest;
 }
 
+// Where the equations are as close to a solution as anywhere near, and yet not solved, a slightly different
+// start mostly leads past that place. But if they depend on each other, they rather contradict each other.
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  if (!system.evaluate()) return HXL3_iteration_end::undefined;
-  std::vector<double> step(system.column_count());
-  normal.read(system);
-  double error = half_square(system);
-  double caution = 1e-3;
-  for (int i = 0; i < max_steps && error > 0.0; ++i) {
-    const double scale = normal.largest_diagonal();
-    const double closeness = std::min(1.0, std::sqrt(2.0 * error) / system.size());
-    const double damping = scale * std::max(1e-13, caution * closeness);
-    normal.solve(damping, step);
-    system.save_places();
-    system.take_step(step.data());
-    const bool is_defined = system.evaluate();
-    const double new_error = is_defined ? half_square(system) : 0.0;
-    double predicted = 0.0;
-    for (int k = 0; k < system.column_count(); ++k)
-      predicted += 0.5 * step[k] * (damping * step[k] - normal.gradient()[k]);
-    const double gain = (error - new_error) / predicted;
-    if (!is_defined || !(new_error < error)) {
-      system.restore_places();
-      caution = std::max(4.0 * caution, 1e-6);
-      if (caution * closeness > 1e10) break;
-      continue;
-    }
-    if (gain > 0.75) caution *= 0.1;
-    if (gain < 0.25) caution *= 4.0;
-    const bool is_last = new_error > 0.81 * error && HXL3_greatest_error(system) < 1e-3;
-    error = new_error;
-    normal.read(system);
-    if (is_last || HXL3_greatest_error(system) < 1e-6) break;
+  HXL3_equation_system::places start;
+  system.save(start);
+  descent search(system, normal);
+  if (!search.run()) return HXL3_iteration_end::undefined;
+  int restarts = max_restarts;
+  for (int i = 0; i < restarts && HXL3_greatest_error(system) > 1.0; ++i) {
+    system.restore(start);
+    search.disturb((0.02 + 0.01 * i) * system.size());
+    if (i == 0 && search.has_dependent_equations()) restarts = 2;
+    if (!search.run()) return HXL3_iteration_end::undefined;
   }
-  system.evaluate();
   return HXL3_greatest_error(system) <= 1.0 ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
 }

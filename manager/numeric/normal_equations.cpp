@@ -42,7 +42,12 @@ class bit_set {
 }  // namespace
 
 HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
-    : size_(system.column_count()), place_(size_), gradient_(size_), solution_(size_) {
+    : size_(system.column_count()),
+      place_(size_),
+      column_at_(size_),
+      held_(size_),
+      gradient_(size_),
+      solution_(size_) {
   order_blocks(system);
   store_rows();
   find_products(system);
@@ -50,8 +55,8 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
 
 // --- The order of elimination ---
 
-// Always next the block that shares an equation with the fewest others. What it leaves behind ties all of these
-// together.
+// Always next the block that shares an equation with the fewest others. What it leaves behind ties all of
+// these together.
 void HXL3_normal_equations::order_blocks(const HXL3_equation_system& system) {
   const std::vector<int>& starts = system.column_blocks();
   const int count = static_cast<int>(starts.size());
@@ -82,7 +87,10 @@ void HXL3_normal_equations::order_blocks(const HXL3_equation_system& system) {
     });
     blocks_[order].first = first;
     blocks_[order].size = end_of(chosen) - starts[chosen];
-    for (int column = starts[chosen]; column < end_of(chosen); ++column) place_[column] = first++;
+    for (int column = starts[chosen]; column < end_of(chosen); ++column) {
+      column_at_[first] = column;
+      place_[column] = first++;
+    }
   }
   for (int i = 0; i < count; ++i)
     neighbours[i].for_each([&](int other) { blocks_[order_of[other]].shared.push_back(order_of[i]); });
@@ -229,9 +237,9 @@ void HXL3_normal_equations::factorise(double damping) {
       const double pivot = before - HXL3_dot(left, left, offset + r);
       vanished_pivots_ += pivot <= vanished * before;
       doubtful_pivots_ += pivot > vanished * before && pivot < sound * before;
-      // What nothing determines stays where it is.
-      left[offset + r] =
-          pivot > vanished * before ? std::sqrt(pivot) : std::numeric_limits<double>::infinity();
+      // What is held, or isn't determined by anything, stays where it is.
+      const bool is_free = pivot > vanished * before && !held_[column_at_[rows.first + r]];
+      left[offset + r] = is_free ? std::sqrt(pivot) : std::numeric_limits<double>::infinity();
     }
   }
 }

@@ -22,8 +22,9 @@ class HXL3_normal_equations {
   // The derivative of half the squared residuals, in the order of the columns.
   std::span<const double> gradient() const { return gradient_; }
 
-  // The damping must be positive, unless the equations determine every column.
   void solve(double damping, std::span<double> step);
+  // The columns that aren't moved.
+  std::vector<char>& held() { return held_; }
 
   // How many of the equations are independent; nothing when that can't be told for sure from here.
   std::optional<int> rank();
@@ -37,7 +38,7 @@ class HXL3_normal_equations {
     int size;
     int shared_size = 0;
     std::vector<int> shared;  // the blocks that they share places with
-    std::size_t start = 0;  // of their values
+    std::size_t start = 0;    // of their values
 
     auto* row(auto& values, int i) const {
       return values.data() + start + std::size_t(i) * (shared_size + size);
@@ -62,12 +63,14 @@ class HXL3_normal_equations {
   void factorise(double damping);
 
   int size_;
-  std::vector<int> place_;  // of each column in the order of elimination
+  std::vector<int> place_;      // of each column in the order of elimination
+  std::vector<int> column_at_;  // that place
   std::vector<block> blocks_;
   std::vector<run> runs_;        // of each pair of blocks that share places, one after the other
   std::vector<int> run_counts_;  // of each pair
   std::vector<product> products_;
   std::vector<int> product_counts_;  // of each row of the system
+  std::vector<char> held_;
   std::vector<double> matrix_;
   std::vector<double> factor_;
   std::vector<double> gradient_;

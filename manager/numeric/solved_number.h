@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "interface/enumerations.h"
 #include "values/evaluation.h"
 
 // A number that a group is solved for, next to the motions of its bodies: a radius, a variable, the common
@@ -15,4 +16,9 @@ struct HXL3_solved_number {
   static constexpr double unlimited = std::numeric_limits<double>::infinity();
   HXL3_parameter_range range{-unlimited, unlimited, false};
   HXL3_discontinuity_side side = HXL3_DS_UPPER;  // from which the curve or surface is evaluated
+
+  double change_by(const double* columns) const { return column < 0 ? 0.0 : columns[column] * unit; }
+  void take_step(const double* columns);
+  // The part of the step that leads to the end of a bounded range; 1 or more if it stays inside.
+  double part_within_range(const double* columns) const;
 };

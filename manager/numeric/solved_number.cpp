@@ -1,0 +1,17 @@
+#include "numeric/solved_number.h"
+
+void HXL3_solved_number::take_step(const double* columns) {
+  if (column < 0) return;
+  const double change = change_by(columns);
+  value += change;
+  if (range.high == unlimited) return;
+  value = HXL3_clamp_or_wrap_parameter(range, value);
+  // A corner that it has come to is left on the far side.
+  if (change != 0.0) side = change > 0.0 ? HXL3_DS_UPPER : HXL3_DS_LOWER;
+}
+
+double HXL3_solved_number::part_within_range(const double* columns) const {
+  const double change = change_by(columns);
+  if (change == 0.0 || range.periodic) return 1.0;
+  return ((change > 0.0 ? range.high : range.low) - value) / change;
+}
