@@ -132,7 +132,7 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
   for (int i = 0; i < restarts && HXL3_greatest_error(system) > 1.0; ++i) {
     system.restore(start);
     search.disturb((0.02 + 0.01 * i) * system.size());
-    if (i == 0 && search.has_dependent_equations()) restarts = 2;
+    if (i == 0 && search.has_dependent_equations()) restarts = 3;
     if (!search.run()) return HXL3_iteration_end::undefined;
   }
   return HXL3_greatest_error(system) <= 1.0 ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
