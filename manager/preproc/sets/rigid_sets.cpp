@@ -1,0 +1,77 @@
+#include <map>
+#include <vector>
+
+#include "decompose/set_g_node.h"
+#include "driver/each_node.h"
+#include "foundation/timer.h"
+#include "preproc/preproc.h"
+#include "preproc/sets/replicate_into_sets.h"
+#include "search/like_geometry.h"
+
+// What the passes ask of every rigid set.
+
+namespace {
+
+template <typename Step>
+void for_each_set(const HXL3_node_lists& lists, Step step) {
+  for (HXL3_set_g_node& set : HXL3_sets_of(lists.unknown_g_nodes)) step(set);
+}
+
+}  // namespace
+
+void HXL3_preproc::prepare_set_dimensions() {
+  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.activate_and_resort_dimensions(); });
+}
+
+// Nothing holds these members but their set, so nothing is to be found out about them.
+void HXL3_preproc::set_aside_idle_members() {
+  for (HXL3_g_node& member : HXL3_removable(HXL3_geometry_of(node_lists.unknown_g_nodes))) {
+    if (!member.set_record_idle()) continue;
+    while (!member.h_nodes.is_empty()) {
+      HXL3_d_node& d = member.h_nodes.first()->d_node();
+      d.set_aside(d.status());
+    }
+    member.move_to_list(&idle_members);
+  }
+}
+
+void HXL3_preproc::replicate_into_sets() {
+  const HXL3_timer timer("HXL3_preproc::replicate_into_sets");
+  const auto sets = HXL3_sets_of(node_lists.unknown_g_nodes);
+  for (bool is_changed = sets.begin() != sets.end(); is_changed;) {
+    // Members of one set that are in one place act as one.
+    HXL3_like_geometry places(HXL3_likeness::whole);
+    std::map<int, std::vector<HXL3_g_node*>> equal_nodes;
+    for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes)) {
+      const HXL3_set_g_node* set = node.h_count > 0 ? node.rigid_set() : nullptr;
+      const HXL3_g_node& first = set ? places.first_like(node, set->number) : node;
+      if (node.h_count > 0) equal_nodes[first.number].push_back(&node);
+    }
+    is_changed = false;
+    for (const auto& [number, nodes] : equal_nodes)
+      is_changed |= HXL3_replicate_into_sets(nodes, node_lists.d_nodes);
+  }
+}
+
+// All sets know their members before any makes up geometry, and have that before they look at one another's.
+void HXL3_preproc::add_set_internal_geometries() {
+  const HXL3_timer timer("HXL3_preproc::add_set_internal_geometries");
+  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.build_internal_relations(); });
+  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.build_internal_geometry(); });
+  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.add_three_point_plane(); });
+}
+
+void HXL3_preproc::add_set_internal_constraints() {
+  const HXL3_timer timer("HXL3_preproc::add_set_internal_constraints");
+  for_each_set(node_lists, [this](HXL3_set_g_node& set) {
+    set.add_internal_constraints(node_lists.d_nodes, node_lists.extra_d_nodes);
+  });
+}
+
+void HXL3_preproc::prune_set_parallels() {
+  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.prune_internal_geometry(); });
+}
+
+void HXL3_preproc::purge_set_classes() {
+  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.local_relations.delete_empty(); });
+}
