@@ -276,7 +276,7 @@ bool HXL3_set_g_node::requeue(HXL3_g_node_list& target) {
   return true;
 }
 
-void HXL3_set_g_node::requeue_with_relatives(HXL3_g_node_list& target, bool) {
+void HXL3_set_g_node::requeue_with_relatives(HXL3_g_node_list& target) {
   for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
     if (!entry.member.is_solved_state() && entry.member.list() != &target) entry.member.move_to_list(&target);
 }

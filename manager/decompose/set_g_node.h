@@ -103,8 +103,7 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   // --- Closed-form resolution (resolve/) ---
 
-  HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
-                                   bool allow_pending_link) override;
+  HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
@@ -112,7 +111,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   HXL3_member_tie member_tie(HXL3_g_node& member, HXL3_d_node** link = nullptr);
   bool markers_settled() const;
   bool requeue(HXL3_g_node_list& list) override;
-  void requeue_with_relatives(HXL3_g_node_list& list, bool follow_same_centre) override;  // its members
+  void requeue_with_relatives(HXL3_g_node_list& list) override;  // its members
   void close_resolution() override {}  // it keeps its state
 
   // Puts split copies in the place of fixed members. False when one of them leaves the set no freedom.

@@ -14,8 +14,7 @@ class HXL3_drag_node : public HXL3_basic_g_node {
   bool is_drag_node() const override { return true; }
   bool is_auxiliary() const override { return true; }
 
-  HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
-                                   bool allow_pending_link) override;
+  HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;

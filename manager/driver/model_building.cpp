@@ -275,14 +275,14 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
 
 // A geometry without constraints has come into a solved set, or left it.
 void HXL3_idimension_system::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
-  const auto place = [this](HXL3_g_node& node, bool retry) {
-    return node.mark_resolved(false, nullptr, retry, false) != HXL3_resolvability::not_now &&
+  const auto place = [this](HXL3_g_node& node) {
+    return node.mark_resolved(false) != HXL3_resolvability::not_now &&
            resolve_node(node, node_lists.resolution_tally.remaining_freedoms);
   };
-  bool is_placed = place(g, true);
+  bool is_placed = place(g);
   if (is_placed && !set.is_solved_state()) {
     const HXL3_phase_scope first_copy(1);
-    is_placed = place(set, false);
+    is_placed = place(set);
   }
   forget_freedoms();
   if (!is_placed) reset();

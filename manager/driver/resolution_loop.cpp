@@ -66,8 +66,8 @@ void HXL3_idimension_system::release_drag(int steps) {
   if (const HXL3_drag_rotate_data* rotation = drag_data->as_rotate_data()) {
     if (HXL3_d_node* d = rotation->rotation_dimension; d && !d->has_final_status()) {
       d->set_aside(d->status());
-      d->g_node_1()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
-      d->g_node_2()->requeue_with_relatives(node_lists.unknown_g_nodes, true);
+      d->g_node_1()->requeue_with_relatives(node_lists.unknown_g_nodes);
+      d->g_node_2()->requeue_with_relatives(node_lists.unknown_g_nodes);
       resolve_more(steps == 0);
     }
     if (rotation->to_release) {
@@ -87,7 +87,7 @@ void HXL3_idimension_system::release_dragged(HXL3_g_node& node) {
   HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
   HXL3_flip_for_drag(node);
   if (node.as_set_g_node()) node.requeue(unknown);
-  node.requeue_with_relatives(unknown, true);
+  node.requeue_with_relatives(unknown);
   if (!mode_is_relaxation()) requeue_known_sets();
 }
 
@@ -140,11 +140,6 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
 
 namespace {
 
-HXL3_resolvability ask_when_resolvable(HXL3_basic_g_node& node, bool nearest_first) {
-  constexpr bool retry = true, allow_pending_link = false;
-  return node.mark_resolved(nearest_first, nullptr, retry, allow_pending_link);
-}
-
 // A set whose closed form only needs known geometry around it.
 bool waits_for_known_geometry(HXL3_basic_g_node& node) {
   const HXL3_set_g_node* set = node.as_set_g_node();
@@ -180,7 +175,7 @@ void HXL3_idimension_system::empty_unknown_list(HXL3_level_queues& queues) {
 // What the node answers, as far as the mode and the kind of evaluation let it have its way.
 HXL3_resolvability HXL3_idimension_system::when_to_resolve(HXL3_basic_g_node& node) const {
   const bool nearest_first = mode_is_minimum_move();
-  HXL3_resolvability when = ask_when_resolvable(node, nearest_first);
+  HXL3_resolvability when = node.mark_resolved(nearest_first);
   // When the order matters, no node goes before it has been compared with the others.
   if (when == HXL3_resolvability::now) {
     if (!nearest_first && !ordered_resolution) return when;
@@ -225,7 +220,7 @@ bool HXL3_idimension_system::split_fixed_sets(HXL3_level_queue& level_one) {
   HXL3_g_node_list candidates(this);
   node_lists.unresolved_g_nodes.move_all_to(candidates);
   while (HXL3_basic_g_node* node = candidates.first()) {
-    const HXL3_resolvability when = ask_when_resolvable(*node, mode_is_minimum_move());
+    const HXL3_resolvability when = node->mark_resolved(mode_is_minimum_move());
     if (when == HXL3_resolvability::after_others && waits_for_known_geometry(*node))
       level_one.push(*node);
     else

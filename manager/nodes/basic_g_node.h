@@ -105,8 +105,8 @@ class HXL3_basic_g_node : public HXL3_node {
 
   // --- Closed-form resolution (resolve/) ---
 
-  virtual HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used,
-                                           bool retry, bool allow_pending_link) = 0;
+  // When only the nearest solution will do, nothing is resolved that is badly determined.
+  virtual HXL3_resolvability mark_resolved(bool nearest_first) = 0;
   // Takes the node out of the graph, and counts the freedoms that it keeps.
   virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                            int& freedoms) = 0;

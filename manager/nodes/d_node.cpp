@@ -145,7 +145,7 @@ void HXL3_d_node::walk_ends(HXL3_all_connected_data& visitor) {
 
 void HXL3_d_node::requeue_ends(HXL3_g_node_list& list) {
   for (HXL3_g_node* end : ends())
-    if (!end->is_solved_state()) end->requeue_with_relatives(list, true);
+    if (!end->is_solved_state()) end->requeue_with_relatives(list);
 }
 
 HXL3_h_node* HXL3_d_node::half_outside(const HXL3_subdiagram& subdiagram) const {
@@ -164,7 +164,7 @@ void HXL3_d_node::hand_over(HXL3_g_node_list& list) {
 }
 
 void HXL3_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) {
-  if (HXL3_h_node* half = half_outside(subdiagram)) half->owner()->requeue_with_relatives(list, true);
+  if (HXL3_h_node* half = half_outside(subdiagram)) half->owner()->requeue_with_relatives(list);
 }
 
 // --- Ends that can't move against each other, since they are fixed or in one set ---

@@ -13,7 +13,7 @@ bool is_fixed(const HXL3_hes_node& entry) { return parameter_in(entry).is_fixed(
 void requeue_ends(const HXL3_hes_node& entry, HXL3_g_node_list& list) {
   const HXL3_d_node& dimension = dimension_in(entry);
   for (HXL3_g_node* end : {dimension.g_node_1(), dimension.g_node_2()})
-    end->set_or_self()->requeue_with_relatives(list, true);
+    end->set_or_self()->requeue_with_relatives(list);
 }
 
 }  // namespace

@@ -93,7 +93,7 @@ void HXL3_equal_radius::resolve_group(HXL3_g_node_list* list) {
     last.member.set_status(HXL3_solve_state::solved);
     last.retire();
     last.member.mark_ends_used();
-    if (list) radius_in(last).g_node().requeue_with_relatives(*list, true);
+    if (list) radius_in(last).g_node().requeue_with_relatives(*list);
   }
   if (list) move_to_list(list);
 }

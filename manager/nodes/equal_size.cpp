@@ -48,7 +48,7 @@ void HXL3_equal_size::visit_members(HXL3_all_connected_data& visitor, HXL3_v_nod
 
 // --- In the graph ---
 
-HXL3_resolvability HXL3_equal_size::mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) {
+HXL3_resolvability HXL3_equal_size::mark_resolved(bool) {
   return member_count() > 0 ? HXL3_resolvability::not_now : HXL3_resolvability::now;
 }
 

@@ -215,7 +215,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Parameters and radii ---
 
   int n_parameters() const { return geometry->n_parameters(); }
-  bool place_radius();  // as its radius node asks; false when there is no such radius
+  bool place_radius();              // as its radius node asks; false when there is no such radius
+  bool radius_nodes_satisfiable();  // no more is asked of the radius than it can follow
   HXL3_p_node* find_p_node(const HXL3_d_node& dimension);  // where the dimension meets this geometry
   // The existing one, or a new one if the dimension ends at a place of this curve or surface; null otherwise.
   HXL3_p_node* add_p_node(HXL3_d_node& dimension, void* application_pointer);
@@ -256,8 +257,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Closed-form resolution (resolve/) ---
 
   int compare_resolution_order(HXL3_basic_g_node& other) override;
-  HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
-                                   bool allow_pending_link) override;
+  HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
@@ -282,7 +282,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void hand_over_geometry() override;
   virtual void close_resolution() { solve_state = HXL3_solve_state::under_defined; }
   virtual bool requeue(HXL3_g_node_list& list);
-  virtual void requeue_with_relatives(HXL3_g_node_list& list, bool follow_same_centre);
+  virtual void requeue_with_relatives(HXL3_g_node_list& list);
   // The other ends of its pending constraints, except those that were resolved together with this node.
   enum class resolved_together { none, same_centre, parallel };
   void requeue_pending_neighbours(HXL3_g_node_list& list,
@@ -301,6 +301,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_freedom_status freedom_status;
   static constexpr int not_analysed = -1;     // the code while there is no placement to choose from
   static constexpr int placed_by_group = -2;  // the code when a numerical solution has placed the node
+  static constexpr int needs_no_place = -4;   // the code when the node moves with its set
   std::int32_t freedoms = 0;                  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;
   // The gravest that has gone back through the node in this pass (search/verdict_visitors.h).
@@ -333,7 +334,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_split_vertex* split_vertex = nullptr;  // while the graph is split
   void* count_slot = nullptr;                 // scratch of two passes of the preprocessor
   HXL3_resolution_code resolution_code = HXL3_resolution_code::not_asked;
-  std::int32_t chirality_answer = 0;          // 0 not asked yet, 1 not changeable, 2 changeable
+  std::int32_t chirality_answer = 0;  // 0 not asked yet, 1 not changeable, 2 changeable
   bool dragged = false;
   bool renormalised_in_set = false;
 

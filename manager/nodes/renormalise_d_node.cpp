@@ -111,7 +111,7 @@ void HXL3_renormalise_d_node::walk_ends(HXL3_all_connected_data& visitor) {
 
 void HXL3_renormalise_d_node::requeue_linked(HXL3_g_node_list& list) {
   if (const HXL3_d_node* last = last_member())
-    for (HXL3_g_node* end : {last->g_node_1(), last->g_node_2()}) end->requeue_with_relatives(list, true);
+    for (HXL3_g_node* end : {last->g_node_1(), last->g_node_2()}) end->requeue_with_relatives(list);
 }
 
 void HXL3_renormalise_d_node::note_solved() {

@@ -7,9 +7,9 @@ enum class HXL3_resolution_code : std::int32_t {
   not_now = 0,
   not_asked = 1,
 
-  // By one constraint alone.
-  parallel_to_one = 17,
+  // Without its relatives.
   identical_to_one = 18,
+  alone = 19,  // it has room for all of its constraints
 
   // Together with its relatives: all free geometry that constraints make identical, and parallel, to it.
   direction = 33,  // nothing says where it is

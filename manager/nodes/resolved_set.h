@@ -16,9 +16,7 @@ class HXL3_resolved_set : public HXL3_basic_g_node {
   void settle_definition() override;
   void enable_undo() override;
 
-  HXL3_resolvability mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) override {
-    return HXL3_resolvability::now;
-  }
+  HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;

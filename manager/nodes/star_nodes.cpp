@@ -112,7 +112,7 @@ void HXL3_star_d_node::set_aside(HXL3_solve_state state) {
 
 // --- Closed-form resolution: a star has nothing to place, and can go when no arm is open any more ---
 
-HXL3_resolvability HXL3_star_node::mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) {
+HXL3_resolvability HXL3_star_node::mark_resolved(bool) {
   return h_count == 0 ? HXL3_resolvability::now : HXL3_resolvability::not_now;
 }
 
@@ -138,7 +138,7 @@ void HXL3_star_node::requeue_elements(HXL3_g_node_list& list) {
   solve_state = HXL3_solve_state::solved;
   move_to_list(&HXL3_current_hxl3_globals().driver->node_lists.resolved_g_nodes);
   for (HXL3_h_node& half : HXL3_open_h_nodes(*this))
-    half.partner()->owner()->requeue_with_relatives(list, true);
+    half.partner()->owner()->requeue_with_relatives(list);
 }
 
 // No better than the geometry that it still depends on.
@@ -169,7 +169,7 @@ void HXL3_star_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g
   }
   for (HXL3_h_node& half : hub.h_nodes)
     if (!subdiagram.contains(*half.partner()->g_node_or_set()))
-      half.partner()->owner()->requeue_with_relatives(list, true);
+      half.partner()->owner()->requeue_with_relatives(list);
 }
 
 // --- The mirrored positions ---

@@ -132,7 +132,7 @@ int HXL3_variable_g_node::compare_resolution_order(HXL3_basic_g_node& other) {
   return variable && value() > variable->value() ? -1 : 1;
 }
 
-HXL3_resolvability HXL3_variable_g_node::mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) {
+HXL3_resolvability HXL3_variable_g_node::mark_resolved(bool) {
   if (!can_be_placed()) return HXL3_resolvability::not_now;
   measure = 4.0;
   return HXL3_resolvability::after_others;

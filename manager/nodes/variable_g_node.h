@@ -80,8 +80,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   // --- Closed-form resolution ---
 
   int compare_resolution_order(HXL3_basic_g_node& other) override;
-  HXL3_resolvability mark_resolved(bool with_tolerance, HXL3_ptr_array<HXL3_basic_g_node>* used, bool retry,
-                                   bool allow_pending_link) override;
+  HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   bool take_into(HXL3_g_node_list& list);  // moves it there if it can be placed now

@@ -21,32 +21,34 @@ class classification {
   classification(HXL3_g_node& node, HXL3_resolving_sctree& centre_tree, HXL3_resolving_partree& parallel_tree)
       : node_(node), centre_tree_(centre_tree), parallel_tree_(parallel_tree) {}
 
-  code run(bool allow_pending_link) {
+  code run() {
     if (node_.solve_state == HXL3_solve_state::over_defined) return code::not_now;
-    if (!allow_pending_link && node_.undecided_drag_node()) return code::not_now;
+    if (node_.undecided_drag_node()) return code::not_now;
     if (node_.level_not_0()) return is_settled() ? code::whole : code::not_now;
     if (node_.is_first_of_dependence())
       return follows_dependence() && HXL3_dependants_settled(node_) ? code::by_dependence : code::not_now;
 
     centre_tree_.take_start();
     node_.renormalised_in_set = node_.has_set_renormalised_dimension();
-    if (is_parallel_to_one()) return code::parallel_to_one;
     if (is_identical_to_one()) return code::identical_to_one;
     if (has_identity_constraint()) {
+      if (has_identical_leaf()) return code::not_now;
       centre_tree_.take_group();
       if (HXL3_choose_representative(centre_tree_.member_list, true) != &node_) return code::not_now;
       if (centre_tree_.has_loop) return splits_radius() ? code::centre_and_radius : code::not_now;
+      node_.renormalised_in_set = centre_tree_.any_reached_renormalised();
     }
+
+    const HXL3_freedom_tally tally(constraints());
+    const bool has_group = centre_tree_.member_list.count() > 1;
+    const bool is_consistent = !tally.has_parameter_conflict && plane_distances_agree() &&
+                               !HXL3_repeats_renormalised(constraints(), HXL3_DISTANCE_LIKE);
+    if (is_consistent && !has_group && has_room_for_all(tally)) return code::alone;
     if (is_direction()) {
       node_.renormalised_in_set = parallel_tree_.any_reached_renormalised();
       return code::direction;
     }
-    node_.renormalised_in_set = centre_tree_.any_reached_renormalised();
-    if (!plane_distances_agree() || HXL3_repeats_renormalised(constraints(), HXL3_DISTANCE_LIKE))
-      return code::not_now;
-
-    const HXL3_freedom_tally tally(constraints());
-    if (tally.has_parameter_conflict) return code::not_now;
+    if (!is_consistent) return code::not_now;
     if (is_position(tally)) return code::position;
     if (is_whole(tally)) return code::whole;
     if (has_free_mirror_image(tally)) return code::with_mirror_image;
@@ -80,13 +82,12 @@ class classification {
     return true;
   }
 
-  // --- One constraint alone ---
+  // --- Without its relatives ---
 
-  bool is_parallel_to_one() const {
-    if (constraints().count() != 1 || !constraints()[0]->d_node().is_dimension(HXL3_PARALLEL)) return false;
-    for (const HXL3_h_node* half : centre_tree_.pending_list)
-      if (!half->d_node().is_dimension(HXL3_PARALLEL) && !half->d_node().ends_fixed()) return false;
-    return true;
+  bool has_room_for_all(const HXL3_freedom_tally& tally) const {
+    return tally.angular_freedoms <= (has_direction() ? 2 : 0) && !tally.shapes_start &&
+           tally.angular_freedoms + tally.positional_freedoms <= node_.free_dof() &&
+           tally.variable_distances + tally.variable_angles < 2;
   }
 
   // Its direction may be held otherwise, and so may the plane of a circle.
@@ -113,6 +114,17 @@ class classification {
     for (const HXL3_h_node* half : constraints())
       if (makes_identical(half->d_node())) return true;
     return false;
+  }
+
+  // That one can be taken out first, and then there is less to look at here.
+  bool has_identical_leaf() const {
+    for (const HXL3_h_node* half : constraints())
+      if (makes_identical(half->d_node()) && is_leaf(*half->partner()->owner())) return true;
+    return false;
+  }
+  static bool is_leaf(const HXL3_g_node& node) {
+    return node.h_count == 1 && !node.first_pending() && !node.level_not_0() && !node.is_in_rigid_set() &&
+           node.solve_state != HXL3_solve_state::over_defined;
   }
 
   // --- Centre and radius, each by constraints of its own ---
@@ -285,7 +297,6 @@ class classification {
 }  // namespace
 
 HXL3_resolution_code HXL3_classify_resolution(HXL3_g_node& node, HXL3_resolving_sctree& centre_tree,
-                                              HXL3_resolving_partree& parallel_tree,
-                                              bool allow_pending_link) {
-  return classification(node, centre_tree, parallel_tree).run(allow_pending_link);
+                                              HXL3_resolving_partree& parallel_tree) {
+  return classification(node, centre_tree, parallel_tree).run();
 }

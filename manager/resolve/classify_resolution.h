@@ -11,4 +11,4 @@ class HXL3_resolving_sctree;
 //
 // The trees start from the node. They are filled as far as that was needed.
 HXL3_resolution_code HXL3_classify_resolution(HXL3_g_node& node, HXL3_resolving_sctree& centre_tree,
-                                              HXL3_resolving_partree& parallel_tree, bool allow_pending_link);
+                                              HXL3_resolving_partree& parallel_tree);

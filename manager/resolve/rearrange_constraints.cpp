@@ -143,7 +143,7 @@ void rearrangement::add(HXL3_d_node& made, const lead& first, const lead& second
 }
 
 void rearrangement::requeue(const HXL3_d_node& d) {
-  for (HXL3_g_node* end : d.ends()) end->requeue_with_relatives(unknown_, true);
+  for (HXL3_g_node* end : d.ends()) end->requeue_with_relatives(unknown_);
 }
 
 }  // namespace

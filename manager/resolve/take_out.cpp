@@ -3,46 +3,122 @@
 #include "nodes/d_node.h"
 #include "nodes/r_node.h"
 #include "resolve/fixed_constraint_list.h"
+#include "resolve/independent_constraints.h"
+#include "resolve/planar_angle_axis.h"
+#include "resolve/split_aspects.h"
 #include "resolve_single/single_resolver.h"
 
 namespace {
 
-void settle_constraints(HXL3_g_node& node) {
+using half_edges = HXL3_ptr_array<HXL3_h_node>;
+
+bool has_many_rotations(const HXL3_g_node& node) {
+  int taken = 0;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(node))
+    if ((taken += half.d_node().direction_dof()) > 1) return true;
+  return false;
+}
+
+// Which of two crossing axes is above the other is seen along what is perpendicular to both.
+void align_axis_distance(HXL3_d_node& d) {
+  const HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();
+  HXL3_dimension_data* data = d.dimension_data();
+  if (!data || !d.is_dimension(HXL3_DISTANCE) || !a.geometry->has_axis() || !b.geometry->has_axis()) return;
+  if (const auto along = HXL3_planar_angle_axis_direction(a, b, false))
+    data->half_space_pair = HXL3_dimension_alignment_code(*data, *a.geometry, *b.geometry, &*along);
+}
+
+// Finds out which of the mirror solutions is the present one, and how many freedoms the constraints leave.
+class single_analysis {
+ public:
+  explicit single_analysis(HXL3_g_node& node) : node_(node), list_(*node.geometry, false) {}
+
+  // False when there are more constraints than can be dealt with.
+  bool run(int& freedoms) {
+    if (!collect()) return false;
+    if (!only_shapes_others_) node_.freedom_status = list_.freedom_status();
+    int left = only_shapes_others_ ? 0 : list_.freedoms_left;
+    if (node_.freedom_status.code == HXL3_NO_CLOSED_FORM) {
+      double quality = 0.0;
+      node_.solve_locally(used_, {}, quality, &left);
+    }
+    freedoms += count_free(left - equal_parameters_) + HXL3_count_repeated_distances(used_);
+    return node_.freedom_status.code != HXL3_TOO_MANY_CONSTRAINTS;
+  }
+
+ private:
+  bool collect() {
+    int shaped = 0;
+    for (HXL3_h_node& half : HXL3_open_h_nodes(node_)) {
+      HXL3_d_node& d = half.d_node();
+      if (!half.partner()->is_open()) continue;
+      if (d.is_dependence() && d.g_node_1() == &node_) {
+        ++shaped;
+      } else if (d.is_dimension(HXL3_EQUAL_PARA)) {
+        ++equal_parameters_;
+      } else {
+        align_axis_distance(d);
+        if (!list_.collect(node_, half)) return false;
+        used_.append(&half);
+        has_distance_ |= d.type_class() == HXL3_DISTANCE_LIKE;
+      }
+    }
+    only_shapes_others_ = shaped > 0 && used_.is_empty() && equal_parameters_ == 0;
+    return true;
+  }
+
+  // Copies only keep what is theirs: the freedoms of the other aspects are counted elsewhere.
+  int count_free(int left) const {
+    if (node_.level_not_0()) return 0;
+    if (node_.angular_source() && !has_distance_) {
+      const bool is_sweep = node_.type == HXL3_g_node_type::sweep_surface;
+      return left - node_.geometry->n_position_dof() - int{is_sweep};
+    }
+    if (node_.radial_source()) return -node_.h_count;
+    return left - int{node_.alias_source() != nullptr};
+  }
+
+  HXL3_g_node& node_;
+  HXL3_fixed_constraint_list list_;
+  half_edges used_;
+  int equal_parameters_ = 0;
+  bool has_distance_ = false;
+  bool only_shapes_others_ = false;
+};
+
+}  // namespace
+
+// --- One geometry ---
+
+bool HXL3_g_node::radius_nodes_satisfiable() {
+  const int asked = radius_entries.live_count;
+  if (!geometry->has_radius() || asked == 0) return true;
+  for (const HXL3_hr_node& entry : HXL3_live_entries(radius_entries))
+    if (entry.r_node.status() == HXL3_solve_state::over_defined) return false;
+  return asked <= int{radius_free()};
+}
+
+bool HXL3_resolution::take_out(HXL3_g_node& node, aspect which) {
+  if (!node.radius_nodes_satisfiable()) HXL3_make_radial_g_node(node);
+  if (which == aspect::without_centre) HXL3_make_alias_g_node(node);
+  if (which == aspect::without_direction && has_many_rotations(node)) HXL3_make_angular_g_node(node);
+
+  if (!single_analysis(node).run(freedoms)) return false;
+  take_out_placed(node);
+  return true;
+}
+
+void HXL3_resolution::take_out_placed(HXL3_g_node& node) {
+  node.solve_state = HXL3_solve_state::solved;
   for (HXL3_h_node& half : HXL3_removable(node.h_nodes)) {
-    if (half.state() > HXL3_h_state::pending) break;
+    if (half.state() == HXL3_h_state::used) break;
     HXL3_d_node& d = half.d_node();
     d.set_status(HXL3_solve_state::solved);
     half.partner()->set_used();
     d.note_solved();
   }
-}
-
-// How many freedoms the constraints leave. Remembers which of the mirror solutions is the present one.
-int count_freedoms(HXL3_g_node& node) {
-  HXL3_fixed_constraint_list list(*node.geometry, false);
-  for (HXL3_h_node& half : HXL3_open_h_nodes(node))
-    if (!list.collect(node, half)) return -1;
-  node.freedom_status = list.freedom_status();
-  return list.freedoms_left;
-}
-
-}  // namespace
-
-bool HXL3_resolution::take_out(HXL3_g_node& node) {
-  freedoms += count_freedoms(node);
-  if (node.freedom_status.code == HXL3_TOO_MANY_CONSTRAINTS) return false;
-  node.solve_state = HXL3_solve_state::solved;
-  settle_constraints(node);
   node.move_to_list(&resolved);
-  return true;
-}
-
-bool HXL3_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
-                              HXL3_node_list* dimensions, int& freedoms_left) {
-  freedoms_left = 0;
-  HXL3_resolution resolution{resolved, unknown, dimensions, freedoms_left};
-  if (!resolution.take_out(*this)) return false;
-  for (HXL3_h_node& half : HXL3_open_h_nodes(*this))
-    half.partner()->owner()->requeue_with_relatives(unknown, true);
-  return true;
+  freedoms += int{node.radius_free()} - node.radius_entries.live_count;
+  for (HXL3_hr_node& entry : HXL3_removable(HXL3_live_entries(node.radius_entries)))
+    entry.r_node.mark_radius_solved();
 }

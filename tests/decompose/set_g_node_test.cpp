@@ -181,7 +181,7 @@ TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled_or_wait_in_a_queu
   EXPECT_FALSE(requeued_from(queue));
   EXPECT_EQ(set.list(), &queue);
 
-  set.requeue_with_relatives(queue, true);
+  set.requeue_with_relatives(queue);
   EXPECT_EQ(a.list(), &queue);
   EXPECT_EQ(b.list(), &lists.unknown_g_nodes);
   set.solve_state = HXL3_solve_state::solved;

@@ -27,7 +27,7 @@ class placed_node : public HXL3_g_node {
                                             : HXL3_g_node_type::point),
         place(held_at) {}
 
-  HXL3_resolvability mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) override {
+  HXL3_resolvability mark_resolved(bool) override {
     return HXL3_resolvability::now;
   }
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int& taken) override {
@@ -59,7 +59,7 @@ class placed_number : public HXL3_variable_g_node {
   placed_number(in_memory::variable* of, HXL3_g_node_list& list, double right_value)
       : HXL3_variable_g_node(of, list), value_(right_value) {}
 
-  HXL3_resolvability mark_resolved(bool, HXL3_ptr_array<HXL3_basic_g_node>*, bool, bool) override {
+  HXL3_resolvability mark_resolved(bool) override {
     return HXL3_resolvability::now;
   }
   HXL3_placement compute_position(bool, bool) override {

@@ -60,10 +60,10 @@ TEST_F(equal_radii, follow_the_one_that_is_settled_last) {
   HXL3_equal_radius& group = HXL3_make_equal_radius_group(a, b);
   HXL3_make_equal_radius_group(b, c);
   HXL3_radius_entry_of(a)->on_solved();
-  EXPECT_EQ(group.mark_resolved(false, nullptr, false, false), HXL3_resolvability::not_now);
+  EXPECT_EQ(group.mark_resolved(false), HXL3_resolvability::not_now);
   HXL3_radius_entry_of(c)->on_solved();
   group.resolve_group(nullptr);
-  EXPECT_EQ(group.mark_resolved(false, nullptr, false, false), HXL3_resolvability::now);
+  EXPECT_EQ(group.mark_resolved(false), HXL3_resolvability::now);
 
   int freedoms = 0;
   group.try_resolve(lists.resolved_g_nodes, lists.unknown_g_nodes, nullptr, freedoms);

@@ -91,7 +91,7 @@ TEST_F(symmetries, are_used_up_by_the_first_geometry_that_is_resolved_with_them)
   star.plane_arm->h_nodes_to_used();
   star.arm_2->note_solved();  // nothing is left to be used
   EXPECT_EQ(star.arm_1->status(), HXL3_solve_state::unsolved);
-  EXPECT_EQ(star.mark_resolved(false, nullptr, false, false), HXL3_resolvability::now);
+  EXPECT_EQ(star.mark_resolved(false), HXL3_resolvability::now);
 }
 
 TEST_F(symmetries, are_checked_as_far_as_they_are_not_taken_up) {
