@@ -5,13 +5,59 @@
 
 #include "nodes/d_node.h"
 #include "numeric/rows/lean.h"
-#include "numeric/rows/separation.h"
+#include "values/ray_3d.h"
 
 using kind = HXL3_g_node_type;
 
 // --- Distances ---
 
 namespace {
+
+struct separation {
+  double distance = 0.0;
+  HXL3_vec_3d at;     // where it is measured
+  HXL3_dir_3d apart;  // it grows when the second end moves this way
+  bool has_side = true;
+};
+
+separation from_plane(const HXL3_vec_3d& first, const HXL3_vec_3d& second, const HXL3_dir_3d& apart,
+                      const HXL3_vec_3d& at) {
+  return {dot(second - first, apart), at, apart};
+}
+
+separation between_crossing(const HXL3_ray_3d& first, const HXL3_ray_3d& second, bool is_reversed) {
+  HXL3_vec_3d on_first, on_second;
+  first.closest_points(on_first, on_second, second);
+  const HXL3_dir_3d apart = oriented(is_reversed, unit(cross(first.direction, second.direction)));
+  return {dot(second.point - first.point, apart), on_second, apart};
+}
+
+// Of two points, or of points from a line.
+separation between_points(const HXL3_vec_3d& first, const HXL3_vec_3d& second, const HXL3_dir_3d* line,
+                          const HXL3_vec_3d& at) {
+  const HXL3_vec_3d offset = second - first;
+  separation found{0.0, at, {}, false};
+  found.distance = normalise(line ? offset - dot(offset, *line) * *line : offset, found.apart);
+  // Where they meet, any way leads apart; one that is in no special position is least likely to be barred.
+  if (found.distance < HXL3_current_g3_globals().numeric_length_tolerance)
+    found.apart = any_perpendicular(line ? *line : HXL3_dir_3d(0.6, 0.48, 0.64));
+  return found;
+}
+
+// The side is 1 or -1: where the other end shall lie in front of a plane, or how two lines pass one another.
+separation between(const HXL3_geometry_eval_cache& first, const HXL3_geometry_eval_cache& second, int side,
+                   bool are_parallel) {
+  const HXL3_geometry &g1 = first.geometry(), &g2 = second.geometry();
+  if (g2.is_plane())
+    return from_plane(first.point, second.point, oriented(side > 0, second.direction), first.point);
+  if (g1.is_plane())
+    return from_plane(first.point, second.point, oriented(side < 0, first.direction), second.point);
+  if (g1.has_axis() && g2.has_axis() && !are_parallel && !parallel(first.direction, second.direction))
+    return between_crossing({first.point, first.direction}, {second.point, second.direction}, side > 0);
+  const HXL3_dir_3d* line = g1.has_axis() ? &first.direction : g2.has_axis() ? &second.direction : nullptr;
+  return between_points(first.point, second.point, line,
+                        line == &second.direction ? first.point : second.point);
+}
 
 int side_of(const HXL3_d_node& d) {
   const HXL3_alignment_code code = d.alignment_code_for(*d.g_node_2());
@@ -25,12 +71,13 @@ HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
       asked_(asked_distance(d)),
-      side_(side_of(d)) {}
+      side_(side_of(d)),
+      are_parallel_(d.implies_parallel() || d.g_node_1()->is_parallel(*d.g_node_2())) {}
 
 bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_separation now(HXL3_distance_end(*first_), HXL3_distance_end(*second_), side_);
+  const separation now = between(*first_, *second_, side_, are_parallel_);
   // Without sides, a distance against the direction of measuring is still a distance.
-  const double sign = now.has_sides || asked_.value() >= 0.0 ? 1.0 : -1.0;
+  const double sign = now.has_side || asked_.value() >= 0.0 ? 1.0 : -1.0;
   equations[0].residual = now.distance - sign * asked_.value();
   equations[0].push_apart(first_, second_, now.at, now.apart);
   asked_.change(equations[0], -sign);

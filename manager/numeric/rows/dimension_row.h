@@ -20,6 +20,7 @@ class HXL3_dimension_row final : public HXL3_matrix_row {
   const HXL3_row_end second_;
   const HXL3_asked_distance asked_;
   const int side_;
+  const bool are_parallel_;  // two axes, so that they have no side
 };
 
 // Points, spheres, axes and circles that lie together, by coordinates in the frame of one of them; an

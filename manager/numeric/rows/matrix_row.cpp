@@ -7,7 +7,7 @@
 
 bool HXL3_matrix_row::can_be_redundant(int) const {
   const HXL3_d_node* d = constraint_.as_d_node();
-  return d && !d->is_dimension(HXL3_PARALLEL) && d->known_value(nullptr);
+  return d && d->known_value(nullptr);
 }
 
 // --- What an equation is made of ---

@@ -155,9 +155,8 @@ class HXL3_matrix_row {
   HXL3_row_number asked_value(HXL3_d_node& d);
   // The same between centres and axes, see asked_distance.h. A circle may be measured by its places instead.
   HXL3_asked_distance asked_distance(HXL3_d_node& d, bool circle_as_centre = false);
-  // Where the dimension ends on that geometry, see row_place.h. A circle may stand for what it leaves when it
-  // is swept along its axis.
-  HXL3_row_place place(HXL3_d_node& d, HXL3_g_node& g_node, bool circle_as_sweep = false);
+  // Where the dimension ends on that geometry, see row_place.h.
+  HXL3_row_place place(HXL3_d_node& d, HXL3_g_node& g_node);
   // A parameter of such a place: 0 for t or u, 1 for v. Any row may ask for that of any dimension, and gets
   // the same number.
   HXL3_row_number parameter(HXL3_d_node& d, HXL3_g_node& g_node, int index);

@@ -32,12 +32,9 @@ void add_curve_row(HXL3_equation_system& system, HXL3_d_node& d, int parameter_c
   const int coordinate_count = HXL3_meeting_coordinate_count(d);
   double asked = 0.0;
   const bool meets = !d.variable_link && d.required_value(asked, true) && asked == 0.0;
-  if (d.is_dimension(HXL3_TANGENT) && meets)
-    // In a plane they have but one freedom less.
-    d.dof() == 1 ? void(system.add_row<HXL3_surface_row>(d, true))
-                 : void(system.add_row<HXL3_curve_meeting_row>(d, true));
-  else if (meets && coordinate_count == d.dof() + parameter_count)
-    system.add_row<HXL3_curve_meeting_row>(d, false);
+  const bool are_tangent = d.is_dimension(HXL3_TANGENT) && meets;
+  if (are_tangent || (meets && coordinate_count == d.dof() + parameter_count))
+    system.add_row<HXL3_curve_meeting_row>(d, are_tangent);
   else
     system.add_row<HXL3_curve_distance_row>(d);
 }

@@ -8,7 +8,7 @@ int HXL3_place_parameter_count(const HXL3_d_node& d, const HXL3_g_node& end) {
   return end.type == HXL3_g_node_type::circle && d.depends_on(end) ? 1 : end.n_parameters();
 }
 
-HXL3_row_place HXL3_matrix_row::place(HXL3_d_node& d, HXL3_g_node& g_node, bool circle_as_sweep) {
+HXL3_row_place HXL3_matrix_row::place(HXL3_d_node& d, HXL3_g_node& g_node) {
   const HXL3_geometry& geometry = *g_node.geometry;
   const HXL3_row_end at = end(g_node);
   std::array<HXL3_row_number, 3> numbers{constant(0.0), constant(0.0), constant(0.0)};
@@ -21,10 +21,8 @@ HXL3_row_place HXL3_matrix_row::place(HXL3_d_node& d, HXL3_g_node& g_node, bool 
                                   : extent::point,
             numbers};
   if (n == 2) return {at, extent::surface, numbers};
-  const bool is_circle = g_node.type == HXL3_g_node_type::circle;
-  if (is_circle) numbers[2] = radius(at);
-  const bool is_sweep = is_circle ? circle_as_sweep : g_node.type == HXL3_g_node_type::sweep_surface;
-  return {at, is_sweep ? extent::sweep : extent::curve, numbers};
+  if (g_node.type == HXL3_g_node_type::circle) numbers[2] = radius(at);
+  return {at, g_node.type == HXL3_g_node_type::sweep_surface ? extent::sweep : extent::curve, numbers};
 }
 
 // --- Now ---
@@ -64,7 +62,8 @@ void HXL3_located_place::locate_on_curve() {
   const HXL3_geometry_eval_cache& geometry = *place_.end;
   const HXL3_curve_tangent at = geometry.curve_at(place_.numbers[0].value(), place_.numbers[0].side());
   point = {at.point, {at.first}};
-  if (geometry.kind() == HXL3_g_node_type::circle) point.by_number[2] = cross(at.tangent, geometry.direction);
+  if (geometry.kind() == HXL3_g_node_type::circle)
+    point.by_number[2] = (at.point - geometry.point) / geometry.radius;
   tangents[0] = {at.tangent, {at.tangent_change}};
   is_defined_ = at.is_defined();
   if (!place_.is_surface()) return;

@@ -9,14 +9,10 @@ using vector = HXL3_located_place::vector;
 namespace {
 
 // A plane has the simplest normal.
-HXL3_g_node& surface_end(const HXL3_d_node& d, bool circles_as_sweeps) {
+HXL3_g_node& surface_end(const HXL3_d_node& d) {
   HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
-  const auto is_surface = [circles_as_sweeps](const HXL3_g_node& end) {
-    const bool is_circle = end.type == HXL3_g_node_type::circle;
-    return is_circle ? circles_as_sweeps : end.n_parameters() > 0 && end.geometry->is_surface();
-  };
   if (end1.geometry->is_plane()) return end1;
-  return end2.geometry->is_plane() || is_surface(end2) ? end2 : end1;
+  return end2.geometry->is_plane() || (end2.n_parameters() > 0 && end2.geometry->is_surface()) ? end2 : end1;
 }
 
 double side_of(const HXL3_d_node& d, const HXL3_g_node& surface) {
@@ -39,14 +35,14 @@ bool slide_alike(const HXL3_row_place& a, const HXL3_row_place& b) {
 
 }  // namespace
 
-HXL3_surface_row::HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d, bool circles_as_sweeps)
+HXL3_surface_row::HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(
           system, d,
           1 + HXL3_place_parameter_count(d, *d.g_node_1()) + HXL3_place_parameter_count(d, *d.g_node_2())),
-      surface_(place(d, surface_end(d, circles_as_sweeps), circles_as_sweeps)),
-      other_(place(d, *d.other_end(&surface_end(d, circles_as_sweeps)), circles_as_sweeps)),
+      surface_(place(d, surface_end(d))),
+      other_(place(d, *d.other_end(&surface_end(d)))),
       asked_(asked_distance(d, true)),
-      side_(side_of(d, surface_end(d, circles_as_sweeps))),
+      side_(side_of(d, surface_end(d))),
       slide_alike_(slide_alike(surface_, other_)),
       sense_(d.alignment_code_for(*d.g_node_2()).relative_sign()) {
   if (sense_ != 0.0) return;

@@ -13,10 +13,12 @@
 // - It lies straight ahead. Where one of the ends can slide freely, this is so in that direction anyway.
 class HXL3_surface_row final : public HXL3_matrix_row {
  public:
-  // Circles may stand for the surface that each leaves when it is swept along its axis: so it touches other
-  // geometry of its plane.
-  HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d, bool circles_as_sweeps = false);
+  HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
+  // Where a place stands makes no difference when anything does.
+  bool can_be_redundant(int equation) const override {
+    return equation > 0 || HXL3_matrix_row::can_be_redundant(equation);
+  }
   bool is_angle(int equation) const override { return equation > 0 && equation <= direction_count(); }
 
  private:
