@@ -48,6 +48,17 @@ void HXL3_equation_system::number_columns() {
   }
 }
 
+namespace {
+
+// How far the place moves for each unit of t or u, and of v.
+std::array<double, 2> speeds_at(const HXL3_geometry& geometry, const std::array<double, 2>& parameters) {
+  if (geometry.n_parameters() != 2) return {length(geometry.evaluate(parameters[0]).first), 0.0};
+  const HXL3_surface_evaluation at = geometry.evaluate_surface(parameters[0], parameters[1]);
+  return {length(at.u), length(at.v)};
+}
+
+}  // namespace
+
 HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
   const auto is_same = [&](const help_place& p) { return p.dimension == &dimension && p.end == &end; };
   auto place = std::ranges::find_if(help_places_, is_same);
@@ -64,8 +75,11 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
     help_places_.push_back({&dimension, &end, {}});
     place = std::prev(help_places_.end());
     column_blocks_.push_back(column_count_);
-    for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i)
-      place->parameters[i] = {start[i], column_count_++, ranges[i].length() / size_, ranges[i]};
+    const std::array<double, 2> speeds = speeds_at(geometry, start);
+    for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i) {
+      const double unit = std::min(1.0 / speeds[i], ranges[i].length() / size_);  // it may start at a pole
+      place->parameters[i] = {start[i], column_count_++, unit, ranges[i]};
+    }
   }
   return place->parameters[index];
 }
