@@ -84,6 +84,7 @@ void HXL3_located_place::locate_on_surface() {
 void HXL3_located_place::find_normal() {
   normal = cross(tangents[0], tangents[1]);
   if (!(make_unit(normal) > HXL3_singular)) is_defined_ = false;
+  tangents[0] = cross(tangents[1], normal);
 }
 
 // --- What an equation feels ---

@@ -40,7 +40,8 @@ class HXL3_located_place {
   bool is_defined() const { return is_defined_; }  // it has the tangents and the normal that it should have
 
   vector point;
-  // Along a line or curve; along the profile and the direction of a sweep; along u and v. None in a plane.
+  // Along a line or curve. Of a surface two that are perpendicular: the second runs along the sweep, or along
+  // v. Those of a plane aren't told.
   std::array<vector, 2> tangents;
   vector normal;  // of a surface
 

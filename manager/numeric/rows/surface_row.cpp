@@ -75,15 +75,13 @@ void HXL3_surface_row::state_directions(HXL3_equation* equations, const HXL3_loc
   if (!other_.is_surface())
     return HXL3_state_cosine(equations[0], {surface, surface.normal}, {other, other.tangents[0]});
 
-  const vector across = cross(other.tangents[1], other.normal);
-  const bool is_sweep = other_.kind == extent::sweep;
-  const vector* towards[] = {is_sweep ? &across : &other.tangents[0], &other.tangents[1]};
   for (int i = 0; i < direction_count(); ++i) {
-    const HXL3_lean lean({sense_ * surface.normal.now, -1}, {other.normal.now, -1}, {towards[i]->now, -1});
+    const HXL3_lean lean({sense_ * surface.normal.now, -1}, {other.normal.now, -1},
+                         {other.tangents[i].now, -1});
     equations[i].residual = lean.angle;
     surface.turn(equations[i], surface.normal, sense_ * lean.by_direction);
     other.turn(equations[i], other.normal, lean.by_axis);
-    other.turn(equations[i], *towards[i], lean.by_towards);
+    other.turn(equations[i], other.tangents[i], lean.by_towards);
   }
 }
 
