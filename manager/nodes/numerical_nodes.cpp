@@ -40,7 +40,7 @@ HXL3_part_od_sub_g_node::HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram
 HXL3_part_od_sub_g_node::~HXL3_part_od_sub_g_node() = default;
 
 HXL3_placement HXL3_part_od_sub_g_node::compute_position(bool, bool) {
-  subdiagram->solve_over_defined();
+  subdiagram->settle_over_defined();
   return HXL3_placement::placed;
 }
 

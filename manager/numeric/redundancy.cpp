@@ -8,29 +8,46 @@ namespace {
 
 using equation = HXL3_equation_system::equation;
 
-bool is_needed(const equation& e) { return !e.row->can_be_redundant(e.index); }
-
-// Mostly the factorisation of the iteration tells. Near a special position it takes singular values.
-int rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal, bool only_needed) {
-  normal.read(system, only_needed);
-  if (const std::optional<int> rank = normal.rank()) return *rank;
-
+std::vector<const equation*> equations_of(const HXL3_equation_system& system, bool only_needed) {
   std::vector<const equation*> chosen;
   for (const equation& each : system.equations())
-    if (!only_needed || is_needed(each)) chosen.push_back(&each);
+    if (!only_needed || !each.row->can_be_redundant(each.index)) chosen.push_back(&each);
+  return chosen;
+}
+
+HXL3_rank_analysis analyse(const HXL3_equation_system& system, std::span<const equation* const> chosen) {
   const int size = std::max(static_cast<int>(chosen.size()), system.column_count());
   HXL3_dense_matrix matrix(size, size);
   for (int i = 0; i < std::ssize(chosen); ++i)
     for (std::size_t k = 0; k < chosen[i]->columns.size(); ++k)
       matrix.at(i, chosen[i]->columns[k]) += chosen[i]->derivatives[k];
-  return HXL3_svd_rank_analysis(matrix).rank;
+  return HXL3_svd_rank_analysis(matrix);
+}
+
+// Mostly the factorisation of the iteration tells. Near a special position it takes singular values.
+int rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal, bool only_needed) {
+  normal.read(system, only_needed);
+  if (const std::optional<int> rank = normal.rank()) return *rank;
+  return analyse(system, equations_of(system, only_needed)).rank;
 }
 
 }  // namespace
 
 HXL3_redundancy HXL3_find_redundancy(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  const int rank = rank_of(system, normal, false);
-  if (rank == std::ssize(system.equations())) return {rank, false};
-  const auto needed_count = std::ranges::count_if(system.equations(), is_needed);
-  return {rank, rank_of(system, normal, true) < needed_count};
+  HXL3_redundancy found{rank_of(system, normal, false), {}};
+  if (found.rank == std::ssize(system.equations())) return found;
+  const std::vector<const equation*> needed = equations_of(system, true);
+  if (rank_of(system, normal, true) == std::ssize(needed)) return found;
+
+  const HXL3_rank_analysis analysis = analyse(system, needed);
+  for (std::size_t i = 0; i < needed.size(); ++i) {
+    HXL3_v_node* constraint = &needed[i]->row->constraint();
+    const bool is_known = !found.over_defining.empty() && found.over_defining.back() == constraint;
+    if (analysis.rows[i] != HXL3_ROW_INDEPENDENT && !is_known) found.over_defining.push_back(constraint);
+  }
+  return found;
+}
+
+double HXL3_conditioning(const HXL3_equation_system& system) {
+  return analyse(system, equations_of(system, false)).condition_ratio;
 }

@@ -6,6 +6,9 @@
 #include "foundation/bounding_box.h"
 #include "foundation/resolution_statistics.h"
 #include "nodes/d_node.h"
+#include "nodes/e_node.h"
+#include "nodes/r_node.h"
+#include "nodes/variable_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
 #include "numeric/redundancy.h"
@@ -46,7 +49,8 @@ bool HXL3_subdiagram::is_solvable() const {
                  (d->is_minimum() && d->dof() > 1));
   };
   const auto is_held = [](HXL3_basic_g_node* node) {
-    if (node->solve_state == HXL3_solve_state::over_defined || node->level() == HXL3_level::fixed) return true;
+    if (node->solve_state == HXL3_solve_state::over_defined || node->level() == HXL3_level::fixed)
+      return true;
     const HXL3_set_g_node* set = node->as_set_g_node();
     return set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0);
   };
@@ -92,28 +96,54 @@ double HXL3_subdiagram::size() const {
   return extent > settings.linear_resolution ? extent : 0.36 * settings.model_size();
 }
 
-void HXL3_subdiagram::add_unknowns(HXL3_equation_system& system) const {
+void HXL3_subdiagram::add_equations(HXL3_equation_system& system) const {
   for (HXL3_basic_g_node* node : unknowns_) system.add_unknown(*node);
   system.number_columns();
+  HXL3_add_rows(system, constraints_);
 }
 
 // --- The trial ---
 
 HXL3_subdiagram_outcome HXL3_subdiagram::solve(bool allow_partial) {
   collect(allow_partial);
+  return attempt(allow_partial);
+}
+
+HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* conditioning) {
+  freedoms_ = 0;
   if (!is_solvable()) return HXL3_subdiagram_outcome::not_solved;
   HXL3_equation_system system(size());
-  add_unknowns(system);
-  HXL3_add_rows(system, constraints_);
+  add_equations(system);
   HXL3_normal_equations normal(system);
   if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return HXL3_subdiagram_outcome::not_solved;
-  const HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);
-  freedoms_ = system.column_count() - redundancy.rank;
-  return redundancy.is_over_defined ? HXL3_subdiagram_outcome::not_solved : HXL3_subdiagram_outcome::solved;
+
+  HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);
+  over_defining_ = std::move(redundancy.over_defining);
+  if (!over_defining_.empty()) {
+    const auto is_concerned = [this](HXL3_basic_g_node* node) { return is_over_defined(*node); };
+    const bool is_partly = allow_partial && !std::ranges::all_of(unknowns_, is_concerned);
+    return is_partly ? HXL3_subdiagram_outcome::partly_over_defined : HXL3_subdiagram_outcome::not_solved;
+  }
+  freedoms_ = system.column_count() - redundancy.rank - idle_motions();
+  if (conditioning) *conditioning = HXL3_conditioning(system);
+  return HXL3_subdiagram_outcome::solved;
+}
+
+// Those of rigid sets that move none of their members.
+int HXL3_subdiagram::idle_motions() const {
+  int count = 0;
+  for (const auto* nodes : {&unknowns_, &boundary_})
+    for (HXL3_basic_g_node* node : *nodes)
+      if (const HXL3_set_g_node* set = node->as_set_g_node()) {
+        if (nodes == &unknowns_) count += 6 - set->dof_count_in_outer();
+        count -= set->member_dof_excess();
+      }
+  return count;
 }
 
 void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms) {
-  freedoms += freedoms_;
+  if (!freedoms_) attempt(false);
+  freedoms += *freedoms_;
   const auto take = [&resolved](HXL3_basic_g_node& node) {
     node.hand_over_geometry();
     node.move_to_list(&resolved);
@@ -146,8 +176,7 @@ void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& u
 
 bool HXL3_subdiagram::solve_dense() {
   HXL3_equation_system system(size());
-  add_unknowns(system);
-  HXL3_add_rows(system, constraints_);
+  add_equations(system);
   HXL3_normal_equations normal(system);
   if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
   system.commit();
@@ -162,4 +191,24 @@ void HXL3_subdiagram::prepare_entries(int rank) {
         if (!entry.loose && entry.member.rank > rank)
           entry.member.solve_state = HXL3_solve_state::under_defined;
   }
+}
+
+// --- A group that is partly over-defined ---
+
+bool HXL3_subdiagram::is_over_defined(HXL3_basic_g_node& node) const {
+  return std::ranges::any_of(over_defining_, [&node](HXL3_v_node* constraint) {
+    if (const HXL3_d_node* d = constraint->as_d_node())
+      return std::ranges::any_of(
+          d->ends(), [&node](HXL3_g_node* end) { return end == &node || end->set_or_self() == &node; });
+    if (const HXL3_r_node* r = constraint->as_r_node()) return &r->g_node() == &node;
+    const HXL3_variable_g_node* variable = node.as_variable_g_node();
+    return variable && constraint->as_e_node()->link_to(*variable);
+  });
+}
+
+void HXL3_subdiagram::settle_over_defined() {
+  set_node_statuses(HXL3_solve_state::not_changed);
+  for (HXL3_v_node* constraint : over_defining_) constraint->set_status(HXL3_solve_state::unusable);
+  for (HXL3_basic_g_node* node : unknowns_)
+    if (is_over_defined(*node)) node->solve_state = HXL3_solve_state::unusable;
 }

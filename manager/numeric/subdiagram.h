@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "nodes/g_node.h"
@@ -27,15 +28,18 @@ class HXL3_subdiagram {
 
   // --- The trial ---
 
+  // With allow_partial a group that has too many constraints is solved if some of its geometry isn't
+  // concerned.
   HXL3_subdiagram_outcome solve(bool allow_partial);
   // Hands the solved nodes to the graph, and counts the freedoms that they keep.
   void mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms);
 
   // --- Placing ---
 
-  bool solve_dense();         // leaves the geometry at the solution; where there is none, where it was
-  void solve_over_defined();  // as far as it goes
+  bool solve_dense();  // leaves the geometry at the solution; where there is none, where it was
   void prepare_entries(int rank);
+  // Of a group that is partly over-defined: everything stays, and gets its status.
+  void settle_over_defined();
 
   // --- Its nodes ---
 
@@ -48,21 +52,25 @@ class HXL3_subdiagram {
  protected:
   HXL3_subdiagram() = default;
 
-  // Whether the constraints can be solved by iteration at all.
-  bool is_solvable() const;
+  // The trial with the present nodes.
+  HXL3_subdiagram_outcome attempt(bool allow_partial, double* conditioning = nullptr);
+  void add_equations(HXL3_equation_system& system) const;
   double size() const;  // the largest extent of the geometry
-  void add_unknowns(HXL3_equation_system& system) const;
 
   std::vector<HXL3_basic_g_node*> unknowns_;
   std::vector<HXL3_basic_g_node*> boundary_;  // known geometry that the constraints lead to
   std::vector<HXL3_v_node*> constraints_;
-  int freedoms_ = 0;  // that the constraints leave
+  std::optional<int> freedoms_;  // that the constraints leave; known after a trial
 
  private:
   void collect(bool across_sets);
+  bool is_solvable() const;  // by iteration at all
+  bool is_over_defined(HXL3_basic_g_node& node) const;
+  int idle_motions() const;
 
   HXL3_basic_g_node* owner_ = nullptr;
   bool is_strict_ = true;
+  std::vector<HXL3_v_node*> over_defining_;
 };
 
 // Built around one geometry, from the given constraints and the radii that are asked of it.
@@ -72,6 +80,6 @@ class HXL3_local_subdiagram : public HXL3_subdiagram {
 
   // Only a trial: the geometry stays where it is. The measure tells how well the solution is determined.
   bool solve(double& measure);
-  void measure_conditioning(double& measure);
-  int freedom_count() const { return freedoms_; }
+  void measure_conditioning(double& measure) const;
+  int freedom_count() const { return *freedoms_; }
 };

@@ -59,6 +59,25 @@ TEST(subdiagram, is_not_solved_with_more_distances_than_fit) {
   EXPECT_EQ(HXL3_subdiagram(*g.points[0], true).solve(false), HXL3_subdiagram_outcome::solved);
 }
 
+TEST(subdiagram, can_be_over_defined_in_part) {
+  std::vector<HXL3_vec_3d> places = corners;
+  places.push_back({9, 9, 9});
+  points_apart g(places);
+  g.hold_all();
+  for (int i = 0; i < 2; ++i) {  // of the sixth
+    g.held.back()->destroy();
+    g.held.pop_back();
+  }
+  HXL3_subdiagram group(*g.points[0], false);
+  EXPECT_EQ(group.solve(false), HXL3_subdiagram_outcome::not_solved);
+  ASSERT_EQ(group.solve(true), HXL3_subdiagram_outcome::partly_over_defined);
+  group.settle_over_defined();
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(g.points[i]->solve_state, HXL3_solve_state::unusable);
+  EXPECT_EQ(g.points[5]->solve_state, HXL3_solve_state::not_changed);
+  EXPECT_EQ(g.held.front()->status(), HXL3_solve_state::unusable);
+  EXPECT_EQ(g.held.back()->status(), HXL3_solve_state::not_changed);
+}
+
 TEST(subdiagram, hands_over_what_it_has_solved) {
   points_apart g({corners.begin(), corners.begin() + 3});
   g.hold_all();
@@ -73,6 +92,26 @@ TEST(subdiagram, hands_over_what_it_has_solved) {
   for (const HXL3_d_node* d : g.held) EXPECT_EQ(d->status(), HXL3_solve_state::solved);
   EXPECT_EQ(node->compute_position(true, true), HXL3_placement::placed);
   for (const HXL3_g_node* point : g.points) EXPECT_EQ(point->solve_state, HXL3_solve_state::under_defined);
+}
+
+TEST(local_subdiagram, solves_one_geometry_from_its_constraints) {
+  points_apart g({corners.begin(), corners.begin() + 4});
+  for (int i = 1; i < 4; ++i) g.hold(0, i);
+  HXL3_ptr_array<HXL3_h_node> constraints;
+  for (HXL3_h_node& half : HXL3_open_h_nodes(*g.points[0])) constraints.append(&half);
+  g.disturb(0.1);
+
+  double measure = 0.0, estimate = 0.0;
+  HXL3_local_subdiagram group(*g.points[0], constraints);
+  ASSERT_TRUE(group.solve(measure));
+  EXPECT_EQ(group.freedom_count(), 0);
+  group.measure_conditioning(estimate);
+  EXPECT_NEAR(measure, estimate, 0.1);  // from where it is, which is near
+
+  const HXL3_vec_3d other = g.points[1]->geometry->position();
+  EXPECT_TRUE(group.solve_dense());
+  for (const HXL3_d_node* d : g.held) EXPECT_TRUE(d->is_met());
+  EXPECT_EQ(distance(other, g.points[1]->geometry->position()), 0.0);
 }
 
 }  // namespace
