@@ -101,6 +101,7 @@ Class& HXL3_relation_class<Class>::unite(Class& a, Class& b) {
 template <typename Class>
 HXL3_relation_node<Class>::HXL3_relation_node(Class& joined, HXL3_g_node& member)
     : HXL3_node(&joined.members), g_node_(&member) {
+  take_place();
   enter_links();
   write_number();
 }
@@ -115,8 +116,13 @@ template <typename Class>
 void HXL3_relation_node<Class>::move_to_class(Class& target) {
   if (&target == &class_owner()) return;
   move_to_list(&target.members);
-  move_to_back();
+  take_place();
   write_number();
+}
+
+template <typename Class>
+void HXL3_relation_node<Class>::take_place() {
+  g_node_->level_not_0() ? move_to_front() : move_to_back();
 }
 
 template <typename Class>

@@ -50,7 +50,7 @@ class HXL3_relation_class : public HXL3_node {
   // The class with the smaller number takes over the members of the other, and is answered.
   static Class& unite(Class& a, Class& b);
 
-  HXL3_typed_list<HXL3_relation_node<Class>, HXL3_relation_class> members{this};
+  HXL3_typed_list<HXL3_relation_node<Class>, HXL3_relation_class> members{this};  // the known ones first
   const std::int32_t number;
 };
 
@@ -70,6 +70,7 @@ class HXL3_relation_node final : public HXL3_node {
  private:
   bool is_in_set() const { return class_owner().registry().owner_set() != nullptr; }
   HXL3_relation_links& links() const;
+  void take_place();  // in the class
   void enter_links();
   void leave_links();
   void write_number();

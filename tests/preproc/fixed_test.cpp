@@ -2,10 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numbers>
 
 #include "foundation/mark.h"
-#include "preproc/preproc.h"
+#include "preproc/prepared_application.h"
 #include "support/graph.h"
 
 namespace {
@@ -31,7 +32,8 @@ class fixed_geometry : public testing::Test, protected graph {
     return preproc;
   }
 
-  const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), z = HXL3_dir_3d::z_axis(), slanted = unit({1, 0, 2});
+  const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), z = HXL3_dir_3d::z_axis(),
+                    slanted = unit(HXL3_vec_3d(1, 0, 2));
   HXL3_preproc preproc{driver};
 };
 
@@ -72,8 +74,8 @@ TEST_F(fixed_geometry, needs_no_constraints_that_hold) {
   HXL3_g_node &a = fixed(point()), &b = fixed(point({3, 4, 0}));
   HXL3_d_node &holds = dimension(HXL3_DISTANCE, a, b, 5), &fails = dimension(HXL3_DISTANCE, a, b, 6);
   HXL3_d_node& free_end = dimension(HXL3_DISTANCE, a, point({0, 5, 0}), 5);
-  HXL3_d_node& angle =
-      dimension(HXL3_ANGLE, fixed(line({{}, x})), fixed(line({{}, unit({1, 1, 0})})), std::numbers::pi / 4);
+  HXL3_d_node& angle = dimension(HXL3_ANGLE, fixed(line({{}, x})),
+                                 fixed(line({{}, unit(HXL3_vec_3d(1, 1, 0))})), std::numbers::pi / 4);
   prepared().tidy_parallel();
   const HXL3_mark mark;
   preproc.process_fixed_constraints(mark, false);
@@ -84,6 +86,43 @@ TEST_F(fixed_geometry, needs_no_constraints_that_hold) {
   EXPECT_FALSE(free_end.ends_not_open());
   EXPECT_EQ(angle.status(), HXL3_solve_state::between_fixed);
   EXPECT_TRUE(holds.is_unmarked());
+}
+
+// A point that constraints put where three fixed lines cross.
+class held_point : public testing::Test, protected prepared_application {
+ protected:
+  held_point() {
+    for (const vec& along : {vec{1, 0, 0}, vec{0, 1, 0}, vec{0, 0, 1}})
+      on_lines.push_back(app.coincident(held, app.fixed(app.line({}, along))));
+  }
+
+  in_memory::geometry* held = app.point({1, 1, 1});
+  std::vector<in_memory::dimension*> on_lines;
+};
+
+TEST_F(held_point, counts_as_fixed_where_other_geometry_meets_it) {
+  auto *corner = app.fixed(app.point({})), *between = app.point({5, 0, 0});
+  app.distance(held, between, 5);
+  app.distance(corner, between, 5);
+  HXL3_preproc& preproc = prepare();
+  classify();
+  EXPECT_FALSE(HXL3_g_node::same_centre(*app.node(held), *app.node(corner)));
+  preproc.constrain_effective_fixed();
+  EXPECT_TRUE(HXL3_g_node::same_centre(*app.node(held), *app.node(corner)));
+  EXPECT_TRUE(coincident(app.node(held)->geometry->position(), {1, 1, 1})) << "it isn't placed yet";
+}
+
+TEST_F(held_point, keeps_as_many_constraints_as_it_needs) {
+  auto* contradiction = app.distance(held, app.fixed(app.point({9, 0, 0})), 1);
+  prepare().make_excess_fixed_redundant();
+  const auto pending_count = [&] {
+    return std::ranges::count_if(on_lines, [&](auto* d) { return app.node(d)->ends_not_open(); });
+  };
+  EXPECT_EQ(pending_count(), 0) << "while it isn't clear which constraint is wrong";
+  contradiction->value = 9;
+  prepare().make_excess_fixed_redundant();
+  EXPECT_EQ(pending_count(), 1);
+  EXPECT_TRUE(app.node(contradiction)->ends_not_open());
 }
 
 }  // namespace

@@ -11,11 +11,17 @@
 // The model of an application, for single passes to work on.
 class prepared_application {
  public:
-  // The model must be complete by then.
+  // The model as it is now.
   HXL3_preproc& prepare() {
+    app.system();
+    preproc_.reset();
+    current_.reset();
+    entered_.reset();
     entered_.emplace(*app.system());
     HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
     current_.emplace(&driver);
+    driver.reset(true);
+    driver.update_cache();
     driver.initialise_graph();
     preproc_.emplace(driver);
     preproc_->number_components();

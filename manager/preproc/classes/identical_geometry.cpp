@@ -42,8 +42,10 @@ void make_coincident(HXL3_g_node& circle, HXL3_g_node& equal, HXL3_d_node* conce
   HXL3_same_centre_class::unite(*circle.same_centre_class_record(), *other.same_centre_class_record());
 }
 
-// Circles with one axis are the same when they also lie in one plane and have one radius.
-void add_identical_circles(HXL3_g_node& start, HXL3_identity_class& identity) {
+}  // namespace
+
+void HXL3_add_identical_circles(HXL3_g_node& start, HXL3_identity_class& identity,
+                                const HXL3_in_one_plane& in_one_plane) {
   HXL3_identity_class* joined = &identity;
   const auto enter = [&](HXL3_g_node& circle) {
     if (HXL3_identity_class* present = circle.identity_class_record())
@@ -56,21 +58,17 @@ void add_identical_circles(HXL3_g_node& start, HXL3_identity_class& identity) {
     if (&circle == &start || !is_circle(circle)) continue;
     HXL3_d_node* link = link_to_class(circle, *joined);
     if (!link || !link->is_dimension(HXL3_COINCIDENT)) {
-      const bool has_radius_class = start.geometry->relations().radius_class != 0;
-      if (!has_radius_class || !circle.same_radius_class(start) ||
-          !HXL3_g_node::common_identical_neighbour(circle, start))
-        continue;
+      if (!circle.same_radius_class(start) || !in_one_plane(circle, start)) continue;
       make_coincident(circle, start, link);
     }
     enter(circle);
   }
 }
 
-}  // namespace
-
 // What has one centre, one kind and one radius is the same, except for circles.
 void HXL3_tidy_identity_class(HXL3_g_node& node, HXL3_identity_class& identity) {
-  if (is_circle(node)) return add_identical_circles(node, identity);
+  if (is_circle(node))
+    return HXL3_add_identical_circles(node, identity, HXL3_g_node::common_identical_neighbour);
   for (const HXL3_same_centre_node& member : node.same_centre_class_record()->members) {
     HXL3_g_node& other = member.g_node();
     if (other.type != node.type || (node.geometry->has_radius() && !other.same_radius_class(node))) continue;

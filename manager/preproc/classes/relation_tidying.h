@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "nodes/relation_classes.h"
 
 // What belongs into a relation class (relation_classes.h) follows from the constraints. These bring into a
@@ -10,6 +12,11 @@ void HXL3_add_to_same_centre_class(HXL3_g_node& node, HXL3_same_centre_class& sa
 void HXL3_add_to_parallel_class(HXL3_g_node& node, HXL3_parallel_class& parallel);
 // All that is the same geometry. Its centres and radii have been classified before.
 void HXL3_tidy_identity_class(HXL3_g_node& node, HXL3_identity_class& identity);
+// The part of it that is for circles: those with one axis are the same when they also lie in one plane and
+// have one radius.
+using HXL3_in_one_plane = std::function<bool(HXL3_g_node&, HXL3_g_node&)>;
+void HXL3_add_identical_circles(HXL3_g_node& circle, HXL3_identity_class& identity,
+                                const HXL3_in_one_plane& in_one_plane);
 // All that lies in one plane with the node: false when there is no plane. The identities are known before.
 bool HXL3_add_to_coplanar_class(HXL3_g_node& node, HXL3_coplanar_class& coplanar);
 

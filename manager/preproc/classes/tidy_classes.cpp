@@ -5,6 +5,7 @@
 #include "driver/each_node.h"
 #include "foundation/timer.h"
 #include "nodes/equal_radius.h"
+#include "preproc/classes/flat_geometry.h"
 #include "preproc/classes/relation_tidying.h"
 #include "preproc/preproc.h"
 #include "search/like_geometry.h"
@@ -30,9 +31,9 @@ void seed_with_fixed(const HXL3_node_lists& lists, HXL3_relation_registry<Class>
 }
 
 // The classes after the tidied ones hold only what rigid sets keep for themselves.
-template <typename Class>
+template <typename Class, typename Fill>
 void classify_rest(const HXL3_node_lists& lists, HXL3_relation_registry<Class>& registry,
-                   bool (*takes_part)(const HXL3_g_node&), void (*fill)(HXL3_g_node&, Class&)) {
+                   bool (*takes_part)(const HXL3_g_node&), Fill fill) {
   const auto classify = [&](HXL3_g_node& node) {
     if (!(node.links.*Class::link) && takes_part(node)) fill(node, *new Class(registry));
   };
@@ -67,7 +68,14 @@ void HXL3_preproc::tidy_parallel() {
 
 void HXL3_preproc::tidy_identity() {
   const HXL3_timer timer("HXL3_preproc::tidy_identity");
-  classify_rest(node_lists, relations().identity, any, HXL3_tidy_identity_class);
+  HXL3_flat_geometry flat(node_lists);
+  const auto in_one_plane = [&](HXL3_g_node& a, HXL3_g_node& b) { return flat.in_one_plane(a, b); };
+  classify_rest(node_lists, relations().identity, any, [&](HXL3_g_node& node, HXL3_identity_class& identity) {
+    if (node.type == HXL3_g_node_type::circle)
+      HXL3_add_identical_circles(node, identity, in_one_plane);
+    else
+      HXL3_tidy_identity_class(node, identity);
+  });
 }
 
 void HXL3_preproc::tidy_coplanar() {

@@ -2,6 +2,7 @@
 
 #include "driver/each_node.h"
 #include "foundation/timer.h"
+#include "preproc/fixed/held_by_known.h"
 #include "preproc/preproc.h"
 #include "search/free_pieces.h"
 #include "search/join_geometry.h"
@@ -10,10 +11,11 @@
 namespace {
 
 // Says how the free geometry that is held in place stands to the fixed geometry, and to one another.
-void relate(const HXL3_free_piece& piece, HXL3_node_list& list) {
+void relate(const HXL3_free_piece& piece, const HXL3_planes_of_known_circles& known_planes,
+            HXL3_node_list& list) {
   std::vector<HXL3_g_node*> placed, related;
   for (HXL3_g_node* node : piece.free)
-    if (HXL3_place_effectively_fixed(*node)) placed.push_back(node);
+    if (HXL3_place_effectively_fixed(*node, known_planes)) placed.push_back(node);
   if (placed.empty()) return;
 
   HXL3_like_geometry centres(HXL3_likeness::centre);
@@ -35,12 +37,14 @@ void relate(const HXL3_free_piece& piece, HXL3_node_list& list) {
 
 void HXL3_preproc::constrain_effective_fixed() {
   const HXL3_timer timer("HXL3_preproc::constrain_effective_fixed");
+  const HXL3_planes_of_known_circles known_planes(node_lists.unknown_g_nodes);
   for (const HXL3_free_piece& piece : HXL3_free_pieces(node_lists.unknown_g_nodes))
-    if (!piece.fixed.empty()) relate(piece, node_lists.d_nodes);
+    if (!piece.fixed.empty()) relate(piece, known_planes, node_lists.d_nodes);
 }
 
 void HXL3_preproc::make_excess_fixed_redundant() {
   const HXL3_timer timer("HXL3_preproc::make_excess_fixed_redundant");
+  const HXL3_planes_of_known_circles known_planes(node_lists.unknown_g_nodes);
   for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes))
-    if (node.level() != HXL3_level::fixed) HXL3_reduce_excess_fixed(node, node_lists.d_nodes);
+    if (node.level() != HXL3_level::fixed) HXL3_reduce_excess_fixed(node, known_planes, node_lists.d_nodes);
 }

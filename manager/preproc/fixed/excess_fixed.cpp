@@ -45,14 +45,15 @@ bool holds_everywhere(const HXL3_g_node& node, const placement& place) {
 
 // What is met because others put the node in its place.
 std::vector<HXL3_d_node*> find_excess(const HXL3_g_node& node, const placement& place,
-                                      const HXL3_g_node* direction) {
+                                      const HXL3_g_node* direction,
+                                      const HXL3_planes_of_known_circles& known_planes) {
   std::vector<HXL3_d_node*> excess;
   bool keeps_angle = place.is_plane_by_line;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
     HXL3_d_node& d = half.d_node();
     const HXL3_g_node& far = *half.partner()->owner();
     const HXL3_g_node* known = HXL3_known_end(half);
-    if (!known && d.is_concentric() && far.plane_on_known_circle()) known = &far;
+    if (!known && d.is_concentric() && known_planes.contains(far)) known = &far;
     if (!known || place.fit.is_defined_by(known) || d.variable_link) continue;
     const bool directs = !direction || d.g_node_1() == direction || d.g_node_2() == direction;
     if (d.is_dimension(HXL3_PARALLEL) && directs) continue;
@@ -94,13 +95,14 @@ void orient(HXL3_g_node& node, const HXL3_fit& fit, HXL3_node_list& list) {
 
 }  // namespace
 
-void HXL3_reduce_excess_fixed(HXL3_g_node& node, HXL3_node_list& list) {
+void HXL3_reduce_excess_fixed(HXL3_g_node& node, const HXL3_planes_of_known_circles& known_planes,
+                              HXL3_node_list& list) {
   if (!HXL3_is_plain(node) && node.type != kind::circle) return;
-  const HXL3_hold hold = HXL3_hold_by_known(node);
+  const HXL3_hold hold = HXL3_hold_by_known(node, known_planes);
   if (hold.freedoms <= node.free_dof()) return;
   HXL3_g_node* direction = hold.direction ? HXL3_find_class_representative(*hold.direction, false) : nullptr;
   const placement place = fit_to_known(node, direction);
   if (!place.fit || !holds_everywhere(node, place)) return;
-  for (HXL3_d_node* d : find_excess(node, place, direction)) d->make_pending();
+  for (HXL3_d_node* d : find_excess(node, place, direction, known_planes)) d->make_pending();
   if (!hold.direction && !is_point(node)) orient(node, place.fit, list);
 }

@@ -1,17 +1,21 @@
 #include "preproc/fixed/held_by_known.h"
 
+#include "driver/each_node.h"
 #include "model/class_pair_table.h"
 #include "model/relations.h"
 #include "nodes/d_node.h"
 #include "nodes/make_d_node.h"
+#include "nodes/relation_classes.h"
 #include "preproc/fixed/effectively_fixed.h"
 #include "search/edge_collectors.h"
 #include "search/reached_nodes.h"
 #include "search/trees.h"
 
 HXL3_g_node* HXL3_known_end(const HXL3_h_node& half) {
-  HXL3_g_node* known = HXL3_find_identity_representative(*half.partner()->owner(), false);
-  return known && !known->is_set_representative() ? known : nullptr;
+  HXL3_g_node* far = half.partner()->owner();
+  if (!far->level_not_0() && far->links.same_centre)
+    far = far->links.same_centre->class_owner().representative();  // the known ones come first
+  return far->level_not_0() && !far->is_set_representative() ? far : nullptr;
 }
 
 bool HXL3_is_plain(const HXL3_g_node& node) {
@@ -19,13 +23,23 @@ bool HXL3_is_plain(const HXL3_g_node& node) {
   return kind == HXL3_g_node_type::point || kind == HXL3_g_node_type::line || kind == HXL3_g_node_type::plane;
 }
 
-HXL3_hold HXL3_hold_by_known(HXL3_g_node& node) {
+HXL3_planes_of_known_circles::HXL3_planes_of_known_circles(const HXL3_g_node_list& nodes) {
+  for (const HXL3_g_node& node : HXL3_geometry_of(nodes)) {
+    if (node.type != HXL3_g_node_type::circle || !node.level_not_0()) continue;
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
+      const HXL3_g_node* far = half.partner()->owner();
+      if (far->geometry->is_plane() && half.d_node().is_coincident()) planes_.insert(far);
+    }
+  }
+}
+
+HXL3_hold HXL3_hold_by_known(HXL3_g_node& node, const HXL3_planes_of_known_circles& known_planes) {
   HXL3_hold hold;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
     HXL3_d_node& d = half.d_node();
     HXL3_g_node& far = *half.partner()->owner();
     const bool is_fixed = far.level() == HXL3_level::fixed;
-    if (is_fixed || (d.is_concentric() && (HXL3_known_end(half) || far.plane_on_known_circle())))
+    if (is_fixed || (d.is_concentric() && (HXL3_known_end(half) || known_planes.contains(far))))
       hold.freedoms += d.dof();
     if (is_fixed && d.is_dimension(HXL3_PARALLEL)) hold.direction = &far;
   }
@@ -46,9 +60,9 @@ HXL3_transform_3d motion_to(const HXL3_geometry& g, const HXL3_geometry_data& pl
 
 }  // namespace
 
-bool HXL3_place_effectively_fixed(HXL3_g_node& node) {
+bool HXL3_place_effectively_fixed(HXL3_g_node& node, const HXL3_planes_of_known_circles& known_planes) {
   if (node.level() == HXL3_level::fixed || !HXL3_is_plain(node)) return false;
-  const HXL3_hold hold = HXL3_hold_by_known(node);
+  const HXL3_hold hold = HXL3_hold_by_known(node, known_planes);
   if (hold.freedoms < node.free_dof()) return false;
 
   std::vector<HXL3_contact> contacts;

@@ -17,7 +17,7 @@ HXL3_relation_registries& relations() { return *HXL3_current_idimsys_hxl3_global
 
 bool is_fixed(const HXL3_g_node& node) { return node.level() == HXL3_level::fixed; }
 
-// In each component of a class the member of the highest rank is chosen, of equals the oldest. `move` takes
+// In each component of a class the member of the highest rank is chosen, of equals the first. `move` takes
 // one of the others and the chosen one.
 template <typename Class, typename Rank, typename Move>
 void gather(const HXL3_relation_registry<Class>& registry, Rank rank, Move move) {
@@ -28,8 +28,12 @@ void gather(const HXL3_relation_registry<Class>& registry, Rank rank, Move move)
     for (const auto& [number, members] : components) {
       if (members.size() == 1) continue;
       HXL3_g_node* chosen = members.front();
+      auto highest = rank(*chosen);
       for (HXL3_g_node* member : members)
-        if (rank(*member) >= rank(*chosen)) chosen = member;
+        if (const auto of_member = rank(*member); of_member > highest) {
+          chosen = member;
+          highest = of_member;
+        }
       for (HXL3_g_node* member : members)
         if (member != chosen) move(*member, *chosen);
     }
@@ -67,11 +71,11 @@ void HXL3_preproc::replace_to_identical() {
 void HXL3_preproc::replace_parallel() {
   const HXL3_timer timer("HXL3_preproc::replace_parallel");
   const auto rank = [](const HXL3_g_node& node) {
+    if (is_fixed(node)) return std::tuple(true, 0, 0);
     int fixed_neighbours = 0;
     for (const HXL3_h_node& half : HXL3_open_h_nodes(node))
       fixed_neighbours += is_fixed(*half.partner()->owner());
-    return std::tuple(is_fixed(node), is_fixed(node) ? 0 : fixed_neighbours,
-                      is_fixed(node) ? 0 : node.h_count);
+    return std::tuple(false, fixed_neighbours, node.h_count);
   };
   gather(relations().parallel, rank, HXL3_move_perpendicular_constraints);
 }
