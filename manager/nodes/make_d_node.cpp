@@ -76,6 +76,19 @@ void HXL3_imply_parallel(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list)
   imply(g1, g2, HXL3_PARALLEL, list);
 }
 
+namespace {
+
+// What touches in one place can cross in another, and then the constraint may not find where it touches.
+bool imply_tangent(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list) {
+  HXL3_d_node& made = HXL3_make_d_node(g1, g2, HXL3_TANGENT, list);
+  made.set_quiet();
+  if (made.is_met()) return true;
+  made.destroy();
+  return false;
+}
+
+}  // namespace
+
 bool HXL3_imply_contact(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list) {
   const HXL3_geometry &a = *g1.geometry, &b = *g2.geometry;
   if (a.n_parameters() > 0 || b.n_parameters() > 0) return false;
@@ -83,10 +96,8 @@ bool HXL3_imply_contact(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list) 
     HXL3_make_d_node(g1, g2, HXL3_COINCIDENT, list).set_quiet();
   else if (HXL3_lies_on(a, true, b, true))
     HXL3_imply_concentric(g1, g2, list);
-  else if (HXL3_geometries_tangent(a, b, nullptr, nullptr))
-    HXL3_make_d_node(g1, g2, HXL3_TANGENT, list).set_quiet();
   else
-    return false;
+    return HXL3_geometries_tangent(a, b, nullptr, nullptr) && imply_tangent(g1, g2, list);
   return true;
 }
 

@@ -32,7 +32,7 @@ class fixed_geometry : public testing::Test, protected graph {
     return preproc;
   }
 
-  const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), z = HXL3_dir_3d::z_axis(),
+  const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), y = HXL3_dir_3d::y_axis(), z = HXL3_dir_3d::z_axis(),
                     slanted = unit(HXL3_vec_3d(1, 0, 2));
   HXL3_preproc preproc{driver};
 };
@@ -50,6 +50,9 @@ TEST_F(fixed_geometry, is_related_where_free_geometry_could_tell) {
            {"coaxial lines", line({{1, 0, 0}, z}), line({{1, 0, 5}, -z}), " 4 2"},
            {"parallel planes", plane({{0, 0, 3}, z}), plane({{0, 0, 5}, z}), " 4"},
            {"a line across a plane", line({{1, 0, 0}, x}), plane({{0, 0, 3}, z}), " 5"},
+           {"a ring that touches a cylinder, and cuts it too",
+            node(std::make_unique<HXL3_internal_cylinder>(HXL3_cyl_3d({{0, 0, 2}, y}, 1))),
+            circle({{0, 3, 1}, x, 2}), " 5"},
            {"a line at an angle", line({{1, 0, 0}, slanted}), plane({{0, 0, 3}, z}), " 1"},
        }) {
     SCOPED_TRACE(c.what);
