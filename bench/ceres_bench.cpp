@@ -26,40 +26,40 @@ struct drawing {
   void measure(in_memory::geometry* a, in_memory::geometry* b) {
     distances.push_back(app.distance(a, b, length(a->at - b->at)));
   }
-  void fix_first_triangle() {
-    for (const vec& corner : {vec{0, 0, 0}, vec{3, 0, 0}, vec{0, 3, 0}})
-      points.push_back(app.fixed(app.point(corner)));
-  }
   void disturb(double by) {
     for (in_memory::geometry* point : points)
       if (!point->is_fixed) point->at = point->at + by * vec{number(-1, 1), number(-1, 1), number(-1, 1)};
   }
 };
 
-// Every point hangs on three of the last ones.
+// Every point hangs on the last three, in a helix of tetrahedra.
 void chain(drawing& model, int n) {
-  model.fix_first_triangle();
-  for (int i = 3; i < n; ++i) {
-    auto* next = model.app.point(model.place_near({0.5 * i, 2.0 * (i % 3), 2.0 * (i % 2)}));
-    for (int back = 1; back <= 3; ++back) model.measure(next, model.points[i - back]);
-    model.points.push_back(next);
+  constexpr double edge = 2.0, turn = 2.3005239830218631, radius = 0.51961524227066319 * edge,
+                   rise = 0.31622776601683794 * edge;
+  for (int i = 0; i < n; ++i) {
+    const vec corner{radius * std::cos(i * turn), radius * std::sin(i * turn), i * rise};
+    model.points.push_back(model.app.point(corner + 0.2 * model.place_near({})));
+    if (i < 3) model.app.fixed(model.points[i]);
+    for (int back = 1; i >= 3 && back <= 3; ++back) model.measure(model.points[i], model.points[i - back]);
   }
 }
 
-// Six points, each at a distance from four others and from two that are fixed: nobody can be placed first.
+// Six points around a fixed triangle, each at a distance from four others and from a corner: nobody can be
+// placed first.
 void groups(drawing& model, int n) {
-  model.fix_first_triangle();
   constexpr int size = 6;
-  for (int first = 3; first + size <= n; first += size) {
+  for (int first = 0; first + size + 3 <= n; first += size + 3) {
+    const auto add = [&](const vec& at) {
+      model.points.push_back(model.app.point(model.place_near(at + vec{2.0 * first, 0, 0})));
+      return model.points.back();
+    };
+    for (const vec& corner : {vec{0, 0, 0}, vec{3, 0, 0}, vec{0, 3, 0}}) model.app.fixed(add(corner));
+    for (int i = 0; i < size; ++i)
+      add({2.0 * (i % 2) - 1, 4 * std::cos(i * 1.0472), 4 * std::sin(i * 1.0472)});
+    in_memory::geometry* const* corners = &model.points[first];
     for (int i = 0; i < size; ++i) {
-      const double angle = i * 1.0472;
-      model.points.push_back(
-          model.app.point(model.place_near({1.0 * first, 4 * std::cos(angle), 4 * std::sin(angle)})));
-    }
-    for (int i = 0; i < size; ++i) {
-      model.measure(model.points[first + i], model.points[first + (i + 1) % size]);
-      model.measure(model.points[first + i], model.points[first + (i + 2) % size]);
-      model.measure(model.points[first + i], model.points[i % 3]);
+      for (int next = 1; next <= 2; ++next) model.measure(corners[3 + i], corners[3 + (i + next) % size]);
+      model.measure(corners[3 + i], corners[i % 3]);
     }
   }
 }
