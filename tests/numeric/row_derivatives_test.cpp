@@ -5,12 +5,16 @@
 
 #include "application/model.h"
 #include "nodes/e_node.h"
+#include "nodes/equal_para.h"
 #include "nodes/equal_radius.h"
+#include "nodes/p_node.h"
+#include "nodes/renormalise_d_node.h"
 #include "nodes/symmetric_d_node.h"
 #include "nodes/variable_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
+#include "numeric/rows/ring_row.h"
 #include "numeric/rows/special_rows.h"
 #include "numeric/rows/symmetry_row.h"
 #include "support/formula_geometry.h"
@@ -236,6 +240,22 @@ std::function<void(row_graph&, HXL3_equation_system&)> mirrored(kind k) {
   };
 }
 
+std::function<void(row_graph&, HXL3_equation_system&)> split_dimension(std::int32_t type) {
+  return [type](row_graph& g, HXL3_equation_system& system) {
+    random_values random;
+    std::vector<HXL3_g_node*> ends;
+    for (int i = 0; i < 4; ++i) ends.push_back(&make_node(g, kind::line, random));
+    free_all(system, {ends[0], ends[1], ends[2], ends[3]});
+    const auto make = [&](int i) {
+      return new HXL3_renormalise_d_node(HXL3_int_dim_tv(type), *ends[i], *ends[i + 1], g.lists.d_nodes);
+    };
+    HXL3_renormalise_d_node* here = make(0);
+    here->join_ring(*make(2));
+    system.add_row<HXL3_ring_row>(*here);
+    wander(system, random);
+  };
+}
+
 const row_case cases[] = {
     {"the distance of a point and a member of a rigid set",
      [](row_graph& g, HXL3_equation_system& system) {
@@ -276,6 +296,24 @@ const row_case cases[] = {
                    &plane = make_node(g, kind::plane, random);
        free_all(system, {&a, &b, &plane});
        system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), b, plane);
+     }},
+    {"a distance that a split has made twice", split_dimension(HXL3_DISTANCE)},
+    {"an angle that a split has made twice", split_dimension(HXL3_ANGLE)},
+    {"the parameters of two places on a curve, which a group makes equal",
+     [](row_graph& g, HXL3_equation_system& system) {
+       random_values random;
+       HXL3_g_node &curve = make_node(g, kind::parametric_curve, random), &a = g.point(), &b = g.point();
+       auto& group = *new HXL3_equal_para(g.lists.unknown_g_nodes, 0);
+       free_all(system, {&curve, &group});
+       for (HXL3_g_node* point : {&a, &b}) {
+         HXL3_help_point place(*curve.geometry);
+         HXL3_d_node& d = *new HXL3_d_node(
+             HXL3_int_dim_tvhp(HXL3_DISTANCE, 3, *curve.geometry, *point->geometry, &place, nullptr), curve,
+             *point, g.lists.d_nodes);
+         HXL3_add_ordinary_row(system, d);
+         HXL3_add_ordinary_row(
+             system, *HXL3_make_equal_para_d_node(*curve.add_internal_p_node(d), group, g.lists.d_nodes));
+       }
      }},
     {"a linear equation",
      [](row_graph& g, HXL3_equation_system& system) {

@@ -32,6 +32,15 @@ double angle_offset(const HXL3_d_node& d) {
 
 }  // namespace
 
+void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
+                    double factor) {
+  HXL3_dir_3d axis;
+  const double sine = normalise(cross(first->direction, second->direction), axis);
+  if (sine < HXL3_singular) axis = any_perpendicular(first->direction);
+  equation.residual += factor * std::atan2(sine, dot(first->direction, second->direction));
+  equation.turn_apart(first, second, factor * axis);
+}
+
 HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
@@ -40,12 +49,9 @@ HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
       offset_(angle_offset(d)) {}
 
 bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
-  HXL3_dir_3d axis;
-  const double sine = normalise(cross(first_->direction, second_->direction), axis);
-  if (sine < HXL3_singular) axis = any_perpendicular(first_->direction);
   const double asked = std::remainder(asked_.value() + offset_, 2.0 * pi);  // in either sense of turning
-  equations[0].residual = std::atan2(sine, dot(first_->direction, second_->direction)) - std::abs(asked);
-  equations[0].turn_apart(first_, second_, axis);
+  HXL3_add_angle(equations[0], first_, second_);
+  equations[0].residual -= std::abs(asked);
   equations[0].change(asked_, asked < 0.0 ? 1.0 : -1.0);
   return true;
 }

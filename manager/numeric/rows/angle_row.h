@@ -2,6 +2,10 @@
 
 #include "numeric/rows/matrix_row.h"
 
+// Adds the angle between two directions so many times to an equation.
+void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
+                    double factor = 1.0);
+
 // The angle between two directions.
 class HXL3_angle_row final : public HXL3_matrix_row {
  public:

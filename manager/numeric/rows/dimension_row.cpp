@@ -66,20 +66,30 @@ int side_of(const HXL3_d_node& d) {
 
 }  // namespace
 
-HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
-      asked_(asked_distance(d)),
+HXL3_measured_distance::HXL3_measured_distance(const HXL3_d_node& d, const HXL3_row_end& first,
+                                               const HXL3_row_end& second)
+    : first_(first),
+      second_(second),
       side_(side_of(d)),
       are_parallel_(d.implies_parallel() || d.g_node_1()->is_parallel(*d.g_node_2())) {}
 
-bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
+bool HXL3_measured_distance::add_to(HXL3_equation& equation, double factor) const {
   const separation now = between(*first_, *second_, side_, are_parallel_);
-  // Without sides, a distance against the direction of measuring is still a distance.
-  const double sign = now.has_side || asked_.value() >= 0.0 ? 1.0 : -1.0;
-  equations[0].residual = now.distance - sign * asked_.value();
-  equations[0].push_apart(first_, second_, now.at, now.apart);
+  equation.residual += factor * now.distance;
+  equation.push_apart(first_, second_, now.at, factor * now.apart);
+  return now.has_side;
+}
+
+HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 1),
+      measured_(d, end(*d.g_node_1()), end(*d.g_node_2())),
+      asked_(asked_distance(d)) {}
+
+bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
+  const bool has_sign = measured_.add_to(equations[0]);
+  // Without one, a distance against the direction of measuring is still a distance.
+  const double sign = has_sign || asked_.value() >= 0.0 ? 1.0 : -1.0;
+  equations[0].residual -= sign * asked_.value();
   asked_.change(equations[0], -sign);
   return true;
 }

@@ -5,22 +5,32 @@
 // Distances between centres, axes and planes, and their coincidence. (Where one ends at a place on a curve, a
 // circle or a surface: parametric_row.h.)
 
-// A distance. It pushes the ends apart along the direction in which it is measured, at the places between
-// which it is: that is all that its derivatives are.
+// What a dimension measures between two ends. A distance pushes them apart along the direction in which it is
+// measured, at the places between which it is: that is all that its derivatives are.
 //
 // From a plane or between crossing axes it is signed, and the sides on which the ends lie are those of
 // HXL3_d_node::alignment_code_for: so the iteration doesn't end on the other side.
+class HXL3_measured_distance {
+ public:
+  HXL3_measured_distance(const HXL3_d_node& d, const HXL3_row_end& first, const HXL3_row_end& second);
+  // Adds it so many times to an equation. False when it has no sign.
+  bool add_to(HXL3_equation& equation, double factor = 1.0) const;
+
+ private:
+  HXL3_row_end first_;
+  HXL3_row_end second_;
+  int side_;
+  bool are_parallel_;  // two axes, so that they have no side
+};
+
 class HXL3_dimension_row final : public HXL3_matrix_row {
  public:
   HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
-  const HXL3_row_end first_;
-  const HXL3_row_end second_;
+  const HXL3_measured_distance measured_;
   const HXL3_asked_distance asked_;
-  const int side_;
-  const bool are_parallel_;  // two axes, so that they have no side
 };
 
 // Points, spheres, axes and circles that lie together, by coordinates in the frame of one of them; an
