@@ -5,7 +5,9 @@
 
 #include "model/help_point.h"
 #include "nodes/d_node.h"
+#include "nodes/equal_para.h"
 #include "nodes/equal_radius.h"
+#include "nodes/p_node.h"
 #include "nodes/variable_g_node.h"
 
 HXL3_equation_system::HXL3_equation_system(double size)
@@ -27,6 +29,20 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::entry(HXL3_basic_g_node& n
   return made;
 }
 
+namespace {
+
+HXL3_parameter_range range_of(const HXL3_equal_para& group) {
+  if (group.members.is_empty()) return {0.0, 1.0, false};
+  const HXL3_p_node& place = *group.members.first()->member.as_d_node()->member_p_node();
+  const HXL3_geometry& geometry = *place.g_node().geometry;
+  if (place.n_parameters() == 1) return geometry.parameter_limits();
+  HXL3_parameter_range u, v;
+  geometry.parametric_surface_limits(u, v);
+  return group.parameter_index == 0 ? u : v;
+}
+
+}  // namespace
+
 HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node) {
   HXL3_subdiagram_geometry_entry& added = entry(node);
   added.free_body(length_per_radian_);
@@ -36,6 +52,8 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   if (variable || node.as_equal_size() || has_free_radius) added.number.column = 0;
   if (has_free_radius) added.number.range.low = 2.0 * HXL3_current_g3_globals().linear_resolution;
   if (variable && variable->is_angle()) added.number.unit = 1.0 / length_per_radian_;
+  if (const HXL3_equal_para* group = node.as_equal_para())
+    added.number.unit = range_of(*group).length() / size_;
   return added;
 }
 
