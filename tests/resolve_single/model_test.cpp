@@ -45,6 +45,45 @@ class random_model {
       default: return along_plane(l), angle(l), to_point(l);
     }
   }
+  void add_plane() {
+    in_memory::geometry* s = app.plane(place(), unit(place()));
+    add(s, planes_);
+    switch (random_() % 5) {
+      case 0: return to_point(s), to_point(s), to_point(s);
+      case 1: return angle(s), to_point(s), to_point(s);
+      case 2: return angle(s), angle(s), to_point(s);
+      case 3: return parallel(s), to_point(s);
+      default: return around_line(s), to_point(s);
+    }
+  }
+  void add_sphere() {
+    in_memory::geometry* s = app.sphere(place(), 1);
+    app.radius(s, 1);
+    add(s, balls_);
+    random_() % 2 ? to_point(s) : to_plane(s);
+    to_point(s), to_point(s);
+  }
+  void add_cylinder() {
+    in_memory::geometry* c = app.cylinder(place(), unit(place()), 1);
+    app.radius(c, 1);
+    add(c, rods_);
+    switch (random_() % 3) {
+      case 0: return angle(c), angle(c), to_point(c), to_point(c);
+      case 1: return through_point(c), through_point(c);
+      default: return through_point(c), angle(c), to_point(c);
+    }
+  }
+  void add_circle() {
+    in_memory::geometry* c = app.circle(place(), unit(place()), 2);
+    app.radius(c, 2);
+    add(c, rings_);
+    app.coincident(c, app.fixed(app.plane(c->at + 3 * across(c->along), c->along)));
+    switch (random_() % 3) {
+      case 0: app.concentric(c, app.fixed(app.line(c->at + number() * c->along, c->along))); return;
+      case 1: return on_circle(c), on_circle(c);
+      default: return on_circle(c), tangent_line(c);
+    }
+  }
   void disturb(double by) {
     for (const solved& each : free_) {
       each.geometry->at = each.geometry->at + by * place();
@@ -56,9 +95,12 @@ class random_model {
     for (const solved& each : free_) {
       const in_memory::geometry& now = *each.geometry;
       const vec offset = now.at - each.at;
-      const bool is_line = now.type == HXL3_LINE;
-      const double away =
-          is_line ? length(cross(offset, each.along)) + length(now.along - each.along) : length(offset);
+      const bool is_line = now.type == HXL3_LINE || now.type == HXL3_CYLINDER;
+      const double turned =
+          now.type == HXL3_POINT || now.type == HXL3_SPHERE ? 0 : length(now.along - each.along);
+      const double away = turned + (is_line                  ? length(cross(offset, each.along))
+                                    : now.type == HXL3_PLANE ? std::abs(dot(offset, each.along))
+                                                             : length(offset));
       n += away > 1e-4;
     }
     return n;
@@ -89,7 +131,10 @@ class random_model {
   void to_point(in_memory::geometry* g) {
     in_memory::geometry* q = pick(points_);
     const vec offset = g->at - q->at;
-    app.distance(g, q, length(g->type == HXL3_LINE ? cross(offset, g->along) : offset));
+    const bool is_axial = g->type == HXL3_LINE || g->type == HXL3_CYLINDER;
+    app.distance(g, q,
+                 g->type == HXL3_PLANE ? std::abs(dot(offset, g->along))
+                                       : length(is_axial ? cross(offset, g->along) : offset));
   }
   void to_line(in_memory::geometry* g) {
     in_memory::geometry* l = pick(lines_);
@@ -107,7 +152,8 @@ class random_model {
     app.angle(l, other, std::acos(dot(l->along, other->along)));
   }
   void through_point(in_memory::geometry* l) {
-    app.coincident(l, app.fixed(app.point(l->at + number() * l->along)));
+    in_memory::geometry* p = app.fixed(app.point(l->at + number() * l->along));
+    l->type == HXL3_CYLINDER ? app.concentric(l, p) : app.coincident(l, p);
   }
   void along_plane(in_memory::geometry* l) {
     in_memory::geometry* s = app.fixed(app.plane(place(), unit(cross(l->along, place()))));
@@ -115,8 +161,24 @@ class random_model {
     app.distance(l, s, std::abs(dot(l->at - s->at, s->along)));
   }
 
+  void parallel(in_memory::geometry* s) { app.parallel(s, app.fixed(app.line(place(), s->along))); }
+  void around_line(in_memory::geometry* s) {
+    const vec along = across(s->along);
+    app.coincident(s, app.fixed(app.line(s->at + number() * along, along)));
+  }
+  vec spoke(const in_memory::geometry* c) {
+    const vec x = across(c->along);
+    const double angle = number();
+    return c->radius * (std::cos(angle) * x + std::sin(angle) * cross(c->along, x));
+  }
+  void on_circle(in_memory::geometry* c) { app.coincident(c, app.fixed(app.point(c->at + spoke(c)))); }
+  void tangent_line(in_memory::geometry* c) {
+    const vec out = spoke(c);
+    app.tangent(c, app.fixed(app.line(c->at + out, cross(c->along, out))));
+  }
+
   std::mt19937 random_;
-  std::vector<in_memory::geometry*> points_, lines_, planes_, used_;
+  std::vector<in_memory::geometry*> points_, lines_, planes_, balls_, rods_, rings_, used_;
   std::vector<solved> free_;
 };
 
@@ -187,6 +249,32 @@ TEST(models, of_a_line_tell_how_well_it_is_defined) {
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
     EXPECT_EQ(app.status(l), c.status);
+  }
+}
+
+// Each kind for itself, so that a failure tells which.
+TEST(models, of_every_kind_are_solved_to_where_they_were_measured) {
+  const struct {
+    const char* name;
+    void (random_model::*add)();
+  } kinds[] = {{"planes", &random_model::add_plane},
+               {"spheres", &random_model::add_sphere},
+               {"cylinders", &random_model::add_cylinder},
+               {"circles", &random_model::add_circle}};
+  for (const auto& kind : kinds) {
+    SCOPED_TRACE(kind.name);
+    int away = 0, unsolved = 0;
+    for (unsigned seed = 0; seed < 200; ++seed) {
+      random_model model(seed);
+      for (int i = 0; i < 5; ++i) (model.*kind.add)();
+      model.disturb(1e-5);
+      model.app.evaluate();
+      away += model.count_away();
+      const verdict holds = model.app.satisfied();
+      if (!holds && unsolved++ < 3) std::printf("%s %u: %s\n", kind.name, seed, holds.objections.c_str());
+    }
+    EXPECT_EQ(unsolved, 0);
+    EXPECT_EQ(away, 0);
   }
 }
 
