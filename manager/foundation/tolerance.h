@@ -32,6 +32,11 @@ inline int HXL3_angle_sign(double x) {
   return HXL3_sign_beyond(x, HXL3_current_g3_globals().angular_resolution);
 }
 
+// Which of two sides a length or a cosine lies on. What lies between them, as it often does by construction,
+// isn't behind or turned: rounding must not choose.
+inline bool HXL3_is_behind(double way) { return HXL3_length_sign(way) < 0; }
+inline bool HXL3_is_turned(double cosine) { return HXL3_angle_sign(cosine) < 0; }
+
 // Other resolutions, as long as it lives.
 class HXL3_saved_resolutions {
  public:

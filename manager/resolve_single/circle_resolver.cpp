@@ -99,7 +99,7 @@ class held_circle {
     for (const HXL3_fixed_constraint* each : directions)
       if (each->type_class() == HXL3_ANGLE_LIKE) held.hold(*each);
     if (directions.is_empty() && is_in_plane)
-      held.hold_at_angle(oriented(dot(circle.axis.direction, plane->normal) < 0.0, plane->normal), 0.0);
+      held.hold_at_angle(oriented_like(circle.axis.direction, plane->normal), 0.0);
     for (const HXL3_fixed_constraint* each : axis_places) held.hold(*each);
     return held;
   }
@@ -144,7 +144,7 @@ closed_form place_along_axis(HXL3_cir_3d& circle, const HXL3_fixed_constraint& m
   const bool is_sphere = met.fixed_kind() == kind::sphere;
   const double slope = is_sphere ? radius : met.alternate_value;
   const double level = is_sphere ? circle.radius : circle.radius - radius;
-  const bool is_behind = branch.next(dot(circle.axis.point - centre, along) < 0.0);
+  const bool is_behind = branch.next(HXL3_is_behind(dot(circle.axis.point - centre, along)));
   if (std::abs(level) > std::abs(slope) + HXL3_current_g3_globals().linear_resolution)
     return closed_form::failed;
   const double height = std::sqrt(std::max(0.0, (slope - level) * (slope + level)));

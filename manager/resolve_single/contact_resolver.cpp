@@ -33,7 +33,7 @@ std::optional<HXL3_ray_3d> place_curve(HXL3_ray_3d tangent, const HXL3_fixed_con
     }
     case HXL3_known_contact::form::line: {
       if (to.type == HXL3_TANGENT && to.fixed_kind() != HXL3_g_node_type::cylinder)
-        tangent.direction = oriented(dot(tangent.direction, direction) < 0.0, direction);
+        tangent.direction = oriented_like(tangent.direction, direction);
       HXL3_vec_3d near, foot;
       tangent.closest_points(near, foot, {place, direction});
       const HXL3_dir_3d away = unit_or(near - foot, common_normal(tangent.direction, direction));
@@ -59,14 +59,13 @@ std::optional<HXL3_ray_3d> place_surface(HXL3_ray_3d normal, const HXL3_fixed_co
       if (!ruling) {
         normal.direction = HXL3_turn_across(direction, normal.direction);
       } else if (!parallel(*ruling, direction)) {
-        const HXL3_dir_3d across_both = common_normal(*ruling, direction);
-        normal.direction = oriented(dot(across_both, normal.direction) < 0.0, across_both);
+        normal.direction = oriented_like(normal.direction, common_normal(*ruling, direction));
       }
       break;
     case HXL3_known_contact::form::plane: {
       if (ruling && !perpendicular(*ruling, direction)) return std::nullopt;
       const int sense = to.alignment.relative_sign();
-      const bool is_turned = sense != 0 ? sense < 0 : dot(normal.direction, direction) < 0.0;
+      const bool is_turned = sense != 0 ? sense < 0 : HXL3_is_turned(dot(normal.direction, direction));
       return HXL3_ray_3d(known.point + to.alignment.sign2() * distance * direction,
                          oriented(is_turned, direction));
     }

@@ -78,7 +78,7 @@ void HXL3_held_line::choose_sides(HXL3_branch& branch) {
     if (each.is_from_point() || each.is_zero() || !each.constraint || each.constraint->alignment.end2() != 0)
       continue;
     const HXL3_dir_3d ahead = each.is_from_plane() ? each.known.direction : normal_of(each);
-    if (branch.next(dot(line.point - each.known.point, ahead) < 0.0)) each.size = -each.size;
+    if (branch.next(HXL3_is_behind(dot(line.point - each.known.point, ahead)))) each.size = -each.size;
   }
 }
 

@@ -22,7 +22,7 @@ class HXL3_held_line {
   void hold(const HXL3_fixed_constraint& constraint);
   void hold_at_angle(const HXL3_dir_3d& direction, double angle) { angles_.add({direction, angle}); }
   void hold_along(const HXL3_dir_3d& direction, HXL3_branch& branch) {  // in either sense
-    hold_at_angle(oriented(branch.next(dot(line.direction, direction) < 0.0), direction), 0.0);
+    hold_at_angle(oriented(branch.next(HXL3_is_turned(dot(line.direction, direction))), direction), 0.0);
   }
   void hold_on_point(const HXL3_vec_3d& point) { add({HXL3_g_node_type::point, {point, {}}}); }
   void hold_in_plane(const HXL3_pla_3d& plane) {

@@ -209,7 +209,7 @@ void HXL3_held_line::circle_until_met(const held_distance& from_line, const HXL3
   check(std::abs(height) < length(reach) + linear_resolution());
 
   const HXL3_vec_3d now = cross(line.direction, axis);
-  const bool is_on_other_side = branch.next(dot(now, cross(axis, reach)) < 0.0);
+  const bool is_on_other_side = branch.next(HXL3_is_behind(dot(now, cross(axis, reach))));
   const bool is_met_anywhere = is_zero(reach);
   weigh(is_met_anywhere ? 0.0 : sine_between(now, reach));
   const HXL3_dir_3d outward =

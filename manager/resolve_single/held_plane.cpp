@@ -30,7 +30,7 @@ bool HXL3_held_plane::held_angle::is_parallel() const { return HXL3_is_zero_angl
 void HXL3_held_plane::hold(const HXL3_fixed_constraint& to, HXL3_branch& branch) {
   if (to.type_class() == HXL3_ANGLE_LIKE) return hold_at_angle(to.normal(), to.value);
   const auto stays_behind = [&](double now) {
-    return !HXL3_is_zero_length(to.value) && branch.next(now < 0.0);
+    return !HXL3_is_zero_length(to.value) && branch.next(HXL3_is_behind(now));
   };
   const bool is_circle = to.fixed_kind() == HXL3_g_node_type::circle;
   if (to.fixed_kind() == HXL3_g_node_type::plane || (is_circle && to.type == HXL3_COINCIDENT)) {
@@ -72,7 +72,7 @@ void HXL3_held_plane::hold_ahead_of_plane(const HXL3_pla_3d& known, double dista
   const bool is_known = std::ranges::any_of(angles_, [&](const held_angle& each) {
     return each.is_parallel() && run_along(each.to, known.normal);
   });
-  if (!is_known) hold_at_angle(oriented(dot(plane.normal, known.normal) < 0.0, known.normal), 0.0);
+  if (!is_known) hold_at_angle(oriented_like(plane.normal, known.normal), 0.0);
   known_plane_ = known;
   ahead_of_plane_ = distance;
 }

@@ -102,7 +102,8 @@ closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& 
                                   ? unit_or(offset, any_perpendicular(line.direction))
                                   : common_normal(line.direction, tangent->direction);
   const double gap = curve.value_to_curve();
-  move_onto(line, tangent->point + (branch.next(dot(offset, outward) < 0.0) ? -gap : gap) * outward);
+  move_onto(line,
+            tangent->point + (branch.next(HXL3_is_behind(dot(offset, outward))) ? -gap : gap) * outward);
   return result;
 }
 double measure_at_angle_beside_curve(const HXL3_ray_3d&, const constraints& to) {

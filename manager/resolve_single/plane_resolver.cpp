@@ -67,7 +67,7 @@ closed_form beside_surface(HXL3_pla_3d& plane, const constraints& to, HXL3_branc
   const std::optional<HXL3_ray_3d> normal = HXL3_normal_at_contact(to[0]);
   if (!normal) return closed_form::failed;
   const int sense = to[0].alignment.relative_sign();
-  const bool faces_it = sense != 0 ? sense < 0 : dot(plane.normal, normal->direction) < 0.0;
+  const bool faces_it = sense != 0 ? sense < 0 : HXL3_is_turned(dot(plane.normal, normal->direction));
   HXL3_held_plane held(plane);
   held.hold_at_angle(oriented(faces_it, normal->direction), 0.0);
   held.hold_ahead_of_plane({normal->point, normal->direction}, to[0].alignment.sign2() * to[0].value);
@@ -89,9 +89,10 @@ closed_form at_angle_beside_curve(HXL3_pla_3d& plane, const constraints& to, HXL
   contact.set_point(contact.point());
   if (!known.pair_solve(contact, partner, on_plane, contact, on_plane)) return closed_form::needs_iteration;
 
-  const bool is_behind = curve.alignment.end2() != 0
-                             ? curve.alignment.sign2() < 0
-                             : branch.next(dot(plane.point - contact.point(), turned.plane.normal) < 0.0);
+  const bool is_behind =
+      curve.alignment.end2() != 0
+          ? curve.alignment.sign2() < 0
+          : branch.next(HXL3_is_behind(dot(plane.point - contact.point(), turned.plane.normal)));
   turned.hold_before_point(contact.point(), is_behind ? curve.value : -curve.value);
   return place(std::move(turned), plane, branch);
 }
@@ -110,7 +111,7 @@ HXL3_pla_3d mirror_between(const HXL3_pla_3d& now, const HXL3_fixed_constraint& 
   const HXL3_geometry &first = *pair.fixed_geometry, &second = *pair.third_geometry;
   const HXL3_vec_3d p = first.position(), q = second.position();
   const auto facing = [&now](const HXL3_vec_3d& through, const HXL3_dir_3d& normal) {
-    return HXL3_pla_3d(through, oriented(dot(normal, now.normal) < 0.0, normal));
+    return HXL3_pla_3d(through, oriented_like(now.normal, normal));
   };
   if (!first.has_direction() || !second.has_direction())
     return facing(0.5 * (p + q), unit_or(q - p, now.normal));
@@ -154,7 +155,7 @@ closed_form mirrored(HXL3_pla_3d& plane, const constraints& to, HXL3_branch& bra
   if (to.count() > 1) {
     held.hold(to[0], branch);
     held.place(branch);
-    found.normal = oriented(dot(found.normal, held.plane.normal) < 0.0, found.normal);
+    found.normal = oriented_like(held.plane.normal, found.normal);
     if (!parallel(found.normal, held.plane.normal)) return closed_form::contradiction;
   }
   plane = {found.project(plane.point), found.normal};

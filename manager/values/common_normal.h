@@ -19,18 +19,14 @@ struct HXL3_common_normal {
 // place; but where the curve runs through the axis or centre of the value, only the tangent tells the normal.
 HXL3_geo_3d HXL3_partner_on_curve(const HXL3_ray_3d& tangent, const HXL3_geo_3d& other);
 
-// Choices between two sides. What lies between them, as it often does by construction, goes to the first:
-// rounding must not choose.
-
 // The first also when both are equally near.
 inline HXL3_vec_3d HXL3_nearer_of(const HXL3_vec_3d& hint, const HXL3_vec_3d& first,
                                   const HXL3_vec_3d& second) {
   const HXL3_vec_3d across = second - first;
-  const double beyond_middle = dot(hint - 0.5 * (first + second), across);
-  return beyond_middle > HXL3_current_g3_globals().linear_resolution * length(across) ? second : first;
+  return HXL3_is_behind(dot(0.5 * (first + second) - hint, unit(across))) ? second : first;
 }
 
 // The direction, or its opposite where that points along `span`.
 inline HXL3_dir_3d HXL3_facing(const HXL3_dir_3d& direction, const HXL3_vec_3d& span) {
-  return oriented(dot(direction, span) < -HXL3_current_g3_globals().linear_resolution, direction);
+  return oriented(HXL3_is_behind(dot(direction, span)), direction);
 }
