@@ -34,6 +34,12 @@ TEST_F(vectors, compare_directions_within_the_angular_resolution) {
   EXPECT_FALSE(perpendicular(y, tilted(2)));
 }
 
+TEST_F(vectors, look_the_way_of_another_and_keep_theirs_across_it) {
+  const HXL3_dir_3d x = HXL3_dir_3d::x_axis();
+  for (const double rounding : {-1e-15, 0.0, 1e-15}) EXPECT_GT(oriented_like(x, {rounding, 1, 0}).y, 0);
+  EXPECT_LT(oriented_like(x, unit({-1e-6, 1, 0})).y, 0);
+}
+
 TEST_F(vectors, keep_the_class_of_a_direction_unless_they_learn_another) {
   HXL3_dir_3d direction(1, 0, 0, 3);
   direction.assign({0, 1, 0});
