@@ -99,7 +99,7 @@ void HXL3_g_node::collect_contacts(HXL3_ptr_array<HXL3_g_node>& others,
 }
 
 bool HXL3_g_node::is_first_of_dependence() const {
-  return first_dimension(*this, [&](const HXL3_d_node& d, const HXL3_g_node&) {
-    return d.is_dependence() && d.g_node_1() == this;
-  });
+  return n_parameters() > 0 && first_dimension(*this, [&](const HXL3_d_node& d, const HXL3_g_node&) {
+           return d.is_dependence() && d.g_node_1() == this;
+         });
 }

@@ -28,12 +28,15 @@ class classification {
     if (node_.is_first_of_dependence())
       return follows_dependence() && HXL3_dependants_settled(node_) ? code::by_dependence : code::not_now;
 
+    if (node_.h_count > HXL3_most_open_constraints) return code::not_now;
+
     centre_tree_.take_start();
     node_.renormalised_in_set = node_.has_set_renormalised_dimension();
     if (is_identical_to_one()) return code::identical_to_one;
     if (has_identity_constraint()) {
       if (has_identical_leaf()) return code::not_now;
       centre_tree_.take_group();
+      if (centre_tree_.is_too_large) return code::not_now;
       if (HXL3_choose_representative(centre_tree_.member_list, true) != &node_) return code::not_now;
       if (centre_tree_.has_loop) return splits_radius() ? code::centre_and_radius : code::not_now;
       node_.renormalised_in_set = centre_tree_.any_reached_renormalised();

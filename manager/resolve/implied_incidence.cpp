@@ -1,6 +1,7 @@
 #include "resolve/implied_incidence.h"
 
 #include <array>
+#include <limits>
 #include <utility>
 
 #include "model/relations.h"
@@ -23,7 +24,7 @@ class identical_group {
     if (node.level_not_0())
       tree_.known_node = &node;
     else
-      tree_.take_group();
+      tree_.take_group(std::numeric_limits<int>::max());
   }
 
   const HXL3_g_node* known() const { return tree_.known_node; }
@@ -60,8 +61,8 @@ bool HXL3_implied_to_lie_on(HXL3_incidence_end a, HXL3_incidence_end b, bool all
   if (around_a.known() && around_b.known())
     return HXL3_lies_on(*around_a.known()->geometry, a.by_centre, *around_b.known()->geometry, b.by_centre);
 
-  // Known geometry may carry any number of constraints, so the free one is asked.
-  const bool asks_b = around_a.known() != nullptr;
+  // Known geometry may carry any number of constraints, so free geometry is asked, and the lesser of two.
+  const bool asks_b = around_a.known() || (!around_b.known() && b.node.h_count < a.node.h_count);
   const HXL3_incidence_end &near = asks_b ? b : a, &far = asks_b ? a : b;
   return (asks_b ? around_b : around_a).find([&](const HXL3_h_node& half) {
     const HXL3_g_node& end = *half.partner()->owner();

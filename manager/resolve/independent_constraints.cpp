@@ -1,9 +1,12 @@
 #include "resolve/independent_constraints.h"
 
+#include <algorithm>
+#include <limits>
 #include <optional>
 
 #include "foundation/tolerance.h"
 #include "model/measure.h"
+#include "model/relations.h"
 #include "nodes/d_node.h"
 #include "nodes/relation_classes.h"
 #include "resolve/implied_incidence.h"
@@ -187,17 +190,25 @@ struct three_ties {
   const std::array<tie, 3> ties;
 };
 
-// Constraints put all three onto one axis.
+// Of three points: where they are, or constraints, put them onto one axis.
 bool centres_on_common_axis(const three_ties& to) {
-  const auto& [a, b, c] = to.ties;
-  HXL3_resolving_sctree group(a.far);
-  group.take_group();
+  std::array<HXL3_g_node*, 3> points;
+  std::ranges::transform(to.ties, points.begin(), [](const tie& each) { return &each.far; });
+  // Free geometry is asked, and that with the fewest constraints.
+  std::ranges::sort(points, {}, [](const HXL3_g_node* point) {
+    return point->level_not_0() ? std::numeric_limits<int>::max() : point->h_count;
+  });
+  const auto& [a, b, c] = points;
+  if (a->level_not_0()) return HXL3_positions_collinear(*a->geometry, *b->geometry, *c->geometry);
+
+  HXL3_resolving_sctree group(*a);
+  group.take_group(std::numeric_limits<int>::max());
   for (const HXL3_ptr_array<HXL3_h_node>* halves : {&group.open_list, &group.pending_list})
     for (const HXL3_h_node* half : *halves) {
       HXL3_g_node& axis = *half->partner()->owner();
       if (axis.geometry->has_axis() && HXL3_constraint_joins(*half, true, true) &&
-          !HXL3_g_node::same_centre(axis, b.far) && !HXL3_g_node::same_centre(axis, c.far) &&
-          HXL3_implied_to_lie_on({b.far}, {axis}) && HXL3_implied_to_lie_on({c.far}, {axis}))
+          !HXL3_g_node::same_centre(axis, *b) && !HXL3_g_node::same_centre(axis, *c) &&
+          HXL3_implied_to_lie_on({*b}, {axis}) && HXL3_implied_to_lie_on({*c}, {axis}))
         return true;
     }
   return false;
@@ -225,7 +236,7 @@ bool runs_along(HXL3_g_node& a, HXL3_g_node& b, HXL3_g_node& direction) {
   }
   HXL3_g_node &from = known_a ? b : a, &to = known_a ? a : b;
   HXL3_resolving_sctree group(from);
-  group.take_group();
+  group.take_group(std::numeric_limits<int>::max());
   for (const HXL3_ptr_array<HXL3_h_node>* halves : {&group.open_list, &group.pending_list})
     for (const HXL3_h_node* half : *halves) {
       HXL3_g_node& line = *half->partner()->owner();

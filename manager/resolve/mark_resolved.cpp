@@ -18,7 +18,9 @@ using code = HXL3_resolution_code;
 using half_edges = HXL3_ptr_array<HXL3_h_node>;
 
 bool touches_other(const HXL3_h_node& a, const HXL3_h_node& b) {
-  const HXL3_d_node* between = a.partner()->owner()->find_any_d_node_to(*b.partner()->owner());
+  const HXL3_g_node &end_a = *a.partner()->owner(), &end_b = *b.partner()->owner();
+  if (end_a.geometry->is_plane() && end_b.geometry->is_plane()) return false;
+  const HXL3_d_node* between = end_a.find_any_d_node_to(end_b);
   return between && between->is_dimension(HXL3_TANGENT);
 }
 

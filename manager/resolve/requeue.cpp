@@ -32,7 +32,7 @@ void requeue_parallel_member(HXL3_g_node& node, HXL3_g_node_list& list) {
 void requeue_representatives(HXL3_g_node& node, HXL3_g_node_list& list) {
   HXL3_resolving_sctree centre_tree(node);
   centre_tree.take_group();
-  if (centre_tree.member_list.count() > 1)
+  if (!centre_tree.is_too_large && centre_tree.member_list.count() > 1)
     requeue_with_set(*HXL3_choose_representative(centre_tree.member_list, true), list);
 
   if (!node.geometry->has_direction()) return;
@@ -65,7 +65,7 @@ bool HXL3_g_node::requeue(HXL3_g_node_list& list) {
 void HXL3_g_node::requeue_with_relatives(HXL3_g_node_list& list) {
   if (is_solved_state()) return;
   if (HXL3_drag_node* gathering = undecided_drag_node()) return gathering->reopen(list);
-  if (!level_not_0()) {
+  if (!level_not_0() && h_count <= HXL3_most_open_constraints) {
     requeue_representatives(*this, list);
     requeue_mirror_images(*this, list);
   }

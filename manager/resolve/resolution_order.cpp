@@ -6,6 +6,7 @@
 namespace {
 
 bool carries_mirror_plane(const HXL3_g_node& node) {
+  if (node.type != HXL3_g_node_type::plane) return false;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(node))
     if (half.d_node().dimension_type() == HXL3_STAR_PLANE) return true;
   return false;

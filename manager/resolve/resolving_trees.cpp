@@ -40,13 +40,15 @@ void HXL3_resolving_sctree::take_start() {
   }
 }
 
-void HXL3_resolving_sctree::take_group() {
+void HXL3_resolving_sctree::take_group(int most_constraints) {
   reset();
+  is_too_large = false;
   has_loop = !grow_among_free(
       *this, start_, [this](const HXL3_h_node& half) { return crosses(half); },
-      [this](HXL3_g_node& node) {
-        add(node);
-        return true;
+      [&](HXL3_g_node& node) {
+        is_too_large = node.h_count > most_constraints;
+        if (!is_too_large) add(node);
+        return !is_too_large;
       });
   has_loop |= joins_same_centre;
   if (identity_link)
@@ -76,15 +78,17 @@ void HXL3_resolving_sctree::drop_constraints_within(HXL3_ptr_array<HXL3_h_node>&
 void HXL3_resolving_partree::take_group() {
   reset();
   has_grown_ = true;
+  is_too_large_ = false;
   grow_among_free(*this, start_, HXL3_joins_parallel, [this](HXL3_g_node& node) {
-    add(node, start_);
-    return !is_finished();
+    is_too_large_ = node.h_count > HXL3_most_open_constraints;
+    if (!is_too_large_) add(node, start_);
+    return !is_too_large_ && !is_finished();
   });
 }
 
 bool HXL3_resolving_partree::is_valid() {
   if (!has_grown_) take_group();
-  return !in_set && !outside_position && !(known_node && angular_count > 0);
+  return !is_too_large_ && !in_set && !outside_position && !(known_node && angular_count > 0);
 }
 
 bool HXL3_resolving_partree::can_count() {

@@ -5,15 +5,20 @@
 // What is placed together with a free geometry. Known geometry belongs to such a group, but nothing leads on
 // from there: whatever else is tied to it has no bearing on the group.
 
+// Nothing can be placed by more open constraints than this, not even with its relatives: those that hang on
+// it alone go first. So geometry that much is tied to needn't be looked at until then.
+inline constexpr int HXL3_most_open_constraints = 24;
+
 // All that constraints make identical to the start.
 class HXL3_resolving_sctree : public HXL3_identity_tree {
  public:
   explicit HXL3_resolving_sctree(HXL3_g_node& start) : HXL3_identity_tree(false, true), start_(start) {}
 
-  void take_start();  // alone, with all of its constraints
-  void take_group();  // with the constraints that lead out
+  void take_start();                                                   // alone, with all of its constraints
+  void take_group(int most_constraints = HXL3_most_open_constraints);  // with those that lead out
 
-  bool has_loop = false;  // a constraint says again that they are identical
+  bool has_loop = false;      // a constraint says again that they are identical
+  bool is_too_large = false;  // a member has too many constraints; the group is incomplete
 
  private:
   void drop_constraints_within(HXL3_ptr_array<HXL3_h_node>& constraints);
@@ -41,6 +46,7 @@ class HXL3_resolving_partree : public HXL3_parallel_tree {
 
   HXL3_g_node& start_;
   bool has_grown_ = false;
+  bool is_too_large_ = false;
 };
 
 // Whether a constraint that stands in for one across a split says the same as another of the list.
