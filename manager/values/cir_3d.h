@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "interface/enumerations.h"
 #include "values/evaluation.h"
 #include "values/g_node_type.h"
@@ -56,6 +58,9 @@ struct HXL3_cir_3d {
   double distance_to_point(const HXL3_vec_3d& point) const;
   HXL3_vec_3d nearest_to_line(const HXL3_ray_3d& line) const;
   HXL3_vec_3d farthest_from_line(const HXL3_ray_3d& line) const;
+  // All places where the distance to the line is stationary: the nearest, the farthest, and two more on a
+  // circle that reaches round the line. Answers how many there are.
+  int stationary_to_line(std::array<HXL3_vec_3d, 4>& places, const HXL3_ray_3d& line) const;
   // False when the line is parallel to the circle's plane, or runs along the axis.
   bool closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line, const HXL3_ray_3d& line) const;
   double distance_to_line(const HXL3_ray_3d& line) const;

@@ -41,32 +41,57 @@ double minimum_between(const Slope& slope, double low, double high) {
   return high;
 }
 
-// The circle's point at which the distance to a line is least, or greatest.
+// The distance of a circle's points to a line.
 //
 // Let x run across the line and y along it, in the circle's plane and turned to the side of the wanted point,
 // and s be the sine between line and axis. But for a constant, the squared distance of the point at angle φ
-// from x is ∓2r (a cos φ + b sin φ) − r² s² sin² φ with a, b ≥ 0, and the wanted point is the only stationary
-// one in the first quadrant.
-HXL3_vec_3d extreme_point(const HXL3_cir_3d& circle, const HXL3_ray_3d& line, bool is_nearest) {
-  const HXL3_vec_3d& centre = circle.axis.point;
-  const HXL3_vec_3d to_line = line.project(centre) - centre;
-  const HXL3_vec_3d wanted_side = is_nearest ? to_line : -to_line;
-  const HXL3_dir_3d across = common_normal(circle.axis.direction, line.direction);
-  const HXL3_dir_3d x = HXL3_facing(across, wanted_side);
-  const HXL3_dir_3d y = HXL3_facing({cross(circle.axis.direction, across), -1}, wanted_side);
+// from x is ∓2r (a cos φ + b sin φ) − r² s² sin² φ with a, b ≥ 0, and the wanted point, which is the nearest
+// or the farthest, is the only stationary one in the first quadrant.
+class line_distance {
+ public:
+  line_distance(const HXL3_cir_3d& circle, const HXL3_ray_3d& line, bool is_nearest) : circle_(circle) {
+    const HXL3_vec_3d to_line = line.project(circle.axis.point) - circle.axis.point;
+    const HXL3_vec_3d wanted_side = is_nearest ? to_line : -to_line;
+    const HXL3_dir_3d across = common_normal(circle.axis.direction, line.direction);
+    x_ = HXL3_facing(across, wanted_side);
+    y_ = HXL3_facing({cross(circle.axis.direction, across), -1}, wanted_side);
+    a_ = dot(wanted_side, x_);
+    b_ = dot(wanted_side, y_);
+    const double sine = dot(line.direction, y_);
+    pull_ = (is_nearest ? 1.0 : -1.0) * circle.radius * sine * sine;
+  }
 
-  const double a = dot(wanted_side, x);
-  const double b = dot(wanted_side, y);
-  const double sine = dot(line.direction, y);
-  const double pull = (is_nearest ? 1.0 : -1.0) * circle.radius * sine * sine;
-  const auto slope = [&](double angle) {
-    return a * std::sin(angle) - (b + pull * std::sin(angle)) * std::cos(angle);
-  };
-  // On the axis of the circle all of its points are equally near.
-  const bool is_flat = HXL3_is_zero_length(std::max({a, b, std::abs(pull)}));
-  const double angle = is_flat ? 0.0 : minimum_between(slope, 0.0, 0.5 * std::numbers::pi);
-  return centre + circle.radius * (std::cos(angle) * x + std::sin(angle) * y);
-}
+  HXL3_vec_3d wanted_point() const {
+    // On the axis of the circle all of its points are equally near.
+    const bool is_flat = HXL3_is_zero_length(std::max({a_, b_, std::abs(pull_)}));
+    return point_at(is_flat ? 0.0 : minimum_between([this](double t) { return slope(t); }, 0.0, quarter));
+  }
+
+  // From the nearest point, the last quadrant may hold a local maximum and a local minimum. The slope between
+  // them is steepest where tan³ φ = −b / a.
+  bool find_others(HXL3_vec_3d& lowest, HXL3_vec_3d& highest) const {
+    const double least = 1e-12 * pull_;  // off the ends of the quadrant
+    const double between = -std::atan2(std::cbrt(std::max(b_, least)), std::cbrt(std::max(a_, least)));
+    if (HXL3_is_zero_length(pull_) || slope(between) <= 0.0) return false;
+    lowest = point_at(minimum_between([this](double t) { return slope(t); }, -quarter, between));
+    highest = point_at(minimum_between([this](double t) { return -slope(t); }, between, 0.0));
+    return true;
+  }
+
+ private:
+  static constexpr double quarter = 0.5 * std::numbers::pi;
+
+  double slope(double angle) const {
+    return a_ * std::sin(angle) - (b_ + pull_ * std::sin(angle)) * std::cos(angle);
+  }
+  HXL3_vec_3d point_at(double angle) const {
+    return circle_.axis.point + circle_.radius * (std::cos(angle) * x_ + std::sin(angle) * y_);
+  }
+
+  const HXL3_cir_3d& circle_;
+  HXL3_dir_3d x_, y_;
+  double a_, b_, pull_;
+};
 
 // Walks round the smaller circle, on which the distance to the larger one varies slowly, and descends into
 // each dip. Of equally deep ones the first counts.
@@ -102,11 +127,18 @@ HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger)
 }  // namespace
 
 HXL3_vec_3d HXL3_cir_3d::nearest_to_line(const HXL3_ray_3d& line) const {
-  return extreme_point(*this, line, true);
+  return line_distance(*this, line, true).wanted_point();
 }
 
 HXL3_vec_3d HXL3_cir_3d::farthest_from_line(const HXL3_ray_3d& line) const {
-  return extreme_point(*this, line, false);
+  return line_distance(*this, line, false).wanted_point();
+}
+
+int HXL3_cir_3d::stationary_to_line(std::array<HXL3_vec_3d, 4>& places, const HXL3_ray_3d& line) const {
+  const line_distance from_nearest(*this, line, true);
+  places[0] = from_nearest.wanted_point();
+  places[1] = farthest_from_line(line);
+  return from_nearest.find_others(places[2], places[3]) ? 4 : 2;
 }
 
 bool HXL3_cir_3d::closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line,

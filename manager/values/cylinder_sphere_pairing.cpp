@@ -1,3 +1,7 @@
+#include <array>
+#include <limits>
+#include <span>
+
 #include "model/help_point.h"
 #include "values/cir_3d.h"
 #include "values/common_normal.h"
@@ -76,18 +80,19 @@ void place_by_hints(const HXL3_common_normal& normal, double radius, double othe
   on_other.set_point(HXL3_nearer_of(other_hint, normal.to - other_spoke, normal.to + other_spoke));
 }
 
-// A circle's distance to a core is stationary at its nearest and at its farthest point, and the surface may
-// be nearer to either.
+// The surface may be nearest to any of the places where the circle's distance to the core is stationary. Of
+// equally near ones the first counts.
 template <typename Surface>
-void pair_with_circle(const Surface& surface, const HXL3_vec_3d& nearest, const HXL3_vec_3d& farthest,
+void pair_with_circle(const Surface& surface, std::span<const HXL3_vec_3d> stationary,
                       HXL3_vec_3d& on_surface, HXL3_vec_3d& on_circle) {
-  on_circle = nearest;
-  on_surface = surface.project(nearest);
-  const HXL3_vec_3d alternative = surface.project(farthest);
-  const double lead = distance(on_surface, on_circle) - distance(alternative, farthest);
-  if (lead > HXL3_current_g3_globals().linear_resolution) {
-    on_circle = farthest;
-    on_surface = alternative;
+  double shortest = std::numeric_limits<double>::infinity();
+  for (const HXL3_vec_3d& place : stationary) {
+    const HXL3_vec_3d opposite = surface.project(place);
+    const double gap = distance(opposite, place);
+    if (gap >= shortest - HXL3_current_g3_globals().linear_resolution) continue;
+    shortest = gap;
+    on_circle = place;
+    on_surface = opposite;
   }
 }
 
@@ -118,8 +123,9 @@ bool HXL3_sph_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
 
 bool HXL3_cyl_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {
   if (other.solve_type() == HXL3_g_node_type::circle) {
-    const HXL3_cir_3d& circle = *other.cir();
-    pair_with_circle(*this, circle.nearest_to_line(axis), circle.farthest_from_line(axis), on_this, on_other);
+    std::array<HXL3_vec_3d, 4> places;
+    const int count = other.cir()->stationary_to_line(places, axis);
+    pair_with_circle(*this, std::span(places).first(count), on_this, on_other);
     return true;
   }
   if (!has_core(other.solve_type())) return other.pair_solve_2(on_other, on_this, *this);
@@ -138,7 +144,7 @@ bool HXL3_sph_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
   if (other.solve_type() == HXL3_g_node_type::circle) {
     const HXL3_cir_3d& circle = *other.cir();
     const HXL3_vec_3d nearest = circle.project(centre);
-    pair_with_circle(*this, nearest, 2.0 * circle.axis.point - nearest, on_this, on_other);
+    pair_with_circle(*this, std::array{nearest, 2.0 * circle.axis.point - nearest}, on_this, on_other);
     return true;
   }
   if (!has_core(other.solve_type())) return other.pair_solve_2(on_other, on_this, *this);

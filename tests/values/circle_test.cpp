@@ -2,9 +2,11 @@
 
 #include <cmath>
 #include <numbers>
+#include <span>
 
 #include "model/help_point.h"
 #include "support/current_system.h"
+#include "support/random_values.h"
 #include "values/freedom_status.h"
 #include "values/geo_3d.h"
 
@@ -70,6 +72,27 @@ TEST_F(circle, says_when_it_has_no_single_place_nearest_to_a_line) {
     EXPECT_EQ(two.closest_to_line(on_circle, on_line, c.line), c.is_unique);
     EXPECT_TRUE(two.contains_point(on_circle) && c.line.contains_point(on_line));
     EXPECT_NEAR(two.distance_to_line(c.line), c.distance, 1e-12);
+  }
+}
+
+TEST_F(circle, knows_all_places_where_its_distance_to_a_line_is_stationary) {
+  random_values random;
+  for (int i = 0; i < 200; ++i) {
+    const HXL3_cir_3d ring(random.point(), random.direction(), random.number(1, 20));
+    const HXL3_ray_3d other(random.point(), random.direction());
+    const auto slope = [&](double t) {
+      const HXL3_curve_evaluation here = ring.evaluate(t);
+      return dot(here.point - other.project(here.point), here.first);
+    };
+    int turns = 0;
+    for (int step = 0; step < 3600; ++step)
+      turns += (slope(step * pi / 1800) < 0) != (slope((step + 1) * pi / 1800) < 0);
+
+    std::array<HXL3_vec_3d, 4> places;
+    const int count = ring.stationary_to_line(places, other);
+    EXPECT_EQ(count, turns);
+    for (const HXL3_vec_3d& place : std::span(places).first(count))
+      EXPECT_NEAR(slope(ring.angle_of(place)), 0, 1e-9);
   }
 }
 

@@ -127,6 +127,8 @@ TEST_F(pairing, pairs_overlapping_values_on_their_common_normal) {
       {"cylinder, plane through its axis", cylinder({0, 0, 0}, {0, 0, 1}, 2), plane({0, 0, 5}, {1, 2, 0}), 2,
        false},
       {"skew cylinders", cylinder({0, 0, 0}, {0, 0, 1}, 2), cylinder({3, 0, 0}, {0, 1, 0}, 2), 1, true},
+      {"cylinder, circle that reaches round its axis", cylinder({2, 1, 1}, {0, 1, 0}, 2),
+       circle({1, 2, 1}, {0, 0, 1}, 3), 0, true},
       {"circles", circle({0, 0, 0}, {0, 0, 1}, 2), circle({3, 0, 0}, {0, 0, 1}, 2), 1, true},
       {"circle, line through its centre", circle({0, 0, 0}, {0, 0, 1}, 2), line({0, 0, 0}, {1, 2, 0}), 2,
        true},
