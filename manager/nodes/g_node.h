@@ -115,7 +115,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void undo_to_previous() override;
   void save_as_previous() override;
   void erase_auxiliary() override;
-  virtual bool rebuild_geometry();  // has a dependent geometry regenerated
+  virtual void rebuild_geometry();  // has the application shape it anew, as other geometry has moved
 
   // --- Fixed or free ---
 
@@ -270,7 +270,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void hold_dimensions() override;
   void release_dimensions() override;
   virtual void reopen_dimensions();
-  void reset_subtree(bool with_dimensions);  // has what depends on this geometry regenerated
+  void reset_subtree(bool with_dimensions);  // the same in the course of an evaluation
   void settle_set_aside_dimensions();        // after a pass
   // A trial with a numerical solution of this geometry alone, from these of its constraints.
   bool solve_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,

@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "driver/idimension_system.h"
+#include "interface/frustum.h"
+#include "nodes/d_node.h"
+
 namespace {
 
 bool is_settled_with_dependants(const HXL3_g_node& node) {
@@ -19,4 +23,36 @@ bool HXL3_dependants_settled(const HXL3_g_node& node) {
 bool HXL3_node_dependants_settled(HXL3_basic_g_node& node) {
   const HXL3_g_node* g = node.as_basic_g_node()->as_g_node();
   return g && is_settled_with_dependants(*g);
+}
+
+// --- Its shape ---
+
+void HXL3_g_node::rebuild_geometry() {
+  if (type == HXL3_g_node_type::spline_curve)
+    HXL3_frustum::HXL3_spline_changed(application_pointer());
+  else
+    HXL3_frustum::HXL3_parametric_regenerate(application_pointer());
+  update_dependants();
+}
+
+namespace {
+
+void reload_dimensions(const HXL3_g_node& node) {
+  for (const HXL3_h_node& half : node.h_nodes)
+    if (HXL3_dimension_data* data = half.d_node().dimension_data()) data->reload_cache();
+  for (const HXL3_g_node* copy : node.children) reload_dimensions(*copy);
+}
+
+}  // namespace
+
+// Meanwhile the application asks where the geometry has gone that the shape follows. For what was split, the
+// copies that the constraints hang on know.
+void HXL3_g_node::reset_subtree(bool with_dimensions) {
+  HXL3_ptr_array<HXL3_g_node>& moved = HXL3_current_hxl3_globals().driver->pending_g_nodes;
+  for (const HXL3_h_node& half : h_nodes)
+    if (half.d_node().is_dependence()) moved.append(half.partner()->owner());
+  rebuild_geometry();
+  moved.clear();
+  geometry->clear_change();
+  if (with_dimensions) reload_dimensions(*this);
 }

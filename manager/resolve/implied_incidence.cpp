@@ -6,6 +6,7 @@
 
 #include "model/relations.h"
 #include "nodes/d_node.h"
+#include "resolve/node_tests.h"
 #include "resolve/resolving_trees.h"
 
 namespace {
@@ -94,4 +95,10 @@ bool HXL3_three_axes_on_surface(const HXL3_ptr_array<HXL3_h_node>& constraints) 
     });
   }
   return true;
+}
+
+bool HXL3_same_identity(HXL3_g_node& a, HXL3_g_node& b) {
+  if (a.type == kind::star || b.type == kind::star) return false;
+  if (a.type == kind::circle || b.type == kind::circle) return &a == &b;
+  return HXL3_g_node::same_centre_connected(a, b);
 }
