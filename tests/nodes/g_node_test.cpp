@@ -187,7 +187,8 @@ TEST_F(geometry_nodes, find_what_constraints_make_identical) {
 
 // Not where the graph would fall apart into what can't be solved apart.
 TEST_F(geometry_nodes, let_the_graph_be_split_at_some) {
-  HXL3_g_node &shape = line(), &shaping = line();
+  HXL3_g_node& shape = of_application(app.curve(in_memory::along_x), HXL3_g_node_type::parametric_curve);
+  HXL3_g_node& shaping = line();
   dimension(HXL3_DEPENDENCE, shape, shaping);
   EXPECT_TRUE(shaping.split_candidate() && point().split_candidate());
   EXPECT_FALSE(shape.split_candidate() || circle().split_candidate());
