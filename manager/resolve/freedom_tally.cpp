@@ -4,7 +4,7 @@
 
 #include "model/relations.h"
 #include "nodes/renormalise_d_node.h"
-#include "resolve/implied_incidence.h"
+#include "resolve/graph_incidence.h"
 #include "resolve/resolving_trees.h"
 #include "search/edge_collectors.h"
 

@@ -9,7 +9,7 @@
 #include "model/relations.h"
 #include "nodes/d_node.h"
 #include "nodes/relation_classes.h"
-#include "resolve/implied_incidence.h"
+#include "resolve/graph_incidence.h"
 #include "resolve/resolving_trees.h"
 #include "search/edge_collectors.h"
 

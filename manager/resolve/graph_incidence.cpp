@@ -1,4 +1,4 @@
-#include "resolve/implied_incidence.h"
+#include "resolve/graph_incidence.h"
 
 #include <array>
 #include <limits>
