@@ -1,6 +1,7 @@
 #include "model/dimension_help_points.h"
 
 #include "foundation/tolerance.h"
+#include "model/curve_contact.h"
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
 #include "model/measure.h"
@@ -219,8 +220,15 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   if (is_kept2) HXL3_help_point_location(g2, dimension, hint2);
   if (!is_kept1) hint1.set_point(g1.closest_point_to(hint2.point(), to_centre1));
   if (!is_kept2) hint2.set_point(g2.closest_point_to(hint1.point(), to_centre2));
+  const bool touches = dimension.type() == HXL3_TANGENT && g1.is_curve() && g2.is_curve();
+  if (touches && HXL3_find_curve_contact(g1, hint1, g2, hint2)) {
+    place1 = hint1;
+    place2 = hint2;
+    return HXL3_help_placement::agreed;
+  }
   if (!HXL3_help_point_pair(g1, &hint1, g2, &hint2, place1, place2, to_centre1, to_centre2))
     return HXL3_help_placement::failed;
+  if (touches) HXL3_find_curve_contact(g1, place1, g2, place2);
 
   return placed_pair(dimension, g1, g2, place1, place2).sides(code);
 }

@@ -1,6 +1,7 @@
 #include "model/relations.h"
 
 #include "foundation/tolerance.h"
+#include "model/curve_contact.h"
 #include "model/help_point_pair.h"
 #include "model/measure.h"
 #include "values/geo_3d.h"
@@ -148,11 +149,15 @@ bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, c
   if (!is_curved(g1) && !is_curved(g2)) return false;
 
   HXL3_help_point place1(g1), place2(g2);
+  const bool are_curves = g1.is_curve() && g2.is_curve();
+  if (are_curves && hint1 && hint2) {
+    place1 = *hint1;
+    place2 = *hint2;
+    if (HXL3_find_curve_contact(g1, place1, g2, place2)) return true;
+  }
   if (!HXL3_help_point_pair(g1, hint1, g2, hint2, place1, place2)) return false;
-  if (!coincident(place1.point(), place2.point())) return false;
-  if (g1.is_surface() || g2.is_surface()) return true;
-  HXL3_dir_3d tangent1, tangent2;
-  return g1.tangent_at(tangent1, place1) && g2.tangent_at(tangent2, place2) && parallel(tangent1, tangent2);
+  return are_curves ? HXL3_find_curve_contact(g1, place1, g2, place2)
+                    : coincident(place1.point(), place2.point());
 }
 
 // --- Directions and positions ---
