@@ -1,0 +1,41 @@
+#include <vector>
+
+#include "decompose/duplicate_constraints.h"
+#include "foundation/timer.h"
+#include "nodes/d_node.h"
+#include "nodes/equal_size.h"
+#include "preproc/preproc.h"
+
+// What a constraint between a geometry and itself asks for holds always or never.
+void HXL3_preproc::settle_self_dimensions() {
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (d.is_set_aside() || d.g_node_1() != d.g_node_2()) continue;
+    const bool holds = d.is_logical_not_perpendicular() || (!d.variable_link && d.is_satisfied_now());
+    d.set_aside(holds ? HXL3_solve_state::solved : HXL3_solve_state::over_defined);
+  }
+}
+
+// The application derives one geometry of a dependence from the other, with its direction.
+void HXL3_preproc::process_dependence_duplicates(bool make_redundant) {
+  std::vector<HXL3_d_node*> parallels;
+  for (const HXL3_d_node& dependence : node_lists.d_nodes) {
+    if (!dependence.is_dependence()) continue;
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(*dependence.g_node_1())) {
+      HXL3_d_node& d = half.d_node();
+      if (half.partner()->owner() != dependence.g_node_2() || d.is_dependence()) continue;
+      d.beside_dependence = true;
+      if (make_redundant && d.is_dimension(HXL3_PARALLEL)) parallels.push_back(&d);
+    }
+  }
+  for (HXL3_d_node* d : parallels) d->make_pending();
+}
+
+void HXL3_preproc::make_multiple_constraints_redundant() {
+  const HXL3_timer timer("HXL3_preproc::make_multiple_constraints_redundant");
+  HXL3_find_duplicate_constraints(node_lists);
+}
+
+void HXL3_preproc::check_equal_size_groups() {
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+    if (HXL3_equal_size* group = node.as_equal_size()) group->check_members();
+}

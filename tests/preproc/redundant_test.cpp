@@ -1,0 +1,86 @@
+// Constraints that others make superfluous.
+
+#include <gtest/gtest.h>
+
+#include "preproc/prepared_application.h"
+#include "support/graph.h"
+
+namespace {
+
+class single_constraints : public testing::Test, protected graph {};
+
+TEST_F(single_constraints, of_a_geometry_to_itself_hold_always_or_never) {
+  HXL3_g_node &a = point({1, 2, 3}), &b = line();
+  struct row {
+    HXL3_d_node& d;
+    HXL3_solve_state verdict;
+  };
+  const row cases[] = {{dimension(HXL3_DISTANCE, a, a, 5), HXL3_solve_state::over_defined},
+                       {dimension(HXL3_DISTANCE, a, a, 0), HXL3_solve_state::solved},
+                       {dimension(HXL3_PARALLEL, b, b), HXL3_solve_state::solved},
+                       {dimension(HXL3_PERPENDICULAR, b, b), HXL3_solve_state::over_defined}};
+  driver.initialise_graph();
+  HXL3_preproc(driver).settle_self_dimensions();
+  for (const row& c : cases) EXPECT_EQ(c.d.status(), c.verdict) << c.d.dimension_type();
+}
+
+TEST_F(single_constraints, of_direction_say_nothing_beside_a_dependence) {
+  HXL3_g_node &a = line(), &b = line();
+  dimension(HXL3_DEPENDENCE, a, b);
+  HXL3_d_node &parallel = dimension(HXL3_PARALLEL, b, a), &distance = dimension(HXL3_DISTANCE, a, b, 1);
+  driver.initialise_graph();
+  HXL3_preproc(driver).process_dependence_duplicates(true);
+  EXPECT_TRUE(parallel.ends_not_open());
+  EXPECT_FALSE(distance.ends_not_open());
+  EXPECT_TRUE(distance.beside_dependence);
+}
+
+class redundant_constraints : public testing::Test, protected prepared_application {
+ protected:
+  // The constraints that still count, of these.
+  std::vector<int> open(const std::vector<in_memory::dimension*>& constraints) {
+    std::vector<int> found;
+    for (std::size_t i = 0; i < constraints.size(); ++i)
+      if (!app.node(constraints[i])->ends_not_open()) found.push_back(static_cast<int>(i));
+    return found;
+  }
+  using numbers = std::vector<int>;
+};
+
+TEST_F(redundant_constraints, that_say_the_same_are_implied_by_the_one_that_says_most) {
+  auto *a = app.line({}, {0, 0, 1}), *b = app.line({1, 0, 0}, {0, 0, 1}), *c = app.line({}, {1, 0, 0});
+  const std::vector all{app.parallel(a, b), app.parallel(b, a), app.parallel(a, b), app.perpendicular(a, c)};
+  all[1]->aligned();
+  prepare().make_multiple_constraints_redundant();
+  EXPECT_EQ(open(all), (numbers{1, 3}));
+  EXPECT_EQ(app.node(all[0])->implied_by, std::vector<HXL3_v_node*>{app.node(all[1])});
+}
+
+TEST_F(redundant_constraints, close_a_loop_of_points_and_axes) {
+  auto *axis = app.line({}, {0, 0, 1}), *hole = app.cylinder({}, {0, 0, 1}, 2);
+  auto *other = app.line({}, {1, 0, 0}), *point = app.point({});
+  const std::vector all{app.concentric(axis, hole), app.concentric(point, axis), app.concentric(point, hole),
+                        app.concentric(point, other)};
+  HXL3_preproc& preproc = prepare();
+  classify();
+  preproc.make_excess_concentrics_redundant();
+  const numbers left = open(all);
+  EXPECT_EQ(left.size(), 3u);
+  EXPECT_EQ(left.front(), 0) << "it makes the axes one";
+  EXPECT_EQ(left.back(), 3) << "the point is where two lines cross";
+}
+
+TEST_F(redundant_constraints, put_a_point_on_a_surface_that_holds_its_line) {
+  for (bool is_fixed : {false, true}) {
+    auto *plane = app.plane({}, {0, 0, 1}), *line = app.line({}, {1, 0, 0}), *point = app.point({1, 0, 0});
+    std::vector all{app.coincident(point, line), app.coincident(point, plane)};
+    if (is_fixed)
+      for (auto* fixed : {plane, line}) app.fixed(fixed);
+    else
+      all.push_back(app.coincident(line, plane));
+    prepare().make_cu_po_sf_redundant();
+    EXPECT_EQ(open(all), is_fixed ? numbers{0} : (numbers{0, 2}));
+  }
+}
+
+}  // namespace
