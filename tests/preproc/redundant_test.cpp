@@ -83,4 +83,42 @@ TEST_F(redundant_constraints, put_a_point_on_a_surface_that_holds_its_line) {
   }
 }
 
+TEST_F(redundant_constraints, touch_what_lies_together) {
+  auto *disc1 = app.circle({}, {0, 0, 1}, 1), *disc2 = app.circle({3, 0, 0}, {0, 0, 1}, 2);
+  auto *roll1 = app.cylinder({}, {0, 0, 1}, 1), *roll2 = app.cylinder({3, 0, 0}, {0, 0, 1}, 2);
+  app.coincident(disc1, roll1);
+  app.coincident(disc2, roll2);
+  app.parallel(disc1, disc2);
+  auto* line = app.line({0, 1, 0}, {1, 0, 0});
+  const std::vector all{app.tangent(disc1, disc2), app.tangent(roll1, roll2), app.tangent(roll1, line),
+                        app.tangent(disc1, line)};
+  HXL3_preproc& preproc = prepare();
+  preproc.add_implied_except_same_centre();
+  classify();
+  preproc.make_excess_tangents_redundant();
+  EXPECT_EQ(open(all), (numbers{0, 3}));
+}
+
+TEST_F(single_constraints, by_which_axes_meet_follow_from_a_common_point) {
+  HXL3_g_node &a = line(), &b = line({{}, HXL3_dir_3d::x_axis()}), &c = line(), &d = line(),
+              &centre = point();
+  dimension(HXL3_CONCENTRIC, centre, a);
+  dimension(HXL3_CONCENTRIC, centre, b);
+  dimension(HXL3_PARALLEL, c, d);
+  HXL3_d_node &implied = dimension(HXL3_MEETING, a, b), &needed = dimension(HXL3_MEETING, b, c),
+              &joins = dimension(HXL3_MEETING, c, d);
+  driver.initialise_graph();
+  HXL3_preproc preproc(driver);
+  preproc.number_components();
+  preproc.tidy_centre();
+  preproc.tidy_radius();
+  preproc.tidy_identity();
+  preproc.tidy_parallel();
+  preproc.make_excess_intersects_redundant();
+  EXPECT_TRUE(implied.ends_not_open());
+  EXPECT_FALSE(needed.ends_not_open());
+  EXPECT_TRUE(joins.ends_not_open());
+  EXPECT_TRUE(HXL3_g_node::same_centre(c, d)) << "parallel lines that meet are one";
+}
+
 }  // namespace

@@ -1,0 +1,62 @@
+#include <unordered_map>
+
+#include "foundation/timer.h"
+#include "nodes/d_node.h"
+#include "nodes/relation_classes.h"
+#include "preproc/preproc.h"
+#include "search/dependencies.h"
+#include "search/edge_collectors.h"
+#include "search/join_geometry.h"
+
+namespace {
+
+// Where an axis or centre is known to be: the constraints that tie it to a point, or to a plane that it lies
+// in, by what has the same centre as those.
+using ties = std::unordered_map<const void*, HXL3_d_node*>;
+
+ties ties_of(HXL3_g_node& node, bool with_planes) {
+  HXL3_half_edges edges;
+  HXL3_collect_edges_across_identities(node, edges);
+  ties found;
+  for (int i = 0; i < edges.count(); ++i) {
+    HXL3_g_node& far = *edges[i]->partner()->owner();
+    const bool is_place =
+        far.type == HXL3_g_node_type::point || (with_planes && far.type == HXL3_g_node_type::plane);
+    if (!is_place || !edges[i]->d_node().is_concentric()) continue;
+    const void* centre = far.same_centre_class_record();
+    found.emplace(centre ? centre : &far, &edges[i]->d_node());
+  }
+  return found;
+}
+
+// Both go through one point, or cross in one plane.
+bool is_implied(HXL3_d_node& meeting) {
+  HXL3_g_node &a = *meeting.g_node_1(), &b = *meeting.g_node_2();
+  const bool are_axes = a.geometry->has_axis() && b.geometry->has_axis();
+  const ties of_b = ties_of(b, are_axes);
+  for (const auto& [centre, tie] : ties_of(a, are_axes)) {
+    const auto same = of_b.find(centre);
+    if (same == of_b.end()) continue;
+    HXL3_record_implication(*tie, meeting);
+    HXL3_record_implication(*same->second, meeting);
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+void HXL3_preproc::make_excess_intersects_redundant() {
+  const HXL3_timer timer("HXL3_preproc::make_excess_intersects_redundant");
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (d.is_set_aside() || d.ends_not_open() || !d.is_dimension(HXL3_MEETING)) continue;
+    HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();
+    if (!a.is_parallel(b)) {
+      if (is_implied(d)) d.make_pending();
+    } else if (!a.is_perpendicular(b) && !a.is_perpendicular_second(b)) {
+      // Parallel axes that meet are one.
+      for (HXL3_d_node* made : HXL3_make_same_centre(a, b, true)) HXL3_record_dependency(*made, d);
+      d.make_pending();
+    }
+  }
+}
