@@ -1,0 +1,126 @@
+#include <cmath>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "foundation/timer.h"
+#include "model/relations.h"
+#include "nodes/d_node.h"
+#include "preproc/preproc.h"
+#include "search/dependencies.h"
+#include "search/edge_collectors.h"
+#include "search/join_geometry.h"
+
+// Two lines that run along one plane, at heights 1 and 2 above it, are 1 or 3 apart wherever they cross. If
+// any other distance is asked for, they can only be parallel.
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+bool is_axis(const HXL3_g_node& node) {
+  return node.has_type(HXL3_kind_bit(kind::line) | HXL3_kind_bit(kind::cylinder));
+}
+
+// Geometry that can't move against each other is as far apart as it is now.
+bool is_rigid_pair(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return (a.level() == HXL3_level::fixed && b.level() == HXL3_level::fixed) || a.same_rigid_set(b);
+}
+double distance_to_plane(const HXL3_g_node& node, const HXL3_g_node& plane) {
+  return std::abs(dot(node.geometry->position() - plane.geometry->position(), plane.geometry->direction()));
+}
+
+// None where it is free, or depends on a radius.
+std::optional<double> stated_distance(const HXL3_d_node& d) {
+  double value = 0.0;
+  if (d.is_concentric()) return 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || d.variable_link || d.depends_on(*d.given_g_node_1()) ||
+      d.depends_on(*d.given_g_node_2()) || !d.stated_value(value))
+    return {};
+  return std::abs(value);
+}
+
+struct height {
+  HXL3_g_node* plane;
+  double value;
+  HXL3_d_node* by;  // none in rigid pairs
+};
+using heights = std::vector<height>;
+
+heights stated_heights(HXL3_g_node& line) {
+  HXL3_half_edges edges;
+  HXL3_collect_edges_across_identities(line, edges);
+  heights found;
+  for (int i = 0; i < edges.count(); ++i) {
+    HXL3_g_node* far = edges[i]->partner()->owner();
+    if (far->type != kind::plane) continue;
+    if (const auto value = stated_distance(edges[i]->d_node()))
+      found.push_back({far, *value, &edges[i]->d_node()});
+  }
+  return found;
+}
+
+void add_rigid_heights(const HXL3_g_node& line, const heights& of_other, heights& found) {
+  for (const height& h : of_other)
+    if (is_rigid_pair(line, *h.plane) && HXL3_directions_perpendicular(*line.geometry, *h.plane->geometry))
+      found.push_back({h.plane, distance_to_plane(line, *h.plane), nullptr});
+}
+
+std::optional<height> gap_between(HXL3_g_node& plane1, HXL3_g_node& plane2) {
+  if (HXL3_g_node::same_centre(plane1, plane2)) return height{&plane2, 0.0, nullptr};
+  if (is_rigid_pair(plane1, plane2) && HXL3_directions_parallel(*plane1.geometry, *plane2.geometry))
+    return height{&plane2, distance_to_plane(plane1, plane2), nullptr};
+  HXL3_d_node* d = plane1.find_open_d_node_to(plane2, HXL3_DISTANCE);
+  const auto value = d ? stated_distance(*d) : std::nullopt;
+  return value ? std::optional(height{&plane2, *value, d}) : std::nullopt;
+}
+
+// On whichever sides of the planes the lines are.
+bool can_cross_at(double distance, double height1, double height2, double gap) {
+  for (double second : {height2, -height2})
+    for (double third : {gap, -gap})
+      if (HXL3_equal_lengths(std::abs(height1 + second + third), distance)) return true;
+  return false;
+}
+
+// The constraints by which the lines can't cross; none when they can.
+std::vector<HXL3_d_node*> find_proof(HXL3_d_node& distance, const heights& of_line1,
+                                     const heights& of_line2) {
+  const auto asked = stated_distance(distance);
+  if (!asked) return {};
+  for (const height& h1 : of_line1)
+    for (const height& h2 : of_line2) {
+      const auto gap = gap_between(*h1.plane, *h2.plane);
+      if (!gap || can_cross_at(*asked, h1.value, h2.value, gap->value)) continue;
+      std::vector<HXL3_d_node*> proof{&distance};
+      for (HXL3_d_node* by : {h1.by, h2.by, gap->by})
+        if (by) proof.push_back(by);
+      return proof;
+    }
+  return {};
+}
+
+}  // namespace
+
+void HXL3_preproc::l_l_pl_triangles() {
+  const HXL3_timer timer("HXL3_preproc::l_l_pl_triangles");
+  std::unordered_map<HXL3_g_node*, heights> stated;
+  const auto heights_of = [&](HXL3_g_node& line) -> const heights& {
+    const auto [entry, is_new] = stated.try_emplace(&line);
+    if (is_new) entry->second = stated_heights(line);
+    return entry->second;
+  };
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    HXL3_g_node &line1 = *d.g_node_1(), &line2 = *d.g_node_2();
+    if (d.is_set_aside() || d.ends_not_open() || !d.is_dimension(HXL3_DISTANCE) || !is_axis(line1) ||
+        !is_axis(line2) || line1.is_parallel(line2) || is_rigid_pair(line1, line2))
+      continue;
+    heights of_line1 = heights_of(line1), of_line2 = heights_of(line2);
+    add_rigid_heights(line1, heights_of(line2), of_line1);
+    add_rigid_heights(line2, heights_of(line1), of_line2);
+    const std::vector<HXL3_d_node*> proof = find_proof(d, of_line1, of_line2);
+    if (proof.empty()) continue;
+    HXL3_d_node* parallel = HXL3_make_parallel(line1, line2, false);
+    for (HXL3_d_node* by : proof) HXL3_record_dependency(*parallel, *by);
+  }
+}
