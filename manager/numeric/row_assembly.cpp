@@ -1,7 +1,6 @@
 #include "numeric/row_assembly.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "model/dimension_help_points.h"
 #include "nodes/e_node.h"
@@ -9,36 +8,80 @@
 #include "nodes/renormalise_d_node.h"
 #include "nodes/star_nodes.h"
 #include "numeric/equation_system.h"
+#include "numeric/known_contact.h"
+#include "numeric/rows/angle_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/ring_row.h"
 #include "numeric/rows/symmetry_row.h"
 
-void HXL3_add_rows(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints) {
-  std::vector<const HXL3_star_node*> stars;  // that have a row, all arms in one
-  std::vector<const HXL3_d_node*> rings;     // the same for both members of a ring
-  // The other member, when both are solved for.
-  const auto other_member = [constraints](HXL3_d_node& d) -> HXL3_renormalise_d_node* {
-    HXL3_renormalise_d_node* next = d.is_logical() ? nullptr : d.next_renormalised();
-    return next == &d || std::ranges::find(constraints, next) == constraints.end() ? nullptr : next;
-  };
-  for (HXL3_v_node* constraint : constraints) {
-    if (HXL3_e_node* e = constraint->as_e_node()) {
-      system.add_row<HXL3_equation_row>(*e);
-    } else if (HXL3_r_node* r = constraint->as_r_node()) {
-      system.add_row<HXL3_radius_row>(*r);
-    } else if (HXL3_d_node& d = *constraint->as_d_node(); d.is_star()) {
-      if (std::ranges::find(stars, d.star_node()) != stars.end()) continue;
-      stars.push_back(d.star_node());
-      system.add_row<HXL3_symmetry_row>(static_cast<HXL3_star_d_node&>(d));
-    } else if (HXL3_renormalise_d_node* other = other_member(d)) {
-      if (std::ranges::find(rings, &d) != rings.end()) continue;
-      rings.push_back(other);
-      system.add_row<HXL3_ring_row>(*other);
-    } else {
-      if (HXL3_dimension_data* data = d.dimension_data(); data && d.depends_on_help_points())
-        HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
-      HXL3_add_ordinary_row(system, d);
+namespace {
+
+class row_assembly {
+ public:
+  row_assembly(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints)
+      : system_(system), constraints_(constraints) {}
+
+  void run() {
+    for (HXL3_v_node* constraint : constraints_)
+      if (HXL3_e_node* e = constraint->as_e_node())
+        system_.add_row<HXL3_equation_row>(*e);
+      else if (HXL3_r_node* r = constraint->as_r_node())
+        system_.add_row<HXL3_radius_row>(*r);
+      else
+        add(*constraint->as_d_node());
+  }
+
+ private:
+  void add(HXL3_d_node& d) {
+    if (HXL3_dimension_data* data = d.dimension_data(); data && d.depends_on_help_points())
+      HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+
+    if (d.is_star()) {
+      if (stands_first(d, [&d](HXL3_d_node& other) { return other.star_node() == d.star_node(); }))
+        system_.add_row<HXL3_symmetry_row>(static_cast<HXL3_star_d_node&>(d));
+    } else if (const HXL3_renormalise_d_node* partner = d.next_renormalised();
+               partner && contains(*partner)) {
+      if (stands_first(d, [&](HXL3_d_node& other) { return &other == &d || &other == partner; }))
+        system_.add_row<HXL3_ring_row>(static_cast<HXL3_renormalise_d_node&>(d));
+    } else if (HXL3_g_node* axis = d.is_planar_angle() ? axis_in_group(*d.angle_axis()) : nullptr) {
+      system_.add_row<HXL3_planar_angle_row>(d, *axis);
+    } else if (!d.is_dimension(HXL3_TANGENT) || !HXL3_add_tangency_at_contact(system_, d, constraints_)) {
+      HXL3_add_ordinary_row(system_, d);
     }
   }
+
+  // The axis of an angle needn't belong to the group, as long as something does that is parallel to it.
+  HXL3_g_node* axis_in_group(HXL3_g_node& axis) const {
+    if (takes_part(axis)) return &axis;
+    for (HXL3_v_node* constraint : constraints_)
+      if (HXL3_d_node* d = constraint->as_d_node())
+        for (HXL3_g_node* end : d->ends())
+          if (end->is_parallel(axis) && takes_part(*end)) return end;
+    return nullptr;
+  }
+  static bool takes_part(HXL3_g_node& node) {
+    return node.level_not_0() || node.is_defined() || node.set_or_self()->geometry_entry;
+  }
+
+  bool contains(const HXL3_v_node& constraint) const {
+    return std::ranges::find(constraints_, &constraint) != constraints_.end();
+  }
+  // Of several dimensions that have one row together.
+  bool stands_first(const HXL3_d_node& d, auto belongs) const {
+    const auto first = std::ranges::find_if(constraints_, [&](HXL3_v_node* constraint) {
+      HXL3_d_node* other = constraint->as_d_node();
+      return other && belongs(*other);
+    });
+    return *first == &d;
+  }
+
+  HXL3_equation_system& system_;
+  const std::span<HXL3_v_node* const> constraints_;
+};
+
+}  // namespace
+
+void HXL3_add_rows(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints) {
+  row_assembly(system, constraints).run();
 }

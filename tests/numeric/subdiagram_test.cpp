@@ -94,6 +94,26 @@ TEST(subdiagram, hands_over_what_it_has_solved) {
   for (const HXL3_g_node* point : g.points) EXPECT_EQ(point->solve_state, HXL3_solve_state::under_defined);
 }
 
+// A ball on a table, with the point of contact: there the tangency only repeats what the point says, to first
+// order, and an iteration that relied on it would end short of the place.
+TEST(subdiagram, finds_a_contact_to_the_last_digit) {
+  graph g;
+  HXL3_g_node &table = g.plane({{0, 0, 0}, {0, 0, 1}}), &contact = g.point({0.7, 0.5, 0.2}),
+              &post = g.point({3, 0, 0});
+  HXL3_g_node& ball = g.node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d({1, 1, 2.3}, 2)));
+  for (HXL3_g_node* node : {&table, &post}) node->toggle_fixed();
+  g.dimension(HXL3_TANGENT, ball, table);
+  g.dimension(HXL3_COINCIDENT, contact, table);
+  g.dimension(HXL3_COINCIDENT, contact, ball);
+  g.dimension(HXL3_DISTANCE, contact, post, 2);
+  for (HXL3_d_node& d : g.lists.d_nodes) d.reset();
+  HXL3_subdiagram group(ball, true);
+  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+  EXPECT_TRUE(group.solve_dense());
+  const HXL3_vec_3d below = ball.geometry->position() - ball.geometry->radius() * HXL3_dir_3d::z_axis();
+  EXPECT_LT(distance(below, contact.geometry->position()), 1e-9);
+}
+
 TEST(local_subdiagram, solves_one_geometry_from_its_constraints) {
   points_apart g({corners.begin(), corners.begin() + 4});
   for (int i = 1; i < 4; ++i) g.hold(0, i);
