@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 #include "model/help_point.h"
 #include "nodes/d_node.h"
@@ -45,8 +46,9 @@ HXL3_parameter_range range_of(const HXL3_equal_para& group) {
 
 HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node) {
   HXL3_subdiagram_geometry_entry& added = entry(node);
-  added.free_body(length_per_radian_);
   HXL3_g_node* g_node = node.as_g_node();
+  if (g_node && g_node->is_first_of_dependence()) return added;  // others move it
+  added.free_body(length_per_radian_);
   const HXL3_variable_g_node* variable = node.as_variable_g_node();
   const bool has_free_radius = g_node && g_node->radius_free();
   if (variable || node.as_equal_size() || has_free_radius) added.number.column = 0;
@@ -102,6 +104,10 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
   return place->parameters[index];
 }
 
+void HXL3_equation_system::add_dependence(HXL3_d_node& dependence) {
+  shapes_.add(*dependence.g_node_1(), entry(*dependence.g_node_2()));
+}
+
 // --- The equations ---
 
 void HXL3_equation_system::enter_row(std::unique_ptr<HXL3_matrix_row> row) {
@@ -114,6 +120,48 @@ void HXL3_equation_system::enter_row(std::unique_ptr<HXL3_matrix_row> row) {
 }
 
 bool HXL3_equation_system::evaluate() {
+  return shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes();
+}
+
+namespace {
+
+void set_derivative(HXL3_equation_system::equation& equation, int column, double value) {
+  for (std::size_t i = 0; i < equation.columns.size(); ++i)
+    if (equation.columns[i] == column) equation.derivatives[i] = std::exchange(value, 0.0);
+}
+
+}  // namespace
+
+// In a column that changes a shape the derivative is the whole difference that a small step makes.
+bool HXL3_equation_system::evaluate_with_shapes() {
+  const std::vector<int> columns = shapes_.all_columns();
+  const std::size_t count = equations_.size();
+  const double length = 1e-6 * size_;
+  shape_derivatives_.assign(columns.size() * count, 0.0);
+  std::vector<double> step(column_count_);
+  save(before_shapes_);
+  for (std::size_t k = 0; k < columns.size(); ++k) {
+    for (const double side : {length, -length}) {
+      step[columns[k]] = side;
+      take_step(step.data());
+      shapes_.follow();
+      const bool is_defined = evaluate_rows();
+      restore(before_shapes_);
+      if (!is_defined) return false;
+      for (std::size_t i = 0; i < count; ++i)
+        shape_derivatives_[k * count + i] += equations_[i].residual / (2.0 * side);
+    }
+    step[columns[k]] = 0.0;
+  }
+  shapes_.follow();
+  if (!evaluate_rows()) return false;
+  for (std::size_t k = 0; k < columns.size(); ++k)
+    for (std::size_t i = 0; i < count; ++i)
+      set_derivative(equations_[i], columns[k], shape_derivatives_[k * count + i]);
+  return true;
+}
+
+bool HXL3_equation_system::evaluate_rows() {
   auto next = equations_.begin();
   for (std::size_t i = 0; i < rows_.size(); ++i) {
     HXL3_matrix_row& row = *rows_[i];

@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "numeric/dependent_shapes.h"
 #include "numeric/rows/matrix_row.h"
 
 // The equations of a group and what they are solved for, as numbers: the iteration knows nothing of the
@@ -31,6 +32,10 @@ class HXL3_equation_system {
   HXL3_subdiagram_geometry_entry& entry(HXL3_basic_g_node& node);
   // Of the place where a dimension ends on a curve or surface: 0 for t or u, 1 for v.
   HXL3_solved_number& parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index);
+
+  // The first end has a shape that follows the second one. To be told before there are rows.
+  void add_dependence(HXL3_d_node& dependence);
+  const HXL3_dependent_shapes& shapes() const { return shapes_; }
 
   // --- The equations ---
 
@@ -101,6 +106,8 @@ class HXL3_equation_system {
       for (const HXL3_solved_number& parameter : place.parameters) step(parameter);
   }
 
+  bool evaluate_rows();
+  bool evaluate_with_shapes();
   void enter_row(std::unique_ptr<HXL3_matrix_row> row);
   static void commit(const HXL3_subdiagram_geometry_entry& entry);
 
@@ -110,6 +117,9 @@ class HXL3_equation_system {
   std::vector<int> column_blocks_;
   std::deque<HXL3_subdiagram_geometry_entry> entries_;
   std::deque<help_place> help_places_;
+  HXL3_dependent_shapes shapes_;
+  std::vector<double> shape_derivatives_;  // of all equations, one column of the shapes after the other
+  places before_shapes_;
   std::vector<std::unique_ptr<HXL3_matrix_row>> rows_;
   std::vector<std::vector<double>> derivatives_;  // of each row, one equation after the other
   std::vector<equation> equations_;

@@ -24,6 +24,8 @@ class row_assembly {
 
   void run() {
     for (HXL3_v_node* constraint : constraints_)
+      if (HXL3_d_node* d = constraint->as_d_node(); d && d->is_dependence()) system_.add_dependence(*d);
+    for (HXL3_v_node* constraint : constraints_)
       if (HXL3_e_node* e = constraint->as_e_node())
         system_.add_row<HXL3_equation_row>(*e);
       else if (HXL3_r_node* r = constraint->as_r_node())
@@ -41,7 +43,7 @@ class row_assembly {
       if (stands_first(d, [&d](HXL3_d_node& other) { return other.star_node() == d.star_node(); }))
         system_.add_row<HXL3_symmetry_row>(static_cast<HXL3_star_d_node&>(d));
     } else if (const HXL3_renormalise_d_node* partner = d.next_renormalised();
-               partner && contains(*partner)) {
+               partner && partner != &d && !d.is_logical() && contains(*partner)) {
       if (stands_first(d, [&](HXL3_d_node& other) { return &other == &d || &other == partner; }))
         system_.add_row<HXL3_ring_row>(static_cast<HXL3_renormalise_d_node&>(d));
     } else if (HXL3_g_node* axis = d.is_planar_angle() ? axis_in_group(*d.angle_axis()) : nullptr) {

@@ -12,6 +12,7 @@
 #include "nodes/symmetric_d_node.h"
 #include "nodes/variable_g_node.h"
 #include "numeric/equation_system.h"
+#include "numeric/row_assembly.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/ring_row.h"
@@ -221,6 +222,25 @@ void free_all(HXL3_equation_system& system, std::initializer_list<HXL3_basic_g_n
   system.number_columns();
 }
 
+// A line through the origin and the node that it follows, known by evaluation.
+class following_node : public HXL3_g_node {
+ public:
+  following_node(graph& g, const HXL3_g_node& followed)
+      : HXL3_g_node(&g.lists.unknown_g_nodes, std::make_unique<formula_curve>(
+                                                  [this](double t) {
+                                                    return HXL3_curve_evaluation{t * end_, end_, {}};
+                                                  },
+                                                  HXL3_parameter_range{-9, 9, false})),
+        followed_(followed) {
+    following_node::rebuild_geometry();
+  }
+  void rebuild_geometry() override { end_ = followed_.geometry->position(); }
+
+ private:
+  const HXL3_g_node& followed_;
+  HXL3_vec_3d end_;
+};
+
 struct row_case {
   const char* description;
   std::function<void(row_graph&, HXL3_equation_system&)> add_row;
@@ -314,6 +334,16 @@ const row_case cases[] = {
          HXL3_add_ordinary_row(
              system, *HXL3_make_equal_para_d_node(*curve.add_internal_p_node(d), group, g.lists.d_nodes));
        }
+     }},
+    {"the distance from a curve whose shape follows a point",
+     [](row_graph& g, HXL3_equation_system& system) {
+       HXL3_g_node &followed = g.point({1, 2, 3}), &other = g.point({4, 4, 5});
+       HXL3_g_node& curve = *new following_node(g, followed);
+       HXL3_d_node& dependence = g.dimension(HXL3_DEPENDENCE, curve, followed);
+       free_all(system, {&followed, &other, &curve});
+       HXL3_d_node& d = g.dimension(HXL3_DISTANCE, curve, other, 1);
+       const std::array<HXL3_v_node*, 2> constraints{&dependence, &d};
+       HXL3_add_rows(system, constraints);
      }},
     {"a linear equation",
      [](row_graph& g, HXL3_equation_system& system) {

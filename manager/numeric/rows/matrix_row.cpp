@@ -16,6 +16,7 @@ HXL3_row_end HXL3_matrix_row::end(HXL3_g_node& g_node) {
   const HXL3_subdiagram_geometry_entry& entry = system_.entry(g_node);
   const HXL3_row_end result(entry, static_cast<int>(columns_.size()));
   for (const HXL3_body::freedom& f : entry.carrier->body) columns_.push_back(f.column);
+  for (const int column : system_.shapes().columns_of(g_node)) columns_.push_back(column);
   return result;
 }
 

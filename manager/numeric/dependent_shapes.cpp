@@ -1,0 +1,85 @@
+#include "numeric/dependent_shapes.h"
+
+#include <algorithm>
+
+#include "nodes/g_node.h"
+
+namespace {
+
+HXL3_g_node& node_of(const HXL3_subdiagram_geometry_entry& entry) { return *entry.node.as_any_g_node(); }
+
+void keep_each_once(std::vector<int>& columns) {
+  std::ranges::sort(columns);
+  columns.erase(std::ranges::unique(columns).begin(), columns.end());
+}
+
+}  // namespace
+
+// --- What follows what ---
+
+void HXL3_dependent_shapes::add(HXL3_g_node& shape, HXL3_subdiagram_geometry_entry& followed) {
+  if (&node_of(followed) == &shape || follows(node_of(followed), shape)) return;  // no shape follows itself
+  dependences_.push_back({&shape, &followed});
+  if (std::ranges::find(shapes_, &shape) == shapes_.end()) shapes_.push_back(&shape);
+  std::ranges::stable_sort(shapes_, {}, [this](const HXL3_g_node* each) { return depth(*each); });
+  if (std::ranges::find(followed_, &followed, &followed_geometry::entry) == followed_.end())
+    followed_.push_back({&followed, {}, 0.0});
+}
+
+int HXL3_dependent_shapes::depth(const HXL3_g_node& shape) const {
+  int most = 0;
+  for (const dependence& each : dependences_)
+    if (each.shape == &shape) most = std::max(most, 1 + depth(node_of(*each.followed)));
+  return most;
+}
+
+bool HXL3_dependent_shapes::follows(const HXL3_g_node& shape, const HXL3_g_node& other) const {
+  return std::ranges::any_of(dependences_, [&](const dependence& each) {
+    const HXL3_g_node& followed = node_of(*each.followed);
+    return each.shape == &shape && (&followed == &other || follows(followed, other));
+  });
+}
+
+std::vector<int> HXL3_dependent_shapes::columns_of(const HXL3_g_node& shape) const {
+  std::vector<int> columns;
+  for (const followed_geometry& each : followed_) {
+    if (!follows(shape, node_of(*each.entry))) continue;
+    for (const HXL3_body::freedom& f : each.entry->carrier->body) columns.push_back(f.column);
+    if (each.entry->number.column >= 0) columns.push_back(each.entry->number.column);
+  }
+  keep_each_once(columns);
+  return columns;
+}
+
+std::vector<int> HXL3_dependent_shapes::all_columns() const {
+  std::vector<int> columns;
+  for (const HXL3_g_node* shape : shapes_) {
+    const std::vector<int> more = columns_of(*shape);
+    columns.insert(columns.end(), more.begin(), more.end());
+  }
+  keep_each_once(columns);
+  return columns;
+}
+
+// --- Shapes ---
+
+void HXL3_dependent_shapes::shape_all() const {
+  for (HXL3_g_node* shape : shapes_) shape->reset_subtree(false);
+}
+
+void HXL3_dependent_shapes::follow() {
+  for (followed_geometry& each : followed_) {
+    HXL3_geometry& geometry = *node_of(*each.entry).geometry;
+    each.start = geometry.current_transform();
+    each.start_value = geometry.current_value();
+    geometry.apply_current(each.entry->carrier->body.motion());
+    if (geometry.has_radius()) geometry.move_radius_to(each.entry->number.value);
+  }
+  shape_all();
+  for (const followed_geometry& each : followed_) {
+    HXL3_g_node& node = node_of(*each.entry);
+    if (std::ranges::find(shapes_, &node) != shapes_.end()) continue;  // it was shaped in its place
+    node.geometry->set_transform(each.start);
+    node.geometry->set_value(each.start_value);
+  }
+}
