@@ -68,6 +68,7 @@ class grown_model {
   double number() { return std::uniform_real_distribution(-10.0, 10.0)(random_); }
   vec place() { return {number(), number(), number()}; }
   vec direction() { return unit(place()); }
+  vec either_way(const vec& along) { return random_() % 2 ? along : -1.0 * along; }
   vec place_in(const part& plane) {
     const vec p = place();
     return p - dot(p - plane.at, plane.along) * plane.along;
@@ -102,7 +103,14 @@ class grown_model {
     constraints_.push_back([=, this, &a, &b] { (app.*make)(a.drawn, b.drawn, value...); });
   }
   void on(part& a, part& b) { ask(&application::coincident, a, b); }
-  void along(part& a, part& b) { ask(&application::parallel, a, b); }
+  void along(part& a, part& b) {
+    const bool asks_for_sense = random_() % 2;
+    constraints_.push_back([=, this, &a, &b] {
+      auto* parallel = app.parallel(a.drawn, b.drawn);
+      if (asks_for_sense)
+        parallel->aligned(dot(a.along, b.along) > 0 ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN);
+    });
+  }
   void across(part& a, part& b) { ask(&application::perpendicular, a, b); }
   void at_angle(part& a, part& b) { ask(&application::angle, a, b, std::acos(dot(a.along, b.along))); }
   void at_distance(part& a, HXL3_g_type type, int count = 1) {
@@ -137,7 +145,7 @@ class grown_model {
   void grow_line(unsigned how) {
     if (how < 2) {  // parallel to a line, or normal to a plane
       part& guide = pick(how == 0 ? HXL3_LINE : HXL3_PLANE);
-      part& l = add(HXL3_LINE, place(), guide.along);
+      part& l = add(HXL3_LINE, place(), either_way(guide.along));
       along(l, guide);
       return at_distance(l, HXL3_POINT, 2);
     }
@@ -182,7 +190,7 @@ class grown_model {
     }
     part& guide = pick(HXL3_PLANE);
     part& s = add(HXL3_PLANE, place(),
-                  how == 2   ? guide.along
+                  how == 2   ? either_way(guide.along)
                   : how == 3 ? unit(cross(guide.along, place()))
                              : direction());
     how == 2 ? along(s, guide) : how == 3 ? across(s, guide) : at_angle(s, guide);
