@@ -3,7 +3,7 @@
 #include <deque>
 #include <functional>
 
-#include "application/model.h"
+#include "application/application.h"
 #include "nodes/e_node.h"
 #include "nodes/equal_para.h"
 #include "nodes/equal_radius.h"
@@ -190,11 +190,12 @@ TEST(ordinary_row, is_satisfied_by_the_distance_that_is_measured) {
 
 // What the application holds must outlive the graph, which tells it at its end that the nodes are gone.
 struct told_objects {
+  application app;
   std::deque<in_memory::variable> variables;
   std::deque<in_memory::equation> equations;
 };
 
-class row_graph : private told_objects, public graph {
+class row_graph : public told_objects, public graph {
  public:
   HXL3_variable_g_node& variable(double value) {
     in_memory::variable& told = variables.emplace_back();
@@ -276,6 +277,24 @@ std::function<void(row_graph&, HXL3_equation_system&)> split_dimension(std::int3
   };
 }
 
+std::function<void(row_graph&, HXL3_equation_system&)> coincident(kind k) {
+  return [k](row_graph& g, HXL3_equation_system& system) {
+    const auto make = [&](const vec& at, const vec& axis) -> HXL3_g_node& {
+      application::geometry* told = k == kind::torus  ? g.app.torus(at, axis, 5, 2)
+                                    : k == kind::cone ? g.app.cone(at, axis, 2, 0.5)
+                                                      : g.app.ellipse(at, axis, {1, 0, 0}, 5, 2);
+      HXL3_g_node& node = *new HXL3_g_node(told, &g.lists.unknown_g_nodes, k);
+      node.geometry->update_cache();
+      return node;
+    };
+    HXL3_g_node &a = make({1, 2, 3}, {0, 0, 1}), &b = make({3, 2, 1}, {0, 0.6, 0.8});
+    free_all(system, {&a, &b});
+    HXL3_add_ordinary_row(system, g.dimension(HXL3_COINCIDENT, a, b));
+    random_values random;
+    wander(system, random);
+  };
+}
+
 const row_case cases[] = {
     {"the distance of a point and a member of a rigid set",
      [](row_graph& g, HXL3_equation_system& system) {
@@ -317,6 +336,9 @@ const row_case cases[] = {
        free_all(system, {&a, &b, &plane});
        system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), b, plane);
      }},
+    {"one ellipse in the place of another", coincident(kind::ellipse)},
+    {"one torus in the place of another", coincident(kind::torus)},
+    {"one cone in the place of another", coincident(kind::cone)},
     {"a distance that a split has made twice", split_dimension(HXL3_DISTANCE)},
     {"an angle that a split has made twice", split_dimension(HXL3_ANGLE)},
     {"the parameters of two places on a curve, which a group makes equal",

@@ -143,6 +143,72 @@ bool HXL3_coincidence_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
+namespace {
+
+bool has_declared_axis(const HXL3_g_node& g) {
+  const kind declared = g.geometry->declared_kind();
+  return g.geometry->has_axis() || declared == kind::ellipse || declared == kind::torus ||
+         declared == kind::cone;
+}
+
+// Where a cone begins, which needn't be told at the same place of two; else the centre.
+HXL3_vec_3d centre_of(const HXL3_geometry_eval_cache& place) {
+  const HXL3_geometry& g = place.geometry();
+  if (g.declared_kind() != kind::cone) return place.point;
+  return place.point - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * place.direction;
+}
+
+// An axis leaves the other end free along itself, and a point has no direction to compare.
+int axis_equation_count(const HXL3_d_node& d) {
+  const bool is_same_place = d.is_dimension(HXL3_COINCIDENT);
+  const bool have_directions = has_declared_axis(*d.g_node_1()) && has_declared_axis(*d.g_node_2());
+  const bool are_ellipses = d.g_node_1()->geometry->declared_kind() == kind::ellipse;
+  return (is_same_place ? 3 : 2) + (have_directions ? 2 : 0) + (is_same_place && are_ellipses ? 1 : 0);
+}
+
+HXL3_g_node& axis_end(const HXL3_d_node& d) {
+  return has_declared_axis(*d.g_node_1()) ? *d.g_node_1() : *d.g_node_2();
+}
+
+}  // namespace
+
+bool HXL3_joins_axes(const HXL3_d_node& d) {
+  const kind declared1 = d.g_node_1()->geometry->declared_kind(),
+             declared2 = d.g_node_2()->geometry->declared_kind();
+  const auto is_evaluated = [](const HXL3_g_node* g) {
+    return has_declared_axis(*g) && g->n_parameters() > 0;
+  };
+  if (d.is_dimension(HXL3_COINCIDENT)) return declared1 == declared2 && is_evaluated(d.g_node_1());
+  return d.is_dimension(HXL3_CONCENTRIC) && (is_evaluated(d.g_node_1()) || is_evaluated(d.g_node_2()));
+}
+
+HXL3_axis_coincidence_row::HXL3_axis_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, axis_equation_count(d)),
+      coordinates_(d.is_dimension(HXL3_COINCIDENT) ? 3 : 2),
+      frame_(end(axis_end(d))),
+      other_(end(*d.other_end(&axis_end(d)))),
+      is_opposite_(frame_->geometry().declared_kind() != kind::cone &&
+                   dot(frame_->direction, other_->direction) < 0.0) {}
+
+bool HXL3_axis_coincidence_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_vec_3d centre = centre_of(*other_), offset = centre - centre_of(*frame_);
+  const HXL3_dir_3d* axes[] = {&frame_->across[0], &frame_->across[1], &frame_->direction};
+  for (int i = 0; i < coordinates_; ++i) {
+    equations[i].residual = dot(offset, *axes[i]);
+    equations[i].push_apart(frame_, other_, centre, *axes[i]);
+  }
+  HXL3_equation* directions = equations + coordinates_;
+  const int direction_count = equation_count() - coordinates_;
+  for (int i = 0; i < std::min(direction_count, 2); ++i)
+    HXL3_lean::state(directions[i], frame_, oriented(is_opposite_, frame_->direction), frame_->across[i],
+                     other_, other_->direction);
+  if (direction_count == 3) {
+    directions[2].residual = dot(frame_->across[0], other_->across[1]);
+    directions[2].turn_apart(frame_, other_, cross(other_->across[1], frame_->across[0]));
+  }
+  return true;
+}
+
 HXL3_section_row::HXL3_section_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& circle,
                                    HXL3_g_node& sphere)
     : HXL3_matrix_row(system, d, 1),

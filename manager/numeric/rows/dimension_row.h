@@ -48,6 +48,23 @@ class HXL3_coincidence_row final : public HXL3_matrix_row {
   const HXL3_row_number other_radius_;
 };
 
+// The same for ellipses, tori and cones, which are otherwise solved by evaluation: a common axis, or one in
+// the place of the other. It says everything about the directions too.
+class HXL3_axis_coincidence_row final : public HXL3_matrix_row {
+ public:
+  HXL3_axis_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d);
+  bool evaluate(HXL3_equation* equations) const override;
+  bool is_angle(int equation) const override { return equation >= coordinates_; }
+
+ private:
+  const int coordinates_;
+  const HXL3_row_end frame_;
+  const HXL3_row_end other_;
+  const bool is_opposite_;  // the directions
+};
+// Whether it is the row for a dimension.
+bool HXL3_joins_axes(const HXL3_d_node& d);
+
 // A circle that lies on a sphere, with the centre of that on its axis.
 class HXL3_section_row final : public HXL3_matrix_row {
  public:
