@@ -136,7 +136,9 @@ void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node, bool real_pass
     if (node.solve_state >= HXL3_solve_state::solved) node.solve_state = HXL3_solve_state::under_defined;
     return;
   }
-  node.mark_not_changed(real_pass);
+  // What a failed node was placed from keeps its place: it has met its own constraints.
+  const bool has_failed = outcome < HXL3_placement::unchanged;
+  node.mark_not_changed(real_pass || has_failed);
   if (outcome == HXL3_placement::failed) node.settle_failure();
 }
 

@@ -90,16 +90,15 @@ bool HXL3_not_consistent_data::cross_equal_member(HXL3_equal_size& group, HXL3_v
   return group.single_free_member() == &member;
 }
 
+// The far end has met the constraints that it was placed by, so the verdict stops there.
 bool HXL3_not_consistent_data::cross_edge(HXL3_h_node& half) {
   HXL3_d_node& d = half.d_node();
   const bool was_placed_from_far = half.is_open() && half.partner()->state() == HXL3_h_state::used;
-  if (!was_placed_from_far)
-    return d.is_renormalised() && static_cast<HXL3_renormalise_d_node&>(d).is_active();
-
-  d.lower_status(verdict_);
-  for (HXL3_g_node* end : {half.owner(), half.partner()->owner()})
-    if (d.depends_on(*end)) end->lower_radius_statuses(verdict_);
-  return true;
+  if (was_placed_from_far) {
+    d.lower_status(verdict_);
+    if (d.depends_on(*half.owner())) half.owner()->lower_radius_statuses(verdict_);
+  }
+  return d.is_renormalised() && static_cast<HXL3_renormalise_d_node&>(d).is_active();
 }
 
 // Across a split, once the other member of the ring carries the constraint (renormalise_d_node.h).

@@ -33,8 +33,8 @@ class HXL3_not_changed_data : public HXL3_all_connected_data {
   const bool one_level_;
 };
 
-// The geometry contradicts its constraints. The verdict goes back along the order of placing, to all that the
-// geometry was placed from.
+// The geometry contradicts the constraints that it should be placed by. What is at their other ends has met
+// its own, and isn't to blame.
 class HXL3_not_consistent_data : public HXL3_all_connected_data {
  public:
   explicit HXL3_not_consistent_data(HXL3_solve_state verdict) : verdict_(verdict) {}

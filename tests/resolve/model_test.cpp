@@ -28,6 +28,38 @@ TEST(closed_form, returns_to_where_a_model_was_measured) {
   }
 }
 
+// What it should be placed from keeps its own place, and what hangs on it is placed from where it stands.
+TEST(closed_form, leaves_only_the_impossible_where_it_was) {
+  application app;
+  const auto corner = [&](const vec& at) { return app.fixed(app.point(at)); };
+  auto *o = corner({0, 0, 0}), *x = corner({4, 0, 0}), *y = corner({0, 4, 0});
+  const auto held = [&](const vec& start, std::initializer_list<std::pair<in_memory::geometry*, double>> by) {
+    auto* p = app.point(start);
+    std::vector<in_memory::dimension*> distances;
+    for (const auto& [from, value] : by) distances.push_back(app.distance(p, from, value));
+    return std::pair(p, distances);
+  };
+  const auto [before, to_before] = held({3, 3, 3}, {{o, 5}, {x, 5}, {y, 5}});
+  const auto [loose, to_loose] = held({2, 2, 2}, {{before, 2}});
+  const auto [impossible, to_impossible] = held({5, 5, 5}, {{before, 1}, {x, 1}, {y, 9}});
+  const auto [beside, to_beside] = held({1, 1, 1}, {{before, 4}, {x, 4}, {y, 4}});
+  const auto [behind, to_behind] = held({6, 6, 7}, {{impossible, 5}, {x, 4}, {y, 4}});
+
+  for (int i = 0; i < 2; ++i) {
+    app.evaluate();
+    EXPECT_EQ(impossible->at, (vec{5, 5, 5}));
+    EXPECT_EQ(app.status(impossible), HXL3_G_NOT_CONSISTENT_OTHER);
+    for (auto* d : to_impossible) EXPECT_EQ(app.status(d), HXL3_D_NOT_CONSISTENT_OTHER);
+    for (auto* p : {before, beside, behind}) EXPECT_EQ(app.status(p), HXL3_G_WELL_DEFINED);
+    EXPECT_EQ(app.status(loose), HXL3_G_UNDER_DEFINED);
+    for (const auto& constraints : {to_before, to_loose, to_beside, to_behind})
+      for (auto* d : constraints) {
+        EXPECT_TRUE(app.satisfied(d));
+        EXPECT_EQ(app.status(d), HXL3_D_SOLVED);
+      }
+  }
+}
+
 // None of them has enough constraints of its own.
 TEST(closed_form, places_relatives_that_share_their_constraints) {
   using geometry = in_memory::geometry;

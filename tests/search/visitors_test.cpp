@@ -60,22 +60,18 @@ TEST_F(visitors, not_changed_takes_back_what_moved_along) {
   EXPECT_EQ(between('a', 'w').status(), state::never_evaluated);
 }
 
-TEST_F(visitors, not_consistent_goes_back_to_what_a_geometry_was_placed_from) {
+TEST_F(visitors, not_consistent_concerns_what_a_geometry_was_placed_by) {
   draw("a-b b-c a-d e-a");
   place_from('a', 'b');
   place_from('b', 'c');
   place_from('e', 'a');
-  HXL3_not_consistent_data visitor(state::inconsistent_other);
-  (*this)['a'].walk_connected(visitor);
-  EXPECT_EQ(all("abcde", [&](const HXL3_g_node& node) { return visitor.has_entered(node); }), "abc");
-  EXPECT_EQ(between('a', 'b').status(), state::inconsistent_other);
-  EXPECT_EQ(between('b', 'c').status(), state::inconsistent_other);
-  EXPECT_EQ(between('a', 'd').status(), state::never_evaluated);
-  EXPECT_EQ(between('e', 'a').status(), state::never_evaluated);
-
-  HXL3_not_consistent_data graver(state::inconsistent_unknown);
-  (*this)['a'].walk_connected(graver);
-  EXPECT_EQ(between('b', 'c').status(), state::inconsistent_unknown);
+  for (state verdict : {state::inconsistent_other, state::inconsistent_unknown}) {  // the graver one later
+    HXL3_not_consistent_data visitor(verdict);
+    (*this)['a'].walk_connected(visitor);
+    EXPECT_EQ(between('a', 'b').status(), verdict);
+  }
+  for (const char* link : {"bc", "ad", "ea"})
+    EXPECT_EQ(between(link[0], link[1]).status(), state::never_evaluated) << link;
 }
 
 // --- Behind a split ---
