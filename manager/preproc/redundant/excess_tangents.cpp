@@ -5,6 +5,7 @@
 #include "foundation/timer.h"
 #include "nodes/d_node.h"
 #include "preproc/preproc.h"
+#include "search/common_neighbours.h"
 #include "search/dependencies.h"
 
 // What touches a circle also touches the cylinder around it. So a tangency carries over to geometry that lies
@@ -37,37 +38,6 @@ bool carries_over(const HXL3_g_node& end, const HXL3_g_node& next, const HXL3_g_
 bool is_tangent(const HXL3_d_node& d) { return d.is_dimension(HXL3_TANGENT); }
 bool is_coincident(const HXL3_d_node& d) { return d.is_coincident(); }
 
-using relation = bool (*)(const HXL3_d_node&);
-
-HXL3_d_node* find_between(const HXL3_g_node& a, const HXL3_g_node& b, relation is_related) {
-  if (a.h_count > b.h_count) return find_between(b, a, is_related);
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(a))
-    if (half.partner()->owner() == &b && is_related(half.d_node())) return &half.d_node();
-  return nullptr;
-}
-
-struct neighbour {
-  HXL3_g_node* node;
-  HXL3_d_node* to_first;
-  HXL3_d_node* to_second;
-};
-
-// What is related to both. Only the node with fewer constraints is looked through.
-std::vector<neighbour> common_neighbours(const HXL3_g_node& first, relation to_first,
-                                         const HXL3_g_node& second, relation to_second) {
-  const bool is_swapped = first.h_count > second.h_count;
-  const HXL3_g_node &from = is_swapped ? second : first, &to = is_swapped ? first : second;
-  std::vector<neighbour> found;
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(from)) {
-    HXL3_g_node* node = half.partner()->owner();
-    if (node == &to || !(is_swapped ? to_second : to_first)(half.d_node())) continue;
-    HXL3_d_node* other = find_between(*node, to, is_swapped ? to_first : to_second);
-    if (!other) continue;
-    found.push_back({node, is_swapped ? other : &half.d_node(), is_swapped ? &half.d_node() : other});
-  }
-  return found;
-}
-
 void retire(HXL3_d_node& implied, std::initializer_list<HXL3_d_node*> implying) {
   for (HXL3_d_node* d : implying) HXL3_record_implication(*d, implied);
   implied.make_pending();
@@ -79,7 +49,7 @@ void retire_carried_over(HXL3_d_node& tangent) {
 
   for (auto* end : {end1, end2}) {
     HXL3_g_node& touched = *(end == end1 ? end2 : end1);
-    for (const neighbour& next : common_neighbours(*end, is_coincident, touched, is_tangent))
+    for (const HXL3_common_neighbour& next : HXL3_common_neighbours(*end, is_coincident, touched, is_tangent))
       if (next.to_second != &tangent && carries_over(*end, *next.node, touched))
         retire(*next.to_second, {&tangent, next.to_first});
   }
@@ -89,7 +59,7 @@ void retire_carried_over(HXL3_d_node& tangent) {
     if (half.d_node().is_coincident()) ties.push_back(&half.d_node());
   for (HXL3_d_node* tie : ties) {
     HXL3_g_node& next1 = *tie->other_end(end1);
-    for (const neighbour& next2 : common_neighbours(next1, is_tangent, *end2, is_coincident))
+    for (const HXL3_common_neighbour& next2 : HXL3_common_neighbours(next1, is_tangent, *end2, is_coincident))
       if (next2.to_first != &tangent &&
           ((carries_over(*end1, next1, *end2) && carries_over(*end2, *next2.node, next1)) ||
            (carries_over(*end2, *next2.node, *end1) && carries_over(*end1, next1, *next2.node))))
