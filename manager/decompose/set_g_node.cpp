@@ -244,7 +244,11 @@ void HXL3_set_g_node::enable_undo() {
   for (HXL3_si_node& entry : member_list) entry.member.enable_undo();
 }
 
-void HXL3_set_g_node::erase_auxiliary() { is_auxiliary() ? destroy() : clear_internal_geometry(); }
+void HXL3_set_g_node::erase_auxiliary() {
+  if (is_auxiliary()) return destroy();
+  clear_internal_geometry();
+  for (HXL3_si_node& entry : member_list) entry.loose = false;
+}
 
 void HXL3_set_g_node::clear_internal_geometry() {
   direction_list.destroy_nodes();

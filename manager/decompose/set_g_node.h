@@ -107,12 +107,10 @@ class HXL3_set_g_node : public HXL3_g_node {
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
-  // The link is a renormalised constraint within one set, if the search meets one.
-  HXL3_member_tie member_tie(HXL3_g_node& member, HXL3_d_node** link = nullptr);
-  bool markers_settled() const;
+  HXL3_member_tie member_tie(HXL3_g_node& member) const;
   bool requeue(HXL3_g_node_list& list) override;
   void requeue_with_relatives(HXL3_g_node_list& list) override;  // its members
-  void close_resolution() override {}  // it keeps its state
+  void close_resolution() override {}                            // it keeps its state
 
   // Puts split copies in the place of fixed members. False when one of them leaves the set no freedom.
   bool split_fixed_members(HXL3_g_node_list& list);
@@ -123,7 +121,8 @@ class HXL3_set_g_node : public HXL3_g_node {
   // How the set has moved this member. False when it has no motion for it.
   virtual bool member_transform(HXL3_g_node& member, HXL3_transform_3d& motion);
   void drag_move_set(const HXL3_transform_3d& motion, bool propagate);  // if no member is fixed
-  void reposition_members();  // those that are solved numerically, after the set has moved
+  void reposition_members();   // those that are solved numerically, after the set has moved
+  void rebase_free_members();  // to where the set has moved them, however they were placed
   void prepare_perturbation() override;
   bool perturb(HXL3_cycle_factor& factor) override;
   void perturb_set(double scale, bool translation_only);  // as a whole, see HXL3_perturbation_transform

@@ -1,7 +1,29 @@
 #pragma once
 
-#include "nodes/g_node.h"
+#include "nodes/geometry_node_kinds.h"
 
-// A copy of the node for a piece that is cut off from the graph: the first of its children, with the node as
-// split parent. A copy may also stand for the direction alone.
+// Stands for a geometry in a piece that is cut off from the graph there: the first of the children of that
+// geometry, its split parent. A copy may also stand for the direction alone.
+class HXL3_split_g_node final : public HXL3_deputy_g_node {
+ public:
+  HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction);
+  void destroy() override;
+
+  HXL3_g_node* angular_source() override { return direction_source_; }
+  HXL3_g_node* split_parent() override { return source_; }
+  void set_split_parent(HXL3_g_node* parent) override { source_ = parent; }
+  HXL3_d_node* split_attachment() override { return attachment_; }
+  void set_split_attachment(HXL3_d_node* parallel) override { attachment_ = parallel; }
+  void set_split_done() override { split_done_ = true; }
+  void clear_split_done() override { split_done_ = false; }
+  bool split_done() const override { return split_done_; }
+
+ private:
+  bool leads_back(HXL3_all_connected_data&) override { return false; }  // the walk knows the way
+
+  HXL3_g_node* const direction_source_;
+  HXL3_d_node* attachment_ = nullptr;
+  bool split_done_ = false;  // the marker has placed the piece
+};
+
 HXL3_g_node& HXL3_make_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction = false);

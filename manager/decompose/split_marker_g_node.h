@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "nodes/geometry_node_kinds.h"
+#include "resolve/placing_transform.h"
 
 // By what kind of split a piece of the graph was cut off, and so how it may be moved back.
 enum class HXL3_split_kind : std::int32_t {
@@ -23,27 +24,41 @@ struct HXL3_split_piece {
   HXL3_set_g_node* owner_set = nullptr;      // that was cut loose here
 };
 
+// A geometry where a piece hangs on the rest of the graph.
+struct HXL3_split_end {
+  HXL3_g_node* node = nullptr;
+  bool is_split = true;  // and the node is the copy that went with the piece
+};
+
 // Stands for a piece that was cut off and solved apart. Split copies of the nodes where it hung went with it;
 // the marker is placed by moving the piece to where these copies meet their parents.
 class HXL3_split_marker_g_node : public HXL3_marker_g_node {
  public:
-  HXL3_split_marker_g_node(HXL3_split_piece cut_off, HXL3_g_node_list& list);
+  HXL3_split_marker_g_node(std::vector<HXL3_split_end> where_it_hung, HXL3_split_piece cut_off,
+                           HXL3_g_node_list& list);
   ~HXL3_split_marker_g_node() override;
 
   int component_number() const override;
+  bool split_done() const override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
   void mark_not_changed(bool real_pass) override;
+  void settle_failure() override;
   void close_resolution() override;
-
-  virtual bool position(bool use_set) = 0;  // false when the piece doesn't fit
-  // The motion that position would make, from the start of the evaluation or of this pass. It is found from
-  // what is placed before the step; where the ends alone don't say, the third node helps.
-  virtual bool compute_transform(HXL3_transform_3d& motion, HXL3_g_node* third, const HXL3_g_node* step,
-                                 bool from_start) = 0;
 
   virtual bool is_consistent() { return true; }  // otherwise the splitter dissolves it at once
   virtual void dissolve() {}                     // merges the copies into their parents, and ends the marker
-  virtual void move_ends_to_list(HXL3_g_node_list&) {}  // with their parents, and what is identical
+  void move_ends_to_list(HXL3_g_node_list& list);  // with their parents, and what is identical
 
+  std::vector<HXL3_split_end> ends;  // up to three; one that wasn't split stays with the reference node
   HXL3_split_piece piece;
+
+ private:
+  bool move_piece(const std::vector<HXL3_split_end>& held, bool propagate);
+  bool move_by(const std::vector<HXL3_placing_pair>& pairs, bool keeps_motion);
+  bool find_motion(HXL3_transform_3d& motion, const std::vector<HXL3_placing_pair>& pairs,
+                   bool keeps_motion) const;
+  bool is_allowed(const HXL3_transform_3d& motion) const;
+  bool only_translates() const {
+    return piece.kind == HXL3_split_kind::without_angles || piece.kind == HXL3_split_kind::line_set;
+  }
 };

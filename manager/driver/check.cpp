@@ -114,7 +114,7 @@ HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_
   auto& proposed = *new proposed_dimension(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, type);
   proposed.update_from_application();
   const auto judge = [&] {
-    if (proposed.is_between_fixed_or_set()) return HXL3_CHECK_NOT_POSSIBLE;
+    if (proposed.given_ends_fixed_or_in_one_set()) return HXL3_CHECK_NOT_POSSIBLE;
     if (state != HXL3_driver_state::computed || !g1->is_defined() || !g2->is_defined())
       return HXL3_CHECK_NOT_EVALUATED;
     if (!g1->defined_before || !g2->defined_before) return HXL3_CHECK_UNKNOWN;

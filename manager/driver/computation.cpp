@@ -111,6 +111,7 @@ void HXL3_idimension_system::settle(pass which) {
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) {
       set.apply_transform_to_merged_sets();
+      set.rebase_free_members();
       set.realign_copies();
     }
 

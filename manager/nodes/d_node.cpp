@@ -180,12 +180,11 @@ HXL3_set_g_node* common(HXL3_set_g_node* a, HXL3_set_g_node* b) { return a == b 
 }  // namespace
 
 HXL3_set_g_node* HXL3_d_node::common_rigid_set() const {
-  return common(g_node_1()->rigid_set(), g_node_2()->rigid_set());
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  return g1.is_in_rigid_set() && g2.is_in_rigid_set() ? common(g1.rigid_set(), g2.rigid_set()) : nullptr;
 }
 
-HXL3_set_g_node* HXL3_d_node::common_set() const {
-  return variable_link ? nullptr : common(g_node_1()->rigid_set(), g_node_2()->rigid_set());
-}
+HXL3_set_g_node* HXL3_d_node::common_set() const { return variable_link ? nullptr : common_rigid_set(); }
 
 HXL3_set_g_node* HXL3_d_node::given_common_rigid_set() const {
   HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();

@@ -261,6 +261,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  HXL3_placement check_dimensions() const;  // placed, if it stands as its constraints ask
   void mark_not_changed(bool real_pass) override;
   void settle_failure() override;
   void discard_change() override;
@@ -345,7 +346,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_solve_state failure_verdict();
   HXL3_placement place_by_constraints(bool propagate);
   void set_orientation_parity();
-  HXL3_placement check_dimensions() const;
 
   bool parallel_chain_linked(HXL3_g_node& other);
   bool is_only_renormalised_in_set() const;

@@ -5,6 +5,18 @@
 #include "model/measure.h"
 #include "model/relations.h"
 
+HXL3_renormalise_d_node& HXL3_make_renormalise_d_node(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list,
+                                                      std::int32_t type, bool at_boundary) {
+  const bool has_places = g1.n_parameters() > 0 || g2.n_parameters() > 0;
+  HXL3_new_dimension dimension =
+      at_boundary  ? HXL3_int_dim_tvb(type)
+      : has_places ? HXL3_int_dim_tvhp(type, 0.0, *g1.geometry, *g2.geometry, nullptr, nullptr)
+                   : HXL3_int_dim_tv(type);
+  auto& made = *new HXL3_renormalise_d_node(std::move(dimension), g1, g2, list);
+  made.reset();
+  return made;
+}
+
 // --- The ring ---
 
 void HXL3_renormalise_d_node::join_ring(HXL3_renormalise_d_node& other) {

@@ -15,6 +15,10 @@ namespace {
 
 using kind = HXL3_g_node_type;
 
+HXL3_dir_3d direction_of_fixed(const HXL3_placing_pair& pair) {
+  return oriented(pair.is_turned_round, pair.fixed->direction());
+}
+
 // A pair, with the moving geometry as the preferred motion leaves it.
 struct end_pair {
   end_pair(const HXL3_placing_pair& pair, const HXL3_transform_3d& preferred)
@@ -24,7 +28,7 @@ struct end_pair {
         may_stay_apart(pair.is_apart != nullptr),
         from(preferred.apply_to_point(pair.moving->position()),
              preferred.apply_to_direction(pair.moving->direction())),
-        to(pair.fixed->position(), pair.fixed->direction()) {}
+        to(pair.fixed->position(), direction_of_fixed(pair)) {}
 
   kind type;
   bool has_place, has_direction, may_stay_apart;
@@ -120,7 +124,7 @@ HXL3_transform_3d find_motion(std::vector<end_pair> pairs) {
 bool is_placed(const HXL3_placing_pair& pair, const HXL3_transform_3d& motion) {
   HXL3_copy_geometry moved(*pair.moving);
   moved.apply_current(motion);
-  const bool is_turned = !moved.has_direction() || equal(moved.direction(), pair.fixed->direction());
+  const bool is_turned = !moved.has_direction() || equal(moved.direction(), direction_of_fixed(pair));
   if (is_turned && (pair.direction_only || HXL3_lies_on(moved, true, *pair.fixed, true))) return true;
   const bool are_points =
       pair.moving->solving_kind() == kind::point && pair.fixed->solving_kind() == kind::point;

@@ -11,7 +11,8 @@ struct HXL3_placing_pair {
   HXL3_geometry* moving = nullptr;
   const HXL3_geometry* fixed = nullptr;
   bool direction_only = false;
-  bool* is_apart = nullptr;  // given: two points may stay apart, which is then written here
+  bool* is_apart = nullptr;      // given: two points may stay apart, which is then written here
+  bool is_turned_round = false;  // they end up looking opposite ways
 };
 
 // The one motion that moves up to three geometries onto their partners. What they leave free is as in the

@@ -1,3 +1,4 @@
+#include "decompose/set_g_node.h"
 #include "nodes/d_node.h"
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/r_node.h"
@@ -139,7 +140,12 @@ bool HXL3_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unkn
     move_to_list(&resolved);
     return true;
   }
-  if (is_in_rigid_set()) return HXL3_resolve_set_member(*this, resolution);
+  if (is_in_rigid_set()) {
+    if (HXL3_member_resolution_code(*this) == code::not_now) return false;
+    resolution.take_out_placed(*this);
+    rigid_set()->requeue(unknown);
+    return true;
+  }
 
   switch (resolution_code) {
     case code::by_iteration: return resolve_by_iteration(*this, resolution);

@@ -152,17 +152,9 @@ TEST_F(rigid_sets, see_first_to_what_joins_them_with_priority) {
 }
 
 TEST_F(rigid_sets, and_their_markers_may_end_in_any_order) {
-  class marker : public HXL3_split_marker_g_node {
-   public:
-    using HXL3_split_marker_g_node::HXL3_split_marker_g_node;
-    bool position(bool) override { return false; }
-    bool compute_transform(HXL3_transform_3d&, HXL3_g_node*, const HXL3_g_node*, bool) override {
-      return false;
-    }
-  };
   HXL3_set_g_node& set = rigid_set({&a});
-  auto &first = *new marker({.owner_set = &set}, lists.unknown_g_nodes),
-       &second = *new marker({.owner_set = &set}, lists.unknown_g_nodes);
+  auto &first = *new HXL3_split_marker_g_node({}, {.owner_set = &set}, lists.unknown_g_nodes),
+       &second = *new HXL3_split_marker_g_node({}, {.owner_set = &set}, lists.unknown_g_nodes);
   first.destroy();
   EXPECT_EQ(set.markers, std::vector<HXL3_split_marker_g_node*>{&second});
   set.destroy();

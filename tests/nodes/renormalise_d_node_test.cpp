@@ -75,7 +75,6 @@ TEST_F(renormalised_pairs, are_solved_once) {
 TEST_F(renormalised_pairs, spoil_the_rigid_set_on_the_other_side_when_they_cant_be_used) {
   HXL3_g_node &a = point(), &b = point({2, 0, 0});
   const HXL3_set_g_node& body = rigid_set({&a, &b});
-  a.set_entry->loose = true;
   HXL3_renormalise_d_node &here = member(HXL3_DISTANCE, point(), point()),
                           &there = member(HXL3_DISTANCE, a, b);
   here.join_ring(there);

@@ -1,0 +1,125 @@
+#include "decompose/pair_ties.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "model/dimension_type.h"
+#include "model/relations.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+HXL3_pair_tie tie_of_directions(const HXL3_geometry& a, const HXL3_geometry& b) {
+  if (HXL3_directions_parallel(a, b)) return {HXL3_PARALLEL, 2};
+  return {HXL3_directions_perpendicular(a, b) ? HXL3_PERPENDICULAR : HXL3_ANGLE, 1};
+}
+
+// A point, a line or a plane; the second one isn't below the first.
+std::optional<HXL3_pair_tie> tie_of_places(const HXL3_geometry& a, kind kind_a, const HXL3_geometry& b,
+                                           kind kind_b) {
+  const bool is_on = HXL3_lies_on(a, true, b, true);
+  if (kind_a == kind::point) {
+    const int freedoms = kind_b == kind::point ? 3 : kind_b == kind::line ? 2 : 1;
+    return is_on ? HXL3_pair_tie{HXL3_CONCENTRIC, freedoms} : HXL3_pair_tie{HXL3_DISTANCE, 1};
+  }
+  if (kind_a == kind::plane)
+    return HXL3_directions_parallel(a, b) ? std::optional(HXL3_pair_tie{HXL3_DISTANCE, 1}) : std::nullopt;
+  if (kind_b == kind::plane) {
+    if (!HXL3_directions_perpendicular(a, b)) return {};
+    return HXL3_pair_tie{is_on ? HXL3_CONCENTRIC : HXL3_DISTANCE, 1};
+  }
+  if (HXL3_directions_parallel(a, b))
+    return is_on ? HXL3_pair_tie{HXL3_CONCENTRIC, 2} : HXL3_pair_tie{HXL3_DISTANCE, 1};
+  return HXL3_axes_meet(a, b) ? HXL3_pair_tie{HXL3_MEETING, 1} : HXL3_pair_tie{HXL3_DISTANCE, 1};
+}
+
+}  // namespace
+
+std::vector<HXL3_pair_tie> HXL3_ties_between(const HXL3_geometry& a, const HXL3_geometry& b,
+                                             bool only_directions) {
+  std::vector<HXL3_pair_tie> ties;
+  if (a.has_direction() && b.has_direction()) ties.push_back(tie_of_directions(a, b));
+  const kind kind_a = a.surface_centre_kind(), kind_b = b.surface_centre_kind();
+  const auto is_simple = [](kind type) {
+    return type == kind::point || type == kind::line || type == kind::plane;
+  };
+  if (only_directions || !is_simple(kind_a) || !is_simple(kind_b)) return ties;
+  if (const auto tie =
+          kind_a <= kind_b ? tie_of_places(a, kind_a, b, kind_b) : tie_of_places(b, kind_b, a, kind_a))
+    ties.push_back(*tie);
+  return ties;
+}
+
+// --- The motions of a body ---
+
+namespace {
+
+// What a condition says about the velocity of a body: along a direction at a place, or of its turning.
+using motion_row = std::array<double, 6>;
+
+class motion_space {
+ public:
+  explicit motion_space(const std::vector<HXL3_held_geometry>& held) {
+    if (held.empty()) return;
+    centre_ = held.front().geometry->position();
+    for (const HXL3_held_geometry& each : held)
+      size_ = std::max(size_, distance(place_of(*each.geometry), centre_));
+    if (size_ == 0.0) size_ = 1.0;
+    for (const HXL3_held_geometry& each : held) hold(each);
+  }
+
+  int count() const { return static_cast<int>(rows_.size()); }
+
+ private:
+  HXL3_vec_3d place_of(const HXL3_geometry& g) const {
+    return g.n_parameters() > 0 ? g.position() : g.closest_point_to(centre_, true);
+  }
+
+  void hold(const HXL3_held_geometry& held) {
+    const HXL3_geometry& g = *held.geometry;
+    const HXL3_vec_3d at = place_of(g);
+    const HXL3_dir_3d along = g.direction();
+    HXL3_dir_3d e1, e2;
+    complete_frame(along, e1, e2);
+    const kind type = g.surface_centre_kind();
+    if (!held.only_direction) {
+      if (type != kind::plane)
+        for (const HXL3_dir_3d& across : {e1, e2}) stop_shift(at, across);
+      if (type != kind::line && type != kind::sweep_surface) stop_shift(at, along);
+    }
+    if (type == kind::point) return;
+    for (const HXL3_dir_3d& across : {e1, e2}) stop_turn(across);
+    if (g.n_parameters() > 0) stop_turn(along);
+  }
+
+  void stop_shift(const HXL3_vec_3d& at, const HXL3_vec_3d& along) {
+    add(along, cross(at - centre_, along) / size_);
+  }
+  void stop_turn(const HXL3_vec_3d& about) { add({}, about); }
+
+  void add(const HXL3_vec_3d& shift, const HXL3_vec_3d& turn) {
+    constexpr double least = 1e-7;
+    motion_row row{shift.x, shift.y, shift.z, turn.x, turn.y, turn.z};
+    for (const motion_row& known : rows_) {
+      double share = 0.0;
+      for (int i = 0; i < 6; ++i) share += row[i] * known[i];
+      for (int i = 0; i < 6; ++i) row[i] -= share * known[i];
+    }
+    double size = 0.0;
+    for (double x : row) size += x * x;
+    if (std::sqrt(size) < least) return;
+    for (double& x : row) x /= std::sqrt(size);
+    rows_.push_back(row);
+  }
+
+  HXL3_vec_3d centre_;
+  double size_ = 0.0;
+  std::vector<motion_row> rows_;
+};
+
+}  // namespace
+
+int HXL3_motions_held_by(const std::vector<HXL3_held_geometry>& held) { return motion_space(held).count(); }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class HXL3_geometry;
+
+// A dimension that two geometries of a rigid body fulfil.
+struct HXL3_pair_tie {
+  std::int32_t type;  // HXL3_d_type or HXL3_internal_d_type
+  int freedoms;       // that it takes
+};
+
+// The dimensions that hold two geometries to each other as they now are: first that between their directions,
+// which is the only one if one of them stands for its direction alone.
+std::vector<HXL3_pair_tie> HXL3_ties_between(const HXL3_geometry& a, const HXL3_geometry& b,
+                                             bool only_directions = false);
+
+// A geometry of a body, held from outside: as a whole, or only in its direction.
+struct HXL3_held_geometry {
+  const HXL3_geometry* geometry;
+  bool only_direction = false;
+};
+
+// How many of its six motions a body loses when these are held.
+int HXL3_motions_held_by(const std::vector<HXL3_held_geometry>& held);

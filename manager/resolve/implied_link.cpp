@@ -1,0 +1,56 @@
+#include "resolve/implied_link.h"
+
+#include <vector>
+
+#include "decompose/set_g_node.h"
+#include "nodes/d_node.h"
+#include "resolve/repeated_constraint.h"
+#include "resolve/symmetry_pairs.h"
+#include "search/reached_nodes.h"
+
+namespace {
+
+// Geometry that stands for an end of the link in some other body. Fixed geometry is one body.
+struct counterpart {
+  const HXL3_set_g_node* body;
+  HXL3_g_node* node;
+};
+
+std::vector<counterpart> counterparts(HXL3_g_node& end, const HXL3_d_node& link, const HXL3_set_g_node& set) {
+  const auto joins = [&](const HXL3_h_node& half) {
+    const HXL3_d_node& d = half.d_node();
+    return &d != &link && !half.owner()->level_not_0() &&
+           (link.is_purely_angular() ? d.fixes_direction() : d.makes_identical());
+  };
+  std::vector<counterpart> found;
+  for (HXL3_g_node& node : HXL3_reached_nodes(end, joins)) {
+    if (node.level() == HXL3_level::fixed)
+      found.push_back({nullptr, &node});
+    else if (node.is_in_rigid_set() && node.rigid_set() != &set)
+      found.push_back({node.rigid_set(), &node});
+  }
+  return found;
+}
+
+// Whether the geometry of the other body stands to each other as the ends of the link do in the set.
+bool stand_alike(const HXL3_d_node& link, const HXL3_g_node& a, const HXL3_g_node& b) {
+  if (link.is_logical()) return HXL3_constraint_satisfied(a, b, link);
+  const HXL3_measured what = link.is_purely_angular() ? HXL3_measured::angle : HXL3_measured::distance;
+  return HXL3_pairs_measure_alike(*link.g_node_1(), *link.g_node_2(), a, b, what);
+}
+
+bool holds_in_common_body(HXL3_d_node& link, const HXL3_set_g_node& set) {
+  HXL3_g_node &a = *link.g_node_1(), &b = *link.g_node_2();
+  const std::vector<counterpart> of_a = counterparts(a, link, set), of_b = counterparts(b, link, set);
+  for (const counterpart& first : of_a)
+    for (const counterpart& second : of_b)
+      if (first.body == second.body && stand_alike(link, *first.node, *second.node))
+        return true;
+  return false;
+}
+
+}  // namespace
+
+bool HXL3_link_is_implied(HXL3_d_node& link, const HXL3_set_g_node& set) {
+  return holds_in_common_body(link, set);
+}

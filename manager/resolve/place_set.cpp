@@ -1,0 +1,31 @@
+#include "decompose/set_g_node.h"
+#include "foundation/cycle_factor.h"
+#include "resolve/perturbation.h"
+
+HXL3_placement HXL3_set_g_node::compute_position(bool, bool) { return HXL3_placement::placed; }
+
+void HXL3_set_g_node::rebase_free_members() {
+  for (HXL3_g_node* member : own_members())
+    if (!member->level_not_0()) member->geometry->set_transform(geometry->current_transform());
+}
+
+// --- Off special positions ---
+
+void HXL3_set_g_node::prepare_perturbation() {}
+
+bool HXL3_set_g_node::perturb(HXL3_cycle_factor& factor) {
+  if (level_not_0() || !perturb_flag) return false;
+  perturb_set(factor.value(), false);
+  return true;
+}
+
+void HXL3_set_g_node::perturb_set(double scale, bool translation_only) {
+  geometry->apply_current(HXL3_perturbation_transform(scale, false, translation_only).transform);
+  rebase_free_members();
+}
+
+bool HXL3_set_g_node::has_dragged_member() const {
+  for (const HXL3_si_node& entry : member_list)
+    if (entry.member.is_dragged()) return true;
+  return false;
+}
