@@ -13,6 +13,7 @@
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/ring_row.h"
+#include "numeric/rows/special_rows.h"
 #include "numeric/rows/symmetry_row.h"
 
 namespace {
@@ -48,11 +49,27 @@ class row_assembly {
         system_.add_row<HXL3_ring_row>(static_cast<HXL3_renormalise_d_node&>(d));
     } else if (HXL3_g_node* axis = d.is_planar_angle() ? axis_in_group(*d.angle_axis()) : nullptr) {
       system_.add_row<HXL3_planar_angle_row>(d, *axis);
+    } else if (HXL3_g_node* plane = plane_of_distance(d)) {
+      HXL3_g_node* line = d.g_node_1()->geometry->has_axis() ? d.g_node_1() : d.g_node_2();
+      system_.add_row<HXL3_distance_along_row>(d, *line, *plane);
     } else if (!d.is_dimension(HXL3_TANGENT) || !HXL3_add_tangency_at_contact(system_, d, constraints_)) {
       HXL3_add_ordinary_row(system_, d);
     }
   }
 
+  // In which both a line and the other end lie, so that it has two sides.
+  static HXL3_g_node* plane_of_distance(const HXL3_d_node& d) {
+    constexpr std::uint32_t axial =
+        HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
+    constexpr std::uint32_t thin =
+        axial | HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
+    const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
+    if (!d.is_dimension(HXL3_DISTANCE) || d.is_minimum()) return nullptr;
+    if (!end1.has_type(thin) || !end2.has_type(thin) || !(end1.has_type(axial) || end2.has_type(axial)))
+      return nullptr;
+    HXL3_g_node* plane = d.common_coplanar_plane();
+    return plane && takes_part(*plane) ? plane : nullptr;
+  }
   // The axis of an angle needn't belong to the group, as long as something does that is parallel to it.
   HXL3_g_node* axis_in_group(HXL3_g_node& axis) const {
     if (takes_part(axis)) return &axis;

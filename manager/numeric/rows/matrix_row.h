@@ -136,8 +136,6 @@ class HXL3_matrix_row {
   // Whether the equation may be left out when it says nothing new. By default a constraint without a value
   // may be, but never one whose value the application can vary: then the group is over-defined.
   virtual bool can_be_redundant(int equation) const;
-  // Of redundant equations the one that weighs most is left out.
-  virtual double redundancy_weight() const { return 1.0 / equation_count(); }
 
   HXL3_v_node& constraint() const { return constraint_; }
   int equation_count() const { return equation_count_; }

@@ -26,10 +26,11 @@ HXL3_vec_3d HXL3_distance_along_row::direction() const {
 
 bool HXL3_distance_along_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d offset = sign_ * (to_->point - from_->point), along = sign_ * direction();
-  equations[0].residual = dot(to_->point - from_->point, along) - asked_.value();
+  const double sign = asked_.value() < 0.0 ? -1.0 : 1.0;  // it is a distance all the same
+  equations[0].residual = dot(offset, direction()) - sign * asked_.value();
   equations[0].push(to_, to_->point, along);
   equations[0].push(from_, from_->point, -along);
-  asked_.change(equations[0], -1.0);
+  asked_.change(equations[0], -sign);
   if (is_in_plane_) {
     equations[0].turn(from_, cross(from_->direction, cross(third_->direction, offset)));
     equations[0].turn(third_, cross(third_->direction, cross(offset, from_->direction)));

@@ -14,7 +14,6 @@ class HXL3_distance_along_row final : public HXL3_matrix_row {
   HXL3_distance_along_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& from,
                           HXL3_g_node& third);
   bool evaluate(HXL3_equation* equations) const override;
-  double redundancy_weight() const override { return from_->geometry().has_direction() ? 0.1 : 1.0; }
 
  private:
   HXL3_vec_3d direction() const;
