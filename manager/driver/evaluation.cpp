@@ -8,6 +8,7 @@
 #include "nodes/p_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
+#include "search/dependencies.h"
 
 // The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
 // be placed; resolution_loop.cpp), compute (place them, and tell the application; computation.cpp).
@@ -100,6 +101,7 @@ void HXL3_idimension_system::reset(bool force) {
 // Back to where the application has put them. What lies between known geometry was left alone.
 void HXL3_idimension_system::reset_constraints() {
   for (HXL3_d_node& d : node_lists.d_nodes) {
+    HXL3_end_dependencies(d);
     if (d.between_known) continue;
     d.clean_up();
     if (d.is_set_aside()) d.restore_set_aside();

@@ -16,5 +16,5 @@ void HXL3_add_dependent_bonds(std::vector<HXL3_v_node*>& sources, HXL3_v_node& s
 
 void HXL3_record_implication(HXL3_v_node& implying, HXL3_v_node& implied);
 
-// Before the node is deleted.
+// Before the node is deleted, and when an evaluation is forgotten.
 void HXL3_end_dependencies(HXL3_v_node& node);

@@ -56,6 +56,8 @@ TEST_F(redundant_constraints, that_say_the_same_are_implied_by_the_one_that_says
   prepare().make_multiple_constraints_redundant();
   EXPECT_EQ(open(all), (numbers{1, 3}));
   EXPECT_EQ(app.node(all[0])->implied_by, std::vector<HXL3_v_node*>{app.node(all[1])});
+  prepare();
+  EXPECT_TRUE(app.node(all[0])->implied_by.empty()) << "an evaluation leaves nothing behind";
 }
 
 TEST_F(redundant_constraints, close_a_loop_of_points_and_axes) {

@@ -3,7 +3,7 @@
 #include "decompose/duplicate_constraints.h"
 #include "foundation/timer.h"
 #include "nodes/d_node.h"
-#include "nodes/equal_size.h"
+#include "nodes/equal_para.h"
 #include "preproc/preproc.h"
 
 // What a constraint between a geometry and itself asks for holds always or never.
@@ -38,4 +38,11 @@ void HXL3_preproc::make_multiple_constraints_redundant() {
 void HXL3_preproc::check_equal_size_groups() {
   for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
     if (HXL3_equal_size* group = node.as_equal_size()) group->check_members();
+}
+
+// A parameter can't be held at two places.
+void HXL3_preproc::process_equal_parameter_constraints() {
+  const HXL3_timer timer("HXL3_preproc::process_equal_parameter_constraints");
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+    if (HXL3_equal_para* group = node.as_equal_para()) group->check_members();
 }
