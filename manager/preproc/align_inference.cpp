@@ -1,7 +1,12 @@
 #include "preproc/align_inference.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
+#include <deque>
+#include <map>
 #include <unordered_map>
+#include <vector>
 
 #include "driver/idimension_system.h"
 #include "foundation/eq_elt.h"
@@ -25,8 +30,17 @@ struct sense_relation {
 
 // Weights of what can't be otherwise, and of what was asked for. What is merely so at present weighs more.
 constexpr double held_together = -9999.0;
+constexpr double implied = -999.0;
 constexpr double asked_for = -10.0;
 constexpr double per_auxiliary_end = 10.0;
+
+// What is rigid keeps the angles between its directions, and their handedness. So the senses of some of them,
+// multiplied, are the same in every body that has members of the same classes, up to the sign that is known.
+struct sense_product {
+  std::array<HXL3_g_node*, 3> members = {};  // of different classes; the first `count` are multiplied
+  int count = 0;
+  int sign = 0;
+};
 
 struct by_weight {
   int operator()(const sense_relation& a, const sense_relation& b) const {
@@ -35,6 +49,9 @@ struct by_weight {
   }
 };
 
+double cosine(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return HXL3_direction_cosine(*a.geometry, *b.geometry);
+}
 int present_sign(double cosine) { return HXL3_is_zero_angle(cosine) ? 0 : cosine > 0.0 ? 1 : -1; }
 
 // Of what a dimension may ask: nothing, the same sense, or the opposite one.
@@ -55,7 +72,8 @@ auto& classes() { return HXL3_current_idimsys_hxl3_globals().relations->parallel
 class align_inference {
  public:
   void run(const HXL3_node_lists& lists) {
-    for (HXL3_parallel_class& parallels : classes()) relate_held(parallels);
+    for (HXL3_parallel_class& parallels : classes()) gather_held(parallels);
+    for (body& each : bodies) compare_directions(each);
     for (const auto* dimensions : {&lists.d_nodes, &lists.extra_d_nodes})
       for (const HXL3_d_node& d : *dimensions)
         if (!d.is_set_aside()) relate_ends(d);
@@ -64,24 +82,85 @@ class align_inference {
   }
 
  private:
-  struct element : HXL3_sign_elt {};
+  struct element : HXL3_sign_elt {
+    std::vector<const sense_product*> products;
+  };
+  // Fixed geometry, or that of one rigid set: the first member of each class.
+  using body = std::vector<HXL3_g_node*>;
 
-  // Fixed geometry, and that of one rigid set, keeps the senses that it has.
-  void relate_held(const HXL3_parallel_class& parallels) {
-    HXL3_g_node* fixed = nullptr;
-    std::unordered_map<const HXL3_set_g_node*, HXL3_g_node*> in_sets;
+  static std::int32_t class_of(const HXL3_g_node& g) { return std::abs(g.geometry->parallel_class()); }
+
+  // --- What is held together ---
+
+  void gather_held(const HXL3_parallel_class& parallels) {
     for (const auto& member : parallels.members) {
       HXL3_g_node& g = member.g_node();
-      if (g.level() == HXL3_level::fixed) relate_to_first(fixed, g);
-      if (const HXL3_set_g_node* set = g.rigid_set()) relate_to_first(in_sets[set], g);
+      if (g.level() == HXL3_level::fixed) hold(nullptr, g);
+      if (const HXL3_set_g_node* set = g.rigid_set()) hold(set, g);
     }
   }
-  void relate_to_first(HXL3_g_node*& first, HXL3_g_node& g) {
-    if (first)
-      relate(*first, g, present_sign(HXL3_direction_cosine(*first->geometry, *g.geometry)), held_together);
-    else
-      first = &g;
+  void hold(const HXL3_set_g_node* set, HXL3_g_node& g) {
+    const auto [number, is_new] = body_numbers.try_emplace(set, bodies.size());
+    if (is_new) bodies.emplace_back();
+    body& holder = bodies[number->second];
+    if (!holder.empty() && class_of(*holder.back()) == class_of(g))
+      return relate(*holder.back(), g, present_sign(cosine(*holder.back(), g)), held_together);
+    holder.push_back(&g);
+    ++holder_counts[class_of(g)];
   }
+
+  void compare_directions(body& each) {
+    std::erase_if(each, [this](const HXL3_g_node* g) { return holder_counts[class_of(*g)] < 2; });
+    for (std::size_t i = 0; i < each.size(); ++i)
+      for (std::size_t j = 0; j < i; ++j) {
+        add_product({{each[j], each[i]}, 2, present_sign(cosine(*each[j], *each[i]))});
+        for (std::size_t k = 0; k < j; ++k) compare_three({each[k], each[j], each[i]});
+      }
+  }
+  // The angle between two of them and the handedness of all tell the sense of the third.
+  void compare_three(std::array<HXL3_g_node*, 3> three) {
+    const auto [a, b, c] = three;
+    const int hand = present_sign(
+        dot(cross(a->geometry->direction(), b->geometry->direction()), c->geometry->direction()));
+    bool are_perpendicular = true;
+    for (int turn = 0; turn < 3; ++turn) {
+      const int sign = present_sign(cosine(*three[1], *three[2]));
+      are_perpendicular &= sign == 0;
+      add_product({three, 1, hand * sign});
+      std::ranges::rotate(three, three.begin() + 1);
+    }
+    if (are_perpendicular) add_product({three, 3, hand});
+  }
+
+  void add_product(const sense_product& made) {
+    if (made.sign == 0) return;
+    const sense_product& product = products.emplace_back(made);
+    if (product.count > 1)
+      for (int i = 0; i < product.count; ++i) elements[product.members[i]].products.push_back(&product);
+    compare(product);
+  }
+
+  // Where two bodies agree about all factors but one, that one follows.
+  void compare(const sense_product& product) {
+    for (int unknown = 0; unknown < product.count; ++unknown) {
+      factors known;
+      for (int i = 0; i < 3; ++i) {
+        const int place = (unknown + i) % 3;
+        HXL3_g_node* member = product.members[place];
+        if (member) known.classes[i] = class_of(*member);
+        if (i > 0 && place < product.count) known.senses[i] = elements[member].find();
+      }
+      const sense_product& other = *products_by_factors.try_emplace(known, &product).first->second;
+      if (&other == &product) continue;
+      int sign = product.sign * other.sign;
+      for (int i = 0; i < product.count; ++i)
+        if (i != unknown) sign *= relative_sign(*product.members[i], *other.members[i]);
+      relate(*other.members[unknown], *product.members[unknown], sign,
+             product.count == 1 ? held_together : implied);
+    }
+  }
+
+  // --- What dimensions say ---
 
   void relate_ends(const HXL3_d_node& d) {
     HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
@@ -92,26 +171,39 @@ class align_inference {
 
     const double auxiliary_ends = per_auxiliary_end * (g1.is_auxiliary() + g2.is_auxiliary());
     if (const int sign = asked_sign(d.symmetry_sign())) return relate_as_asked(g1, g2, sign, auxiliary_ends);
-    const double cosine = HXL3_direction_cosine(*g1.geometry, *g2.geometry);
-    const int sign = present_sign(cosine);
-    relate(g1, g2, sign ? sign : -1, std::abs(cosine) + auxiliary_ends);
+    const double present = cosine(g1, g2);
+    const int sign = present_sign(present);
+    relate(g1, g2, sign ? sign : -1, std::abs(present) + auxiliary_ends);
   }
   // Of two wishes that contradict each other the one that holds at present comes first.
   void relate_as_asked(HXL3_g_node& g1, HXL3_g_node& g2, int sign, double more_weight = 0.0) {
-    relate(g1, g2, sign, asked_for - sign * HXL3_direction_cosine(*g1.geometry, *g2.geometry) + more_weight);
+    relate(g1, g2, sign, asked_for - sign * cosine(g1, g2) + more_weight);
   }
   void relate(HXL3_g_node& first, HXL3_g_node& second, int sign, double weight) {
     if (sign) relations.push({&first, &second, sign, weight});
   }
 
+  // --- What follows ---
+
+  int relative_sign(const HXL3_g_node& a, const HXL3_g_node& b) {
+    return HXL3_sign_elt::relative_sign(elements[&a], elements[&b]);
+  }
   void apply(const sense_relation& relation) {
-    element &a = elements[relation.first], &b = elements[relation.second];
-    const int known = HXL3_sign_elt::relative_sign(a, b);
+    const int known = relative_sign(*relation.first, *relation.second);
     if (known == 0)
-      HXL3_sign_elt::join_with_sign(a, b, relation.sign);
+      join(elements[relation.first], elements[relation.second], relation.sign);
     else if (known != relation.sign && relation.is_firm())
       for (HXL3_g_node* end : {relation.first, relation.second})
         end->lower_solve_state(HXL3_solve_state::over_defined);
+  }
+  // The members of one of the two classes have a new root, by which their products are looked up.
+  void join(element& a, element& b, int sign) {
+    const HXL3_eq_elt& root_of_a = *a.find();
+    HXL3_eq_elt *moved = a.first_member(), *others = b.first_member();
+    HXL3_sign_elt::join_with_sign(a, b, sign);
+    if (!root_of_a.parent()) std::swap(moved, others);
+    for (; moved != others; moved = moved->next_member())
+      for (const sense_product* product : static_cast<element*>(moved)->products) compare(*product);
   }
 
   void write_marks(const HXL3_parallel_class& parallels) {
@@ -122,7 +214,19 @@ class align_inference {
     }
   }
 
+  // All factors of a product but the first: the classes of all, and which of their members agree.
+  struct factors {
+    std::array<std::int32_t, 3> classes = {};
+    std::array<const HXL3_eq_elt*, 3> senses = {};
+    auto operator<=>(const factors&) const = default;
+  };
+
   HXL3_heap<sense_relation, by_weight> relations;
+  std::vector<body> bodies;
+  std::unordered_map<const HXL3_set_g_node*, std::size_t> body_numbers;  // null for what is fixed
+  std::unordered_map<std::int32_t, int> holder_counts;                   // of each class
+  std::deque<sense_product> products;
+  std::map<factors, const sense_product*> products_by_factors;
   std::unordered_map<const HXL3_g_node*, element> elements;
 };
 

@@ -61,6 +61,46 @@ TEST_F(parallel_senses, of_what_is_held_together_win) {
   EXPECT_FALSE(is_at_fault(up));
 }
 
+// Each has the same directions as the other, but some of them look the other way.
+TEST_F(parallel_senses, of_rigid_bodies_follow_from_one_another) {
+  const struct {
+    const char* name;
+    std::vector<vec> directions;
+    std::size_t told;  // so many of them are told by constraints
+  } cases[] = {{"at an angle", {{1, 0, 0}, {1, 2, 0}}, 1},
+               {"square", {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, 2},
+               {"askew", {{1, 0, 0}, {1, 2, 0}, {1, 1, 3}}, 0}};
+  for (const auto& [name, directions, told] : cases)
+    for (unsigned turned = 0; turned < 1u << directions.size(); ++turned) {
+      SCOPED_TRACE(name + std::to_string(turned));
+      prepared_application model;
+      std::vector<geometry*> a, b;
+      for (std::size_t i = 0; i < directions.size(); ++i) {
+        // The other body is turned, so that the present senses mislead.
+        const vec& along = directions[i];
+        const vec rotated{-along.y, -along.z, along.x};
+        a.push_back(model.app.line({}, along));
+        b.push_back(model.app.line({0, 0, 9}, turned >> i & 1 ? -1.0 * rotated : rotated));
+      }
+      const auto same = [&](std::size_t i) { return !(turned >> i & 1); };
+      for (std::size_t i = 0; i < directions.size(); ++i) {
+        auto* parallel = model.app.parallel(a[i], b[i]);
+        if (i < told) parallel->aligned(same(i) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN);
+      }
+      for (const auto& body : {a, b}) {
+        geometry* set = model.app.set({});
+        for (geometry* member : body) model.app.move_to_set(member, set);
+      }
+      HXL3_preproc& preproc = model.prepare();
+      model.classify();
+      HXL3_infer_alignments(preproc.node_lists);
+      for (std::size_t i = 0; i < directions.size(); ++i)
+        EXPECT_EQ(model.app.node(a[i])->geometry->geometry_mark() ==
+                      model.app.node(b[i])->geometry->geometry_mark(),
+                  same(i));
+    }
+}
+
 TEST_F(parallel_senses, that_cannot_be_as_asked_are_at_fault) {
   geometry* between = app.line({2, 0, 0}, {0, 0, 1});
   app.fixed(up), app.fixed(down);
