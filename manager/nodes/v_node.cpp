@@ -162,7 +162,10 @@ void HXL3_v_node::set_status(HXL3_solve_state state) {
 
 void HXL3_v_node::merge_reported_status(HXL3_d_node_status s) {
   set_reported_status(HXL3_graver_status(reported.current, s));
-  for (HXL3_v_node* source : derived_from) source->merge_reported_status(s);
+  for (HXL3_v_node* source : derived_from) {
+    const HXL3_d_node_status known = source->reported.current;  // that it passes on for itself
+    if (HXL3_graver_status(known, s) != known) source->merge_reported_status(s);
+  }
 }
 
 // The variable and the constraint that it drives are solved together, or neither is.

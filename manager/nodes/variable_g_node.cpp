@@ -207,9 +207,11 @@ void HXL3_variable_g_node::release_dimensions() {
 
 // --- What came of it ---
 
-void HXL3_variable_g_node::mark_not_changed(bool real_pass) {
+// The other variables of its equations keep their values: they have met the equations that they were found
+// by.
+void HXL3_variable_g_node::mark_not_changed(bool) {
   if (is_solved_state()) solve_state = HXL3_solve_state::under_defined;
-  HXL3_not_changed_data visitor(real_pass);
+  HXL3_not_changed_data visitor(true);
   walk_links(visitor);
 }
 

@@ -9,7 +9,7 @@
 // what is still to be placed.
 class HXL3_not_changed_data : public HXL3_all_connected_data {
  public:
-  // With one_level only the constraints on the geometry itself are told.
+  // With one_level only the constraints on the node itself are told.
   explicit HXL3_not_changed_data(bool one_level) : one_level_(one_level) {}
 
   bool visit(HXL3_g_node& node) override;
@@ -25,7 +25,7 @@ class HXL3_not_changed_data : public HXL3_all_connected_data {
   bool cross_from_angular(HXL3_g_node&) override { return true; }
   bool cross_to_attached(HXL3_g_node&) override { return true; }
   bool cross_from_alias(HXL3_g_node&) override { return true; }
-  bool cross_relation(HXL3_cf_node&) override { return true; }
+  bool cross_relation(HXL3_cf_node&) override { return !one_level_; }
   bool cross_use(HXL3_cf_node&) override { return true; }
   bool cross_equal_member(HXL3_equal_size&, HXL3_v_node&) override { return true; }
 

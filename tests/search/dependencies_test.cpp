@@ -41,6 +41,20 @@ TEST_F(dependencies, never_go_round_in_circles) {
   EXPECT_EQ(c.reported.current, HXL3_D_OVER_DEFINED);
 }
 
+// Each comes of the two before it, so that there are billions of ways back to the first.
+TEST_F(dependencies, pass_a_verdict_once_along_each) {
+  v_nodes chain{&theirs(), &theirs()};
+  while (chain.size() < 60) {
+    HXL3_d_node& next = theirs();
+    HXL3_record_dependencies_of_list(next, {chain.end()[-1], chain.end()[-2]});
+    chain.push_back(&next);
+  }
+  HXL3_record_dependency(*chain.front(), *chain.back());
+  EXPECT_EQ(chain.front()->derived_from, v_nodes{chain[1]}) << "the only one that doesn't come of it";
+  chain.back()->merge_reported_status(HXL3_D_NOT_CONSISTENT);
+  EXPECT_EQ(chain.front()->reported.current, HXL3_D_NOT_CONSISTENT);
+}
+
 TEST_F(dependencies, forget_a_constraint_that_ends) {
   HXL3_d_node &asked = theirs(), &derived = mine(), &derived_again = mine(), &duplicate = mine();
   HXL3_record_dependency(derived, asked);
