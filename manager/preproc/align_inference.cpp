@@ -5,12 +5,15 @@
 #include <cmath>
 #include <deque>
 #include <map>
+#include <type_traits>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "driver/idimension_system.h"
 #include "foundation/eq_elt.h"
 #include "foundation/heap.h"
+#include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/d_node.h"
 #include "nodes/relation_classes.h"
@@ -37,9 +40,10 @@ constexpr double per_auxiliary_end = 10.0;
 // What is rigid keeps the angles between its directions, and their handedness. So the senses of some of them,
 // multiplied, are the same in every body that has members of the same classes, up to the sign that is known.
 struct sense_product {
-  std::array<HXL3_g_node*, 3> members = {};  // of different classes; the first `count` are multiplied
+  std::array<HXL3_g_node*, 3> members = {};  // the first `count` are multiplied
   int count = 0;
   int sign = 0;
+  std::array<std::int32_t, 3> classes = {};  // that the body must have; those of centres are negative
 };
 
 struct by_weight {
@@ -67,54 +71,68 @@ int sign_by_sides(const HXL3_d_node& d) {
   return !side1 || !side2 ? 0 : side1 == side2 ? -1 : 1;
 }
 
-auto& classes() { return HXL3_current_idimsys_hxl3_globals().relations->parallel.classes; }
-
 class align_inference {
  public:
   void run(const HXL3_node_lists& lists) {
-    for (HXL3_parallel_class& parallels : classes()) gather_held(parallels);
-    for (body& each : bodies) compare_directions(each);
+    const HXL3_relation_registries& registries = *HXL3_current_idimsys_hxl3_globals().relations;
+    for (const HXL3_parallel_class& parallels : registries.parallel.classes)
+      gather_held(parallels, &body::directions);
+    for (const HXL3_same_centre_class& centred : registries.same_centre.classes)
+      gather_held(centred, &body::centres);
+    for (const body& each : bodies) {
+      compare_directions(each.directions);
+      for (HXL3_g_node* g : each.directions) compare_centres(*g, each.centres);
+    }
     for (const auto* dimensions : {&lists.d_nodes, &lists.extra_d_nodes})
       for (const HXL3_d_node& d : *dimensions)
         if (!d.is_set_aside()) relate_ends(d);
     while (!relations.is_empty()) apply(relations.pop());
-    for (HXL3_parallel_class& parallels : classes()) write_marks(parallels);
+    for (const HXL3_parallel_class& parallels : registries.parallel.classes) write_marks(parallels);
   }
 
  private:
   struct element : HXL3_sign_elt {
     std::vector<const sense_product*> products;
   };
-  // Fixed geometry, or that of one rigid set: the first member of each class.
-  using body = std::vector<HXL3_g_node*>;
+  // Fixed geometry, or that of one rigid set: a member of each class that other bodies have too.
+  struct body {
+    std::vector<HXL3_g_node*> directions;
+    std::vector<HXL3_g_node*> centres;
+  };
 
-  static std::int32_t class_of(const HXL3_g_node& g) { return std::abs(g.geometry->parallel_class()); }
+  static std::int32_t class_of(const HXL3_g_node& g) { return g.geometry->parallel_class(); }
+  static std::int32_t centre_of(const HXL3_g_node& g) { return g.geometry->relations().same_centre_class; }
 
   // --- What is held together ---
 
-  void gather_held(const HXL3_parallel_class& parallels) {
-    for (const auto& member : parallels.members) {
+  template <typename Class>
+  void gather_held(const Class& related, std::vector<HXL3_g_node*> body::*shared) {
+    std::unordered_map<body*, HXL3_g_node*> first_members;
+    const auto hold = [&](const HXL3_set_g_node* set, HXL3_g_node& g) {
+      const auto [first, is_first] = first_members.try_emplace(&body_of(set), &g);
+      if (!is_first && std::is_same_v<Class, HXL3_parallel_class>)
+        relate(*first->second, g, present_sign(cosine(*first->second, g)), held_together);
+    };
+    for (const auto& member : related.members) {
       HXL3_g_node& g = member.g_node();
       if (g.level() == HXL3_level::fixed) hold(nullptr, g);
       if (const HXL3_set_g_node* set = g.rigid_set()) hold(set, g);
     }
+    if (first_members.size() < 2) return;
+    for (const auto& [holder, first] : first_members) (holder->*shared).push_back(first);
   }
-  void hold(const HXL3_set_g_node* set, HXL3_g_node& g) {
-    const auto [number, is_new] = body_numbers.try_emplace(set, bodies.size());
-    if (is_new) bodies.emplace_back();
-    body& holder = bodies[number->second];
-    if (!holder.empty() && class_of(*holder.back()) == class_of(g))
-      return relate(*holder.back(), g, present_sign(cosine(*holder.back(), g)), held_together);
-    holder.push_back(&g);
-    ++holder_counts[class_of(g)];
+  body& body_of(const HXL3_set_g_node* set) {
+    body*& found = bodies_by_set[set];
+    if (!found) found = &bodies.emplace_back();
+    return *found;
   }
 
-  void compare_directions(body& each) {
-    std::erase_if(each, [this](const HXL3_g_node* g) { return holder_counts[class_of(*g)] < 2; });
-    for (std::size_t i = 0; i < each.size(); ++i)
+  void compare_directions(const std::vector<HXL3_g_node*>& held) {
+    for (std::size_t i = 0; i < held.size(); ++i)
       for (std::size_t j = 0; j < i; ++j) {
-        add_product({{each[j], each[i]}, 2, present_sign(cosine(*each[j], *each[i]))});
-        for (std::size_t k = 0; k < j; ++k) compare_three({each[k], each[j], each[i]});
+        HXL3_g_node &a = *held[j], &b = *held[i];
+        add_product({{&a, &b}, 2, present_sign(cosine(a, b)), {class_of(a), class_of(b)}});
+        for (std::size_t k = 0; k < j; ++k) compare_three({held[k], &a, &b});
       }
   }
   // The angle between two of them and the handedness of all tell the sense of the third.
@@ -126,10 +144,23 @@ class align_inference {
     for (int turn = 0; turn < 3; ++turn) {
       const int sign = present_sign(cosine(*three[1], *three[2]));
       are_perpendicular &= sign == 0;
-      add_product({three, 1, hand * sign});
+      add_product({three, 1, hand * sign, classes_of(three)});
       std::ranges::rotate(three, three.begin() + 1);
     }
-    if (are_perpendicular) add_product({three, 3, hand});
+    if (are_perpendicular) add_product({three, 3, hand, classes_of(three)});
+  }
+  static std::array<std::int32_t, 3> classes_of(const std::array<HXL3_g_node*, 3>& three) {
+    return {class_of(*three[0]), class_of(*three[1]), class_of(*three[2])};
+  }
+  // Which of two centres comes first along a direction tells its sense.
+  void compare_centres(HXL3_g_node& g, const std::vector<HXL3_g_node*>& centres) {
+    for (std::size_t i = 0; i < centres.size(); ++i)
+      for (std::size_t j = 0; j < i; ++j) {
+        const HXL3_g_node &a = *centres[j], &b = *centres[i];
+        const HXL3_order_along order = HXL3_lies_on_projection(*g.geometry, *a.geometry, *b.geometry);
+        if (order == HXL3_order_along::ahead || order == HXL3_order_along::behind)
+          add_product({{&g}, 1, static_cast<int>(order), {class_of(g), -centre_of(a), -centre_of(b)}});
+      }
   }
 
   void add_product(const sense_product& made) {
@@ -146,9 +177,8 @@ class align_inference {
       factors known;
       for (int i = 0; i < 3; ++i) {
         const int place = (unknown + i) % 3;
-        HXL3_g_node* member = product.members[place];
-        if (member) known.classes[i] = class_of(*member);
-        if (i > 0 && place < product.count) known.senses[i] = elements[member].find();
+        known.classes[i] = product.classes[place];
+        if (i > 0 && place < product.count) known.senses[i] = elements[product.members[place]].find();
       }
       const sense_product& other = *products_by_factors.try_emplace(known, &product).first->second;
       if (&other == &product) continue;
@@ -222,9 +252,8 @@ class align_inference {
   };
 
   HXL3_heap<sense_relation, by_weight> relations;
-  std::vector<body> bodies;
-  std::unordered_map<const HXL3_set_g_node*, std::size_t> body_numbers;  // null for what is fixed
-  std::unordered_map<std::int32_t, int> holder_counts;                   // of each class
+  std::deque<body> bodies;
+  std::unordered_map<const HXL3_set_g_node*, body*> bodies_by_set;  // null for what is fixed
   std::deque<sense_product> products;
   std::map<factors, const sense_product*> products_by_factors;
   std::unordered_map<const HXL3_g_node*, element> elements;

@@ -101,6 +101,18 @@ TEST_F(parallel_senses, of_rigid_bodies_follow_from_one_another) {
     }
 }
 
+TEST_F(parallel_senses, follow_from_two_places_that_bodies_share) {
+  geometry* lines[] = {up, app.line({}, {0, 0, -1})};
+  geometry *low[] = {app.point({}), app.point({})}, *high[] = {app.point({0, 0, 5}), app.point({0, 0, 5})};
+  for (int i : {0, 1}) app.set({lines[i], low[i], high[i]});
+  app.coincident(low[0], low[1]);
+  app.coincident(high[0], high[1]);
+  app.parallel(lines[0], lines[1])->aligned();
+  infer();
+  EXPECT_FALSE(look_the_same_way(lines[0], lines[1]));
+  EXPECT_TRUE(is_at_fault(lines[0]));
+}
+
 TEST_F(parallel_senses, that_cannot_be_as_asked_are_at_fault) {
   geometry* between = app.line({2, 0, 0}, {0, 0, 1});
   app.fixed(up), app.fixed(down);
