@@ -222,7 +222,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_p_node* add_p_node(HXL3_d_node& dimension, void* application_pointer);
   HXL3_p_node* add_internal_p_node(HXL3_d_node& dimension, const HXL3_help_point* start = nullptr);
   void update_p_node_statuses();
-  void drop_p_node(HXL3_d_node& dimension);
 
   // --- For the caller (caller_arrays.h); answers how many there are ---
 

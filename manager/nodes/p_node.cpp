@@ -207,12 +207,6 @@ HXL3_p_node* HXL3_g_node::add_internal_p_node(HXL3_d_node& dimension, const HXL3
   return make_p_node(dimension, nullptr, true, start);
 }
 
-void HXL3_g_node::drop_p_node(HXL3_d_node& dimension) {
-  if (dimension.dimension_type() == HXL3_EQUAL_PARA)
-    return;  // its parameter node belongs to another dimension
-  if (HXL3_p_node* parameter = find_p_node(dimension)) parameter->destroy();
-}
-
 void HXL3_g_node::update_p_node_statuses() {
   for (HXL3_p_node& parameter : p_nodes) parameter.update_status();
 }

@@ -77,6 +77,15 @@ TEST_F(parameters, are_shared_by_a_curve_and_its_copies) {
   EXPECT_EQ(curve.add_internal_p_node(moved), place);
 }
 
+// A stage has moved the contact to another curve, where the parameter isn't known.
+TEST_F(parameters, end_with_a_contact_that_has_moved) {
+  HXL3_d_node& moved = contact(curve, 0.25);
+  curve.add_internal_p_node(moved);
+  moved.h_node_2().move_to_g_node(node(app.curve(parabola), HXL3_g_node_type::parametric_curve));
+  moved.destroy();
+  EXPECT_TRUE(curve.p_nodes.is_empty());
+}
+
 TEST_F(parameters, are_held_by_dimensions_while_they_are_fixed) {
   for (HXL3_g_node* shape : {&curve, &surface}) {
     HXL3_p_node& parameter = place(*shape, 0.25, 0.75);
