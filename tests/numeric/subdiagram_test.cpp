@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "application/model.h"
+#include "nodes/e_node.h"
 #include "nodes/geometry_node_kinds.h"
+#include "nodes/variable_g_node.h"
 #include "support/graph.h"
 
 namespace {
@@ -92,6 +95,53 @@ TEST(subdiagram, hands_over_what_it_has_solved) {
   for (const HXL3_d_node* d : g.held) EXPECT_EQ(d->status(), HXL3_solve_state::solved);
   EXPECT_EQ(node->compute_position(true, true), HXL3_placement::placed);
   for (const HXL3_g_node* point : g.points) EXPECT_EQ(point->solve_state, HXL3_solve_state::under_defined);
+}
+
+// A triangle that hangs on three hooks by six distances, and two numbers with a sum and a difference.
+TEST(subdiagram, puts_back_all_that_it_has_moved) {
+  graph g;
+  const std::array corners_of_body = {&g.point({0, 0, 1}), &g.point({3, 0, 1}), &g.point({0, 3, 1})};
+  HXL3_set_g_node& body = g.rigid_set();
+  for (HXL3_g_node* corner : corners_of_body) body.add_member(*corner);
+  const std::array hooks = {&g.point({0, 0, 5}), &g.point({5, 0, 4}), &g.point({0, 5, 4})};
+  for (HXL3_g_node* hook : hooks) hook->toggle_fixed();
+  for (int i = 0; i < 6; ++i) {
+    HXL3_g_node &corner = *corners_of_body[i / 2], &hook = *hooks[(i + 1) / 2 % 3];
+    const double apart = distance(corner.geometry->position(), hook.geometry->position());
+    g.dimension(HXL3_DISTANCE, corner, hook, apart + 0.1);
+  }
+  std::array<in_memory::variable, 2> told{{{.value = 1}, {.value = 1}}};
+  std::array<in_memory::equation, 2> asked;
+  std::array<HXL3_variable_g_node*, 2> numbers;
+  for (int i = 0; i < 2; ++i) {
+    numbers[i] = new HXL3_variable_g_node(&told[i], g.lists.unknown_g_nodes);
+    numbers[i]->reset();
+  }
+  for (int i = 0; i < 2; ++i) {
+    auto* equation = new HXL3_e_node(&asked[i], g.lists.e_nodes, i == 0 ? -5 : -1);
+    new HXL3_cf_node(*numbers[0], *equation, 1.0);
+    new HXL3_cf_node(*numbers[1], *equation, i == 0 ? 1.0 : -1.0);
+    equation->reset();
+  }
+
+  const auto place_and_put_back = [&g](HXL3_basic_g_node& owner, auto has_moved) {
+    auto group = std::make_unique<HXL3_subdiagram>(owner, false);
+    ASSERT_EQ(group->solve(false), HXL3_subdiagram_outcome::solved);
+    int freedoms = 0;
+    HXL3_subdiagram& solved = *group;
+    auto* node = new HXL3_numerical_g_node(std::move(group), g.lists.resolved_g_nodes);
+    solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes, freedoms);
+    ASSERT_EQ(node->compute_position(true, true), HXL3_placement::placed);
+    EXPECT_TRUE(has_moved());
+    node->mark_not_changed(true);
+    EXPECT_FALSE(has_moved());
+  };
+  place_and_put_back(*numbers[0], [&] { return numbers[0]->value() != 1 || numbers[1]->value() != 1; });
+  place_and_put_back(body, [&] {
+    return std::ranges::any_of(corners_of_body, [](const HXL3_g_node* corner) {
+      return !corner->geometry->current_transform().is_identity(HXL3_strict);
+    });
+  });
 }
 
 // A ball on a table, with the point of contact: there the tangency only repeats what the point says, to first
