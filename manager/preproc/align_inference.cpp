@@ -79,7 +79,7 @@ class align_inference {
       gather_held(parallels, &body::directions);
     for (const HXL3_same_centre_class& centred : registries.same_centre.classes)
       gather_held(centred, &body::centres);
-    for (const body& each : bodies) {
+    for (body& each : bodies) {
       compare_directions(each.directions);
       for (HXL3_g_node* g : each.directions) compare_centres(*g, each.centres);
     }
@@ -127,13 +127,29 @@ class align_inference {
     return *found;
   }
 
-  void compare_directions(const std::vector<HXL3_g_node*>& held) {
+  // Parallel directions follow one another. The others follow from few that span the space.
+  void compare_directions(std::vector<HXL3_g_node*>& held) {
+    std::vector<HXL3_g_node*> apart;
+    for (HXL3_g_node* g : held) {
+      const auto parallel = std::ranges::find_if(apart, [g](const HXL3_g_node* other) {
+        return HXL3_directions_parallel(*g->geometry, *other->geometry);
+      });
+      if (parallel == apart.end())
+        apart.push_back(g);
+      else
+        compare_two(**parallel, *g);
+    }
+    held = std::move(apart);
+
+    constexpr std::size_t few = 8;
     for (std::size_t i = 0; i < held.size(); ++i)
       for (std::size_t j = 0; j < i; ++j) {
-        HXL3_g_node &a = *held[j], &b = *held[i];
-        add_product({{&a, &b}, 2, present_sign(cosine(a, b)), {class_of(a), class_of(b)}});
-        for (std::size_t k = 0; k < j; ++k) compare_three({held[k], &a, &b});
+        compare_two(*held[j], *held[i]);
+        for (std::size_t k = 0; k < std::min(j, few); ++k) compare_three({held[k], held[j], held[i]});
       }
+  }
+  void compare_two(HXL3_g_node& a, HXL3_g_node& b) {
+    add_product({{&a, &b}, 2, present_sign(cosine(a, b)), {class_of(a), class_of(b)}});
   }
   // The angle between two of them and the handedness of all tell the sense of the third.
   void compare_three(std::array<HXL3_g_node*, 3> three) {
