@@ -272,14 +272,6 @@ int HXL3_set_g_node::component_number() const {
 
 // --- Resolution ---
 
-// One that waits for its turn in a queue keeps it.
-bool HXL3_set_g_node::requeue(HXL3_g_node_list& target) {
-  if (is_solved_state()) return false;
-  const HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
-  if (list() == &lists.unresolved_g_nodes || list() == lists.seek_list) move_to_list(&target);
-  return true;
-}
-
 void HXL3_set_g_node::requeue_with_relatives(HXL3_g_node_list& target) {
   for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
     if (!entry.member.is_solved_state() && entry.member.list() != &target) entry.member.move_to_list(&target);

@@ -108,7 +108,6 @@ class HXL3_set_g_node : public HXL3_g_node {
                    int& freedoms) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
   HXL3_member_tie member_tie(HXL3_g_node& member) const;
-  bool requeue(HXL3_g_node_list& list) override;
   void requeue_with_relatives(HXL3_g_node_list& list) override;  // its members
   void close_resolution() override {}                            // it keeps its state
 

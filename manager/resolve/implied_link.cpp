@@ -3,9 +3,8 @@
 #include <vector>
 
 #include "decompose/set_g_node.h"
-#include "nodes/d_node.h"
+#include "nodes/renormalise_d_node.h"
 #include "resolve/repeated_constraint.h"
-#include "resolve/symmetry_pairs.h"
 #include "search/reached_nodes.h"
 
 namespace {
@@ -44,13 +43,18 @@ bool holds_in_common_body(HXL3_d_node& link, const HXL3_set_g_node& set) {
   const std::vector<counterpart> of_a = counterparts(a, link, set), of_b = counterparts(b, link, set);
   for (const counterpart& first : of_a)
     for (const counterpart& second : of_b)
-      if (first.body == second.body && stand_alike(link, *first.node, *second.node))
-        return true;
+      if (first.body == second.body && stand_alike(link, *first.node, *second.node)) return true;
   return false;
 }
 
 }  // namespace
 
-bool HXL3_link_is_implied(HXL3_d_node& link, const HXL3_set_g_node& set) {
-  return holds_in_common_body(link, set);
+bool HXL3_link_is_implied(HXL3_g_node& a, HXL3_g_node& b, std::int32_t type, const HXL3_set_g_node& set,
+                          HXL3_node_list& dimensions) {
+  HXL3_d_node& link = HXL3_make_renormalise_d_node(a, b, dimensions, type);
+  link.set_quiet();
+  const bool is_implied =
+      HXL3_implied_through_group(link) != HXL3_repetition::none || holds_in_common_body(link, set);
+  link.destroy();
+  return is_implied;
 }

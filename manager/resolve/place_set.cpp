@@ -1,8 +1,13 @@
 #include "decompose/set_g_node.h"
 #include "foundation/cycle_factor.h"
+#include "resolve/iterate_set.h"
 #include "resolve/perturbation.h"
 
-HXL3_placement HXL3_set_g_node::compute_position(bool, bool) { return HXL3_placement::placed; }
+HXL3_placement HXL3_set_g_node::compute_position(bool, bool) {
+  const bool is_placed =
+      resolution_code != HXL3_resolution_code::by_iteration || HXL3_place_set_by_iteration(*this);
+  return is_placed ? HXL3_placement::placed : HXL3_placement::failed;
+}
 
 void HXL3_set_g_node::rebase_free_members() {
   for (HXL3_g_node* member : own_members())

@@ -1,9 +1,6 @@
-#include "decompose/pair_ties.h"
 #include "decompose/split_g_node.h"
 #include "decompose/split_marker_g_node.h"
-#include "model/relations.h"
 #include "nodes/renormalise_d_node.h"
-#include "resolve/implied_link.h"
 #include "resolve/set_boundary.h"
 #include "resolve/take_out.h"
 
@@ -16,8 +13,9 @@ namespace {
 
 class cutting {
  public:
-  cutting(HXL3_set_g_node& set, const HXL3_set_boundary& boundary, HXL3_resolution& resolution)
-      : set_(set), boundary_(boundary), resolution_(resolution) {}
+  cutting(HXL3_set_g_node& set, const HXL3_set_boundary& boundary, const std::vector<HXL3_boundary_tie>& ties,
+          HXL3_resolution& resolution)
+      : set_(set), boundary_(boundary), ties_(ties), resolution_(resolution) {}
 
   void run() {
     for (const HXL3_boundary_member& m : boundary_.members) cut_off(*m.node, m.only_direction);
@@ -26,7 +24,7 @@ class cutting {
                                              resolution_.resolved);
     for (HXL3_g_node& held : HXL3_members_to_place(set_)) held_.push_back(&held);
     for (HXL3_g_node* held : held_) resolution_.take_out_placed(*held);
-    tie_members();
+    for (const HXL3_boundary_tie& each : ties_) tie(each);
     for (const HXL3_boundary_member& m : boundary_.members)
       m.node->requeue_with_relatives(resolution_.unknown);
   }
@@ -45,64 +43,51 @@ class cutting {
   std::vector<HXL3_split_end> leading_copies() const {
     std::vector<HXL3_split_end> ends;
     for (std::size_t i = 0; i < copies_.size(); ++i)
-      if (is_leader(i)) ends.push_back({copies_[i]});
+      if (boundary_.is_leader(static_cast<int>(i))) ends.push_back({copies_[i]});
     return ends;
   }
-  bool is_leader(std::size_t i) const { return boundary_.members[i].leader == static_cast<int>(i); }
-
-  void tie_members() {
-    for (std::size_t i = 0; i < copies_.size(); ++i)
-      for (std::size_t j = 0; j < i; ++j)
-        if (is_leader(j) && (is_leader(i) || boundary_.members[i].leader == static_cast<int>(j))) tie(j, i);
-  }
-
-  // Of parallel leaders, the first one has the angles to all others.
-  bool has_angles_of_its_own(std::size_t i) const {
-    const HXL3_geometry& g = *boundary_.members[i].node->geometry;
-    for (std::size_t j = 0; j < i; ++j) {
-      const HXL3_geometry& other = *boundary_.members[j].node->geometry;
-      if (is_leader(j) && g.has_direction() && other.has_direction() && HXL3_directions_parallel(g, other))
-        return false;
-    }
-    return true;
-  }
-
-  void tie(std::size_t i, std::size_t j) {
-    const bool have_angles = has_angles_of_its_own(i) && has_angles_of_its_own(j);
-    const HXL3_boundary_member &a = boundary_.members[i], &b = boundary_.members[j];
-    for (const HXL3_pair_tie& each :
-         HXL3_ties_between(*a.node->geometry, *b.node->geometry, a.only_direction || b.only_direction)) {
-      const bool is_angle = HXL3_dimension_type_class(each.type) == HXL3_ANGLE_LIKE;
-      if (is_angle && each.type != HXL3_PARALLEL && !have_angles) continue;
-      auto& outside = HXL3_make_renormalise_d_node(*a.node, *b.node, resolution_.dimensions, each.type);
-      if (HXL3_link_is_implied(outside, set_)) {
-        outside.set_quiet();
-        outside.destroy();
-        continue;
-      }
-      auto& inside =
-          HXL3_make_renormalise_d_node(*copies_[i], *copies_[j], resolution_.dimensions, each.type);
-      outside.join_ring(inside);
-      inside.mark_used_and_solved();
-      outside.marker = inside.marker = marker_;
-    }
+  void tie(const HXL3_boundary_tie& made) {
+    const auto make = [&](HXL3_g_node& a, HXL3_g_node& b) -> HXL3_renormalise_d_node& {
+      return HXL3_make_renormalise_d_node(a, b, resolution_.dimensions, made.type);
+    };
+    auto& outside = make(*boundary_.members[made.first].node, *boundary_.members[made.second].node);
+    auto& inside = make(*copies_[made.first], *copies_[made.second]);
+    outside.join_ring(inside);
+    inside.mark_used_and_solved();
+    outside.marker = inside.marker = marker_;
   }
 
   HXL3_set_g_node& set_;
   const HXL3_set_boundary& boundary_;
+  const std::vector<HXL3_boundary_tie>& ties_;
   HXL3_resolution& resolution_;
   HXL3_split_marker_g_node* marker_ = nullptr;
   std::vector<HXL3_g_node*> copies_, held_;
 };
 
+// All constraints on its members place the set, which is solved as a whole.
+void take_out_whole(HXL3_set_g_node& set, HXL3_resolution& resolution) {
+  std::vector<HXL3_g_node*> members, ends;
+  for (HXL3_g_node& m : HXL3_members_to_place(set)) {
+    members.push_back(&m);
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(m)) ends.push_back(half.partner()->owner());
+  }
+  for (HXL3_g_node* m : members) resolution.take_out_placed(*m);
+  for (HXL3_g_node* end : ends) end->requeue_with_relatives(resolution.unknown);
+}
+
 }  // namespace
 
-HXL3_resolvability HXL3_set_g_node::mark_resolved(bool nearest_first) {
-  resolution_code = HXL3_set_boundary(*this).code;
-  if (resolution_code == HXL3_resolution_code::not_now) return HXL3_resolvability::not_now;
+// What hangs on one body can be placed after that, whatever the constraints between the two are. Any other
+// set waits until there is nothing else to take out, for it may come to hang on one, too.
+HXL3_resolvability HXL3_set_g_node::mark_resolved(bool) {
+  const HXL3_set_boundary boundary(*this);
+  resolution_code = boundary.code;
   if (resolution_code == HXL3_resolution_code::whole) return HXL3_resolvability::now;
-  measure = nearest_first ? 0.0 : 3.0 + 1.0 / static_cast<int>(resolution_code);
-  return HXL3_resolvability::after_others;
+  measure = 3.0 + 1.0 / static_cast<int>(resolution_code);
+  if (boundary.leads_to_one_body) return HXL3_resolvability::after_others;
+  return resolution_code == HXL3_resolution_code::not_now ? HXL3_resolvability::not_now
+                                                          : HXL3_resolvability::last;
 }
 
 bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
@@ -110,9 +95,19 @@ bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& 
   freedoms_left = 0;
   if (is_solved_state()) return true;
   const HXL3_set_boundary boundary(*this);
-  if (boundary.code == HXL3_resolution_code::not_now) return false;
+  resolution_code = boundary.code;
+  if (boundary.code == HXL3_resolution_code::not_now && !boundary.leads_to_one_body) return false;
+
   HXL3_resolution resolution{resolved, unknown, *dimensions, freedoms_left};
-  cutting(*this, boundary, resolution).run();
+  const std::vector<HXL3_boundary_tie> ties = boundary.find_ties(*dimensions);
+  const bool is_cut = boundary.code != HXL3_resolution_code::not_now &&
+                      (!boundary.leads_to_one_body || HXL3_can_go_one_by_one(boundary, ties));
+  if (is_cut) {
+    cutting(*this, boundary, ties, resolution).run();
+  } else {
+    resolution_code = HXL3_resolution_code::by_iteration;
+    take_out_whole(*this, resolution);
+  }
   solve_state = HXL3_solve_state::solved;
   move_to_list(&resolved);
   return true;

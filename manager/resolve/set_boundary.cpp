@@ -1,9 +1,13 @@
 #include "resolve/set_boundary.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "decompose/pair_ties.h"
+#include "model/dimension_type.h"
+#include "model/relations.h"
 #include "nodes/d_node.h"
+#include "resolve/implied_link.h"
 
 namespace {
 
@@ -20,14 +24,17 @@ int motions_held_by(const std::vector<const HXL3_boundary_member*>& group) {
 
 }  // namespace
 
-HXL3_set_boundary::HXL3_set_boundary(HXL3_set_g_node& set) {
+HXL3_set_boundary::HXL3_set_boundary(HXL3_set_g_node& set) : set_(set) {
   if (set.solve_state == HXL3_solve_state::over_defined) return;
-  collect(set);
+  collect();
   if (members.empty()) {
     code = HXL3_resolution_code::whole;
     return;
   }
-  if (set.level_not_0()) return;
+  if (set.level_not_0()) {  // the others come to it
+    leads_to_one_body = false;
+    return;
+  }
 
   std::vector<const HXL3_boundary_member*> leaders;
   for (HXL3_boundary_member& m : members) {
@@ -42,12 +49,26 @@ HXL3_set_boundary::HXL3_set_boundary(HXL3_set_g_node& set) {
   code = codes[leaders.size() - 1];
 }
 
+namespace {
+
+// Fixed geometry counts as one.
+const HXL3_g_node* body_at(const HXL3_h_node& end) {
+  return end.owner()->level() == HXL3_level::fixed ? nullptr : end.g_node_or_set();
+}
+
+}  // namespace
+
 // What holds the set in most of its motions goes first.
-void HXL3_set_boundary::collect(HXL3_set_g_node& set) {
-  for (HXL3_g_node& m : HXL3_members_to_place(set)) {
-    const HXL3_member_tie tie = set.member_tie(m);
-    if (tie != HXL3_member_tie::none) members.push_back({&m, tie == HXL3_member_tie::by_direction, 0});
+void HXL3_set_boundary::collect() {
+  std::vector<const HXL3_g_node*> bodies;
+  for (HXL3_g_node& m : HXL3_members_to_place(set_)) {
+    const HXL3_member_tie tie = set_.member_tie(m);
+    if (tie == HXL3_member_tie::none) continue;
+    members.push_back({&m, tie == HXL3_member_tie::by_direction, 0});
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(m))
+      if (!half.d_node().common_rigid_set()) bodies.push_back(body_at(*half.partner()));
   }
+  leads_to_one_body = std::ranges::adjacent_find(bodies, std::not_equal_to<>()) == bodies.end();
   std::ranges::stable_sort(members, {}, [](const HXL3_boundary_member& m) {
     return std::pair(!m.node->level_not_0(), -freedoms_of(m));
   });
@@ -77,6 +98,79 @@ bool HXL3_set_boundary::are_tied(const std::vector<const HXL3_boundary_member*>&
     }
   }
   return loose <= 0;
+}
+
+// --- What will tie the members to one another ---
+
+// Of parallel leaders, the first one has the angles to all others.
+bool HXL3_set_boundary::has_angles_of_its_own(int i) const {
+  const HXL3_geometry& g = *members[i].node->geometry;
+  for (int j = 0; j < i; ++j) {
+    const HXL3_geometry& other = *members[j].node->geometry;
+    if (is_leader(j) && g.has_direction() && other.has_direction() && HXL3_directions_parallel(g, other))
+      return false;
+  }
+  return true;
+}
+
+std::vector<HXL3_boundary_tie> HXL3_set_boundary::find_ties(HXL3_node_list& dimensions) const {
+  std::vector<HXL3_boundary_tie> found;
+  const int count = static_cast<int>(members.size());
+  for (int i = 0; i < count; ++i)
+    for (int j = 0; j < i; ++j) {
+      if (!is_leader(j) || (!is_leader(i) && members[i].leader != j)) continue;
+      const HXL3_boundary_member &a = members[j], &b = members[i];
+      const bool have_angles = has_angles_of_its_own(i) && has_angles_of_its_own(j);
+      for (const HXL3_pair_tie& tie :
+           HXL3_ties_between(*a.node->geometry, *b.node->geometry, a.only_direction || b.only_direction)) {
+        const bool is_angle =
+            HXL3_dimension_type_class(tie.type) == HXL3_ANGLE_LIKE && tie.type != HXL3_PARALLEL;
+        if ((!is_angle || have_angles) && !HXL3_link_is_implied(*a.node, *b.node, tie.type, set_, dimensions))
+          found.push_back({j, i, tie.type, tie.freedoms});
+      }
+    }
+  return found;
+}
+
+namespace {
+
+// How many freedoms a member keeps beside what holds it from outside; negative for too many constraints.
+int freedoms_kept(const HXL3_boundary_member& m) {
+  const HXL3_geometry& g = *m.node->geometry;
+  int turns = 0, shifts = 0;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(*m.node)) {
+    const HXL3_d_node& d = half.d_node();
+    if (d.common_rigid_set()) continue;
+    turns += d.fixes_direction() ? 2 : d.direction_dof();
+    shifts += d.position_dof();
+  }
+  const int kept_turns = std::max(0, g.n_rotation_dof() - turns);
+  return m.only_direction ? kept_turns : kept_turns + g.n_dof() - g.n_rotation_dof() - shifts;
+}
+
+}  // namespace
+
+bool HXL3_can_go_one_by_one(const HXL3_set_boundary& boundary, const std::vector<HXL3_boundary_tie>& ties) {
+  const auto concerns_places = [](const HXL3_boundary_tie& tie) {
+    return HXL3_dimension_type_class(tie.type) != HXL3_ANGLE_LIKE;
+  };
+  if (std::ranges::any_of(ties, concerns_places)) return false;
+  const int count = static_cast<int>(boundary.members.size());
+  std::vector<bool> is_gone(count, false);
+  for (int left = count; left > 0; --left) {
+    const auto can_go = [&](int i) {
+      int taken = 0;
+      for (const HXL3_boundary_tie& tie : ties)
+        if ((tie.first == i && !is_gone[tie.second]) || (tie.second == i && !is_gone[tie.first]))
+          taken += tie.freedoms;
+      return !is_gone[i] && taken <= freedoms_kept(boundary.members[i]);
+    };
+    int next = 0;
+    while (next < count && !can_go(next)) ++next;
+    if (next == count) return false;
+    is_gone[next] = true;
+  }
+  return true;
 }
 
 // --- What ties a member to the outside ---

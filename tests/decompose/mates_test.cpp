@@ -1,126 +1,99 @@
-// Rigid bodies that are mated to geometry outside, run through whole evaluations.
+// Assemblies of rigid bodies, run through whole evaluations.
 
 #include <gtest/gtest.h>
 
-#include <functional>
+#include <deque>
+#include <random>
 
-#include "application/application.h"
+#include "decompose/bodies.h"
 
 namespace {
 
-using geometry = application::geometry;
+class random_places {
+ public:
+  explicit random_places(unsigned seed) : random_(seed) {}
 
-const motion askew = motion::translation({7, -3, 5}) * motion::rotation({1, 2, 0}, {1, 3, 2}, 0.7);
-
-// A block with a hole.
-struct block {
-  explicit block(application& app, const motion& place = {}) {
-    bottom = app.plane({0, 0, 0}, {0, 0, -1});
-    top = app.plane({0, 0, 2}, {0, 0, 1});
-    side = app.plane({0, 0, 0}, {0, -1, 0});
-    end = app.plane({0, 0, 0}, {-1, 0, 0});
-    hole = app.line({2, 3, 0}, {0, 0, 1});
-    edge = app.line({0, 0, 0}, {1, 0, 0});
-    pin = app.cylinder({6, 3, 0}, {0, 0, 1}, 0.5);
-    corner = app.point({4, 6, 2});
-    foot = app.point({0, 0, 0});
-    for (geometry* g : {bottom, top, side, end, hole, edge, pin, corner, foot}) g->move(place);
-    body = app.set({bottom, top, side, end, hole, edge, pin, corner, foot});
+  int below(std::size_t limit) { return static_cast<int>(random_() % limit); }
+  double number(double most) { return std::uniform_real_distribution(-most, most)(random_); }
+  motion any() { return near(10, 3); }
+  motion near(double shift, double turn) {
+    const vec by{number(shift), number(shift), number(shift)}, axis{number(1), number(1), number(1)};
+    return motion::translation(by) * motion::rotation({1, 2, 3}, axis, number(turn));
   }
-  geometry *bottom, *top, *side, *end, *hole, *edge, *pin, *corner, *foot, *body;
-};
 
-struct mate {
-  const char* what;
-  std::function<void(application&, block& part, block& base)> make;
-  HXL3_g_node_status status = HXL3_G_UNDER_DEFINED;
-};
-
-void PrintTo(const mate& m, std::ostream* out) { *out << m.what; }
-
-const mate mates[] = {
-    {"face on face", [](application& app, block& a, block& b) { app.coincident(a.bottom, b.top); }},
-    {"face at a distance", [](application& app, block& a, block& b) { app.distance(a.bottom, b.top, 3); }},
-    {"axis in hole", [](application& app, block& a, block& b) { app.coincident(a.hole, b.hole); }},
-    {"pin in hole", [](application& app, block& a, block& b) { app.concentric(a.pin, b.hole); }},
-    {"point on face", [](application& app, block& a, block& b) { app.coincident(a.corner, b.top); }},
-    {"point on point", [](application& app, block& a, block& b) { app.coincident(a.corner, b.foot); }},
-    {"face through a point", [](application& app, block& a, block& b) { app.coincident(a.side, b.corner); }},
-    {"parallel faces", [](application& app, block& a, block& b) { app.parallel(a.side, b.top); }},
-    {"angle between faces", [](application& app, block& a, block& b) { app.angle(a.side, b.top, 1); }},
-    {"tangent cylinder on face", [](application& app, block& a, block& b) { app.tangent(a.pin, b.top); }},
-    {"pin with a stop",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.hole, b.hole);
-       app.coincident(a.bottom, b.top);
-     }},
-    {"pin with a stop at a distance",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.hole, b.hole);
-       app.distance(a.bottom, b.top, 4);
-     }},
-    {"two faces",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.bottom, b.top);
-       app.coincident(a.side, b.side);
-     }},
-    {"three faces",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.bottom, b.top);
-       app.coincident(a.side, b.end);
-       app.coincident(a.end, b.side);
-     },
-     HXL3_G_WELL_DEFINED},
-    {"three faces at distances",
-     [](application& app, block& a, block& b) {
-       app.distance(a.bottom, b.top, 1);
-       app.distance(a.side, b.end, 2);
-       app.distance(a.end, b.side, 3);
-     },
-     HXL3_G_WELL_DEFINED},
-    {"pin with a stop, at an angle about its axis",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.hole, b.hole);
-       app.coincident(a.bottom, b.top);
-       app.angle(a.side, b.side, 0.5);
-     },
-     HXL3_G_WELL_DEFINED},
-    {"pin with a stop and a parallel face",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.hole, b.hole);
-       app.coincident(a.bottom, b.top);
-       app.parallel(a.side, b.end);
-     },
-     HXL3_G_WELL_DEFINED},
-    {"two points on a line",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.corner, b.edge);
-       app.coincident(a.foot, b.edge);
-     }},
-    {"a point and a face",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.foot, b.foot);
-       app.coincident(a.side, b.end);
-     }},
-    {"an edge in a face and a point on it",
-     [](application& app, block& a, block& b) {
-       app.coincident(a.edge, b.top);
-       app.coincident(a.corner, b.foot);
-     }},
+ private:
+  std::mt19937 random_;
 };
 
 class mates_of_bodies : public testing::TestWithParam<mate> {};
 
 TEST_P(mates_of_bodies, hold_a_free_body_to_a_fixed_one) {
-  application app;
-  block base(app), part(app, askew);
-  app.fixed(base.body);
-  GetParam().make(app, part, base);
-  app.evaluate();
-  EXPECT_TRUE(app.satisfied());
-  EXPECT_EQ(app.status(part.body), GetParam().status);
+  random_places places(1);
+  for (int i = 0; i < 20; ++i) {
+    application app;
+    block base(app, places.any()), part(app, places.any());
+    app.fixed(base.body);
+    GetParam().make(app, part, base);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(part.body), GetParam().status);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(all, mates_of_bodies, testing::ValuesIn(mates));
+
+TEST(assemblies, hang_together_however_they_branch) {
+  for (unsigned seed = 0; seed < 50; ++seed) {
+    random_places places(seed);
+    application app;
+    std::deque<block> blocks;
+    for (int i = 0; i < 8; ++i) {
+      blocks.emplace_back(app, places.any());
+      if (i > 0) mates[places.below(std::size(mates))].make(app, blocks[i], blocks[places.below(i)]);
+    }
+    if (seed % 2 == 0) app.fixed(blocks[0].body);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
+// One block stands on the other, and is told so in many ways.
+TEST(assemblies, may_be_mated_more_often_than_is_needed) {
+  for (unsigned seed = 0; seed < 100; ++seed) {
+    random_places places(seed);
+    application app;
+    const motion at = places.any();
+    block base(app, at), part(app, places.near(0.5, 0.3) * at * motion::translation({0, 0, 2}));
+    if (seed % 2 == 0) app.fixed(base.body);
+    for (int i = 0; i < 6; ++i) mates_of_a_pile[places.below(std::size(mates_of_a_pile))](app, part, base);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
+TEST(assemblies, go_back_to_where_they_were) {
+  application app;
+  random_places places(1);
+  std::deque<block> blocks;
+  for (int i = 0; i < 4; ++i) {
+    blocks.emplace_back(app, places.any());
+    if (i > 0) mates[10 + i].make(app, blocks[i], blocks[i - 1]);
+  }
+  std::vector<vec> before;
+  const auto each_member = [&](auto act) {
+    for (const block& b : blocks)
+      for (application::geometry* g : b.body->members) act(*g);
+  };
+  each_member([&](auto& g) { before.push_back(g.at), before.push_back(g.along); });
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  app.undo();
+  auto expected = before.begin();
+  each_member([&](auto& g) {
+    for (const vec& now : {g.at, g.along}) EXPECT_LT(length(now - *expected++), 1e-13);
+  });
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
 
 }  // namespace

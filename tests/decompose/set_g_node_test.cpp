@@ -161,7 +161,7 @@ TEST_F(rigid_sets, and_their_markers_may_end_in_any_order) {
   second.destroy();
 }
 
-TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled_or_wait_in_a_queue) {
+TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled) {
   HXL3_set_g_node& set = rigid_set({&a, &b});
   b.solve_state = HXL3_solve_state::solved;
   HXL3_g_node_list queue(&driver);
@@ -170,8 +170,7 @@ TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled_or_wait_in_a_queu
     return set.requeue(lists.unknown_g_nodes) && set.list() == &lists.unknown_g_nodes;
   };
   EXPECT_TRUE(requeued_from(lists.unresolved_g_nodes));
-  EXPECT_FALSE(requeued_from(queue));
-  EXPECT_EQ(set.list(), &queue);
+  EXPECT_TRUE(requeued_from(queue));
 
   set.requeue_with_relatives(queue);
   EXPECT_EQ(a.list(), &queue);

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <functional>
+#include <ostream>
+
+#include "application/application.h"
+
+// A block with a hole and a pin, and the ways to mate two of them.
+struct block {
+  explicit block(application& app, const motion& place = {}) {
+    bottom = app.plane({0, 0, 0}, {0, 0, -1});
+    top = app.plane({0, 0, 2}, {0, 0, 1});
+    side = app.plane({0, 0, 0}, {0, -1, 0});
+    end = app.plane({0, 0, 0}, {-1, 0, 0});
+    hole = app.line({2, 3, 0}, {0, 0, 1});
+    edge = app.line({0, 0, 0}, {1, 0, 0});
+    pin = app.cylinder({6, 3, 0}, {0, 0, 1}, 0.5);
+    corner = app.point({4, 6, 2});
+    foot = app.point({0, 0, 0});
+    for (application::geometry* g : {bottom, top, side, end, hole, edge, pin, corner, foot}) g->move(place);
+    body = app.set({bottom, top, side, end, hole, edge, pin, corner, foot});
+  }
+
+  application::geometry *bottom, *top, *side, *end, *hole, *edge, *pin, *corner, *foot, *body;
+};
+
+struct mate {
+  const char* what;
+  std::function<void(application&, block& part, block& base)> make;
+  HXL3_g_node_status status = HXL3_G_UNDER_DEFINED;  // of the part, on a base that is fixed
+};
+
+inline void PrintTo(const mate& m, std::ostream* out) { *out << m.what; }
+
+inline const mate mates[] = {
+    {"face on face", [](application& app, block& a, block& b) { app.coincident(a.bottom, b.top); }},
+    {"face at a distance", [](application& app, block& a, block& b) { app.distance(a.bottom, b.top, 3); }},
+    {"axis in hole", [](application& app, block& a, block& b) { app.coincident(a.hole, b.hole); }},
+    {"pin in hole", [](application& app, block& a, block& b) { app.concentric(a.pin, b.hole); }},
+    {"point on face", [](application& app, block& a, block& b) { app.coincident(a.corner, b.top); }},
+    {"point on point", [](application& app, block& a, block& b) { app.coincident(a.corner, b.foot); }},
+    {"face through a point", [](application& app, block& a, block& b) { app.coincident(a.side, b.corner); }},
+    {"parallel faces", [](application& app, block& a, block& b) { app.parallel(a.side, b.top); }},
+    {"angle between faces", [](application& app, block& a, block& b) { app.angle(a.side, b.top, 1); }},
+    {"tangent cylinder on face", [](application& app, block& a, block& b) { app.tangent(a.pin, b.top); }},
+    {"pin with a stop",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.hole, b.hole);
+       app.coincident(a.bottom, b.top);
+     }},
+    {"pin with a stop at a distance",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.hole, b.hole);
+       app.distance(a.bottom, b.top, 4);
+     }},
+    {"two faces",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.bottom, b.top);
+       app.coincident(a.side, b.side);
+     }},
+    {"three faces",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.bottom, b.top);
+       app.coincident(a.side, b.end);
+       app.coincident(a.end, b.side);
+     },
+     HXL3_G_WELL_DEFINED},
+    {"three faces at distances",
+     [](application& app, block& a, block& b) {
+       app.distance(a.bottom, b.top, 1);
+       app.distance(a.side, b.end, 2);
+       app.distance(a.end, b.side, 3);
+     },
+     HXL3_G_WELL_DEFINED},
+    {"pin with a stop, at an angle about its axis",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.hole, b.hole);
+       app.coincident(a.bottom, b.top);
+       app.angle(a.side, b.side, 0.5);
+     },
+     HXL3_G_WELL_DEFINED},
+    {"pin with a stop and a parallel face",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.hole, b.hole);
+       app.coincident(a.bottom, b.top);
+       app.parallel(a.side, b.end);
+     },
+     HXL3_G_WELL_DEFINED},
+    {"two points on a line",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.corner, b.edge);
+       app.coincident(a.foot, b.edge);
+     }},
+    {"a point and a face",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.foot, b.foot);
+       app.coincident(a.side, b.end);
+     }},
+    {"an edge in a face and a point on it",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.edge, b.top);
+       app.coincident(a.corner, b.foot);
+     }},
+};
+
+// They hold where the part stands on the base.
+inline const std::function<void(application&, block& part, block& base)> mates_of_a_pile[] = {
+    [](application& app, block& a, block& b) { app.coincident(a.bottom, b.top); },
+    [](application& app, block& a, block& b) { app.coincident(a.side, b.side); },
+    [](application& app, block& a, block& b) { app.coincident(a.end, b.end); },
+    [](application& app, block& a, block& b) { app.coincident(a.hole, b.hole); },
+    [](application& app, block& a, block& b) { app.concentric(a.pin, b.pin); },
+    [](application& app, block& a, block& b) { app.distance(a.top, b.top, 2); },
+    [](application& app, block& a, block& b) { app.distance(a.bottom, b.bottom, 2); },
+    [](application& app, block& a, block& b) { app.coincident(a.foot, b.side); },
+    [](application& app, block& a, block& b) { app.coincident(a.foot, b.top); },
+    [](application& app, block& a, block& b) { app.parallel(a.edge, b.edge); },
+    [](application& app, block& a, block& b) { app.perpendicular(a.side, b.end); },
+    [](application& app, block& a, block& b) { app.coincident(a.edge, b.top); },
+    [](application& app, block& a, block& b) { app.distance(a.foot, b.corner, std::sqrt(52.0)); },
+};
