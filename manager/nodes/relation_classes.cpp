@@ -4,6 +4,7 @@
 
 #include "driver/idimension_system.h"
 #include "model/class_pair_table.h"
+#include "model/relations.h"
 #include "nodes/d_node.h"
 #include "nodes/make_d_node.h"
 
@@ -292,10 +293,22 @@ void HXL3_g_node::clear_coplanar() {
   geometry->clear_tags();
 }
 
+void HXL3_unite_parallels(HXL3_g_node& a, HXL3_g_node& b) {
+  HXL3_parallel_class *kept = a.parallel_class_record(), *joined = b.parallel_class_record();
+  if (kept == joined) return;
+  const bool are_marked_alike = a.geometry->geometry_mark() == b.geometry->geometry_mark();
+  if (joined && HXL3_directions_opposed(*a.geometry, *b.geometry) == are_marked_alike)
+    for (const HXL3_parallel_node& member : joined->members) {
+      HXL3_geometry& geometry = *member.g_node().geometry;
+      geometry.set_geometry_mark(-geometry.geometry_mark());
+    }
+  HXL3_current_idimsys_g3_globals().class_pair_table->merge_classes(a.geometry->parallel_class(),
+                                                                    b.geometry->parallel_class());
+  HXL3_unite_classes(kept, joined);
+}
+
 HXL3_d_node& HXL3_g_node::record_parallel(HXL3_g_node& other, HXL3_alignment alignment) {
-  HXL3_current_idimsys_g3_globals().class_pair_table->merge_classes(geometry->parallel_class(),
-                                                                    other.geometry->parallel_class());
-  HXL3_unite_classes(parallel_class_record(), other.parallel_class_record());
+  HXL3_unite_parallels(*this, other);
   HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
   const bool stands_for_set = is_set_representative() || other.is_set_representative();
   return HXL3_make_d_node(*this, other, HXL3_PARALLEL, stands_for_set ? lists.extra_d_nodes : lists.d_nodes,

@@ -145,6 +145,10 @@ void HXL3_unite_classes(Class* a, Class* b) {
   if (a && b) Class::unite(*a, *b);
 }
 
+// For geometry that will be parallel. The marks of both classes come to mean the same, by how the two look
+// now.
+void HXL3_unite_parallels(HXL3_g_node& a, HXL3_g_node& b);
+
 using HXL3_identity_registry = HXL3_relation_registry<HXL3_identity_class>;
 using HXL3_same_centre_registry = HXL3_relation_registry<HXL3_same_centre_class>;
 using HXL3_coplanar_registry = HXL3_relation_registry<HXL3_coplanar_class>;

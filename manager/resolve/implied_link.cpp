@@ -49,12 +49,30 @@ bool holds_in_common_body(HXL3_d_node& link, const HXL3_set_g_node& set) {
 
 }  // namespace
 
+namespace {
+
+// What makes its ends parallel, or identical, would lead from one to the other itself.
+bool is_repeated(HXL3_d_node& link) {
+  const bool is_parallel = link.is_dimension(HXL3_PARALLEL);
+  if (!is_parallel && !link.makes_identical())
+    return HXL3_implied_through_group(link) != HXL3_repetition::none;
+  const auto joins = [&](const HXL3_h_node& half) {
+    const HXL3_d_node& d = half.d_node();
+    return &d != &link && half.is_open() && !half.owner()->level_not_0() &&
+           (is_parallel ? d.is_dimension(HXL3_PARALLEL) : d.makes_identical());
+  };
+  for (const HXL3_g_node& node : HXL3_reached_nodes(*link.g_node_1(), joins))
+    if (&node == link.g_node_2()) return true;
+  return false;
+}
+
+}  // namespace
+
 bool HXL3_link_is_implied(HXL3_g_node& a, HXL3_g_node& b, std::int32_t type, const HXL3_set_g_node& set,
                           HXL3_node_list& dimensions) {
   HXL3_d_node& link = HXL3_make_renormalise_d_node(a, b, dimensions, type);
   link.set_quiet();
-  const bool is_implied =
-      HXL3_implied_through_group(link) != HXL3_repetition::none || holds_in_common_body(link, set);
+  const bool is_implied = is_repeated(link) || holds_in_common_body(link, set);
   link.destroy();
   return is_implied;
 }

@@ -1,5 +1,7 @@
 #include "decompose/split_g_node.h"
 #include "decompose/split_marker_g_node.h"
+#include "model/relations.h"
+#include "nodes/relation_classes.h"
 #include "nodes/renormalise_d_node.h"
 #include "resolve/set_boundary.h"
 #include "resolve/take_out.h"
@@ -30,10 +32,8 @@ class cutting {
   }
 
  private:
-  // The copy takes the place of the member in the set. What held them there is true of any place.
+  // The copy takes the place of the member in the set.
   void cut_off(HXL3_g_node& node, bool only_direction) {
-    for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(node)))
-      if (half.d_node().common_rigid_set()) half.d_node().mark_used_and_solved();
     HXL3_g_node& copy = HXL3_make_split_g_node(node, resolution_.unknown, only_direction);
     node.set_entry->loose = true;
     copy.set_entry->loose = false;
@@ -64,6 +64,23 @@ class cutting {
   HXL3_split_marker_g_node* marker_ = nullptr;
   std::vector<HXL3_g_node*> copies_, held_;
 };
+
+// What is said of members among themselves is true wherever the set will be.
+void settle_inner_constraints(HXL3_set_g_node& set) {
+  for (HXL3_g_node& m : HXL3_members_to_place(set))
+    for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(m)))
+      if (half.d_node().common_rigid_set()) half.d_node().mark_used_and_solved();
+}
+
+// Members that are parallel stay so, and what they are tied to is parallel as well.
+void unite_parallels(const std::vector<HXL3_boundary_member>& members) {
+  for (const HXL3_boundary_member& a : members)
+    for (const HXL3_boundary_member& b : members) {
+      if (&a == &b) break;
+      if (HXL3_directions_parallel(*a.node->geometry, *b.node->geometry))
+        HXL3_unite_parallels(*a.node, *b.node);
+    }
+}
 
 // All constraints on its members place the set, which is solved as a whole.
 void take_out_whole(HXL3_set_g_node& set, HXL3_resolution& resolution) {
@@ -99,6 +116,8 @@ bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& 
   if (boundary.code == HXL3_resolution_code::not_now && !boundary.leads_to_one_body) return false;
 
   HXL3_resolution resolution{resolved, unknown, *dimensions, freedoms_left};
+  settle_inner_constraints(*this);
+  unite_parallels(boundary.members);
   const std::vector<HXL3_boundary_tie> ties = boundary.find_ties(*dimensions);
   const bool is_cut = boundary.code != HXL3_resolution_code::not_now &&
                       (!boundary.leads_to_one_body || HXL3_can_go_one_by_one(boundary, ties));

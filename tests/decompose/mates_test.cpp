@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <deque>
+#include <numbers>
 #include <random>
 
 #include "decompose/bodies.h"
@@ -69,6 +70,32 @@ TEST(assemblies, may_be_mated_more_often_than_is_needed) {
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << seed;
   }
+}
+
+// Each bar holds the next one by its pin: the last one holds the first.
+TEST(assemblies, close_rings) {
+  for (int bars : {3, 4, 5, 6})
+    for (unsigned seed = 0; seed < 10; ++seed) {
+      random_places places(seed);
+      application app;
+      const motion at = places.any();
+      std::deque<block> blocks;
+      vec hinge;
+      for (int i = 0; i < bars; ++i) {
+        const double angle = 2 * std::numbers::pi * i / bars;
+        const motion around = motion::translation(hinge) * motion::rotation({0, 0, 0}, {0, 0, 1}, angle);
+        blocks.emplace_back(app, at * places.near(0.1, 0.05) * around * motion::translation({-2, -3, 0}));
+        hinge = hinge + 4 * vec{std::cos(angle), std::sin(angle), 0};
+      }
+      if (seed % 2 == 0) app.fixed(blocks[0].body);
+      for (int i = 0; i < bars; ++i) {
+        block &one = blocks[i], &next = blocks[(i + 1) % bars];
+        app.concentric(one.pin, next.hole);
+        app.coincident(one.bottom, next.bottom);
+      }
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << bars << " bars, " << seed;
+    }
 }
 
 TEST(assemblies, go_back_to_where_they_were) {
