@@ -36,7 +36,8 @@ void HXL3_ellipse_data(void* geometry, double* centre, double* axis, double* maj
 HXL3_dof HXL3_dof_of_set(void* set);
 
 // The result of an evaluation: apply this rigid motion (rows of a matrix, translation in the last column),
-// or take this radius.
+// or take this radius. The members of a rigid set are told one by one, and so is the set: its motion must not
+// be applied to them again.
 void HXL3_transform(const double (*matrix)[4], void* geometry);
 void HXL3_set_radius(double radius, void* geometry);
 
@@ -79,15 +80,17 @@ void HXL3_spline_changed(void* geometry);
 // --- Dimensions ---
 
 HXL3_d_type HXL3_dimension_type(void* dimension);
-double HXL3_dimension_value(void* dimension);
+double HXL3_dimension_value(void* dimension);  // a length, or an angle in radians
 void* HXL3_angle_axis(void* dimension);  // the HXL3_g_node of the line about which the angle turns, or null
 HXL3_alignment HXL3_dimension_align(void* dimension);
 HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry);
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension);
 HXL3_d_rigidity HXL3_dimension_rigid(void* dimension);
 
-// Where the dimension ends on one of its geometries: a point, or its parameters on a curve or surface. The
-// updates say where an evaluation has moved it.
+// Where the dimension ends on one of its geometries, and for HXL3_DIM_TO_HELP_POINT the point; on curves and
+// surfaces that the application evaluates it is given by parameters instead. It is asked of round geometry
+// and of sweeps, and where they touch, the place is a start for the search. The updates say where an
+// evaluation has moved it.
 HXL3_help_points HXL3_dimension_point(double* point, void* dimension, void* geometry);
 double HXL3_dimension_parameter(void* dimension, void* geometry);
 void HXL3_dimension_parameters(double* u, double* v, void* dimension, void* geometry);
@@ -97,6 +100,9 @@ void HXL3_dimension_parameters_update(double u, double v, void* dimension, void*
 
 // --- Variables and equations ---
 
+// The terms of a linear equation and its constant add up to 0: a = 2 b + 3 has the coefficients 1 and -2, and
+// the constant -3. The residual of a non-linear one must become 0. It is asked at the present values of the
+// variables, which HXL3_enquire_value tells.
 double HXL3_variable_start_value(void* variable);
 void HXL3_variable_new_value(double value, void* variable);
 HXL3_e_type HXL3_equation_type(void* equation);
@@ -106,7 +112,7 @@ HXL3_equation_status HXL3_equation_residual(void* equation, double* residual);
 HXL3_equation_status HXL3_equation_derivative_value(void* equation, void* variable, void* term,
                                                     double* derivative);
 
-// --- Statuses, told when they change ---
+// --- Statuses, told when they change; enumerations.h says what they mean ---
 
 void HXL3_g_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* geometry);
 void HXL3_new_underdefined_status(int previous, int current, void* geometry);

@@ -17,6 +17,8 @@ class HXL3_p_node;           // a point given by a parameter on a geometry, tied
 
 // --- Geometry, dimensions and equations, as the application describes them ---
 
+// Directions are compared as follows: a line looks along itself, a plane along its normal, a sweep where it
+// is swept, and a circle, ellipse, cylinder, cone or torus along its axis. The others have no direction.
 enum HXL3_g_type : std::int32_t {
   HXL3_POINT = 0,
   HXL3_LINE = 1,
@@ -34,19 +36,33 @@ enum HXL3_g_type : std::int32_t {
   HXL3_ELLIPSE = 13,
 };
 
+// What holds between two geometries. Lines, planes and cylinders have no ends.
+//
+// Round geometry keeps its radius, until coincidence, tangency or an equal radius leaves no other way. A
+// radius dimension holds it in any case, and so does a rigid set, or fixing the geometry.
 enum HXL3_d_type : std::int32_t {
+  // Between all geometry; HXL3_help_points says from where it is measured. Lines, cylinders and planes that
+  // have a distance from a plane lie along it.
   HXL3_DISTANCE = 0,
+  // Between the directions of two geometries, and so are parallel and perpendicular: a line parallel to a
+  // plane stands upright on it, and one perpendicular to it lies along it.
   HXL3_ANGLE = 1,
+  // The centres of points and spheres and the axes of all others lie on each other, so circles on one axis
+  // may stand apart. Planes have neither.
   HXL3_CONCENTRIC = 2,
-  HXL3_RADIUS = 3,
+  HXL3_RADIUS = 3,  // of one geometry, see HXL3_add_r
   HXL3_PARALLEL = 4,
   HXL3_PERPENDICULAR = 5,
+  // A point lies on anything: on the curve of a circle, on the surface of a sphere. A line lies in a plane,
+  // cylinder or sweep, a circle in a plane, cylinder or sphere. Two of a kind become one, radii included,
+  // unless the application evaluates them.
   HXL3_COINCIDENT = 6,
+  // Curves and surfaces touch, and look the same way there. Two of lines and planes can't.
   HXL3_TANGENT = 7,
   HXL3_EQUAL_RADIUS = 12,
-  HXL3_DEPENDENCE = 15,
-  HXL3_EQUAL_PARAMETER = 17,
-  HXL3_SYMMETRIC = 50,
+  HXL3_DEPENDENCE = 15,       // the first is a curve or surface, and its shape follows the second
+  HXL3_EQUAL_PARAMETER = 17,  // of two places on curves or surfaces, see HXL3_add_dp
+  HXL3_SYMMETRIC = 50,        // of two of a kind, see HXL3_add_d3
 };
 
 enum HXL3_e_type : std::int32_t {
@@ -54,34 +70,41 @@ enum HXL3_e_type : std::int32_t {
   HXL3_NON_LINEAR_EQUATION = 1,
 };
 
+// Whether two directions look the same way or against each other. What isn't specified stays as it is drawn.
 enum HXL3_alignment : std::int32_t {
   HXL3_ALIGNMENT_NOT_SPECIFIED = 0,
   HXL3_ALIGNMENT_ALIGN = 1,
   HXL3_ALIGNMENT_ANTI_ALIGN = 2,
 };
 
+// On which side of a geometry the other one lies. The positive side is where a plane's normal points, and the
+// outside of round geometry.
 enum HXL3_half_space : std::int32_t {
   HXL3_HALF_SPACE_NOT_SPECIFIED = 0,
   HXL3_HALF_SPACE_POSITIVE = 1,
   HXL3_HALF_SPACE_NEGATIVE = 2,
 };
 
+// Of surfaces that touch: aligned, their normals agree, so one ball lies inside the other; against each
+// other, it lies outside.
 enum HXL3_surface_orientation : std::int32_t {
   HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED = 0,
   HXL3_SURFACE_ORIENTATION_ALIGN = 1,
   HXL3_SURFACE_ORIENTATION_ANTI_ALIGN = 2,
 };
 
+// The value of a rigid distance or angle is taken as a rule, like parallel or coincident: it may simplify the
+// model.
 enum HXL3_d_rigidity : std::int32_t {
   HXL3_DIMENSION_NON_RIGID = 0,
   HXL3_DIMENSION_RIGID = 1,
 };
 
-// Where a dimension ends on its geometry.
+// Where a dimension ends on its geometry. It makes no difference for points, lines and planes.
 enum HXL3_help_points : std::int32_t {
-  HXL3_DIM_TO_HELP_POINT = 0,
-  HXL3_DIM_TO_BOUNDARY = 1,
-  HXL3_DIM_TO_CENTRE = 2,
+  HXL3_DIM_TO_HELP_POINT = 0,  // at the place that is given, and then wherever that moves on the boundary
+  HXL3_DIM_TO_BOUNDARY = 1,    // on the curve of a circle or the surface, where it is nearest
+  HXL3_DIM_TO_CENTRE = 2,      // at the centre of a sphere, and the axis of a cylinder or circle
 };
 
 enum HXL3_parametric_type : std::int32_t {
@@ -96,7 +119,8 @@ enum HXL3_discontinuity_side : std::int32_t {
   HXL3_DS_NO_DISCONTINUITY = 2,
 };
 
-// The freedoms of a rigid set.
+// Whether a rigid set can turn about its members: HXL3_DOF_ALL counts that as a freedom of a body, otherwise
+// only the members count (a set of one line then has four freedoms).
 enum HXL3_dof : std::int32_t {
   HXL3_DOF_GEOMETRIES_ONLY = 0,
   HXL3_DOF_ALL = 6,
@@ -112,30 +136,34 @@ enum HXL3_torus_type : std::int32_t {};
 
 // --- Statuses ---
 
+// Only well-defined and under-defined geometry has been placed. With any other status it is where it was, and
+// the user should hear which constraints couldn't be met.
 enum HXL3_g_node_status : std::int32_t {
-  HXL3_G_UNKNOWN = 0,
+  HXL3_G_UNKNOWN = 0,  // not evaluated yet
   HXL3_G_FIXED = 1,
-  HXL3_G_OVER_DEFINED = 2,
-  HXL3_G_NOT_CONSISTENT = 3,
-  HXL3_G_NOT_CONSISTENT_DIMENSIONS = 4,
-  HXL3_G_NOT_CONSISTENT_OTHER = 5,
-  HXL3_G_NOT_CONSISTENT_UNKNOWN = 6,
-  HXL3_G_NOT_CHANGED = 7,
-  HXL3_G_WELL_DEFINED = 8,
-  HXL3_G_UNDER_DEFINED = 9,
+  HXL3_G_OVER_DEFINED = 2,               // its constraints contradict each other, whatever their values are
+  HXL3_G_NOT_CONSISTENT = 3,             // for one of the next three reasons: see HXL3_set_option
+  HXL3_G_NOT_CONSISTENT_DIMENSIONS = 4,  // there is no place for it with these values
+  HXL3_G_NOT_CONSISTENT_OTHER = 5,       // two of its constraints contradict each other
+  HXL3_G_NOT_CONSISTENT_UNKNOWN = 6,     // no place was found, and the reason is unclear
+  HXL3_G_NOT_CHANGED = 7,                // it depends on what couldn't be placed
+  HXL3_G_WELL_DEFINED = 8,               // can't be anywhere else nearby
+  HXL3_G_UNDER_DEFINED = 9,              // can still move
 };
 
+// Only a solved constraint is known to hold. One between geometry that can't move against each other isn't
+// solved, and may hold or not: that is for the application to measure.
 enum HXL3_d_node_status : std::int32_t {
-  HXL3_D_UNKNOWN = 0,
-  HXL3_D_OVER_DEFINED = 1,
-  HXL3_D_NOT_CONSISTENT = 2,
+  HXL3_D_UNKNOWN = 0,         // not evaluated yet
+  HXL3_D_OVER_DEFINED = 1,    // one too many, and in contradiction to the others
+  HXL3_D_NOT_CONSISTENT = 2,  // as for geometry
   HXL3_D_NOT_CONSISTENT_DIMENSIONS = 3,
   HXL3_D_NOT_CONSISTENT_OTHER = 4,
   HXL3_D_NOT_CONSISTENT_UNKNOWN = 5,
-  HXL3_D_NOT_CHANGED = 6,
+  HXL3_D_NOT_CHANGED = 6,  // for one of the next three reasons
   HXL3_D_BETWEEN_SET_MEMBERS = 7,
   HXL3_D_BETWEEN_FIXED = 8,
-  HXL3_D_NOT_SOLVED = 9,
+  HXL3_D_NOT_SOLVED = 9,  // it depends on what couldn't be placed
   HXL3_D_SOLVED = 10,
 };
 

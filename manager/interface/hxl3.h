@@ -6,8 +6,8 @@
 //
 // A function that adds an object answers its handle, or null when it refuses the object. Handles must belong
 // to the system and be alive; null handles are ignored. Only one thread may be in the manager at a time.
-// During an evaluation a callback may call these functions for another system, but not for the one being
-// evaluated.
+// During an evaluation a callback may call these functions for another system. Of the one being evaluated it
+// may only ask HXL3_enquire_value, by which the callbacks of a non-linear equation get their variables.
 
 #include "interface/enumerations.h"
 
@@ -20,7 +20,8 @@ void HXL3_delete_dimension_system(HXL3_dimension_system* system);
 // Lengths below the linear resolution are equal; unusable values fall back on 1e-8 in a model of size 1000.
 void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution, double model_size);
 void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size);
-// How finely the statuses of inconsistent nodes are told apart.
+// How finely the statuses of what isn't solved are told apart; by default, as finely as can
+// be.
 void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option);
 // In P3 mode all geometry that is in no rigid set is held in place.
 void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on);
@@ -33,6 +34,8 @@ bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int sample
 // --- Building the model ---
 
 HXL3_g_node* HXL3_add_g(HXL3_dimension_system* system, void* geometry);  // for splines: HXL3_add_spline_g
+// What each type means between two geometries stands at HXL3_d_type. Refused are the pairs that aren't named
+// there, a geometry with itself or with a rigid set, and a tangency that is to end at a centre.
 HXL3_d_node* HXL3_add_d(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
                         HXL3_g_node* second);
 // The two become mirror images about the plane.
@@ -41,6 +44,9 @@ HXL3_d_node* HXL3_add_d3(HXL3_dimension_system* system, void* dimension, HXL3_g_
 HXL3_d_node* HXL3_add_dp(HXL3_dimension_system* system, void* dimension, HXL3_p_node* first,
                          HXL3_p_node* second);
 HXL3_r_node* HXL3_add_r(HXL3_dimension_system* system, void* dimension, HXL3_g_node* geometry);
+
+// A variable is free, or stands for the value of a dimension or radius, which then isn't asked of the
+// application.
 HXL3_variable_g_node* HXL3_add_v(HXL3_dimension_system* system, void* variable);
 HXL3_variable_g_node* HXL3_add_vd(HXL3_dimension_system* system, void* variable, HXL3_d_node* dimension);
 HXL3_variable_g_node* HXL3_add_vr(HXL3_dimension_system* system, void* variable, HXL3_r_node* radius);
@@ -57,7 +63,8 @@ bool HXL3_add_v_to_e_value(HXL3_dimension_system* system, double coefficient, HX
 
 void HXL3_fix(HXL3_dimension_system* system, HXL3_g_node* geometry);  // or frees what is fixed
 void HXL3_fix_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
-// Without a set, the geometry leaves the one that it is in.
+// The members of a rigid set keep their places to each other. Without a set, the geometry leaves the one that
+// it is in.
 bool HXL3_move_to_set(HXL3_dimension_system* system, HXL3_g_node* geometry, HXL3_g_node* set);
 
 // What depends on an erased node goes with it; the application hears of each through HXL3_erased_node.
