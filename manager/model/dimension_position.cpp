@@ -96,8 +96,8 @@ class asked_position {
  public:
   asked_position(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2)
       : value_(dimension.value()),
-        radius1_(g1.radius_or_none()),
-        radius2_(g2.radius_or_none()),
+        radius1_(dimension.help_status(g1) == HXL3_DIM_TO_CENTRE ? 0.0 : g1.radius_or_none()),
+        radius2_(dimension.help_status(g2) == HXL3_DIM_TO_CENTRE ? 0.0 : g2.radius_or_none()),
         side1_(sign_of(dimension.half_space(g1))),
         side2_(sign_of(dimension.half_space(g2))),
         facing_(sign_of(dimension.surface_orientation())),
@@ -136,7 +136,7 @@ class asked_position {
   }
 
   double value_;
-  double radius1_, radius2_;
+  double radius1_, radius2_;      // of the boundaries at which it is measured
   int side1_, side2_, facing_;  // 1 or -1, or 0 when it isn't asked for
   bool is_on_plane_side_;
   bool is_to_kept_place_;

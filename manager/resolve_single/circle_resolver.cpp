@@ -14,6 +14,7 @@
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
 #include "resolve_single/held_line.h"
+#include "values/place_line.h"
 
 namespace {
 
@@ -152,22 +153,53 @@ closed_form place_along_axis(HXL3_cir_3d& circle, const HXL3_fixed_constraint& m
   return closed_form::placed;
 }
 
-// Moves along the shortest way between the circle and the known geometry.
+// All of the circle stays on the side of its centre.
+HXL3_vec_3d offset_from_plane(const HXL3_cir_3d& circle, const HXL3_pla_3d& known, double distance) {
+  const double height = dot(circle.axis.point - known.point, known.normal);
+  const double wanted = distance + circle.radius * length(cross(circle.axis.direction, known.normal));
+  return ((height < 0.0 ? -wanted : wanted) - height) * known.normal;
+}
+
+// Moves the circle along the shortest way between it and the known geometry.
 closed_form place_by_contact(constraints& list, const HXL3_fixed_constraint& met) {
+  const double distance = std::abs(met.alternate_value);
+  const kind known = met.fixed_kind();
+  if (known == kind::point || known == kind::sphere) {
+    HXL3_vec_3d wanted = met.point();
+    HXL3_place_point_at_distance_from_circle(wanted, HXL3_cir_3d(list.moving), distance);
+    list.moving.apply_current(HXL3_transform_3d::translation_between(wanted, met.point()));
+    return closed_form::placed;
+  }
+  if (known == kind::plane) {
+    const HXL3_vec_3d offset = offset_from_plane(HXL3_cir_3d(list.moving), met.plane(), distance);
+    list.moving.apply_current(HXL3_transform_3d::translation_by(offset));
+    return closed_form::placed;
+  }
+  if (known == kind::line || known == kind::cylinder || !met.fixed_side_given()) {
+    HXL3_ray_3d wanted = met.ray();
+    HXL3_place_line_at_distance_from_circle(wanted, HXL3_cir_3d(list.moving), distance);
+    list.moving.apply_current(HXL3_transform_3d::translation_between(wanted.point, met.ray().point));
+    return closed_form::placed;
+  }
   HXL3_help_point on_circle(list.moving), on_known(*met.fixed_geometry);
-  if (!HXL3_help_point_pair(list.moving, nullptr, *met.fixed_geometry, nullptr, on_circle, on_known))
-    return closed_form::needs_iteration;
+  const auto find_places = [&] {
+    return HXL3_help_point_pair(list.moving, nullptr, *met.fixed_geometry, nullptr, on_circle, on_known,
+                                false, known != kind::circle || !met.fixed_side_given());
+  };
+  if (!find_places()) return closed_form::needs_iteration;
   const HXL3_vec_3d here = on_circle.point(), there = on_known.point();
   const HXL3_dir_3d away =
       unit_or(here - there, unit_or(list.moving.position() - here, list.moving.direction()));
-  const HXL3_vec_3d wanted = there + std::abs(met.alternate_value) * away;
-  list.moving.apply_current(HXL3_transform_3d::translation_between(here, wanted));
-  return closed_form::placed;
+  list.moving.apply_current(HXL3_transform_3d::translation_between(here, there + distance * away));
+  const bool is_nearest =
+      find_places() && HXL3_equal_lengths(length(on_circle.point() - on_known.point()), distance);
+  return is_nearest ? closed_form::placed : closed_form::needs_iteration;
 }
 
 class circle_resolver final : public HXL3_single_resolver {
  public:
   HXL3_freedom_status freedom_status(constraints& list) const override {
+    if (is_axis_beside_curve(list)) return HXL3_line_resolver()->freedom_status(list);
     list.freedoms_left = HXL3_count_freedoms_left(list);
     const held_circle held(list);
     list.is_parametric_case = !held.contacts.is_empty();
@@ -180,11 +212,13 @@ class circle_resolver final : public HXL3_single_resolver {
     return branch.present();
   }
   double measure(constraints& list) const override {
+    if (is_axis_beside_curve(list)) return HXL3_line_resolver()->measure(list);
     const held_circle held(list);
     if (!held.has_closed_form()) return HXL3_not_placeable_as_it_stands;
     return held.axis(HXL3_cir_3d(list.moving)).measure();
   }
   closed_form solve(constraints& list) const override {
+    if (is_axis_beside_curve(list)) return HXL3_line_resolver()->solve(list);
     const held_circle held(list);
     if (!held.has_closed_form()) return closed_form::needs_iteration;
     if (!held.planes_agree) return closed_form::contradiction;
@@ -205,6 +239,10 @@ class circle_resolver final : public HXL3_single_resolver {
   }
 
  private:
+  static bool is_axis_beside_curve(const constraints& list) {
+    if (list.count() != 1 || meets_curve(list[0]) || directs_axis(list[0])) return false;
+    return HXL3_letter_of(list[0]) == 'C';
+  }
   static bool take_radius(constraints& list, double radius) {
     if (list.radius_free) list.moving.move_radius_to(radius);
     return HXL3_equal_lengths(list.moving.radius(), radius);

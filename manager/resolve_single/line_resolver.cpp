@@ -6,6 +6,7 @@
 #include "model/geometry.h"
 #include "resolve_single/contact.h"
 #include "resolve_single/held_line.h"
+#include "values/place_line.h"
 
 namespace {
 
@@ -96,6 +97,10 @@ closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& 
   else if (curve.type == HXL3_TANGENT && to.moving.solving_kind() == HXL3_g_node_type::line)
     held.hold_along(tangent->direction, branch);
   const closed_form result = place(held, line, branch);
+  if (curve.type == HXL3_DISTANCE && curve.fixed_kind() == HXL3_g_node_type::circle) {
+    HXL3_place_line_at_distance_from_circle(line, curve.circle(), curve.value_to_curve());
+    return result;
+  }
 
   const HXL3_vec_3d offset = line.project(tangent->point) - tangent->point;
   const HXL3_dir_3d outward = parallel(line.direction, tangent->direction)

@@ -71,6 +71,10 @@ double independence(const HXL3_vec_3d& now, const constraints& to) {
 // --- Beside curves and surfaces, at the place where the constraint ends on them ---
 
 closed_form beside_curve(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+  if (to[0].fixed_kind() == HXL3_g_node_type::circle) {
+    HXL3_place_point_at_distance_from_circle(point, to[0].circle(), to[0].value_to_curve());
+    return closed_form::placed;
+  }
   const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(to[0]);
   if (!tangent) return closed_form::failed;
   point -= HXL3_parallel_offset(tangent->point, point, tangent->direction);

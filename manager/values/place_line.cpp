@@ -38,6 +38,25 @@ void HXL3_offset_line_from_line(HXL3_ray_3d& line, const HXL3_ray_3d& other, dou
 
 // --- Tangents of circles ---
 
+// Seen along the line, the circle is an ellipse, and the line is a point that moves along the ellipse's
+// normal.
+void HXL3_place_line_at_distance_from_circle(HXL3_ray_3d& line, const HXL3_cir_3d& circle, double distance) {
+  const HXL3_vec_3d rim = circle.nearest_to_line(line);
+  const HXL3_vec_3d from_centre = rim - circle.axis.point;
+  const HXL3_dir_3d tangent = unit_or(cross(circle.axis.direction, from_centre), circle.e2);
+  const HXL3_dir_3d normal = parallel(tangent, line.direction)
+                                 ? unit_or(HXL3_perpendicular_offset(circle.axis.point, rim, line.direction),
+                                           any_perpendicular(line.direction))
+                                 : common_normal(tangent, line.direction);
+  const HXL3_dir_3d outward = oriented(dot(normal, from_centre) < 0.0, normal);
+  const HXL3_vec_3d now = line.point;
+  const bool is_inside = HXL3_is_behind(dot(line.project(rim) - rim, outward));
+  for (const double side : {is_inside ? -1.0 : 1.0, 1.0}) {
+    line.point = HXL3_ray_3d(rim + side * distance * outward, line.direction).project(now);
+    if (HXL3_equal_lengths(line.distance_to_point(circle.nearest_to_line(line)), distance)) return;
+  }
+}
+
 int HXL3_place_line_tangent_to_circle(HXL3_ray_3d& line, const HXL3_cir_3d& circle,
                                       const HXL3_freedom_status& choice) {
   const HXL3_vec_3d old_point = line.point;

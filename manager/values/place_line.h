@@ -14,6 +14,9 @@ int HXL3_place_line_at_distance_from_point(HXL3_ray_3d& line, const HXL3_vec_3d&
 void HXL3_offset_line_from_line(HXL3_ray_3d& line, const HXL3_ray_3d& other, double distance,
                                 const HXL3_dir_3d& away);
 
+// Without a turn, across itself. From the inside of the circle it gets outside when that is too far.
+void HXL3_place_line_at_distance_from_circle(HXL3_ray_3d& line, const HXL3_cir_3d& circle, double distance);
+
 // Turns the line into the plane of the circle.
 int HXL3_place_line_tangent_to_circle(HXL3_ray_3d& line, const HXL3_cir_3d& circle,
                                       const HXL3_freedom_status& choice);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "foundation/globals.h"
+#include "values/cir_3d.h"
 #include "values/freedom_status.h"
 #include "values/pla_3d.h"
 #include "values/ray_3d.h"
@@ -39,6 +40,20 @@ void HXL3_place_point_at_distance_from_line(HXL3_vec_3d& point, const HXL3_ray_3
                                             const HXL3_dir_3d* towards) {
   const bool follows = towards && perpendicular(*towards, line.direction);
   point = line.project(point) + distance * (follows ? *towards : line.normal_to_point(point));
+}
+
+// Straight away from the nearest place of the circle, or towards it. Beyond the axis another place would be
+// nearer, so the point stays on it.
+void HXL3_place_point_at_distance_from_circle(HXL3_vec_3d& point, const HXL3_cir_3d& circle,
+                                              double distance) {
+  const auto& [centre, along] = circle.axis;
+  const double height = dot(point - centre, along);
+  const HXL3_dir_3d outward = unit_or(point - centre - height * along, circle.e1);
+  const HXL3_vec_3d rim = centre + circle.radius * outward;
+  point = rim + distance * unit_or(point - rim, along);
+  if (dot(point - centre, outward) >= 0.0) return;
+  const double raised = std::sqrt(std::max(0.0, (distance - circle.radius) * (distance + circle.radius)));
+  point = centre + (height < 0.0 ? -raised : raised) * along;
 }
 
 int HXL3_place_point_on_sphere_and_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane,

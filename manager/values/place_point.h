@@ -2,6 +2,7 @@
 
 #include "foundation/vec_3d.h"
 
+struct HXL3_cir_3d;
 struct HXL3_freedom_status;
 struct HXL3_pla_3d;
 struct HXL3_ray_3d;
@@ -41,6 +42,7 @@ void HXL3_place_point_at_distance_from_plane(HXL3_vec_3d& point, const HXL3_pla_
 // Towards the given direction if that is across the line, else to the side on which the point lies.
 void HXL3_place_point_at_distance_from_line(HXL3_vec_3d& point, const HXL3_ray_3d& line, double distance,
                                             const HXL3_dir_3d* towards = nullptr);
+void HXL3_place_point_at_distance_from_circle(HXL3_vec_3d& point, const HXL3_cir_3d& circle, double distance);
 int HXL3_place_point_on_sphere_and_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane,
                                          const HXL3_vec_3d& centre, double plane_distance, double radius);
 

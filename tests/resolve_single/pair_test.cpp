@@ -1,0 +1,51 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "application/application.h"
+
+namespace {
+
+class pair_of_geometries : public testing::Test {
+ protected:
+  double between(double low, double high) { return std::uniform_real_distribution<>(low, high)(random_); }
+  vec somewhere(double reach) {
+    return {between(-reach, reach), between(-reach, reach), between(-reach, reach)};
+  }
+  application::geometry* make(application& app, HXL3_g_type type) {
+    const vec at = somewhere(5), along = unit(somewhere(1));
+    switch (type) {
+      case HXL3_POINT: return app.point(at);
+      case HXL3_LINE: return app.line(at, along);
+      case HXL3_PLANE: return app.plane(at, along);
+      case HXL3_CIRCLE: return app.circle(at, along, between(0.5, 3));
+      case HXL3_CYLINDER: return app.cylinder(at, along, between(0.5, 3));
+      default: return app.sphere(at, between(0.5, 3));
+    }
+  }
+
+  std::mt19937 random_{1};
+};
+
+bool is_round(HXL3_g_type type) {
+  return type == HXL3_CIRCLE || type == HXL3_CYLINDER || type == HXL3_SPHERE;
+}
+
+// Near or far, inside or outside: there is always a place at the distance.
+TEST_F(pair_of_geometries, finds_every_distance) {
+  for (int fixed = HXL3_POINT; fixed <= HXL3_SPHERE; ++fixed)
+    for (int moved = HXL3_POINT; moved <= HXL3_SPHERE; ++moved)
+      for (int centres = 0; centres < 4; ++centres)
+        for (int start = 0; start < 3; ++start) {
+          application app;
+          const auto fixed_type = HXL3_g_type(fixed), moved_type = HXL3_g_type(moved);
+          auto* d = app.distance(app.fixed(make(app, fixed_type)), make(app, moved_type), between(0.2, 6));
+          if (is_round(fixed_type)) d->first.meets = centres & 1 ? HXL3_DIM_TO_CENTRE : HXL3_DIM_TO_BOUNDARY;
+          if (is_round(moved_type)) d->second.meets = centres & 2 ? HXL3_DIM_TO_CENTRE : HXL3_DIM_TO_BOUNDARY;
+          app.evaluate();
+          EXPECT_EQ(app.status(d), HXL3_D_SOLVED) << fixed << ' ' << moved << ' ' << centres;
+          EXPECT_TRUE(app.satisfied());
+        }
+}
+
+}  // namespace
