@@ -5,6 +5,7 @@
 class HXL3_d_node;
 class HXL3_g_node;
 class HXL3_set_g_node;
+struct HXL3_dir_3d;
 
 // The member of a rigid set that constraints make identical or parallel to the node; the node itself when it
 // is a member. Null for none. The walk doesn't cross the excluded dimension.
@@ -16,6 +17,8 @@ HXL3_g_node* HXL3_find_member_with_relation(const HXL3_set_g_node& set, const HX
 HXL3_g_node* HXL3_find_same_centre_member(const HXL3_set_g_node& set, const HXL3_g_node& node);
 HXL3_g_node* HXL3_find_member_matching(const HXL3_set_g_node& set,
                                        const std::function<bool(HXL3_g_node&)>& has_wanted_direction);
-// Whose direction leads from a to b. It may be geometry that the set made up for itself.
+// The last two may answer geometry that the set made up for itself: what runs along a direction, in either
+// sense, and what leads from a to b.
+HXL3_g_node* HXL3_find_parallel_member(const HXL3_set_g_node& set, const HXL3_dir_3d& direction);
 HXL3_g_node* HXL3_find_member_on_projection(const HXL3_set_g_node& set, const HXL3_g_node& a,
                                             const HXL3_g_node& b);

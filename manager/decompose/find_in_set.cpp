@@ -1,0 +1,84 @@
+#include "decompose/find_in_set.h"
+
+#include "decompose/set_g_node.h"
+#include "model/measure.h"
+#include "nodes/d_node.h"
+#include "search/reached_nodes.h"
+
+// --- By constraints that lead into the set ---
+
+namespace {
+
+template <typename Relates>
+HXL3_g_node* find_reached(HXL3_g_node& start, const HXL3_set_g_node& set, const HXL3_d_node* excluded,
+                          Relates relates) {
+  const auto crosses = [&](const HXL3_h_node& half) {
+    const HXL3_d_node& d = half.d_node();
+    return &d != excluded && half.partner()->is_open() && relates(d);
+  };
+  for (HXL3_g_node& node : HXL3_reached_nodes(start, crosses, HXL3_h_state::open))
+    if (node.rigid_set() == &set) return &node;
+  return nullptr;
+}
+
+}  // namespace
+
+HXL3_g_node* HXL3_find_identical_in_set(HXL3_g_node& node, HXL3_set_g_node& set,
+                                        const HXL3_d_node* excluded) {
+  return find_reached(node, set, excluded, [](const HXL3_d_node& d) { return d.makes_identical(); });
+}
+
+HXL3_g_node* HXL3_find_parallel_in_set(HXL3_g_node& node, HXL3_set_g_node& set, const HXL3_d_node* excluded) {
+  return find_reached(node, set, excluded,
+                      [](const HXL3_d_node& d) { return d.is_dimension(HXL3_PARALLEL); });
+}
+
+// --- By what the set knows about its members ---
+
+namespace {
+
+template <typename Fits>
+const HXL3_parallel_class* find_direction(const HXL3_set_g_node& set, Fits fits) {
+  for (const HXL3_parallel_class& parallels : set.local_relations.parallel.classes)
+    if (HXL3_g_node* shown_by = parallels.representative(); shown_by && fits(*shown_by)) return &parallels;
+  return nullptr;
+}
+
+}  // namespace
+
+HXL3_g_node* HXL3_find_member_with_relation(const HXL3_set_g_node& set, const HXL3_g_node& parallel_to) {
+  return HXL3_find_member_matching(set, [&](HXL3_g_node& node) { return node.is_parallel(parallel_to); });
+}
+
+HXL3_g_node* HXL3_find_same_centre_member(const HXL3_set_g_node& set, const HXL3_g_node& node) {
+  for (const HXL3_same_centre_class& centre : set.local_relations.same_centre.classes) {
+    const HXL3_g_node* unsolved = centre.first_unsolved_member();
+    if (!unsolved || !HXL3_g_node::same_centre(*unsolved, node)) continue;
+    for (const HXL3_same_centre_node& member : centre.members)
+      if (member.g_node().is_in_rigid_set() && !member.g_node().is_solved_state()) return &member.g_node();
+    return nullptr;
+  }
+  return nullptr;
+}
+
+HXL3_g_node* HXL3_find_member_matching(const HXL3_set_g_node& set,
+                                       const std::function<bool(HXL3_g_node&)>& has_wanted_direction) {
+  if (const HXL3_parallel_class* parallels = find_direction(set, has_wanted_direction))
+    for (const HXL3_parallel_node& member : parallels->members)
+      if (member.g_node().is_in_rigid_set()) return &member.g_node();
+  return nullptr;
+}
+
+HXL3_g_node* HXL3_find_parallel_member(const HXL3_set_g_node& set, const HXL3_dir_3d& direction) {
+  const auto* parallels = find_direction(
+      set, [&](const HXL3_g_node& node) { return parallel(node.geometry->direction(), direction); });
+  return parallels ? parallels->representative() : nullptr;
+}
+
+HXL3_g_node* HXL3_find_member_on_projection(const HXL3_set_g_node& set, const HXL3_g_node& a,
+                                            const HXL3_g_node& b) {
+  const auto* parallels = find_direction(set, [&](const HXL3_g_node& node) {
+    return HXL3_lies_on_projection(*node.geometry, *a.geometry, *b.geometry) != HXL3_order_along::none;
+  });
+  return parallels ? parallels->representative() : nullptr;
+}
