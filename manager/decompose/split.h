@@ -1,0 +1,66 @@
+#pragma once
+
+#include <vector>
+
+#include "decompose/pair_ties.h"
+#include "decompose/split_graph.h"
+#include "decompose/split_marker_g_node.h"
+#include "nodes/node_lists.h"
+
+// Cuts the graph into pieces that can be solved apart. A piece that hangs on the rest at one geometry, or at
+// two, gets copies of these; a marker puts it back in its place when both sides are solved
+// (split_pieces.cpp).
+//
+// The kinds of splitters differ in what they take for an edge, where they cut, and how the pieces may move.
+class HXL3_split {
+ public:
+  explicit HXL3_split(HXL3_node_lists& lists) : lists_(lists) {}
+  virtual ~HXL3_split() = default;
+  HXL3_split(const HXL3_split&) = delete;
+  HXL3_split& operator=(const HXL3_split&) = delete;
+
+  // Splits the unresolved part of the graph. The markers that are kept lie among the resolved nodes.
+  void split_all_components();
+
+  std::vector<HXL3_split_marker_g_node*> accepted_markers;
+
+ protected:
+  // --- In what the kinds differ (splitters.cpp) ---
+
+  virtual HXL3_split_kind kind() const = 0;
+  virtual void split_connected_component(HXL3_g_node& start);
+  virtual bool accepts_dimension(const HXL3_d_node& dimension) const;
+  // Some cut along a set of geometry that all pieces share, and that a single node can stand for.
+  virtual bool accepts_g_node(HXL3_g_node&) const { return false; }
+  virtual HXL3_g_node* reference_node() const { return nullptr; }
+  virtual bool splittable_g_node(HXL3_g_node& g_node) const;  // where a single geometry separates a piece
+  virtual bool compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const;
+  // Whether a copy of this geometry stays parallel to it, as the piece doesn't turn.
+  virtual bool keeps_direction(const HXL3_g_node&) const { return false; }
+  // Whether a marker between these is worth keeping, whatever can be resolved then.
+  virtual bool pair_separable(const HXL3_split_component& piece, HXL3_g_node& a, HXL3_g_node& b) const;
+  bool only_translates() const {
+    return kind() == HXL3_split_kind::without_angles || kind() == HXL3_split_kind::line_set;
+  }
+  // The dimensions that stand for what lies between two geometries, given the only one that joins them.
+  std::vector<HXL3_pair_tie> ties_between(HXL3_g_node& a, HXL3_g_node& b, const HXL3_d_node* joining) const;
+
+  // --- The graph and its pieces (split_graph.cpp) ---
+
+  void merge_into_parent(HXL3_split_component& piece);
+
+  // --- Cutting (split_pieces.cpp) ---
+
+  // A piece that can't be cut off here, or isn't worth it.
+  bool unsplittable_piece(const HXL3_split_component& piece) const;
+  virtual void split_pair(HXL3_split_component& piece);
+  void split_block(HXL3_split_component& piece);
+  // Copies the geometry with what is identical to it; answers the freedoms of the copy.
+  int first_split_candidate(HXL3_g_node& g_node);
+  void keep_markers();  // accepts those that lead on, and dissolves the others
+
+  HXL3_node_lists& lists_;
+  HXL3_split_graph graph_;
+  HXL3_g_node_list pending_copies_{lists_.unknown_g_nodes.owner()};  // of the piece that is being cut off
+  std::vector<HXL3_split_marker_g_node*> new_markers_;
+};
