@@ -53,14 +53,14 @@ class HXL3_split {
 
   // A piece that can't be cut off here, or isn't worth it.
   bool unsplittable_piece(const HXL3_split_component& piece) const;
-  virtual void split_pair(HXL3_split_component& piece);
-  void split_block(HXL3_split_component& piece);
-  // Copies the geometry with what is identical to it; answers the freedoms of the copy.
-  int first_split_candidate(HXL3_g_node& g_node);
+  void cut_off(HXL3_split_component& piece);
+  int copy_geometry(HXL3_g_node& g_node, std::vector<HXL3_g_node*>& made);
+  // Between the two ends of a piece that was cut off, on either side.
+  virtual void tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece);
   void keep_markers();  // accepts those that lead on, and dissolves the others
 
   HXL3_node_lists& lists_;
   HXL3_split_graph graph_;
-  HXL3_g_node_list pending_copies_{lists_.unknown_g_nodes.owner()};  // of the piece that is being cut off
+  HXL3_g_node_list copies_{lists_.unknown_g_nodes.owner()};  // enter the graph when all of it is split
   std::vector<HXL3_split_marker_g_node*> new_markers_;
 };

@@ -1,5 +1,7 @@
 #include "decompose/split_g_node.h"
 
+#include "foundation/node_walk.h"
+#include "nodes/entry_nodes.h"
 #include "nodes/equal_radius.h"
 
 HXL3_split_g_node::HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction)
@@ -14,14 +16,30 @@ HXL3_split_g_node::HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list
 
 // Copies of the copy go over to its parent.
 void HXL3_split_g_node::destroy() {
+  while (!children.empty()) children.front()->set_split_parent(source_);
   std::erase(source_->children, this);
-  for (HXL3_g_node* copy : children) {
-    copy->set_split_parent(source_);
-    source_->children.push_back(copy);
-  }
   HXL3_deputy_g_node::destroy();
 }
 
-HXL3_g_node& HXL3_make_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction) {
+void HXL3_split_g_node::set_split_parent(HXL3_g_node* parent) {
+  std::erase(source_->children, this);
+  source_ = parent;
+  parent->children.push_back(this);
+}
+
+void HXL3_split_g_node::take_place_in_set() {
+  source_->set_entry->loose = true;
+  set_entry->loose = false;
+}
+
+// What was made for the copy ends with it.
+void HXL3_split_g_node::merge_split_copy(HXL3_g_node* target) {
+  for (HXL3_h_node& half : HXL3_removable(h_nodes))
+    if (half.given_g_node() != this) half.move_to_g_node(*target);
+  if (set_entry && !set_entry->loose) target->set_entry->loose = false;
+  destroy();
+}
+
+HXL3_split_g_node& HXL3_make_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction) {
   return *new HXL3_split_g_node(parent, list, only_direction);
 }

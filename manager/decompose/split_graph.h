@@ -6,6 +6,7 @@
 
 class HXL3_g_node;
 class HXL3_h_node;
+class HXL3_split_marker_g_node;
 
 // The constraint graph as a splitter sees it: what may be cut apart, and what holds together.
 
@@ -24,6 +25,7 @@ struct HXL3_split_edge {
   std::vector<HXL3_h_node*> halves{};  // of the constraints, those that hang on the tail
   HXL3_g_node* set = nullptr;          // the rigid set
   bool stands_for_piece = false;
+  HXL3_split_marker_g_node* marker = nullptr;  // of that piece, once it is cut off
 
   bool joins(const HXL3_split_vertex& vertex) const { return tail == &vertex || head == &vertex; }
 };

@@ -9,6 +9,8 @@
 #include "foundation/resolution_statistics.h"
 #include "model/relations.h"
 #include "nodes/entry_nodes.h"
+#include "nodes/renormalise_d_node.h"
+#include "resolve/node_tests.h"
 #include "search/piece_visitors.h"
 
 HXL3_split_marker_g_node::HXL3_split_marker_g_node(std::vector<HXL3_split_end> where_it_hung,
@@ -28,6 +30,39 @@ int HXL3_split_marker_g_node::component_number() const {
   if (piece.owner_set) return piece.owner_set->component_number();
   if (piece.reference_node) return piece.reference_node->component_number();
   return piece.split_copies.empty() ? 0 : piece.split_copies.front()->component_number();
+}
+
+// --- Cutting it off ---
+
+HXL3_renormalise_d_node& HXL3_split_marker_g_node::tie(const HXL3_split_end& a, const HXL3_split_end& b,
+                                                       std::int32_t tie_type, HXL3_node_list& dimensions) {
+  auto& outside = HXL3_make_renormalise_d_node(a.outside(), b.outside(), dimensions, tie_type);
+  auto& inside = HXL3_make_renormalise_d_node(*a.node, *b.node, dimensions, tie_type);
+  outside.join_ring(inside);
+  outside.marker = inside.marker = this;
+  ties.push_back(&inside);
+  return inside;
+}
+
+bool HXL3_split_marker_g_node::is_consistent() {
+  if (piece.accepted || (ends.size() > 1 && ties.empty())) return true;
+  HXL3_renormalise_d_node* inside = ties.empty() ? nullptr : ties.front();
+  HXL3_renormalise_d_node* outside = inside ? inside->next_renormalised() : nullptr;
+  return std::ranges::any_of(ends, [&](const HXL3_split_end& end) {
+    return end.is_split &&
+           (HXL3_resolvable_with(*end.node, inside) || HXL3_resolvable_with(end.outside(), outside));
+  });
+}
+
+void HXL3_split_marker_g_node::dissolve() {
+  for (HXL3_renormalise_d_node* inside : ties) {
+    for (HXL3_d_node* member : {inside->next_renormalised(), inside}) {
+      member->set_quiet();
+      member->destroy();
+    }
+  }
+  for (HXL3_g_node* copy : piece.split_copies) copy->merge_split_copy(copy->split_parent());
+  destroy();
 }
 
 // --- Placing the piece ---

@@ -5,6 +5,8 @@
 #include "nodes/geometry_node_kinds.h"
 #include "resolve/placing_transform.h"
 
+class HXL3_renormalise_d_node;
+
 // By what kind of split a piece of the graph was cut off, and so how it may be moved back.
 enum class HXL3_split_kind : std::int32_t {
   with_angles = 0,
@@ -28,11 +30,13 @@ struct HXL3_split_piece {
 struct HXL3_split_end {
   HXL3_g_node* node = nullptr;
   bool is_split = true;  // and the node is the copy that went with the piece
+
+  HXL3_g_node& outside() const { return is_split ? *node->split_parent() : *node; }
 };
 
 // Stands for a piece that was cut off and solved apart. Split copies of the nodes where it hung went with it;
 // the marker is placed by moving the piece to where these copies meet their parents.
-class HXL3_split_marker_g_node : public HXL3_marker_g_node {
+class HXL3_split_marker_g_node final : public HXL3_marker_g_node {
  public:
   HXL3_split_marker_g_node(std::vector<HXL3_split_end> where_it_hung, HXL3_split_piece cut_off,
                            HXL3_g_node_list& list);
@@ -45,11 +49,16 @@ class HXL3_split_marker_g_node : public HXL3_marker_g_node {
   void settle_failure() override;
   void close_resolution() override;
 
-  virtual bool is_consistent() { return true; }  // otherwise the splitter dissolves it at once
-  virtual void dissolve() {}                     // merges the copies into their parents, and ends the marker
+  // What holds two geometries to each other on one side of the split does so on the other side, too. Answers
+  // the tie between the copies; the other member of its ring is between their parents.
+  HXL3_renormalise_d_node& tie(const HXL3_split_end& a, const HXL3_split_end& b, std::int32_t tie_type,
+                               HXL3_node_list& dimensions);
+  bool is_consistent();  // some end can now be placed; otherwise the splitter dissolves the marker at once
+  void dissolve();       // merges the copies into their parents, and ends the marker
   void move_ends_to_list(HXL3_g_node_list& list);  // with their parents, and what is identical
 
   std::vector<HXL3_split_end> ends;  // up to three; one that wasn't split stays with the reference node
+  std::vector<HXL3_renormalise_d_node*> ties;  // on the side of the piece
   HXL3_split_piece piece;
 
  private:

@@ -34,9 +34,8 @@ class cutting {
  private:
   // The copy takes the place of the member in the set.
   void cut_off(HXL3_g_node& node, bool only_direction) {
-    HXL3_g_node& copy = HXL3_make_split_g_node(node, resolution_.unknown, only_direction);
-    node.set_entry->loose = true;
-    copy.set_entry->loose = false;
+    HXL3_split_g_node& copy = HXL3_make_split_g_node(node, resolution_.unknown, only_direction);
+    copy.take_place_in_set();
     copies_.push_back(&copy);
   }
 
@@ -47,14 +46,8 @@ class cutting {
     return ends;
   }
   void tie(const HXL3_boundary_tie& made) {
-    const auto make = [&](HXL3_g_node& a, HXL3_g_node& b) -> HXL3_renormalise_d_node& {
-      return HXL3_make_renormalise_d_node(a, b, resolution_.dimensions, made.type);
-    };
-    auto& outside = make(*boundary_.members[made.first].node, *boundary_.members[made.second].node);
-    auto& inside = make(*copies_[made.first], *copies_[made.second]);
-    outside.join_ring(inside);
-    inside.mark_used_and_solved();
-    outside.marker = inside.marker = marker_;
+    marker_->tie({copies_[made.first]}, {copies_[made.second]}, made.type, resolution_.dimensions)
+        .mark_used_and_solved();
   }
 
   HXL3_set_g_node& set_;

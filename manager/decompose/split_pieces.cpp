@@ -1,0 +1,192 @@
+#include <algorithm>
+#include <ranges>
+
+#include "decompose/set_g_node.h"
+#include "decompose/split.h"
+#include "decompose/split_g_node.h"
+#include "nodes/make_d_node.h"
+#include "nodes/renormalise_d_node.h"
+#include "search/dependencies.h"
+#include "search/reached_nodes.h"
+#include "search/trees.h"
+
+// A piece that is cut off takes copies of the geometry along at which it hangs on the rest of the graph. What
+// holds its two ends to each other on one side of the cut holds them on the other side, too.
+
+// --- Where to cut ---
+
+namespace {
+
+bool is_open(const HXL3_split_edge* edge) {
+  return edge->set ||
+         std::ranges::any_of(edge->halves, [](const HXL3_h_node* half) { return half->is_open(); });
+}
+
+}  // namespace
+
+bool HXL3_split::unsplittable_piece(const HXL3_split_component& piece) const {
+  if (piece.kind == HXL3_split_component::shape::bond || std::ranges::none_of(piece.edges, is_open))
+    return true;
+  const auto& [first, second] = piece.ends;
+  if (!second) return !splittable_g_node(*first->g_node);
+  if (first->is_reference && second->is_reference) return true;
+  const auto g_node_at = [this](const HXL3_split_vertex& end) -> HXL3_g_node& {
+    return end.is_reference ? *reference_node() : *end.g_node;
+  };
+  return !compatible_pair(g_node_at(*first), g_node_at(*second));
+}
+
+// --- The copies, and what goes with them ---
+
+namespace {
+
+using copies = std::vector<HXL3_g_node*>;
+
+// Of the cut that is being made.
+HXL3_g_node& copy_of(const HXL3_g_node& node) { return *node.children.front(); }
+
+// The places in the rigid sets of the piece go to the copies.
+void take_places_in_set(const HXL3_split_vertex& end, const HXL3_g_node* set, const copies& made) {
+  for (HXL3_g_node* copy : made) {
+    const HXL3_g_node& parent = *copy->split_parent();
+    if (parent.split_vertex == &end && parent.is_in_rigid_set() && parent.rigid_set() == set)
+      static_cast<HXL3_split_g_node*>(copy)->take_place_in_set();
+  }
+}
+
+void take_along(const HXL3_split_vertex& end, const HXL3_split_edge& edge, const copies& made) {
+  if (edge.set) take_places_in_set(end, edge.set, made);
+  for (HXL3_h_node* half : edge.halves) {
+    if (const HXL3_g_node* set = half->d_node().common_set()) take_places_in_set(end, set, made);
+    HXL3_h_node& near = edge.tail == &end ? *half : *half->partner();
+    near.move_to_g_node(copy_of(*near.owner()));
+  }
+  // Another piece that was cut off from this one now hangs on the copy.
+  if (!edge.marker) return;
+  for (HXL3_g_node* copy : edge.marker->piece.split_copies)
+    if (HXL3_g_node* parent = copy->split_parent(); parent->split_vertex == &end)
+      copy->set_split_parent(&copy_of(*parent));
+}
+
+bool are_joined_parallel(HXL3_g_node& a, const HXL3_g_node& b) {
+  for (const HXL3_g_node& node : HXL3_reached_nodes(a, HXL3_joins_parallel, HXL3_h_state::open))
+    if (&node == &b) return true;
+  return false;
+}
+
+// Identical geometry stays tied by parallel constraints, which the cut may have taken apart.
+void join_directions(const std::vector<HXL3_g_node*>& group, HXL3_node_list& dimensions) {
+  HXL3_g_node* before = nullptr;
+  for (HXL3_g_node* node : group) {
+    if (!node->geometry->has_direction()) continue;
+    if (before && !are_joined_parallel(*before, *node))
+      HXL3_make_d_node(*before, *node, HXL3_PARALLEL, dimensions).set_quiet();
+    before = node;
+  }
+}
+
+// The constraints that join the two ends directly. One of them may be a hub with any number of others.
+std::vector<HXL3_d_node*> joining_constraints(const HXL3_split_marker_g_node& marker,
+                                              const std::array<HXL3_split_vertex*, 2>& ends) {
+  const bool is_hub = ends[0]->g_node->h_count > ends[1]->g_node->h_count;
+  const HXL3_split_vertex *near = ends[is_hub ? 1 : 0], *far = ends[is_hub ? 0 : 1];
+  std::vector<HXL3_d_node*> found;
+  for (HXL3_g_node* copy : marker.piece.split_copies)
+    if (const HXL3_g_node& parent = *copy->split_parent(); parent.split_vertex == near)
+      for (const HXL3_h_node& half : HXL3_open_h_nodes(parent))
+        if (half.partner()->owner()->split_vertex == far && !half.d_node().is_renormalised())
+          found.push_back(&half.d_node());
+  return found;
+}
+
+}  // namespace
+
+// Together with what is identical to it. Answers the freedoms that it will have for itself.
+int HXL3_split::copy_geometry(HXL3_g_node& g_node, std::vector<HXL3_g_node*>& made) {
+  const auto joins = [](const HXL3_h_node& half) { return half.d_node().makes_identical_free(); };
+  HXL3_reached_nodes group(g_node, joins, HXL3_h_state::open);
+  for (HXL3_g_node& node : group) {
+    HXL3_split_g_node& copy = HXL3_make_split_g_node(node, copies_);
+    made.push_back(&copy);
+    for (HXL3_h_node& half : HXL3_open_h_nodes(node))
+      if (HXL3_d_node& d = half.d_node(); group.came_by(half))
+        HXL3_make_d_node_from(copy_of(*d.g_node_1()), copy_of(*d.g_node_2()), d.dimension_type(),
+                              lists_.d_nodes, d)
+            .set_quiet();
+    if (!keeps_direction(node)) continue;
+    HXL3_d_node& parallel = HXL3_make_d_node(node, copy, HXL3_PARALLEL, lists_.d_nodes);
+    parallel.set_quiet();
+    copy.set_split_attachment(&parallel);
+  }
+  const HXL3_geometry& g = *g_node.geometry;
+  return (g_node.angular_source() ? g.n_rotation_dof() : g.n_dof()) - (keeps_direction(g_node) ? 2 : 0);
+}
+
+// --- Cutting ---
+
+void HXL3_split::cut_off(HXL3_split_component& piece) {
+  HXL3_split_piece cut{.kind = kind(), .reference_node = reference_node(), .accepted = false};
+  std::vector<HXL3_split_end> ends;
+  for (const HXL3_split_vertex* end : piece.ends) {
+    if (!end) continue;
+    if (end->is_reference) {
+      ends.push_back({reference_node(), false});
+      continue;
+    }
+    cut.freedom_count += copy_geometry(*end->g_node, cut.split_copies);
+    const HXL3_g_node* known = end->g_node->find_identical_known(false);
+    ends.push_back({&copy_of(known ? *known : *end->g_node)});
+  }
+  if (ends.size() == 2) cut.accepted = pair_separable(piece, ends[0].outside(), ends[1].outside());
+
+  for (const HXL3_split_edge* edge : piece.edges)
+    for (const HXL3_split_vertex* end : piece.ends)
+      if (end && !end->is_reference && edge->joins(*end)) take_along(*end, *edge, cut.split_copies);
+
+  auto& marker = *new HXL3_split_marker_g_node(std::move(ends), std::move(cut), lists_.resolved_g_nodes);
+  new_markers_.push_back(&marker);
+  if (marker.ends.size() == 2) tie_ends(marker, piece);
+  std::vector<HXL3_g_node*> parents;
+  for (HXL3_g_node* copy : marker.piece.split_copies) parents.push_back(copy->split_parent());
+  for (const auto* group : {&parents, &marker.piece.split_copies})
+    if (group->size() > marker.ends.size()) join_directions(*group, lists_.d_nodes);
+}
+
+// Constraints between the two hold on either side. Only what they leave open is found out on one side for the
+// other.
+void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
+  const HXL3_split_end &first = marker.ends[0], &second = marker.ends[1];
+  std::vector<HXL3_d_node*> joining;
+  if (first.is_split && second.is_split) joining = joining_constraints(marker, piece.ends);
+  for (HXL3_d_node* d : joining) {
+    auto& copy = *new HXL3_d_node(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2()), lists_.d_nodes);
+    copy.reset();
+    copy.set_quiet();
+    HXL3_record_dependency(copy, *d);
+    marker.piece.freedom_count -= copy.dof();
+  }
+
+  const auto is_said = [&](const HXL3_pair_tie& tie) {
+    return std::ranges::any_of(joining, [&](const HXL3_d_node* d) {
+      return d->type_class() == HXL3_dimension_type_class(tie.type) && d->dof() >= tie.freedoms;
+    });
+  };
+  HXL3_d_node* only = joining.size() == 1 ? joining.front() : nullptr;
+  for (const HXL3_pair_tie& tie : ties_between(first.outside(), second.outside(), only)) {
+    if (is_said(tie)) continue;
+    HXL3_renormalise_d_node& inside = marker.tie(first, second, tie.type, lists_.d_nodes);
+    marker.piece.freedom_count -= inside.dof();
+    piece.stand_in->halves.push_back(&inside.next_renormalised()->h_node_1());
+  }
+  piece.stand_in->marker = &marker;
+}
+
+void HXL3_split::keep_markers() {
+  for (HXL3_split_marker_g_node* marker : new_markers_ | std::views::reverse) {
+    if (marker->is_consistent())
+      accepted_markers.push_back(marker);
+    else
+      marker->dissolve();
+  }
+  new_markers_.clear();
+}
