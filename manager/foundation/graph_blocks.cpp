@@ -1,0 +1,118 @@
+#include "foundation/graph_blocks.h"
+
+#include <algorithm>
+
+namespace {
+
+// The edges at each vertex.
+class incidence {
+ public:
+  incidence(const HXL3_graph& graph, int vertex_count) : first_(vertex_count + 1) {
+    const auto for_each_end = [&](auto act) {
+      for (int edge = 0; const auto& [a, b] : graph.edges) {
+        if (a < vertex_count && b < vertex_count) act(a, edge), act(b, edge);
+        ++edge;
+      }
+    };
+    for_each_end([&](int vertex, int) { ++first_[vertex]; });
+    for (int sum = 0; int& count : first_) count = sum += count;
+    edges_.resize(first_.back());
+    for_each_end([&](int vertex, int edge) { edges_[--first_[vertex]] = edge; });
+  }
+
+  int first(int vertex) const { return first_[vertex]; }
+  int end(int vertex) const { return first_[vertex + 1]; }
+  int edge(int position) const { return edges_[position]; }
+
+ private:
+  std::vector<int> first_, edges_;
+};
+
+// The walk of Hopcroft and Tarjan: a block ends where nothing behind its first arc leads back beyond it.
+class block_walk {
+ public:
+  block_walk(const HXL3_graph& graph, int vertex_count)
+      : graph_(graph), incidence_(graph, vertex_count), vertices_(vertex_count) {
+    for (int v = 0; v < vertex_count; ++v) vertices_[v].next = incidence_.first(v);
+  }
+
+  std::vector<HXL3_graph_block> run() {
+    enter(0, -1, -1);
+    for (int at = 0; at >= 0;) {
+      vertex& here = vertices_[at];
+      if (here.next == incidence_.end(at)) {
+        if (here.from >= 0) leave(at);
+        at = here.from;
+        continue;
+      }
+      const int edge = incidence_.edge(here.next++);
+      const auto& [a, b] = graph_.edges[edge];
+      const int other = a == at ? b : a;
+      if (vertices_[other].number == unseen) {
+        open_.push_back({edge, at, other, true});
+        enter(other, at, edge);
+        at = other;
+      } else if (vertices_[other].number < here.number && other != here.from) {
+        open_.push_back({edge, at, other, false});
+        here.lowest = std::min(here.lowest, vertices_[other].number);
+      }
+    }
+    find_parents();
+    return std::move(blocks_);
+  }
+
+ private:
+  static constexpr int unseen = -1;
+
+  struct vertex {
+    int number = unseen;
+    int lowest;      // that can be reached from here by one arc back
+    int from;        // the vertex before it
+    int entry_edge;  // and the edge from there
+    int next;        // position of the next edge to look at
+    int block = -1;  // into which the walk came here
+    int first_open;  // the arc that led here, among the open ones
+  };
+
+  void enter(int v, int from, int edge) {
+    vertices_[v].entry_edge = edge;
+    vertices_[v].number = vertices_[v].lowest = entered_++;
+    vertices_[v].from = from;
+    vertices_[v].first_open = static_cast<int>(open_.size()) - 1;
+  }
+
+  void leave(int v) {
+    const vertex& left = vertices_[v];
+    vertex& before = vertices_[left.from];
+    before.lowest = std::min(before.lowest, left.lowest);
+    if (left.lowest < before.number) return;
+    const auto first = open_.begin() + left.first_open;
+    for (auto arc = first; arc != open_.end(); ++arc)
+      if (arc->leads_on) vertices_[arc->head].block = static_cast<int>(blocks_.size());
+    blocks_.push_back({{first, open_.end()}});
+    open_.erase(first, open_.end());
+  }
+
+  void find_parents() {
+    if (blocks_.empty()) return;
+    const int last = static_cast<int>(blocks_.size()) - 1;
+    for (int i = 0; i < last; ++i) {
+      const int top = blocks_[i].top();
+      blocks_[i].parent = top == 0 ? last : vertices_[top].block;
+      blocks_[i].edge_above = top == 0 ? blocks_[last].arcs.front().edge : vertices_[top].entry_edge;
+    }
+  }
+
+  const HXL3_graph& graph_;
+  const incidence incidence_;
+  std::vector<vertex> vertices_;
+  std::vector<HXL3_graph_arc> open_;
+  std::vector<HXL3_graph_block> blocks_;
+  int entered_ = 0;
+};
+
+}  // namespace
+
+std::vector<HXL3_graph_block> HXL3_find_blocks(const HXL3_graph& graph, int vertex_count) {
+  return block_walk(graph, vertex_count).run();
+}

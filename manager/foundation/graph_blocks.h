@@ -1,0 +1,24 @@
+#pragma once
+
+#include <vector>
+
+#include "foundation/graph_pieces.h"
+
+// An edge as a depth-first walk has met it: it leads on to a new vertex, or back to an earlier one.
+struct HXL3_graph_arc {
+  int edge;
+  int tail, head;
+  bool leads_on;
+};
+
+// What no single vertex cuts apart. The blocks form a tree, in which each comes before its parent.
+struct HXL3_graph_block {
+  std::vector<HXL3_graph_arc> arcs;  // in the order of the walk, which entered by the first one
+  int parent = -1;                   // the last block has none, and contains vertex 0
+  int edge_above = -1;               // an edge of the parent where the block hangs
+
+  int top() const { return arcs.front().tail; }  // the vertex where it hangs
+};
+
+// Of the part of the graph that can be reached from vertex 0 without the vertices from `vertex_count` on.
+std::vector<HXL3_graph_block> HXL3_find_blocks(const HXL3_graph& graph, int vertex_count);
