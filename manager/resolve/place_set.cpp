@@ -1,12 +1,16 @@
 #include "decompose/set_g_node.h"
 #include "foundation/cycle_factor.h"
 #include "resolve/iterate_set.h"
+#include "resolve/minimum_pairs.h"
 #include "resolve/perturbation.h"
 
 HXL3_placement HXL3_set_g_node::compute_position(bool, bool) {
-  const bool is_placed =
-      resolution_code != HXL3_resolution_code::by_iteration || HXL3_place_set_by_iteration(*this);
-  return is_placed ? HXL3_placement::placed : HXL3_placement::failed;
+  if (resolution_code == HXL3_resolution_code::by_iteration)
+    return HXL3_place_set_by_iteration(*this) ? HXL3_placement::placed : HXL3_placement::failed;
+  // A marker places a set that was cut loose.
+  HXL3_transform_3d motion;
+  if (markers.empty() && HXL3_minimum_pairs(*this, 3).find_motion(motion)) geometry->apply_current(motion);
+  return HXL3_placement::placed;
 }
 
 void HXL3_set_g_node::rebase_free_members() {

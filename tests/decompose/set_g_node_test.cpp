@@ -151,6 +151,26 @@ TEST_F(rigid_sets, see_first_to_what_joins_them_with_priority) {
   EXPECT_EQ(one.joining_dimension_count, 0);
 }
 
+// Constraints say then where the set is held, and can be solved together with others.
+TEST_F(rigid_sets, keep_copies_of_fixed_members) {
+  HXL3_g_node& edge = line();
+  HXL3_set_g_node& set = rigid_set({&a, &b, &edge});
+  dimension(HXL3_DISTANCE, a, b);
+  ASSERT_TRUE(set.split_fixed_members(lists.unknown_g_nodes));
+  EXPECT_TRUE(a.children.empty() && edge.children.empty());
+
+  fixed(a);
+  fixed(edge);
+  ASSERT_TRUE(set.split_fixed_members(lists.unknown_g_nodes));
+  HXL3_g_node &copy = *a.children.front(), &edge_copy = *edge.children.front();
+  EXPECT_FALSE(a.is_in_rigid_set() || edge.is_in_rigid_set() || set.is_known(true));
+  EXPECT_TRUE(copy.is_in_rigid_set() && edge_copy.is_in_rigid_set());
+  EXPECT_TRUE(a.find_open_d_node_to(copy, HXL3_COINCIDENT));
+  EXPECT_TRUE(edge.find_open_d_node_to(edge_copy, HXL3_COINCIDENT));
+  EXPECT_TRUE(edge.find_open_d_node_to(edge_copy, HXL3_PARALLEL));
+  EXPECT_TRUE(copy.find_open_d_node_to(b, HXL3_DISTANCE));
+}
+
 TEST_F(rigid_sets, and_their_markers_may_end_in_any_order) {
   HXL3_set_g_node& set = rigid_set({&a});
   auto &first = *new HXL3_split_marker_g_node({}, {.owner_set = &set}, lists.unknown_g_nodes),
