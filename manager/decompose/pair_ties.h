@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+class HXL3_g_node;
 class HXL3_geometry;
 
 // A dimension that two geometries of a rigid body fulfil.
@@ -15,6 +16,9 @@ struct HXL3_pair_tie {
 // which is the only one if one of them stands for its direction alone.
 std::vector<HXL3_pair_tie> HXL3_ties_between(const HXL3_geometry& a, const HXL3_geometry& b,
                                              bool only_directions = false);
+// Of geometry that isn't placed yet: only what the constraints say of its directions is known.
+std::vector<HXL3_pair_tie> HXL3_ties_to_find_between(const HXL3_g_node& a, const HXL3_g_node& b,
+                                                     bool only_directions);
 
 // A geometry of a body, held from outside: as a whole, or only in its direction.
 struct HXL3_held_geometry {

@@ -22,17 +22,28 @@ class HXL3_split {
   // Splits the unresolved part of the graph. The markers that are kept lie among the resolved nodes.
   void split_all_components();
 
+  // What belongs to the graph.
+  virtual bool accepts_dimension(const HXL3_d_node& /*dimension*/) const { return true; }
+  // Some splitters cut along a set of geometry that all pieces share, and that a single node can stand for.
+  virtual bool accepts_g_node(HXL3_g_node&) const { return false; }
+  HXL3_g_node* reference_node() const { return reference_; }
+
   std::vector<HXL3_split_marker_g_node*> accepted_markers;
 
  protected:
   // --- In what the kinds differ (splitters.cpp) ---
 
   virtual HXL3_split_kind kind() const = 0;
-  virtual void split_connected_component(HXL3_g_node& start);
-  virtual bool accepts_dimension(const HXL3_d_node& dimension) const;
-  // Some cut along a set of geometry that all pieces share, and that a single node can stand for.
-  virtual bool accepts_g_node(HXL3_g_node&) const { return false; }
-  virtual HXL3_g_node* reference_node() const { return nullptr; }
+  virtual void split_connected_component(HXL3_g_node& start, HXL3_met_nodes& met);
+
+  using references = std::vector<HXL3_g_node*>;
+  void split_along_sets(HXL3_g_node& start, HXL3_met_nodes& met);
+  virtual references find_references(const references& /*nodes*/) const { return {}; }
+  virtual bool take_reference(HXL3_g_node& reference, const references& /*nodes*/) {
+    reference_ = &reference;
+    return true;
+  }
+
   virtual bool splittable_g_node(HXL3_g_node& g_node) const;  // where a single geometry separates a piece
   virtual bool compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const;
   // Whether a copy of this geometry stays parallel to it, as the piece doesn't turn.
@@ -42,12 +53,8 @@ class HXL3_split {
   bool only_translates() const {
     return kind() == HXL3_split_kind::without_angles || kind() == HXL3_split_kind::line_set;
   }
-  // The dimensions that stand for what lies between two geometries, given the only one that joins them.
-  std::vector<HXL3_pair_tie> ties_between(HXL3_g_node& a, HXL3_g_node& b, const HXL3_d_node* joining) const;
-
-  // --- The graph and its pieces (split_graph.cpp) ---
-
-  void merge_into_parent(HXL3_split_component& piece);
+  // The dimensions that stand for what lies between two geometries.
+  std::vector<HXL3_pair_tie> ties_between(HXL3_g_node& a, HXL3_g_node& b) const;
 
   // --- Cutting (split_pieces.cpp) ---
 
@@ -59,8 +66,11 @@ class HXL3_split {
   virtual void tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece);
   void keep_markers();  // accepts those that lead on, and dissolves the others
 
+  void merge_into_parent(HXL3_split_component& piece);
+
   HXL3_node_lists& lists_;
-  HXL3_split_graph graph_;
+  HXL3_g_node* reference_ = nullptr;  // of the set that the splitter cuts along
+  HXL3_split_graph graph_{*this};
   HXL3_g_node_list copies_{lists_.unknown_g_nodes.owner()};  // enter the graph when all of it is split
   std::vector<HXL3_split_marker_g_node*> new_markers_;
 };

@@ -25,8 +25,7 @@ bool is_open(const HXL3_split_edge* edge) {
 }  // namespace
 
 bool HXL3_split::unsplittable_piece(const HXL3_split_component& piece) const {
-  if (piece.kind == HXL3_split_component::shape::bond || std::ranges::none_of(piece.edges, is_open))
-    return true;
+  if (piece.is_bond || std::ranges::none_of(piece.edges, is_open)) return true;
   const auto& [first, second] = piece.ends;
   if (!second) return !splittable_g_node(*first->g_node);
   if (first->is_reference && second->is_reference) return true;
@@ -83,20 +82,6 @@ void join_directions(const std::vector<HXL3_g_node*>& group, HXL3_node_list& dim
       HXL3_make_d_node(*before, *node, HXL3_PARALLEL, dimensions).set_quiet();
     before = node;
   }
-}
-
-// The constraints that join the two ends directly. One of them may be a hub with any number of others.
-std::vector<HXL3_d_node*> joining_constraints(const HXL3_split_marker_g_node& marker,
-                                              const std::array<HXL3_split_vertex*, 2>& ends) {
-  const bool is_hub = ends[0]->g_node->h_count > ends[1]->g_node->h_count;
-  const HXL3_split_vertex *near = ends[is_hub ? 1 : 0], *far = ends[is_hub ? 0 : 1];
-  std::vector<HXL3_d_node*> found;
-  for (HXL3_g_node* copy : marker.piece.split_copies)
-    if (const HXL3_g_node& parent = *copy->split_parent(); parent.split_vertex == near)
-      for (const HXL3_h_node& half : HXL3_open_h_nodes(parent))
-        if (half.partner()->owner()->split_vertex == far && !half.d_node().is_renormalised())
-          found.push_back(&half.d_node());
-  return found;
 }
 
 }  // namespace
@@ -157,7 +142,8 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
 void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
   const HXL3_split_end &first = marker.ends[0], &second = marker.ends[1];
   std::vector<HXL3_d_node*> joining;
-  if (first.is_split && second.is_split) joining = joining_constraints(marker, piece.ends);
+  if (piece.joining && first.is_split && second.is_split)
+    for (const HXL3_h_node* half : piece.joining->halves) joining.push_back(&half->d_node());
   for (HXL3_d_node* d : joining) {
     auto& copy = *new HXL3_d_node(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2()), lists_.d_nodes);
     copy.reset();
@@ -171,8 +157,7 @@ void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component
       return d->type_class() == HXL3_dimension_type_class(tie.type) && d->dof() >= tie.freedoms;
     });
   };
-  HXL3_d_node* only = joining.size() == 1 ? joining.front() : nullptr;
-  for (const HXL3_pair_tie& tie : ties_between(first.outside(), second.outside(), only)) {
+  for (const HXL3_pair_tie& tie : ties_between(first.outside(), second.outside())) {
     if (is_said(tie)) continue;
     HXL3_renormalise_d_node& inside = marker.tie(first, second, tie.type, lists_.d_nodes);
     marker.piece.freedom_count -= inside.dof();

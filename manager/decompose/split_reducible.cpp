@@ -1,0 +1,36 @@
+#include "decompose/split_reducible.h"
+
+#include "decompose/splitters.h"
+#include "foundation/timer.h"
+
+namespace {
+
+template <typename Splitter>
+void split_by(HXL3_node_lists& lists, std::vector<HXL3_split_marker_g_node*>& markers) {
+  Splitter splitter(lists);
+  splitter.split_all_components();
+  markers.insert(markers.end(), splitter.accepted_markers.begin(), splitter.accepted_markers.end());
+}
+
+}  // namespace
+
+int HXL3_split_reducible(HXL3_node_lists& lists) {
+  const HXL3_timer timer("HXL3_split_reducible");
+  bool has_free = false;
+  for (const HXL3_basic_g_node& node : lists.unresolved_g_nodes) has_free |= !node.level_not_0();
+  if (!has_free) return 0;
+
+  std::vector<HXL3_split_marker_g_node*> markers;
+  split_by<HXL3_split_with_angles>(lists, markers);
+  split_by<HXL3_split_direction_set>(lists, markers);
+  split_by<HXL3_split_axial_set>(lists, markers);
+  split_by<HXL3_split_without_angles>(lists, markers);
+  split_by<HXL3_split_line_set>(lists, markers);
+
+  int added_freedoms = 0;
+  for (HXL3_split_marker_g_node* marker : markers) {
+    added_freedoms += marker->piece.freedom_count;
+    marker->move_ends_to_list(lists.unknown_g_nodes);
+  }
+  return added_freedoms;
+}

@@ -1,0 +1,234 @@
+#include "decompose/splitters.h"
+
+#include <algorithm>
+
+#include "decompose/set_g_node.h"
+#include "model/dimension_type.h"
+#include "model/relations.h"
+#include "nodes/renormalise_d_node.h"
+#include "resolve/node_tests.h"
+#include "search/reached_nodes.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+bool has_axis(const HXL3_g_node& g) { return g.geometry->has_axis(); }
+bool has_direction(const HXL3_g_node& g) { return g.geometry->has_direction(); }
+bool is_plane(const HXL3_g_node& g) { return g.type == kind::plane; }
+bool is_line_like(const HXL3_g_node& g) { return g.type == kind::line || g.type == kind::cylinder; }
+bool is_point_like(const HXL3_g_node& g) { return g.type == kind::point || g.type == kind::sphere; }
+bool are_known(const HXL3_g_node& a, const HXL3_g_node& b) { return a.level_not_0() && b.level_not_0(); }
+bool stands_for_direction(HXL3_g_node& g) { return g.angular_source() != nullptr; }
+
+// The rigid sets that hold a geometry, or what is identical to it.
+struct holders {
+  explicit holders(HXL3_g_node& g) {
+    const auto joins = [](const HXL3_h_node& half) { return half.d_node().makes_identical_free(); };
+    for (const HXL3_g_node& each : HXL3_reached_nodes(g, joins, HXL3_h_state::open)) {
+      is_known |= each.level_not_0();
+      if (each.is_in_rigid_set()) sets.push_back(each.rigid_set());
+    }
+  }
+
+  std::vector<const HXL3_set_g_node*> sets;
+  bool is_known = false;
+};
+
+// A rigid set can't be cut apart between two of its members, unless both stay where they are.
+bool can_be_cut_between(HXL3_g_node& a, HXL3_g_node& b) {
+  if (!a.split_candidate() || !b.split_candidate() || a.n_parameters() > 0 || b.n_parameters() > 0)
+    return false;
+  if ((a.is_dragged() || b.is_dragged()) && has_direction(a) && has_direction(b) &&
+      HXL3_directions_parallel(*a.geometry, *b.geometry))
+    return false;
+  const holders of_a(a), of_b(b);
+  return (of_a.is_known && of_b.is_known) ||
+         std::ranges::find_first_of(of_a.sets, of_b.sets) == of_a.sets.end();
+}
+
+bool is_joined_by(const HXL3_split_component& piece, std::int32_t type_class) {
+  return piece.joining && std::ranges::any_of(piece.joining->halves, [&](const HXL3_h_node* half) {
+           return half->d_node().type_class() == type_class;
+         });
+}
+
+// The last one of each class that has two members or more, by the number of the class.
+template <typename Counts>
+std::vector<HXL3_g_node*> repeated_directions(const std::vector<HXL3_g_node*>& nodes, Counts counts) {
+  struct direction {
+    HXL3_g_node* last = nullptr;
+    int count = 0;
+  };
+  std::vector<direction> directions;
+  for (HXL3_g_node* g : nodes) {
+    const int number = counts(*g) ? g->geometry->parallel_class() : 0;
+    if (number <= 0) continue;
+    if (static_cast<int>(directions.size()) <= number) directions.resize(number + 1);
+    directions[number] = {g, directions[number].count + 1};
+  }
+  std::vector<HXL3_g_node*> repeated;
+  for (const direction& each : directions)
+    if (each.count > 1) repeated.push_back(each.last);
+  return repeated;
+}
+
+}  // namespace
+
+// --- All of them ---
+
+// What is parallel stays so on either side of the cut. Between pieces that are only shifted not just the
+// distance counts, but how far one lies from the other in each direction.
+std::vector<HXL3_pair_tie> HXL3_split::ties_between(HXL3_g_node& a, HXL3_g_node& b) const {
+  std::vector<HXL3_pair_tie> ties =
+      HXL3_ties_to_find_between(a, b, stands_for_direction(a) || stands_for_direction(b));
+  std::erase_if(ties, [this](const HXL3_pair_tie& tie) {
+    return tie.type == HXL3_PARALLEL || (only_translates() && tie.type != HXL3_DISTANCE);
+  });
+  const bool is_point = is_point_like(a) || is_point_like(b);
+  if (only_translates() && !is_plane(a) && !is_plane(b) && (is_point || a.is_parallel(b)))
+    for (HXL3_pair_tie& tie : ties) tie = {HXL3_IDENTITY, is_point_like(a) && is_point_like(b) ? 3 : 2};
+  return ties;
+}
+
+// --- With angles ---
+
+bool HXL3_split::splittable_g_node(HXL3_g_node& g) const {
+  return g.split_candidate() && !g.has_type(HXL3_kind_bit(kind::none) | HXL3_kind_bit(kind::star));
+}
+
+bool HXL3_split::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
+  return !a.is_parallel(b) && can_be_cut_between(a, b);
+}
+
+bool HXL3_split::pair_separable(const HXL3_split_component& piece, HXL3_g_node& a, HXL3_g_node& b) const {
+  return are_known(a, b) || !has_axis(a) || !has_axis(b) || a.is_perpendicular(b) || a.is_parallel(b) ||
+         is_joined_by(piece, HXL3_DISTANCE_LIKE) || is_joined_by(piece, HXL3_ANGLE_LIKE);
+}
+
+// --- Without ---
+
+bool HXL3_split_without_angles::accepts_dimension(const HXL3_d_node& d) const {
+  return !d.is_purely_angular() || d.common_set();
+}
+
+bool HXL3_split_without_angles::splittable_g_node(HXL3_g_node& g) const {
+  return g.split_candidate() && !stands_for_direction(g) &&
+         (is_point_like(g) || is_line_like(g) || is_plane(g));
+}
+
+bool HXL3_split_without_angles::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
+  const auto can_be_end = [](const HXL3_g_node& g) {
+    return is_point_like(g) || is_line_like(g) || is_plane(g);
+  };
+  return can_be_end(a) && can_be_end(b) && !(is_plane(a) && is_plane(b)) &&
+         !(stands_for_direction(a) && stands_for_direction(b)) && can_be_cut_between(a, b);
+}
+
+bool HXL3_split_without_angles::keeps_direction(const HXL3_g_node& g) const { return has_direction(g); }
+
+// A plane and a line that leads through it meet wherever they are shifted.
+bool HXL3_split_without_angles::pair_separable(const HXL3_split_component& piece, HXL3_g_node& a,
+                                               HXL3_g_node& b) const {
+  if (is_plane(a) || is_plane(b)) {
+    const bool always_meet = (has_axis(a) || has_axis(b)) && !a.is_perpendicular(b);
+    if (always_meet) return true;
+  } else if (!has_axis(a) || !has_axis(b) || a.is_parallel(b)) {
+    return false;
+  }
+  return are_known(a, b) || is_joined_by(piece, HXL3_DISTANCE_LIKE);
+}
+
+// --- Along a direction ---
+
+bool HXL3_split_direction_set::accepts_dimension(const HXL3_d_node& d) const {
+  if (!reference_ || !d.is_purely_angular() || d.common_set()) return true;
+  return !d.g_node_1()->is_parallel(*reference_) && !d.g_node_2()->is_parallel(*reference_);
+}
+
+HXL3_split::references HXL3_split_direction_set::find_references(const references& nodes) const {
+  return repeated_directions(nodes, has_direction);
+}
+
+bool HXL3_split_direction_set::splittable_g_node(HXL3_g_node& g) const {
+  return g.split_candidate() && !stands_for_direction(g) && g.is_parallel(*reference_);
+}
+
+bool HXL3_split_direction_set::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
+  const bool along_a = a.is_parallel(*reference_), along_b = b.is_parallel(*reference_);
+  if (!along_a && !along_b) return false;
+  return (!(along_a && along_b) || (has_axis(a) && has_axis(b))) && can_be_cut_between(a, b);
+}
+
+bool HXL3_split_direction_set::keeps_direction(const HXL3_g_node& g) const {
+  return g.is_parallel(*reference_);
+}
+
+// --- Between parallel lines ---
+
+HXL3_split::references HXL3_split_line_set::find_references(const references& nodes) const {
+  return repeated_directions(nodes, is_line_like);
+}
+
+bool HXL3_split_line_set::accepts_g_node(HXL3_g_node& g) const {
+  return reference_ && ((is_line_like(g) && g.is_parallel(*reference_)) ||
+                        (is_plane(g) && g.is_perpendicular(*reference_)));
+}
+
+// --- About an axis ---
+
+HXL3_split::references HXL3_split_axial_set::find_references(const references& nodes) const {
+  if (std::ranges::none_of(nodes, [](const HXL3_g_node* g) { return is_point_like(*g); })) return {};
+  references axes;  // by the number of the class that shares their centre
+  for (HXL3_g_node* g : nodes) {
+    const int number = has_axis(*g) ? g->geometry->relations().same_centre_class : 0;
+    if (number <= 0) continue;
+    if (static_cast<int>(axes.size()) <= number) axes.resize(number + 1);
+    if (!axes[number] || !axes[number]->level_not_0()) axes[number] = g;
+  }
+  std::erase(axes, nullptr);
+  return axes;
+}
+
+bool HXL3_split_axial_set::take_reference(HXL3_g_node& reference, const references& nodes) {
+  reference_ = &reference;
+  plane_ = nullptr;
+  on_axis_.clear();
+  for (HXL3_g_node* g : nodes) {
+    if (!plane_ && is_plane(*g) && g->is_parallel(reference)) plane_ = g;
+    if (are_known(*g, reference) && is_point_like(*g) &&
+        HXL3_lies_on(*g->geometry, true, *reference.geometry, true))
+      on_axis_.push_back(g);
+  }
+  const auto joins = [](const HXL3_h_node& half) { return half.d_node().makes_identical_free(); };
+  for (const HXL3_g_node& axis : HXL3_reached_nodes(reference, joins, HXL3_h_state::open))
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(axis))
+      if (HXL3_g_node& other = *half.partner()->owner();
+          is_point_like(other) && half.d_node().is_concentric())
+        on_axis_.push_back(&other);
+  return plane_ || !on_axis_.empty();
+}
+
+bool HXL3_split_axial_set::accepts_g_node(HXL3_g_node& g) const {
+  if (!reference_) return false;
+  if (is_point_like(g))
+    return std::ranges::any_of(on_axis_,
+                               [&](const HXL3_g_node* on) { return HXL3_g_node::same_centre(g, *on); });
+  return is_plane(g) ? g.is_parallel(*reference_) : HXL3_same_identity(g, *reference_);
+}
+
+bool HXL3_split_axial_set::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
+  return is_point_like(&a == reference_ ? b : a) && !stands_for_direction(*reference_) &&
+         can_be_cut_between(a, b);
+}
+
+// A point turns about the axis at its distance from that, and from whatever stays in place along it.
+void HXL3_split_axial_set::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
+  const HXL3_split_end& end = marker.ends[marker.ends[0].is_split ? 0 : 1];
+  for (HXL3_g_node* held : {reference_, plane_ ? plane_ : on_axis_.back()}) {
+    HXL3_renormalise_d_node& inside = marker.tie(end, {held, false}, HXL3_DISTANCE, lists_.d_nodes);
+    marker.piece.freedom_count -= inside.dof();
+    piece.stand_in->halves.push_back(&inside.next_renormalised()->h_node_1());
+  }
+  piece.stand_in->marker = &marker;
+}
