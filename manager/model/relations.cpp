@@ -30,6 +30,34 @@ bool are_same_sweep(const HXL3_geometry& g1, const HXL3_geometry& g2) {
          HXL3_ray_3d(g1).contains_point(g2.position());
 }
 
+bool are_equal(const HXL3_ell_3d& a, const HXL3_ell_3d& b) {
+  return a.plane.coincides(b.plane) && coincident(a.plane.point, b.plane.point) &&
+         parallel(a.major_axis.direction, b.major_axis.direction) &&
+         HXL3_equal_lengths(a.major_radius, b.major_radius) &&
+         HXL3_equal_lengths(a.minor_radius, b.minor_radius);
+}
+bool are_equal(const HXL3_tor_3d& a, const HXL3_tor_3d& b) {
+  return a.circle.equals(b.circle) && HXL3_equal_lengths(a.minor_radius, b.minor_radius);
+}
+// The section that describes a cone may be anywhere along it.
+bool are_equal(const HXL3_cone_3d& a, const HXL3_cone_3d& b) {
+  return coincident(a.apex(), b.apex()) && equal(a.circle.axis.direction, b.circle.axis.direction) &&
+         HXL3_is_zero_angle(a.sin_alpha * b.cos_alpha - a.cos_alpha * b.sin_alpha);
+}
+template <typename Value>
+bool are_equal(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return are_equal(Value(g1), Value(g2));
+}
+bool have_equal_shapes(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  if (g1.declared_kind() != g2.declared_kind()) return false;
+  switch (g1.declared_kind()) {
+    case kind::ellipse: return are_equal<HXL3_ell_3d>(g1, g2);
+    case kind::torus: return are_equal<HXL3_tor_3d>(g1, g2);
+    case kind::cone: return are_equal<HXL3_cone_3d>(g1, g2);
+    default: return false;
+  }
+}
+
 constexpr int pair(kind lower, kind higher) {
   return 100 * static_cast<int>(lower) + static_cast<int>(higher);
 }
@@ -73,9 +101,23 @@ bool HXL3_lies_on(const HXL3_geometry& g1, bool by_centre1, const HXL3_geometry&
     case pair(kind::sweep_surface, kind::sweep_surface): return are_same_sweep(g1, g2);
     case pair(kind::parametric_curve, kind::parametric_curve):
     case pair(kind::spline_curve, kind::spline_curve):
-    case pair(kind::parametric_surface, kind::parametric_surface): return are_same(g1, g2);
+    case pair(kind::parametric_surface, kind::parametric_surface):
+      return are_same(g1, g2) || have_equal_shapes(g1, g2);
     default: return false;
   }
+}
+
+bool HXL3_has_evaluated_axis(const HXL3_geometry& g) {
+  return g.declared_kind() == kind::ellipse || g.declared_kind() == kind::torus ||
+         g.declared_kind() == kind::cone;
+}
+
+bool HXL3_are_concentric(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  const auto has_axis = [](const HXL3_geometry& g) { return g.has_axis() || HXL3_has_evaluated_axis(g); };
+  if (!has_axis(g1))
+    return has_axis(g2) ? HXL3_are_concentric(g2, g1) : coincident(g1.position(), g2.position());
+  const HXL3_ray_3d axis(g1);
+  return axis.contains_point(g2.position()) && (!has_axis(g2) || HXL3_directions_parallel(g1, g2));
 }
 
 bool HXL3_geometries_identical(const HXL3_geometry& g1, const HXL3_geometry& g2) {

@@ -12,6 +12,10 @@ class HXL3_help_point;
 // Whether one of the two lies on the other. With by_centre, the axis of a circle or cylinder and the centre
 // of a sphere stand for it.
 bool HXL3_lies_on(const HXL3_geometry& g1, bool by_centre1, const HXL3_geometry& g2, bool by_centre2);
+// Ellipses, tori and cones are known by evaluation, and still have an axis.
+bool HXL3_has_evaluated_axis(const HXL3_geometry& g);
+// Their axes and centres lie on each other. For evaluated geometry that has an axis too.
+bool HXL3_are_concentric(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // They lie on each other, and lines, planes and cylinders have the same sense too.
 bool HXL3_geometries_identical(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // Spheres and circles of any radius share a place.

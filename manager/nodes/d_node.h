@@ -174,6 +174,8 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_identity_making() const;    // in every respect, the radius included
   bool is_identity_102() const;       // by an HXL3_IDENTITY dimension
 
+  bool joins_evaluated_axes() const;  // of ellipses, tori and cones
+  bool evaluated_axes_ok() const;
   bool is_radius_coincidence() const;  // holds only if the radii agree
   bool radius_coincidence_ok() const;
   bool is_curved_coincidence() const;  // touches round geometry

@@ -61,6 +61,11 @@ bool HXL3_d_node::sides_ok() const {
   return !facing || (side1 == side2) == (facing == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
 }
 
+bool HXL3_d_node::evaluated_axes_ok() const {
+  const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
+  return is_dimension(HXL3_CONCENTRIC) ? HXL3_are_concentric(g1, g2) : HXL3_lies_on(g1, false, g2, false);
+}
+
 // --- The strict test ---
 
 bool HXL3_d_node::is_satisfied_now() const {
@@ -84,6 +89,7 @@ bool HXL3_d_node::is_satisfied_now() const {
     return HXL3_equal_lengths(g1.radius(), g2.radius());
   }
   if (type_class() != HXL3_DISTANCE_LIKE) return true;
+  if (joins_evaluated_axes()) return evaluated_axes_ok();
 
   double asked, measured;
   stated_value(asked);
@@ -185,6 +191,8 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   if (is_dimension(HXL3_EQUAL_RADIUS)) return HXL3_grade_error(g1.radius() - g2.radius(), tolerance);
   if (type_class() != HXL3_DISTANCE_LIKE) return HXL3_satisfaction::satisfied;
+  if (joins_evaluated_axes())
+    return evaluated_axes_ok() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
   if (is_circle_on_plane_or_sphere())
     return HXL3_grade_error(circle_on_plane_or_sphere_distance(), tolerance);
 

@@ -175,7 +175,7 @@ closed_form place_by_contact(constraints& list, const HXL3_fixed_constraint& met
     list.moving.apply_current(HXL3_transform_3d::translation_by(offset));
     return closed_form::placed;
   }
-  if (known == kind::line || known == kind::cylinder || !met.fixed_side_given()) {
+  if (known == kind::line || known == kind::cylinder || (known == kind::circle && !met.fixed_side_given())) {
     HXL3_ray_3d wanted = met.ray();
     HXL3_place_line_at_distance_from_circle(wanted, HXL3_cir_3d(list.moving), distance);
     list.moving.apply_current(HXL3_transform_3d::translation_between(wanted.point, met.ray().point));

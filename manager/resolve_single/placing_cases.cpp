@@ -14,12 +14,26 @@ HXL3_freedom_status HXL3_branch::next(const HXL3_freedom_status& present) {
 
 // --- Letters and words ---
 
+namespace {
+
+// Those of ellipses, tori and cones, which have no closed form.
+bool joins_evaluated_axes(const HXL3_fixed_constraint& constraint) {
+  const HXL3_geometry &moving = *constraint.moving_geometry, &fixed = *constraint.fixed_geometry;
+  if (constraint.type == HXL3_COINCIDENT)
+    return HXL3_has_evaluated_axis(fixed) && moving.declared_kind() == fixed.declared_kind();
+  return constraint.type == HXL3_CONCENTRIC &&
+         (HXL3_has_evaluated_axis(moving) || HXL3_has_evaluated_axis(fixed));
+}
+
+}  // namespace
+
 char HXL3_letter_of(const HXL3_fixed_constraint& constraint) {
   switch (constraint.type_class()) {
     case HXL3_ANGLE_LIKE: return 'A';
     case HXL3_SYMMETRY_LIKE: return 'M';
     default: break;
   }
+  if (joins_evaluated_axes(constraint)) return '?';
   switch (constraint.fixed_kind()) {
     case HXL3_g_node_type::point:
     case HXL3_g_node_type::sphere: return 'P';

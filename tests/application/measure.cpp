@@ -105,6 +105,8 @@ bool is_abrupt(const std::function<double(double)>& f, double t, const interval&
 }  // namespace
 
 shape shape_of(const geometry& of, bool to_centre) {
+  const bool has_axis = of.type == HXL3_ELLIPSE || of.type == HXL3_CONE || of.type == HXL3_TORUS;
+  if (to_centre && has_axis) return line_shape(of.at, of.along);
   switch (of.type) {
     case HXL3_POINT: return point_shape(of.at);
     case HXL3_LINE: return line_shape(of.at, of.along);

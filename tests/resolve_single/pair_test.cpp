@@ -20,6 +20,9 @@ class pair_of_geometries : public testing::Test {
       case HXL3_PLANE: return app.plane(at, along);
       case HXL3_CIRCLE: return app.circle(at, along, between(0.5, 3));
       case HXL3_CYLINDER: return app.cylinder(at, along, between(0.5, 3));
+      case HXL3_TORUS: return app.torus(at, along, 3, 1);
+      case HXL3_CONE: return app.cone(at, along, between(0.5, 3), 0.4);
+      case HXL3_ELLIPSE: return app.ellipse(at, along, across(along), 3, 2);
       default: return app.sphere(at, between(0.5, 3));
     }
   }
@@ -46,6 +49,25 @@ TEST_F(pair_of_geometries, finds_every_distance) {
           EXPECT_EQ(app.status(d), HXL3_D_SOLVED) << fixed << ' ' << moved << ' ' << centres;
           EXPECT_TRUE(app.satisfied());
         }
+}
+
+// Ellipses, cones and tori are evaluated, and have an axis all the same.
+TEST_F(pair_of_geometries, has_common_axes_and_places) {
+  const auto join = [this](HXL3_d_type type, HXL3_g_type fixed, HXL3_g_type moved) {
+    application app;
+    auto *held = app.fixed(make(app, fixed)), *free = make(app, moved);
+    auto* d = type == HXL3_CONCENTRIC ? app.concentric(held, free) : app.coincident(held, free);
+    app.evaluate();
+    EXPECT_EQ(app.status(d), HXL3_D_SOLVED) << type << ' ' << fixed << ' ' << moved;
+    EXPECT_TRUE(app.satisfied());
+  };
+  for (HXL3_g_type evaluated : {HXL3_CONE, HXL3_ELLIPSE}) {
+    for (HXL3_g_type other : {HXL3_POINT, HXL3_LINE, HXL3_CIRCLE, HXL3_CYLINDER, HXL3_SPHERE, HXL3_CONE}) {
+      join(HXL3_CONCENTRIC, evaluated, other);
+      join(HXL3_CONCENTRIC, other, evaluated);
+    }
+  }
+  for (HXL3_g_type type : {HXL3_TORUS, HXL3_CONE, HXL3_ELLIPSE}) join(HXL3_COINCIDENT, type, type);
 }
 
 }  // namespace

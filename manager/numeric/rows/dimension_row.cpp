@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "model/relations.h"
 #include "nodes/d_node.h"
 #include "numeric/rows/lean.h"
 #include "values/ray_3d.h"
@@ -146,9 +147,7 @@ bool HXL3_coincidence_row::evaluate(HXL3_equation* equations) const {
 namespace {
 
 bool has_declared_axis(const HXL3_g_node& g) {
-  const kind declared = g.geometry->declared_kind();
-  return g.geometry->has_axis() || declared == kind::ellipse || declared == kind::torus ||
-         declared == kind::cone;
+  return g.geometry->has_axis() || HXL3_has_evaluated_axis(*g.geometry);
 }
 
 // Where a cone begins, which needn't be told at the same place of two; else the centre.
@@ -171,16 +170,6 @@ HXL3_g_node& axis_end(const HXL3_d_node& d) {
 }
 
 }  // namespace
-
-bool HXL3_joins_axes(const HXL3_d_node& d) {
-  const kind declared1 = d.g_node_1()->geometry->declared_kind(),
-             declared2 = d.g_node_2()->geometry->declared_kind();
-  const auto is_evaluated = [](const HXL3_g_node* g) {
-    return has_declared_axis(*g) && g->n_parameters() > 0;
-  };
-  if (d.is_dimension(HXL3_COINCIDENT)) return declared1 == declared2 && is_evaluated(d.g_node_1());
-  return d.is_dimension(HXL3_CONCENTRIC) && (is_evaluated(d.g_node_1()) || is_evaluated(d.g_node_2()));
-}
 
 HXL3_axis_coincidence_row::HXL3_axis_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, axis_equation_count(d)),

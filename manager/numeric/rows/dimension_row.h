@@ -62,8 +62,6 @@ class HXL3_axis_coincidence_row final : public HXL3_matrix_row {
   const HXL3_row_end other_;
   const bool is_opposite_;  // the directions
 };
-// Whether it is the row for a dimension.
-bool HXL3_joins_axes(const HXL3_d_node& d);
 
 // A circle that lies on a sphere, with the centre of that on its axis.
 class HXL3_section_row final : public HXL3_matrix_row {

@@ -53,7 +53,7 @@ void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
     return end.type == kind::plane || end.type == kind::sweep_surface || end.type == kind::parametric_surface;
   };
 
-  if (HXL3_joins_axes(d))
+  if (d.joins_evaluated_axes())
     system.add_row<HXL3_axis_coincidence_row>(d);
   else if (!has_places || lies_on(end1, end2) || lies_on(end2, end1))
     add_closed_form_row(system, d);
