@@ -29,6 +29,7 @@ class HXL3_split {
   HXL3_g_node* reference_node() const { return reference_; }
 
   std::vector<HXL3_split_marker_g_node*> accepted_markers;
+  bool has_led_on = false;  // something can be taken out of the graph now
 
  protected:
   // --- In what the kinds differ (splitters.cpp) ---

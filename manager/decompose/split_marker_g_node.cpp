@@ -45,8 +45,7 @@ HXL3_renormalise_d_node& HXL3_split_marker_g_node::tie(const HXL3_split_end& a, 
   return inside;
 }
 
-bool HXL3_split_marker_g_node::is_consistent() {
-  if (piece.accepted || (ends.size() > 1 && ties.empty())) return true;
+bool HXL3_split_marker_g_node::leads_on() {
   HXL3_renormalise_d_node* inside = ties.empty() ? nullptr : ties.front();
   HXL3_renormalise_d_node* outside = inside ? inside->next_renormalised() : nullptr;
   return std::ranges::any_of(ends, [&](const HXL3_split_end& end) {

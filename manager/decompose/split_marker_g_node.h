@@ -53,8 +53,8 @@ class HXL3_split_marker_g_node final : public HXL3_marker_g_node {
   // the tie between the copies; the other member of its ring is between their parents.
   HXL3_renormalise_d_node& tie(const HXL3_split_end& a, const HXL3_split_end& b, std::int32_t tie_type,
                                HXL3_node_list& dimensions);
-  bool is_consistent();  // some end can now be placed; otherwise the splitter dissolves the marker at once
-  void dissolve();       // merges the copies into their parents, and ends the marker
+  bool leads_on();  // some end can be taken out of the graph now
+  void dissolve();  // merges the copies into their parents, and ends the marker
   void move_ends_to_list(HXL3_g_node_list& list);  // with their parents, and what is identical
 
   std::vector<HXL3_split_end> ends;  // up to three; one that wasn't split stays with the reference node

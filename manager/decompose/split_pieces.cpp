@@ -168,7 +168,9 @@ void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component
 
 void HXL3_split::keep_markers() {
   for (HXL3_split_marker_g_node* marker : new_markers_ | std::views::reverse) {
-    if (marker->is_consistent())
+    const bool leads_on = marker->leads_on();
+    has_led_on |= leads_on;
+    if (leads_on || marker->piece.accepted || (marker->ends.size() == 2 && marker->ties.empty()))
       accepted_markers.push_back(marker);
     else
       marker->dissolve();

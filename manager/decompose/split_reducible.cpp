@@ -6,10 +6,17 @@
 namespace {
 
 template <typename Splitter>
-void split_by(HXL3_node_lists& lists, std::vector<HXL3_split_marker_g_node*>& markers) {
+bool split_by(HXL3_node_lists& lists, std::vector<HXL3_split_marker_g_node*>& markers) {
   Splitter splitter(lists);
   splitter.split_all_components();
   markers.insert(markers.end(), splitter.accepted_markers.begin(), splitter.accepted_markers.end());
+  return splitter.has_led_on;
+}
+
+// The next kind of split only has its turn when the last one hasn't led on.
+template <typename... Splitters>
+void split_by_each(HXL3_node_lists& lists, std::vector<HXL3_split_marker_g_node*>& markers) {
+  (split_by<Splitters>(lists, markers) || ...);
 }
 
 }  // namespace
@@ -21,11 +28,8 @@ int HXL3_split_reducible(HXL3_node_lists& lists) {
   if (!has_free) return 0;
 
   std::vector<HXL3_split_marker_g_node*> markers;
-  split_by<HXL3_split_with_angles>(lists, markers);
-  split_by<HXL3_split_direction_set>(lists, markers);
-  split_by<HXL3_split_axial_set>(lists, markers);
-  split_by<HXL3_split_without_angles>(lists, markers);
-  split_by<HXL3_split_line_set>(lists, markers);
+  split_by_each<HXL3_split_with_angles, HXL3_split_direction_set, HXL3_split_axial_set,
+                HXL3_split_without_angles, HXL3_split_line_set>(lists, markers);
 
   int added_freedoms = 0;
   for (HXL3_split_marker_g_node* marker : markers) {

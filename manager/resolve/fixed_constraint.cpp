@@ -57,7 +57,7 @@ void HXL3_fixed_constraint::read_symmetry(const HXL3_g_node& moving, const HXL3_
 bool HXL3_fixed_constraint::read_value(const HXL3_d_node& d) {
   if (type == HXL3_IDENTITY) {
     if (!d.offset_vector(offset)) return false;
-    if (fixed_is_end1) offset = -offset;
+    if (!fixed_is_end1) offset = -offset;
     return true;
   }
   if (!d.required_value(value, false)) return false;
@@ -76,7 +76,7 @@ void HXL3_fixed_constraint::follow_substitute(HXL3_d_node& substitute) {
   };
   const bool is_seen_from_end2 =
       !shares_centre(substitute.g_node_1()) && shares_centre(substitute.g_node_2());
-  offset = is_seen_from_end2 ? -displacement : displacement;
+  offset = is_seen_from_end2 ? displacement : -displacement;
 }
 
 // --- What is asked for ---

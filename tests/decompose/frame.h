@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cmath>
+#include <numbers>
+#include <random>
+#include <vector>
+
+#include "application/application.h"
+
+// A frame of bars between joints. It is drawn as its bars ask, and then disturbed.
+class frame {
+ public:
+  using joint = application::geometry;
+
+  explicit frame(unsigned seed = 1) : random_(seed) {}
+
+  joint* point(const vec& at) { return joints.emplace_back(app.point(at)); }
+  joint* point() { return point(place()); }
+  joint* plane() { return joints.emplace_back(app.plane(place(), unit(place()))); }
+  application::dimension* bar(joint* a, joint* b) {
+    return bars.emplace_back(app.distance(a, b, length(b->at - a->at)));
+  }
+
+  // Each of these is rigid, and no joint inside can be placed by three bars while the rest hangs on its ends.
+
+  // Two pyramids on one triangle: it stands for a bar between their tips.
+  void spindle(joint* a, joint* b) { span(a, b, 3); }
+  void octahedron(joint* a, joint* b) { span(a, b, 4); }
+  // Three legs under a spindle.
+  void foot(joint* a) {
+    joint* top = point(a->at + number(3, 5) * unit(place()));
+    joint* inside = point(a->at + number(0.6, 0.9) * (top->at - a->at) + 0.6 * unit(place()));
+    const std::vector<joint*> ring = ring_between(a, top, 3);
+    for (joint* each : ring)
+      for (joint* end : {a, top, inside}) bar(each, end);
+    bar(top, inside);
+    bar(ring[0], ring[1]);
+    bar(ring[1], ring[2]);
+  }
+
+  void disturb(double by) {
+    for (joint* each : joints)
+      if (!each->is_fixed) each->at = each->at + by * vec{number(-1, 1), number(-1, 1), number(-1, 1)};
+  }
+
+  double number(double low, double high) { return std::uniform_real_distribution(low, high)(random_); }
+  vec place() { return {number(-10, 10), number(-10, 10), number(-10, 10)}; }
+
+  application app;
+  std::vector<joint*> joints;
+  std::vector<application::dimension*> bars;
+
+ private:
+  std::vector<joint*> ring_between(joint* a, joint* b, int count) {
+    const vec axis = b->at - a->at, side = unit(cross(axis, place())), up = cross(unit(axis), side);
+    const double size = length(axis) * number(0.3, 0.6);
+    std::vector<joint*> ring;
+    for (int i = 0; i < count; ++i) {
+      const double turn = 2 * std::numbers::pi / count * (i + number(-0.1, 0.1));
+      ring.push_back(point(a->at + number(0.4, 0.6) * axis +
+                           size * number(0.8, 1.2) * (std::cos(turn) * side + std::sin(turn) * up)));
+    }
+    return ring;
+  }
+  void span(joint* a, joint* b, int count) {
+    const std::vector<joint*> ring = ring_between(a, b, count);
+    for (int i = 0; i < count; ++i)
+      for (joint* end : {a, b, ring[(i + 1) % count]}) bar(ring[i], end);
+  }
+
+  std::mt19937 random_;
+};

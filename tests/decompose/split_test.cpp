@@ -1,0 +1,109 @@
+// Frames that can only be placed joint by joint once they are cut apart, run through whole evaluations.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <ostream>
+
+#include "decompose/frame.h"
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+
+namespace {
+
+using joint = frame::joint;
+
+struct drawing {
+  const char* what;
+  std::function<void(frame&)> draw;
+};
+void PrintTo(const drawing& d, std::ostream* out) { *out << d.what; }
+
+// Joint to joint, and from the last one to the first.
+void close_ring(frame& f, const std::vector<joint*>& ring) {
+  for (std::size_t i = 0; i < ring.size(); ++i) f.spindle(ring[i], ring[(i + 1) % ring.size()]);
+}
+
+const drawing drawings[] = {
+    {"feet on one joint",
+     [](frame& f) {
+       joint* shared = f.point();
+       for (int i = 0; i < 4; ++i) f.foot(shared);
+     }},
+    {"a triangle of spindles",
+     [](frame& f) {
+       close_ring(f, {f.point(), f.point(), f.point()});
+     }},
+    {"a ring of spindles",
+     [](frame& f) {
+       close_ring(f, {f.point(), f.point(), f.point(), f.point()});
+     }},
+    {"a triangle that is held at one joint",
+     [](frame& f) {
+       close_ring(f, {f.app.fixed(f.point()), f.point(), f.point()});
+     }},
+    {"spindles and a bar between two joints",
+     [](frame& f) {
+       joint *a = f.point(), *b = f.point(), *c = f.point(), *d = f.point();
+       close_ring(f, {a, b, c, d});
+       f.bar(a, c);
+     }},
+    {"a tetrahedron of spindles on feet",
+     [](frame& f) {
+       std::vector<joint*> corners{f.point(), f.point(), f.point(), f.point()};
+       close_ring(f, corners);
+       f.spindle(corners[0], corners[2]);
+       f.spindle(corners[1], corners[3]);
+       for (joint* corner : corners) f.foot(corner);
+     }},
+    {"a spindle of spindles",
+     [](frame& f) {
+       const std::vector<joint*> ring{f.point(), f.point(), f.point()};
+       close_ring(f, ring);
+       for (joint* tip : {f.point(), f.point()})
+         for (joint* each : ring) f.spindle(tip, each);
+     }},
+};
+
+class frames : public testing::TestWithParam<drawing> {
+ protected:
+  static std::vector<vec> places(const frame& f) {
+    std::vector<vec> found;
+    for (const joint* each : f.joints) found.push_back(each->at);
+    return found;
+  }
+  static double moved_since(const frame& f, const std::vector<vec>& before) {
+    double most = 0.0;
+    for (std::size_t i = 0; i < before.size(); ++i)
+      most = std::max(most, length(f.joints[i]->at - before[i]));
+    return most;
+  }
+};
+
+TEST_P(frames, are_cut_at_their_joints_and_placed_directly) {
+  for (unsigned seed = 0; seed < 10; ++seed) {
+    frame f(seed);
+    GetParam().draw(f);
+    f.disturb(0.1);
+    const std::vector<vec> drawn = places(f);
+    static int groups;
+    f.app.system()->implementation->driver->report_statistics = [](const HXL3_resolution_statistics& found) {
+      groups = found.subdiagrams;
+    };
+    f.app.evaluate();
+    EXPECT_TRUE(f.app.satisfied()) << "seed " << seed;
+    EXPECT_EQ(groups, 0) << "solved by iteration";
+
+    f.app.undo();
+    EXPECT_LT(moved_since(f, drawn), 1e-13);
+    f.app.undo();
+    const std::vector<vec> solved = places(f);
+    f.app.evaluate();
+    EXPECT_LT(moved_since(f, solved), 1e-8);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(all, frames, testing::ValuesIn(drawings));
+
+}  // namespace
