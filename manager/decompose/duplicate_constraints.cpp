@@ -31,9 +31,13 @@ sort_key key_of(const HXL3_d_node& d) {
           !d.is_between_fixed_or_set()};
 }
 
+// A rigid distance or angle is a rule like the constraints without a value.
+bool has_value(const HXL3_d_node& d) { return d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_ANGLE); }
+
 bool is_candidate(const HXL3_d_node& d) {
-  return !d.is_set_aside() && !d.ends_not_open() && d.is_logical() && !d.is_dimension(HXL3_MEETING) &&
-         !d.is_star() && !d.is_symmetry();
+  const bool is_rule = d.is_logical() || (has_value(d) && d.is_rigid() && !d.variable_link);
+  return !d.is_set_aside() && !d.ends_not_open() && is_rule && !d.is_minimum() &&
+         !d.is_dimension(HXL3_MEETING) && !d.is_star() && !d.is_symmetry();
 }
 
 // One end of two constraints that hang on the same node there, and may have been made on other geometry.
@@ -55,6 +59,15 @@ struct common_end {
   }
 };
 
+bool ask_for_one_value(const HXL3_d_node& kept, const HXL3_d_node& other) {
+  double value = 0.0, other_value = 0.0;
+  if (!kept.known_value(&value) || !other.known_value(&other_value)) return false;
+  if (kept.angle_axis() != other.angle_axis() || kept.half_space_code() != other.half_space_code())
+    return false;
+  return kept.is_dimension(HXL3_ANGLE) ? HXL3_equal_angles(value, other_value)
+                                       : HXL3_equal_lengths(value, other_value);
+}
+
 bool say_the_same(const HXL3_d_node& kept, const HXL3_d_node& other) {
   const auto either = [&](std::int32_t type) { return kept.is_dimension(type) || other.is_dimension(type); };
   const bool have_one_type = kept.dimension_type() == other.dimension_type();
@@ -73,7 +86,8 @@ bool say_the_same(const HXL3_d_node& kept, const HXL3_d_node& other) {
            (!other_sense || other_sense == kept_sense);
   if (kept.is_coincident() && other.is_coincident() && kept_sense != other_sense) return false;
   if (kept.is_concentric() || other.is_concentric()) return kept.is_concentric() && other.is_concentric();
-  return have_one_type && end1.is_same() && end2.is_same();
+  return have_one_type && end1.is_same() && end2.is_same() &&
+         (!has_value(kept) || (kept_sense == other_sense && ask_for_one_value(kept, other)));
 }
 
 void record_implications(HXL3_d_node& kept, HXL3_d_node& implied) {

@@ -2,6 +2,7 @@
 
 #include "nodes/node_lists.h"
 
-// Of open constraints without a value that ask for the same between the same two nodes, all but one become
-// pending. That one, and what ties their geometry to those nodes, is recorded to imply them.
+// Of open constraints that ask for the same between the same two nodes, all but one become pending. That one,
+// and what ties their geometry to those nodes, is recorded to imply them. Distances and angles only count if
+// they are rigid, since others may get another value.
 void HXL3_find_duplicate_constraints(HXL3_node_lists& lists);

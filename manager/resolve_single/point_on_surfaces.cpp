@@ -291,9 +291,14 @@ HXL3_closed_form placement::settle(const HXL3_vec_3d& placed) {
   return HXL3_closed_form::placed;
 }
 
-// The line meets the first round surface in two points.
+// The line meets the first round surface in two points. One that runs along a cylinder is on it everywhere.
 HXL3_closed_form placement::finish_on_line() {
   const HXL3_ray_3d& line = flat_.line();
+  for (int i = cylinders_.size() - 1; i >= 0; --i)
+    if (parallel(cylinders_[i].axis.direction, line.direction)) {
+      if (!cylinders_[i].contains_point(line.point)) return HXL3_closed_form::failed;
+      cylinders_.remove(i);
+    }
   HXL3_vec_3d meetings[2];
   HXL3_meeting meeting;
   const auto meet = [&](const auto& surface, const HXL3_vec_3d& middle) {

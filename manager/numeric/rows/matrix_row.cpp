@@ -42,7 +42,7 @@ HXL3_row_number HXL3_matrix_row::asked_value(HXL3_d_node& d) {
   if (HXL3_variable_g_node* variable = d.variable_node())
     return variable->is_angle() ? number_of(*variable) : length_of(*variable);
   double value = 0.0;
-  d.stated_value(value);
+  if (!d.is_logical()) d.stated_value(value);  // a ring answers what it measures, also for a right angle
   return constant(value);
 }
 

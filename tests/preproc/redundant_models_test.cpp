@@ -1,0 +1,105 @@
+// Models that say more than is needed, run through whole evaluations: what holds already must not disturb.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "application/application.h"
+
+namespace {
+
+using geometry = application::geometry;
+
+// Geometry on a grid, where much is parallel, concentric or equally far apart, with constraints that hold.
+class grid_model {
+ public:
+  explicit grid_model(unsigned seed) : random_(seed) {}
+
+  void add_geometry(int count) {
+    const motion turn = motion::rotation({1, 2, 3}, {1, 2, -1}, 0.7);
+    for (; count > 0; --count) {
+      const vec at{1.0 * below(3), 1.0 * below(3), 1.0 * below(3)}, axes[]{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+      const vec along = axes[below(3)];
+      geometry* made[]{app.point(at), app.line(at, along), app.plane(at, along), app.cylinder(at, along, 1)};
+      parts_.push_back(made[below(4)]);
+      parts_.back()->move(turn);
+      if (below(4) == 0) app.fixed(parts_.back());
+      before_.push_back(*parts_.back());
+    }
+  }
+  void add_constraints(int count) {
+    while (count > 0) {
+      geometry *a = parts_[below(parts_.size())], *b = parts_[below(parts_.size())];
+      if (a == b || (a->is_fixed && b->is_fixed)) continue;
+      auto* tried = make(below(7), a, b);
+      tried->rigidity = HXL3_DIMENSION_RIGID;
+      if (!app.node(tried))
+        tried->is_erased = true;  // there is no such constraint
+      else if (!app.satisfied(tried))
+        app.erase(tried);
+      else
+        --count;
+    }
+  }
+  bool is_unchanged() const {
+    for (std::size_t i = 0; i < parts_.size(); ++i)
+      if (length(parts_[i]->at - before_[i].at) + length(parts_[i]->along - before_[i].along) > 1e-6)
+        return false;
+    return true;
+  }
+  bool is_solved() {
+    return std::ranges::all_of(parts_, [this](geometry* g) {
+      const HXL3_g_node_status status = app.status(g);
+      return status == HXL3_G_FIXED || status == HXL3_G_WELL_DEFINED || status == HXL3_G_UNDER_DEFINED;
+    });
+  }
+
+  application app;
+
+ private:
+  int below(std::size_t limit) { return static_cast<int>(random_() % limit); }
+  in_memory::dimension* make(int type, geometry* a, geometry* b) {
+    switch (type) {
+      case 0: return app.concentric(a, b);
+      case 1: return app.parallel(a, b);
+      case 2: return app.perpendicular(a, b);
+      case 3: return app.coincident(a, b);
+      case 4: return app.tangent(a, b);
+      default: return app.distance(a, b, type - 4.0);
+    }
+  }
+
+  std::mt19937 random_;
+  std::vector<geometry*> parts_;
+  std::vector<geometry> before_;
+};
+
+TEST(redundant_models, stay_as_they_are) {
+  for (unsigned seed = 0; seed < 40; ++seed) {
+    SCOPED_TRACE(seed);
+    grid_model model(seed);
+    model.add_geometry(5);
+    model.add_constraints(9);
+    model.app.evaluate();
+    EXPECT_TRUE(model.app.satisfied());
+    EXPECT_TRUE(model.is_solved());
+    EXPECT_TRUE(model.is_unchanged());
+  }
+}
+
+TEST(redundant_models, with_bodies_are_solved) {
+  application app;
+  auto *drum = app.cylinder({}, {0, 0, 1}, 1), *axle = app.cylinder({0, 2, 0}, {1, 0, 0}, 1);
+  app.set({drum, axle});
+  auto *rim = app.point({1, 0, 0}), *rail = app.line({0, 3, 0}, {0, 0, 1});
+  app.coincident(rim, drum);
+  app.distance(rim, drum, 1)->rigidity = HXL3_DIMENSION_RIGID;
+  app.tangent(rail, axle);
+  app.distance(rail, axle, 1)->rigidity = HXL3_DIMENSION_RIGID;
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(drum), HXL3_G_UNDER_DEFINED);
+}
+
+}  // namespace
