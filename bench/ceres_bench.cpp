@@ -4,7 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <ctime>
+#include <numbers>
 #include <random>
 
 #include "ceres_model.h"
@@ -14,10 +15,11 @@ namespace {
 struct drawing {
   application app;
   std::vector<in_memory::geometry*> points;
+  std::vector<in_memory::geometry*> bodies;
   std::vector<in_memory::dimension*> distances;
   std::mt19937 random;
 
-  explicit drawing(double size) : app(1e-8, size) {}
+  explicit drawing(double size, unsigned seed = 1) : app(1e-8, size), random(seed) {}
 
   double number(double low, double high) { return std::uniform_real_distribution(low, high)(random); }
   vec place_near(const vec& at) { return at + vec{number(-1, 1), number(-1, 1), number(-1, 1)}; }
@@ -28,7 +30,12 @@ struct drawing {
   }
   void disturb(double by) {
     for (in_memory::geometry* point : points)
-      if (!point->is_fixed) point->at = point->at + by * vec{number(-1, 1), number(-1, 1), number(-1, 1)};
+      if (!point->is_fixed && !point->set) point->at = point->at + by * place_near({});
+    for (in_memory::geometry* body : bodies) {
+      const motion away = motion::translation(by * place_near({})) *
+                          motion::rotation(body->members.front()->at, place_near({}), by * number(-1, 1));
+      for (in_memory::geometry* member : body->members) member->at = away(member->at);
+    }
   }
 };
 
@@ -44,60 +51,146 @@ void chain(drawing& model, int n) {
   }
 }
 
-// Six points around a fixed triangle, each at a distance from four others and from a corner: nobody can be
-// placed first.
-void groups(drawing& model, int n) {
-  constexpr int size = 6;
-  for (int first = 0; first + size + 3 <= n; first += size + 3) {
-    const auto add = [&](const vec& at) {
-      model.points.push_back(model.app.point(model.place_near(at + vec{2.0 * first, 0, 0})));
-      return model.points.back();
-    };
-    for (const vec& corner : {vec{0, 0, 0}, vec{3, 0, 0}, vec{0, 3, 0}}) model.app.fixed(add(corner));
-    for (int i = 0; i < size; ++i)
-      add({2.0 * (i % 2) - 1, 4 * std::cos(i * 1.0472), 4 * std::sin(i * 1.0472)});
-    in_memory::geometry* const* corners = &model.points[first];
-    for (int i = 0; i < size; ++i) {
-      for (int next = 1; next <= 2; ++next) model.measure(corners[3 + i], corners[3 + (i + next) % size]);
-      model.measure(corners[3 + i], corners[i % 3]);
-    }
-  }
+// --- Groups in which nobody can be placed first ---
+
+// Around a circle, as far apart as if there were no others.
+vec place_in_ring(int i, int n) {
+  const double turn = 2.0 * std::numbers::pi * i / n, radius = 2.0 * n / 3.0;
+  return {2.0 * (i % 2) - 1, radius * std::cos(turn), radius * std::sin(turn)};
 }
 
-void beside_ceres(benchmark::State& state, void (*draw)(drawing&, int), double disturbance) {
-  const int n = static_cast<int>(state.range(0));
-  const auto time = [&](const char* column, auto step) {
-    const auto start = std::chrono::steady_clock::now();
-    step();
-    const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
-    state.counters[column].value += taken.count() / n;
-    state.counters[column].flags = benchmark::Counter::kAvgIterations;
+std::vector<in_memory::geometry*> fixed_corners(drawing& model, const vec& at) {
+  std::vector<in_memory::geometry*> corners;
+  for (const vec& corner : {vec{0, 0, 0}, vec{3, 0, 0}, vec{0, 3, 0}})
+    corners.push_back(model.app.fixed(model.app.point(at + corner)));
+  return corners;
+}
+
+// Each point has a distance from the two next ones and from a corner.
+void ring_of_points(drawing& model, int n, const vec& centre) {
+  const std::vector<in_memory::geometry*> corners = fixed_corners(model, centre);
+  const std::size_t first = model.points.size();
+  for (int i = 0; i < n; ++i)
+    model.points.push_back(model.app.point(model.place_near(centre + place_in_ring(i, n))));
+  in_memory::geometry* const* ring = &model.points[first];
+  int missing = 3 * n;
+  const auto measure = [&](int i, in_memory::geometry* other) {
+    if (missing-- > 0) model.measure(ring[i], other);
   };
+  for (int step = 1; step <= 2; ++step)
+    for (int i = 0; i < n; ++i)
+      if (2 * step < n || (2 * step == n && i < step)) measure(i, ring[(i + step) % n]);
+  for (int corner = 0; corner < 3; ++corner)
+    for (int i = 0; i < n; ++i) measure(i, corners[(i + corner) % 3]);
+}
+
+// Each body has two distances from the next one, two from that after it, and two from corners.
+void ring_of_bodies(drawing& model, int n, const vec& centre) {
+  const std::vector<in_memory::geometry*> corners = fixed_corners(model, centre);
+  const std::size_t first = model.bodies.size();
+  for (int i = 0; i < n; ++i) {
+    model.bodies.push_back(model.app.set({}));
+    for (int k = 0; k < 6; ++k)
+      model.app.move_to_set(model.app.point(model.place_near(centre + place_in_ring(i, n))),
+                            model.bodies.back());
+  }
+  in_memory::geometry* const* ring = &model.bodies[first];
+  for (int i = 0; i < n; ++i)
+    for (int k = 0; k < 6; ++k)
+      model.measure(ring[i]->members[k],
+                    k < 4 ? ring[(i + 1 + k / 2) % n]->members[(k + i) % 6] : corners[(k + i) % 3]);
+}
+
+using ring = void (*)(drawing&, int, const vec&);
+
+// --- Side by side ---
+
+struct outcome {
+  double seconds = 0.0;
+  bool is_solved = false;
+};
+
+outcome time(auto solve) {
+  const std::clock_t start = std::clock();  // of this process alone, whatever else the machine does
+  outcome result;
+  result.is_solved = solve();
+  result.seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  return result;
+}
+
+struct outcomes {
+  outcome ours, of_ceres;
+};
+
+outcomes solve_beside_ceres(drawing& model, double disturbance) {
+  model.disturb(disturbance);
+  ceres_model equations;
+  for (const in_memory::dimension* each : model.distances) equations.add(*each);
+  model.app.system();
+  outcomes both;
+  both.ours = time([&] { return model.app.evaluate(), true; });
+  both.ours.is_solved = static_cast<bool>(model.app.satisfied());
+  both.of_ceres = time([&] { return equations.solve(); });
+  return both;
+}
+
+void one_model(benchmark::State& state, void (*draw)(drawing&, int), double disturbance) {
+  const int n = static_cast<int>(state.range(0));
   for (auto _ : state) {
     drawing model(n);
     draw(model, n);
-    model.disturb(disturbance);
-    ceres_model equations;
-    for (const in_memory::dimension* each : model.distances) equations.add(*each);
-    model.app.system();
-
-    time("1_hxl3", [&] { model.app.evaluate(); });
-    state.counters["2_solved"] = static_cast<bool>(model.app.satisfied());
-    bool is_solved = false;
-    time("3_ceres", [&] { is_solved = equations.solve(); });
-    state.counters["4_solved"] = is_solved;
+    const outcomes both = solve_beside_ceres(model, disturbance);
+    state.counters["1_hxl3"] = both.ours.seconds / n;
+    state.counters["2_solved"] = both.ours.is_solved;
+    state.counters["3_ceres"] = both.of_ceres.seconds / n;
+    state.counters["4_solved"] = both.of_ceres.is_solved;
   }
+}
+
+// Many groups of one size, each in a model of its own. `both` counts those that both have solved.
+void one_group(benchmark::State& state, ring draw, double disturbance) {
+  const int n = static_cast<int>(state.range(0));
+  double seconds = 0.0, seconds_of_ceres = 0.0;
+  int solved = 0, solved_by_ceres = 0, solved_by_both = 0;
+  for (auto _ : state) {
+    drawing model(4.0 * n, static_cast<unsigned>(state.iterations()));
+    draw(model, n, {});
+    const outcomes both = solve_beside_ceres(model, disturbance);
+    seconds += both.ours.seconds;
+    seconds_of_ceres += both.of_ceres.seconds;
+    solved += both.ours.is_solved;
+    solved_by_ceres += both.of_ceres.is_solved;
+    solved_by_both += both.ours.is_solved && both.of_ceres.is_solved;
+  }
+  const double count = static_cast<double>(state.iterations());
+  state.counters["1_hxl3"] = seconds / count;
+  state.counters["2_solved"] = solved;
+  state.counters["3_ceres"] = seconds_of_ceres / count;
+  state.counters["4_solved"] = solved_by_ceres;
+  state.counters["5_by_both"] = solved_by_both;
+}
+
+void many_groups(drawing& model, int n) {
+  constexpr int size = 6;
+  for (int i = 0; i + size <= n; i += size) ring_of_points(model, size, {4.0 * i, 0, 0});
+}
+
+void sizes(benchmark::internal::Benchmark* each) {
+  for (const int n : {3, 6, 12, 30, 60}) each->Arg(n);
+  each->Iterations(100);
 }
 
 }  // namespace
 
-BENCHMARK_CAPTURE(beside_ceres, chain, chain, 0.05)
+BENCHMARK_CAPTURE(one_model, chain, chain, 0.05)
     ->RangeMultiplier(10)
     ->Range(100, 100000)
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(beside_ceres, groups, groups, 0.05)
+BENCHMARK_CAPTURE(one_model, groups, many_groups, 0.05)
     ->RangeMultiplier(10)
     ->Range(10, 10000)
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(one_group, points, ring_of_points, 0.5)->Apply(sizes)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(one_group, bodies, ring_of_bodies, 0.2)->Apply(sizes)->Unit(benchmark::kMillisecond);

@@ -1,4 +1,3 @@
-#include "decompose/numerical_set_g_node.h"
 #include "decompose/set_g_node.h"
 #include "decompose/split_reducible.h"
 #include "drag/drag_data.h"
@@ -10,7 +9,8 @@
 #include "driver/level_queue.h"
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/variable_g_node.h"
-#include "numeric/set_subdiagram.h"
+#include "numeric/subdiagram.h"
+#include "resolve/iterate_set.h"
 
 // Finds out in which order the nodes can be placed, from the last to the first. A node that its constraints
 // can place in closed form, wherever its neighbours are, is taken out of the graph. That relieves the
@@ -241,30 +241,25 @@ bool HXL3_idimension_system::split() {
   return added_freedoms != 0;
 }
 
-// Solves the free rigid set that is determined best, the older one of equals.
+// Takes out the free rigid set that is determined best, the older one of equals.
 bool HXL3_idimension_system::resolve_numerical_set() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_numerical_set");
   const double tolerance = HXL3_current_g3_globals().angular_resolution;
   HXL3_set_g_node* best = nullptr;
-  double best_quality = -1.0;
-  int freedoms = 0;
+  HXL3_set_trial best_trial{-1.0, 0};
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) {
     if (set.level_not_0()) continue;
-    HXL3_set_subdiagram trial(set);
-    double quality = 0.0;
-    if (!trial.try_solve(quality)) continue;
-    const bool is_better = quality > best_quality + tolerance;
-    const bool is_older_equal = best && quality > best_quality - tolerance && set.number < best->number;
-    if (!is_better && !is_older_equal) continue;
+    const std::optional<HXL3_set_trial> trial = HXL3_try_set_by_iteration(set);
+    if (!trial) continue;
+    const double gain = trial->conditioning - best_trial.conditioning;
+    if (gain < -tolerance || (gain < tolerance && (!best || set.number > best->number))) continue;
     best = &set;
-    best_quality = quality;
-    freedoms = trial.resolved_freedoms();
+    best_trial = *trial;
   }
   if (!best) return false;
-  int unused = 0;
-  resolve_node(*new HXL3_numerical_set_g_node(*best, node_lists.unknown_g_nodes), unused);
-  node_lists.resolution_tally.remaining_freedoms += freedoms;
-  return true;
+  best->resolution_code = HXL3_resolution_code::by_iteration;
+  node_lists.resolution_tally.remaining_freedoms += best_trial.freedoms;
+  return resolve_node(*best, node_lists.resolution_tally.remaining_freedoms);
 }
 
 // --- Groups that are solved by iteration ---

@@ -16,8 +16,8 @@ constexpr int max_restarts = 10;
 // whether the equations are fewer or more than the unknowns, or depend on each other: what they leave open
 // moves as little as possible.
 //
-// Damping shortens the steps where the equations are far from linear. It shrinks with the residuals, and
-// towards a solution the steps become those of Newton's method (Yamashita and Fukushima 2001).
+// Damping shortens the steps where the equations are far from linear. It follows from how well the last step
+// did what was expected of it (Nielsen 1999), and vanishes towards a solution, where Newton's steps are best.
 class descent {
  public:
   descent(HXL3_equation_system& system, HXL3_normal_equations& normal)
@@ -27,7 +27,7 @@ class descent {
   bool run() {
     if (!system_.evaluate()) return false;
     take_over();
-    caution_ = 0.1;
+    damping_ = 1e-4;
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i)
       if (!advance()) break;
     return system_.evaluate();
@@ -52,7 +52,7 @@ class descent {
   // False when no step leads further.
   bool advance() {
     if (half_square_ == 0.0) return false;
-    for (; caution_ < 1e10; caution_ = std::max(4.0 * caution_, 1e-6)) {
+    for (double growth = 2.0; damping_ < 1e16; damping_ *= growth, growth *= 2.0) {
       const double expected = propose();
       if (!(expected > 0.0)) return false;
       system_.save(before_step_);
@@ -60,9 +60,8 @@ class descent {
       const double before = half_square_;
       if (system_.evaluate() && half_square() < before) {
         take_over();
-        const double gain = (before - half_square_) / expected;
-        if (gain > 0.75) caution_ *= 0.2;
-        if (gain < 0.25) caution_ *= 4.0;
+        const double surplus = 2.0 * (before - half_square_) / expected - 1.0;
+        damping_ = std::max(1e-13, damping_ * std::max(1.0 / 3.0, 1.0 - surplus * surplus * surplus));
         return half_square_ < 0.9999 * before;
       }
       system_.restore(before_step_);
@@ -84,18 +83,17 @@ class descent {
 
   // Finds the next step, and answers by how much it should lower the half square.
   double propose() {
-    const double closeness = std::min(1.0, std::sqrt(2.0 * half_square_) / system_.size());
-    const double damping = normal_.largest_diagonal() * std::max(1e-13, caution_ * closeness);
     std::ranges::fill(normal_.held(), false);
-    do normal_.solve(damping, step_);
+    double damped = 0.0;
+    do damped = normal_.solve(damping_, step_);
     while (system_.hold_at_limits(step_.data(), normal_.held()));
     const double part = system_.part_to_limit(step_.data());
-    double expected = 0.0;
+    double slope = 0.0;
     for (std::size_t i = 0; i < step_.size(); ++i) {
-      expected -= part * step_[i] * (normal_.gradient()[i] + 0.5 * part * damping * step_[i]);
+      slope -= step_[i] * normal_.gradient()[i];
       step_[i] *= part;
     }
-    return expected;
+    return part * (slope - 0.5 * part * (slope - damped));
   }
 
   HXL3_equation_system& system_;
@@ -103,7 +101,7 @@ class descent {
   std::vector<double> step_;
   HXL3_equation_system::places before_step_;
   double half_square_ = 0.0;
-  double caution_ = 0.0;
+  double damping_ = 0.0;
   HXL3_random random_;
 };
 

@@ -181,17 +181,15 @@ void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_n
     }
     if (equation.index + 1 == equation.row->equation_count()) next += *count++;
   }
-}
 
-double HXL3_normal_equations::largest_diagonal() const {
   double largest = 0.0;
   for (const block& rows : blocks_)
     for (int i = 0; i < rows.size; ++i)
       largest = std::max(largest, rows.row(matrix_, i)[rows.shared_size + i]);
-  return largest;
+  least_weight_ = 1e-6 * largest;
 }
 
-// --- L Lᵀ = JᵀJ + damping, block by block ---
+// --- L Lᵀ = JᵀJ + damping D, block by block ---
 
 namespace {
 
@@ -233,7 +231,7 @@ void HXL3_normal_equations::factorise(double damping) {
         const double* right = rows.row(factor_, c);
         left[offset + c] = (from[c] - HXL3_dot(left, right, offset + c)) / right[offset + c];
       }
-      const double before = from[r] + damping;
+      const double before = from[r] + damping * std::max(from[r], least_weight_);
       const double pivot = before - HXL3_dot(left, left, offset + r);
       vanished_pivots_ += pivot <= vanished * before;
       doubtful_pivots_ += pivot > vanished * before && pivot < sound * before;
@@ -244,7 +242,7 @@ void HXL3_normal_equations::factorise(double damping) {
   }
 }
 
-void HXL3_normal_equations::solve(double damping, std::span<double> step) {
+double HXL3_normal_equations::solve(double damping, std::span<double> step) {
   factorise(damping);
   for (int column = 0; column < size_; ++column) solution_[place_[column]] = -gradient_[column];
   for (const block& rows : blocks_)
@@ -269,6 +267,14 @@ void HXL3_normal_equations::solve(double damping, std::span<double> step) {
       for (int k = 0; k < r; ++k) solution_[rows->first + k] -= factor[k] * x;
     }
   for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
+
+  double damped = 0.0;
+  for (const block& rows : blocks_)
+    for (int r = 0; r < rows.size; ++r) {
+      const double x = solution_[rows.first + r];
+      damped += damping * std::max(rows.row(matrix_, r)[rows.shared_size + r], least_weight_) * x * x;
+    }
+  return damped;
 }
 
 std::optional<int> HXL3_normal_equations::rank() {

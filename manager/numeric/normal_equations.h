@@ -6,8 +6,9 @@
 
 #include "numeric/equation_system.h"
 
-// Steps of least squares: the x that minimises |J x + f|² + damping |x|², from the derivatives J and the
-// residuals f of a system, by a factorisation of its normal matrix.
+// Steps of least squares: the x that minimises |J x + f|² + damping xᵀ D x, from the derivatives J and the
+// residuals f of a system, by a factorisation of its normal matrix. D is the diagonal of that: what the
+// equations feel strongly is damped as strongly (Marquardt 1963).
 //
 // Few bodies of a group touch each other, so most of the matrix is zero, and stays zero if the columns are
 // eliminated in a good order. That order and the places that fill up are found out once, at construction;
@@ -18,11 +19,11 @@ class HXL3_normal_equations {
 
   // Takes over the equations as they were last evaluated, or only those that may not be left out.
   void read(const HXL3_equation_system& system, bool only_needed = false);
-  double largest_diagonal() const;
   // The derivative of half the squared residuals, in the order of the columns.
   std::span<const double> gradient() const { return gradient_; }
 
-  void solve(double damping, std::span<double> step);
+  // Answers the part of the minimum that is due to the damping.
+  double solve(double damping, std::span<double> step);
   // The columns that aren't moved.
   std::vector<char>& held() { return held_; }
 
@@ -75,6 +76,7 @@ class HXL3_normal_equations {
   std::vector<double> factor_;
   std::vector<double> gradient_;
   std::vector<double> solution_;
+  double least_weight_ = 0.0;  // in D, so that nothing is left quite undamped
   int vanished_pivots_ = 0;
   int doubtful_pivots_ = 0;
 };

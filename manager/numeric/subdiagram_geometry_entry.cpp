@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "decompose/set_g_node.h"
 #include "nodes/equal_size.h"
 #include "nodes/g_node.h"
 #include "nodes/v_node.h"
@@ -13,6 +14,12 @@ const HXL3_geometry& geometry_of(HXL3_basic_g_node& node) {
   static const HXL3_geometry nothing;
   const HXL3_g_node* g_node = node.as_any_g_node();
   return g_node && g_node->geometry ? *g_node->geometry : nothing;
+}
+
+// About the middle of a rigid set, so that a turn doesn't carry it away.
+HXL3_vec_3d pivot_of(HXL3_basic_g_node& node) {
+  const HXL3_set_g_node* set = node.as_set_g_node();
+  return set ? set->centroid() : geometry_of(node).position();
 }
 
 double number_of(HXL3_basic_g_node& node) {
@@ -56,7 +63,7 @@ std::span<const HXL3_body_freedom> freedoms_of(HXL3_g_node_type kind) {
 }  // namespace
 
 HXL3_subdiagram_geometry_entry::HXL3_subdiagram_geometry_entry(HXL3_basic_g_node& g_node)
-    : node(g_node), place(geometry_of(g_node)), body(place.point, place.geometry().has_direction()) {
+    : node(g_node), place(geometry_of(g_node)), body(pivot_of(g_node), place.geometry().has_direction()) {
   number.value = number_of(g_node);
 }
 

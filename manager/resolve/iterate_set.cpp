@@ -7,6 +7,7 @@
 #include "foundation/bounding_box.h"
 #include "nodes/d_node.h"
 #include "numeric/iteration.h"
+#include "numeric/redundancy.h"
 #include "numeric/row_assembly.h"
 
 namespace {
@@ -61,7 +62,36 @@ class set_iteration {
     return false;
   }
 
+  std::optional<HXL3_set_trial> try_here() const {
+    if (!may_wait()) return {};
+    HXL3_equation_system system(size_);
+    add_equations(system);
+    const int count = static_cast<int>(system.equations().size());
+    if (count > set_.dof_count_in_outer()) return {};
+    HXL3_normal_equations normal(system);
+    if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return {};
+    if (HXL3_find_redundancy(system, normal).rank < count) return {};
+    return HXL3_set_trial{HXL3_conditioning(system), set_.dof_count_in_outer() - count};
+  }
+
  private:
+  // Until the others are in place. A third geometry or a variable may need the set before that.
+  bool may_wait() const {
+    const auto concerns_others = [](HXL3_v_node* constraint) {
+      const HXL3_d_node& d = *constraint->as_d_node();
+      return d.is_star() || d.is_minimum() || d.is_dependence();
+    };
+    const auto is_driven = [](HXL3_v_node* constraint) { return constraint->variable_link != nullptr; };
+    return !constraints_.empty() && std::ranges::none_of(constraints_, concerns_others) &&
+           std::ranges::count_if(constraints_, is_driven) < 2;
+  }
+
+  void add_equations(HXL3_equation_system& system) const {
+    system.add_unknown(set_);
+    system.number_columns();
+    HXL3_add_rows(system, constraints_);
+  }
+
   void move_to(const HXL3_transform_3d& place) {
     set_.geometry->set_transform(place);
     set_.rebase_free_members();
@@ -81,9 +111,7 @@ class set_iteration {
 
   bool descend() {
     HXL3_equation_system system(size_);
-    system.add_unknown(set_);
-    system.number_columns();
-    HXL3_add_rows(system, constraints_);
+    add_equations(system);
     HXL3_normal_equations normal(system);
     const HXL3_iteration_end end = HXL3_iterate(system, normal);
     if (end == HXL3_iteration_end::undefined) return false;
@@ -126,3 +154,7 @@ class set_iteration {
 }  // namespace
 
 bool HXL3_place_set_by_iteration(HXL3_set_g_node& set) { return set_iteration(set).run(); }
+
+std::optional<HXL3_set_trial> HXL3_try_set_by_iteration(HXL3_set_g_node& set) {
+  return set_iteration(set).try_here();
+}

@@ -105,14 +105,16 @@ bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& 
   freedoms_left = 0;
   if (is_solved_state()) return true;
   const HXL3_set_boundary boundary(*this);
+  const bool is_tried = resolution_code == HXL3_resolution_code::by_iteration;
   resolution_code = boundary.code;
-  if (boundary.code == HXL3_resolution_code::not_now && !boundary.leads_to_one_body) return false;
+  if (boundary.code == HXL3_resolution_code::not_now && !boundary.leads_to_one_body && !is_tried)
+    return false;
 
   HXL3_resolution resolution{resolved, unknown, *dimensions, freedoms_left};
   settle_inner_constraints(*this);
   unite_parallels(boundary.members);
   const std::vector<HXL3_boundary_tie> ties = boundary.find_ties(*dimensions);
-  const bool is_cut = boundary.code != HXL3_resolution_code::not_now &&
+  const bool is_cut = !is_tried && boundary.code != HXL3_resolution_code::not_now &&
                       (!boundary.leads_to_one_body || HXL3_can_go_one_by_one(boundary, ties));
   if (is_cut) {
     cutting(*this, boundary, ties, resolution).run();
