@@ -9,7 +9,8 @@
 
 namespace {
 
-// Geometry that stands for an end of the link in some other body. Fixed geometry is one body.
+// Geometry that stands for an end of the link in some other body. Fixed geometry is one body. What the set
+// says of its members is no longer true when they leave it, nor may be what is only checked.
 struct counterpart {
   const HXL3_set_g_node* body;
   HXL3_g_node* node;
@@ -18,7 +19,11 @@ struct counterpart {
 std::vector<counterpart> counterparts(HXL3_g_node& end, const HXL3_d_node& link, const HXL3_set_g_node& set) {
   const auto joins = [&](const HXL3_h_node& half) {
     const HXL3_d_node& d = half.d_node();
-    return &d != &link && !half.owner()->level_not_0() &&
+    const HXL3_h_node& far = *half.partner();
+    const bool is_inside = half.rigid_set() == &set && far.rigid_set() == &set;
+    const bool is_only_checked =
+        half.state() == HXL3_h_state::pending || far.state() == HXL3_h_state::pending;
+    return &d != &link && !is_inside && !is_only_checked && !half.owner()->level_not_0() &&
            (link.is_purely_angular() ? d.fixes_direction() : d.makes_identical());
   };
   std::vector<counterpart> found;

@@ -61,8 +61,9 @@ class cutting {
 // What is said of members among themselves is true wherever the set will be.
 void settle_inner_constraints(HXL3_set_g_node& set) {
   for (HXL3_g_node& m : HXL3_members_to_place(set))
-    for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(m)))
-      if (half.d_node().common_rigid_set()) half.d_node().mark_used_and_solved();
+    for (HXL3_h_node& half : HXL3_removable(m.h_nodes))
+      if (half.state() != HXL3_h_state::used && half.d_node().common_rigid_set())
+        half.d_node().mark_used_and_solved();
 }
 
 // Members that are parallel stay so, and what they are tied to is parallel as well.

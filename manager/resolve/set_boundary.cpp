@@ -85,6 +85,35 @@ int HXL3_set_boundary::find_leader(const HXL3_boundary_member& follower) const {
   return static_cast<int>(&follower - members.data());
 }
 
+namespace {
+
+// Of parallel geometries, the first one has the angles to all others.
+bool has_angles_of_its_own(const HXL3_boundary_member& m,
+                           const std::vector<const HXL3_boundary_member*>& group) {
+  const HXL3_geometry& g = *m.node->geometry;
+  for (const HXL3_boundary_member* other : group) {
+    if (other >= &m) break;
+    const HXL3_geometry& earlier = *other->node->geometry;
+    if (g.has_direction() && earlier.has_direction() && HXL3_directions_parallel(g, earlier)) return false;
+  }
+  return true;
+}
+
+// What holds the two together as the set does, apart from angles that follow from others in the group.
+std::vector<HXL3_pair_tie> ties_in(const std::vector<const HXL3_boundary_member*>& group,
+                                   const HXL3_boundary_member& a, const HXL3_boundary_member& b) {
+  std::vector<HXL3_pair_tie> ties =
+      HXL3_ties_between(*a.node->geometry, *b.node->geometry, a.only_direction || b.only_direction);
+  const bool have_angles = has_angles_of_its_own(a, group) && has_angles_of_its_own(b, group);
+  std::erase_if(ties, [have_angles](const HXL3_pair_tie& tie) {
+    const bool is_angle = HXL3_dimension_type_class(tie.type) == HXL3_ANGLE_LIKE;
+    return is_angle && tie.type != HXL3_PARALLEL && !have_angles;
+  });
+  return ties;
+}
+
+}  // namespace
+
 // Whether the dimensions between them hold them together as the set does.
 bool HXL3_set_boundary::are_tied(const std::vector<const HXL3_boundary_member*>& group) const {
   int loose = -motions_held_by(group);
@@ -92,9 +121,7 @@ bool HXL3_set_boundary::are_tied(const std::vector<const HXL3_boundary_member*>&
     loose += freedoms_of(*a);
     for (const HXL3_boundary_member* b : group) {
       if (a == b) break;
-      for (const HXL3_pair_tie& tie :
-           HXL3_ties_between(*a->node->geometry, *b->node->geometry, a->only_direction || b->only_direction))
-        loose -= tie.freedoms;
+      for (const HXL3_pair_tie& tie : ties_in(group, *a, *b)) loose -= tie.freedoms;
     }
   }
   return loose <= 0;
@@ -102,32 +129,19 @@ bool HXL3_set_boundary::are_tied(const std::vector<const HXL3_boundary_member*>&
 
 // --- What will tie the members to one another ---
 
-// Of parallel leaders, the first one has the angles to all others.
-bool HXL3_set_boundary::has_angles_of_its_own(int i) const {
-  const HXL3_geometry& g = *members[i].node->geometry;
-  for (int j = 0; j < i; ++j) {
-    const HXL3_geometry& other = *members[j].node->geometry;
-    if (is_leader(j) && g.has_direction() && other.has_direction() && HXL3_directions_parallel(g, other))
-      return false;
-  }
-  return true;
-}
-
 std::vector<HXL3_boundary_tie> HXL3_set_boundary::find_ties(HXL3_node_list& dimensions) const {
   std::vector<HXL3_boundary_tie> found;
+  std::vector<const HXL3_boundary_member*> leaders;
+  for (const HXL3_boundary_member& m : members)
+    if (is_leader(static_cast<int>(&m - members.data()))) leaders.push_back(&m);
   const int count = static_cast<int>(members.size());
   for (int i = 0; i < count; ++i)
     for (int j = 0; j < i; ++j) {
       if (!is_leader(j) || (!is_leader(i) && members[i].leader != j)) continue;
       const HXL3_boundary_member &a = members[j], &b = members[i];
-      const bool have_angles = has_angles_of_its_own(i) && has_angles_of_its_own(j);
-      for (const HXL3_pair_tie& tie :
-           HXL3_ties_between(*a.node->geometry, *b.node->geometry, a.only_direction || b.only_direction)) {
-        const bool is_angle =
-            HXL3_dimension_type_class(tie.type) == HXL3_ANGLE_LIKE && tie.type != HXL3_PARALLEL;
-        if ((!is_angle || have_angles) && !HXL3_link_is_implied(*a.node, *b.node, tie.type, set_, dimensions))
+      for (const HXL3_pair_tie& tie : ties_in(leaders, a, b))
+        if (!HXL3_link_is_implied(*a.node, *b.node, tie.type, set_, dimensions))
           found.push_back({j, i, tie.type, tie.freedoms});
-      }
     }
   return found;
 }

@@ -35,7 +35,6 @@ class HXL3_set_boundary {
   void collect();
   int find_leader(const HXL3_boundary_member& follower) const;
   bool are_tied(const std::vector<const HXL3_boundary_member*>& group) const;
-  bool has_angles_of_its_own(int i) const;
 
   HXL3_set_g_node& set_;
 };

@@ -48,8 +48,8 @@ TEST(closed_form, leaves_only_the_impossible_where_it_was) {
   for (int i = 0; i < 2; ++i) {
     app.evaluate();
     EXPECT_EQ(impossible->at, (vec{5, 5, 5}));
-    EXPECT_EQ(app.status(impossible), HXL3_G_NOT_CONSISTENT_OTHER);
-    for (auto* d : to_impossible) EXPECT_EQ(app.status(d), HXL3_D_NOT_CONSISTENT_OTHER);
+    EXPECT_EQ(app.status(impossible), HXL3_G_NOT_CONSISTENT_DIMENSIONS);
+    for (auto* d : to_impossible) EXPECT_EQ(app.status(d), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
     for (auto* p : {before, beside, behind}) EXPECT_EQ(app.status(p), HXL3_G_WELL_DEFINED);
     EXPECT_EQ(app.status(loose), HXL3_G_UNDER_DEFINED);
     for (const auto& constraints : {to_before, to_loose, to_beside, to_behind})
