@@ -22,7 +22,7 @@ HXL3_subdiagram::HXL3_subdiagram(HXL3_basic_g_node& owner, bool is_strict)
 
 void HXL3_subdiagram::collect(bool across_sets) {
   HXL3_subdiagram_data found(!is_strict_, across_sets);
-  found.walk_to(*owner_);
+  found.gather(*owner_);
   const auto copy = [](const auto& from, auto& to) {
     to.clear();
     for (int i = 0; i < from.count(); ++i) to.push_back(from[i]);

@@ -1,10 +1,34 @@
 #include "search/subdiagram_visitor.h"
 
+#include <algorithm>
+
+#include "decompose/set_g_node.h"
 #include "nodes/e_node.h"
 #include "nodes/equal_size.h"
 #include "nodes/r_node.h"
 #include "nodes/renormalise_d_node.h"
 #include "nodes/variable_g_node.h"
+
+// Equal radii don't tie bodies together. But where the group holds a member in any other way too, all of its
+// constraints count.
+void HXL3_subdiagram_data::gather(HXL3_basic_g_node& start) {
+  walk_to(start);
+  for (bool goes_on = true; goes_on;) {
+    const auto reached = std::ranges::partition(
+        known_radii_, [this](const HXL3_g_node* node) { return !is_reached_itself(*node); });
+    const std::vector<HXL3_g_node*> ahead(reached.begin(), reached.end());
+    known_radii_.erase(reached.begin(), reached.end());
+    for (HXL3_g_node* node : ahead) node->walk_on(*this, nullptr);
+    goes_on = !ahead.empty();
+  }
+}
+
+bool HXL3_subdiagram_data::is_reached_itself(const HXL3_g_node& node) const {
+  if (node.is_in_rigid_set() && has_entered(*node.rigid_set())) return true;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(node))
+    if (has_entered(half.d_node())) return true;
+  return false;
+}
 
 bool HXL3_subdiagram_data::visit(HXL3_g_node& node) {
   if (node.solve_state == HXL3_solve_state::solved) return false;
@@ -17,6 +41,7 @@ bool HXL3_subdiagram_data::visit(HXL3_g_node& node) {
   const bool is_unknown = is_free && !node.is_known(true);
   if (has_known_radius || !is_unknown) boundary.append(&node);
   if (is_unknown && !node.is_in_rigid_set()) g_nodes.append(&node);
+  if (is_unknown && has_known_radius) known_radii_.push_back(&node);
   return is_unknown && !has_known_radius;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "nodes/basic_g_node.h"
 #include "search/all_connected_data.h"
 
@@ -11,6 +13,8 @@ class HXL3_subdiagram_data final : public HXL3_all_connected_data {
   // holds only with follow_held too.
   HXL3_subdiagram_data(bool follow_sets, bool follow_held)
       : follow_sets_(follow_sets), follow_held_(follow_held) {}
+
+  void gather(HXL3_basic_g_node& start);
 
   HXL3_ptr_array<HXL3_basic_g_node> g_nodes;   // the unknowns, of every kind
   HXL3_ptr_array<HXL3_v_node> v_nodes;         // the constraints on them, each once
@@ -31,6 +35,9 @@ class HXL3_subdiagram_data final : public HXL3_all_connected_data {
   bool cross_equal_member(HXL3_equal_size&, HXL3_v_node&) override { return true; }
 
  private:
+  bool is_reached_itself(const HXL3_g_node& node) const;
+
+  std::vector<HXL3_g_node*> known_radii_;  // where the walk stopped because the radius is known
   const bool follow_sets_;
   const bool follow_held_;
 };

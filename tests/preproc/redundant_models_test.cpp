@@ -102,4 +102,30 @@ TEST(redundant_models, with_bodies_are_solved) {
   EXPECT_EQ(app.status(drum), HXL3_G_UNDER_DEFINED);
 }
 
+TEST(redundant_models, hold_a_body_also_where_one_of_its_radii_is_shared) {
+  application app;
+  auto *face = app.plane({}, {1, 0, 0}), *hole = app.circle({}, {0, 0, 1}, 1);
+  app.set({face, hole});
+  auto *pin = app.circle({3, 0, 0}, {0, 0, 1}, 1), *axis = app.fixed(app.line({}, {0, 0, 1}));
+  app.coincident(face, axis);
+  app.concentric(hole, axis);
+  app.parallel(pin, axis);
+  app.equal_radius(pin, hole);
+  app.perpendicular(pin, face);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(hole), HXL3_G_UNDER_DEFINED);
+}
+
+TEST(a_point, stands_on_the_axis_of_a_fixed_circle_beside_a_plane_through_its_centre) {
+  application app;
+  auto *rim = app.fixed(app.circle({}, {0, 0, 1}, 1)), *plane = app.fixed(app.plane({}, {0.8, 0, 0.6}));
+  auto* point = app.point({0, 0, 1});
+  app.concentric(point, rim);
+  app.distance(point, plane, 0.6);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
+}
+
 }  // namespace

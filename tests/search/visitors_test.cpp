@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "nodes/equal_radius.h"
 #include "search/constraints_to_fixed.h"
 #include "search/drag_visitor.h"
 #include "search/drawn_graph.h"
@@ -185,7 +186,7 @@ TEST_F(visitors, gather_a_subdiagram_with_each_constraint_once) {
   (*this)['s'].solve_state = state::solved;
   between('a', 'u').h_nodes_to_used();
   HXL3_subdiagram_data found(false, false);
-  (*this)['a'].walk_connected(found);
+  found.gather((*this)['a']);
   std::string unknowns, constraints, known;
   for (int i = 0; i < found.g_nodes.count(); ++i) unknowns += name(*found.g_nodes[i]->as_any_g_node());
   for (int i = 0; i < found.boundary.count(); ++i) known += name(*found.boundary[i]->as_any_g_node());
@@ -193,6 +194,26 @@ TEST_F(visitors, gather_a_subdiagram_with_each_constraint_once) {
   EXPECT_EQ(unknowns, "abc");
   EXPECT_EQ(constraints, "ab ca as bc cf ");
   EXPECT_EQ(known, "f");
+}
+
+TEST_F(visitors, gather_all_constraints_of_a_body_that_also_shares_a_radius) {
+  give('p', circle());
+  give('c', circle());
+  rigid_set('S', "cm");
+  HXL3_make_equal_radius_group((*this)['p'], (*this)['c']);
+  const auto gather = [this] {
+    HXL3_subdiagram_data found(false, false);
+    found.gather((*this)['p']);
+    std::string constraints;
+    for (int i = 0; i < found.v_nodes.count(); ++i)
+      if (const HXL3_d_node* d = found.v_nodes[i]->as_d_node()) constraints += names(*d) + ' ';
+    return constraints;
+  };
+  draw("p-f c-f");
+  fix('f');
+  EXPECT_EQ(gather(), "pf ") << "the radius alone doesn't tie them together";
+  draw("p-m");
+  EXPECT_EQ(gather(), "pm pf cf ");
 }
 
 TEST_F(visitors, gather_the_constraints_up_to_fixed_geometry) {

@@ -68,9 +68,9 @@ bool HXL3_place_effectively_fixed(HXL3_g_node& node, const HXL3_planes_of_known_
   std::vector<HXL3_contact> contacts;
   std::vector<HXL3_h_node*> halves;
   for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
-    HXL3_g_node* known = half.d_node().is_concentric() ? HXL3_known_end(half) : nullptr;
+    HXL3_g_node* known = HXL3_known_end(half);
     if (!known) continue;
-    contacts.push_back({known, &half.d_node()});
+    if (half.d_node().is_concentric()) contacts.push_back({known, &half.d_node()});
     halves.push_back(&half);
   }
   const HXL3_fit fit = HXL3_fit_to_contacts(node, contacts, hold.direction);
