@@ -257,7 +257,7 @@ class classification {
   bool has_free_mirror_image(const HXL3_freedom_tally& tally) const {
     if (!has_direction() || tally.symmetry_directions != 1) return false;
     const HXL3_h_node* arm = nullptr;
-    for (const HXL3_h_node& half : node_.h_nodes)
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(node_))
       if (half.d_node().is_symmetry()) {
         arm = &half;
         break;

@@ -23,12 +23,12 @@ using aspect = HXL3_resolution::aspect;
 
 // The direction of a geometry and that of its mirror image have freedoms in common. As nodes of their own
 // they can be placed one after the other.
-void split_mirrored_directions(HXL3_g_node& node) {
-  for (HXL3_h_node& half : node.h_nodes) {
+void split_mirrored_directions(HXL3_g_node& node, HXL3_g_node_list& unknown) {
+  for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
     if (!half.d_node().is_symmetry()) continue;
     HXL3_g_node* image = half.d_node().other_arm_g_node(&node);
     for (HXL3_g_node* each : {&node, image}) HXL3_make_angular_g_node(*each);
-    for (HXL3_g_node* each : {&node, image}) each->requeue(*static_cast<HXL3_g_node_list*>(node.list()));
+    for (HXL3_g_node* each : {&node, image}) each->requeue(unknown);
     return;
   }
 }
@@ -149,7 +149,7 @@ bool HXL3_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unkn
 
   switch (resolution_code) {
     case code::by_iteration: return resolve_by_iteration(*this, resolution);
-    case code::with_mirror_image: split_mirrored_directions(*this); return true;
+    case code::with_mirror_image: split_mirrored_directions(*this, unknown); return true;
     case code::by_dependence:
       for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*this)))
         if (half.d_node().beside_dependence) half.d_node().make_pending();

@@ -215,26 +215,24 @@ int HXL3_g_node::is_direction_incident(const HXL3_g_node& plane) const {
 
 HXL3_self_symmetry HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list) {
   const auto make = [&](HXL3_d_type dimension_type) {
-    return &HXL3_make_d_node(*this, plane, dimension_type, list);
-  };
-  const auto make_perpendicular = [&] {
-    HXL3_current_idimsys_g3_globals().class_pair_table->mark(geometry->parallel_class(),
-                                                             plane.geometry->parallel_class());
-    return make(HXL3_PERPENDICULAR);
+    return find_dimension_to(dimension_type, plane) ? nullptr
+                                                    : &HXL3_make_d_node(*this, plane, dimension_type, list);
   };
   const HXL3_g_node_type kind = geometry->centre_kind();
   if (kind == HXL3_g_node_type::point) return {make(HXL3_CONCENTRIC), nullptr};
   if (kind != HXL3_g_node_type::line && kind != HXL3_g_node_type::plane) return {};
 
-  // The nearer of the two ways to lie: along the normal, or across it.
+  // Of the two ways to lie, along the normal or across it, the one that is known, or else the nearer one.
   const double cosine = std::abs(HXL3_direction_cosine(*geometry, *plane.geometry));
-  const bool is_along_normal = cosine - 0.5 > HXL3_current_g3_globals().linear_resolution;
+  const bool is_along_normal =
+      is_parallel(plane) ||
+      (!is_perpendicular(plane) && cosine - 0.5 > HXL3_current_g3_globals().linear_resolution);
   if (kind == HXL3_g_node_type::line) {
-    if (!is_along_normal) return {make(HXL3_CONCENTRIC), make_perpendicular()};
+    if (!is_along_normal) return {make(HXL3_CONCENTRIC), HXL3_make_perpendicular(*this, plane, true)};
     return {type == HXL3_g_node_type::circle ? make(HXL3_COINCIDENT) : nullptr,
             HXL3_make_parallel(*this, plane, true)};
   }
-  if (!is_along_normal) return {nullptr, make_perpendicular()};
+  if (!is_along_normal) return {nullptr, HXL3_make_perpendicular(*this, plane, true)};
   if (plane.links.same_centre) {
     HXL3_make_same_centre(*this, plane, true);
     return {};

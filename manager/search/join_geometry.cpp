@@ -1,6 +1,7 @@
 #include "search/join_geometry.h"
 
 #include "driver/idimension_system.h"
+#include "model/class_pair_table.h"
 #include "nodes/d_node.h"
 #include "nodes/make_d_node.h"
 #include "nodes/relation_classes.h"
@@ -76,5 +77,16 @@ HXL3_d_node* HXL3_make_parallel(HXL3_g_node& a, HXL3_g_node& b, bool join_keys, 
   const key_nodes keys(a, b, join_keys);
   HXL3_d_node& made = a.record_parallel(b, alignment);
   keys.join();
+  return &made;
+}
+
+HXL3_d_node* HXL3_make_perpendicular(HXL3_g_node& a, HXL3_g_node& b, bool join_keys) {
+  if (a.is_perpendicular(b)) return nullptr;
+  const key_nodes keys(a, b, join_keys);
+  HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+  HXL3_d_node& made =
+      HXL3_make_d_node(keys.a ? *keys.a : a, keys.b ? *keys.b : b, HXL3_PERPENDICULAR, dimensions);
+  HXL3_current_idimsys_g3_globals().class_pair_table->mark(a.geometry->parallel_class(),
+                                                           b.geometry->parallel_class());
   return &made;
 }

@@ -14,3 +14,5 @@ std::vector<HXL3_d_node*> HXL3_make_same_centre(HXL3_g_node& a, HXL3_g_node& b, 
 // Null when they were parallel before.
 HXL3_d_node* HXL3_make_parallel(HXL3_g_node& a, HXL3_g_node& b, bool join_keys,
                                 HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED);
+// The same of a right angle between them.
+HXL3_d_node* HXL3_make_perpendicular(HXL3_g_node& a, HXL3_g_node& b, bool join_keys);

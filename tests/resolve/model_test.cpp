@@ -4,6 +4,8 @@
 
 namespace {
 
+using geometry = in_memory::geometry;
+
 TEST(closed_form, places_a_point_where_three_distances_meet) {
   application app;
   auto* p = app.point({3, 3, 3});
@@ -62,7 +64,6 @@ TEST(closed_form, leaves_only_the_impossible_where_it_was) {
 
 // None of them has enough constraints of its own.
 TEST(closed_form, places_relatives_that_share_their_constraints) {
-  using geometry = in_memory::geometry;
   struct known {
     geometry *x_axis, *y_axis, *ground, *near, *far, *above;
   };
@@ -109,6 +110,23 @@ TEST(closed_form, places_relatives_that_share_their_constraints) {
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
   }
+}
+
+// Once the directions are split off, the faces are looked at anew.
+TEST(closed_form, splits_the_directions_of_mirrored_faces_once) {
+  application app;
+  auto* mirror = app.fixed(app.plane({5, -9, -10}, {0, 0, 1}));
+  auto *body = app.set({}), *image = app.set({});
+  const auto add_pair = [&](geometry* member, geometry* its_image) {
+    app.move_to_set(app.fixed(member), body);
+    app.move_to_set(its_image, image);
+    return app.symmetric(member, its_image, mirror);
+  };
+  auto* centres = add_pair(app.sphere({4, -9, -9}, 2), app.sphere({3, -11, -9}, 2));
+  add_pair(app.plane({-2, 3, -3}, {2, 2, 1}), app.plane({-4, 1, -16}, {-3, -2, 3}));
+  add_pair(app.plane({7, -2, 3}, {-4, 3, 1}), app.plane({3, -7, -23}, {-4, 4, -1}));
+  app.evaluate();
+  EXPECT_EQ(app.status(centres) == HXL3_D_SOLVED, bool(app.satisfied(centres)));
 }
 
 }  // namespace

@@ -1,0 +1,154 @@
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "decompose/find_in_set.h"
+#include "decompose/set_g_node.h"
+#include "driver/idimension_system.h"
+#include "model/measure.h"
+#include "model/relations.h"
+#include "nodes/star_nodes.h"
+#include "preproc/symmetry/symmetries.h"
+#include "search/edge_collectors.h"
+#include "search/join_geometry.h"
+
+// A point on the mirror is its own image, and so is a line that runs into it at a right angle. Then there is
+// nothing left to mirror: the two elements are one.
+//
+// Lines and planes have two ways to be parallel to their image, along the normal of the mirror and across it.
+
+namespace {
+
+bool is_circle(const HXL3_g_node& node) { return node.type == HXL3_g_node_type::circle; }
+
+bool is_own_image(HXL3_g_node& node, const HXL3_g_node& plane) {
+  if (is_circle(node) && node.is_parallel(plane)) return node.find_dimension_to(HXL3_COINCIDENT, plane);
+  return node.is_incident(plane) != 0;
+}
+
+bool are_apart(const HXL3_g_node& a, const HXL3_g_node& b) {
+  double distance = 0.0;
+  return HXL3_closest_distance(*a.geometry, *b.geometry, distance) &&
+         distance > HXL3_current_g3_globals().linear_resolution;
+}
+
+// A constraint, or that both are known, keeps two axes from meeting.
+bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
+  HXL3_half_edges edges;
+  HXL3_collect_edges_across_identities(first, edges);
+  for (const HXL3_h_node* half : edges) {
+    const HXL3_d_node& d = half->d_node();
+    const bool keeps_apart =
+        (d.is_dimension(HXL3_DISTANCE) && !d.variable_link) ||
+        (d.is_dimension(HXL3_TANGENT) && (first.geometry->has_radius() || second.geometry->has_radius()));
+    if (keeps_apart && HXL3_g_node::same_centre(*half->partner()->owner(), second)) return true;
+  }
+  if (HXL3_set_g_node* set = first.rigid_set()) {
+    const HXL3_g_node* member = HXL3_find_identical_in_set(second, *set, nullptr);
+    if (member && are_apart(first, *member)) return true;
+  }
+  const HXL3_g_node* known_first = HXL3_find_identity_representative(first, false);
+  const HXL3_g_node* known_second = HXL3_find_identity_representative(second, false);
+  return known_first && known_second && are_apart(*known_first, *known_second);
+}
+
+class mirrored_pair {
+ public:
+  explicit mirrored_pair(HXL3_symmetry_star& symmetry)
+      : symmetry_(symmetry),
+        first_(*symmetry.arm1_g_node()),
+        second_(*symmetry.arm2_g_node()),
+        plane_(*symmetry.plane_g_node()) {}
+
+  bool settle(bool with_angles) {
+    if (first_.n_parameters() > 0) return false;
+    const bool has_direction = first_.geometry->has_direction();
+    bool has_changed = has_direction && run_along_plane();
+
+    const bool share_centre = HXL3_g_node::same_centre(first_, second_);
+    const bool are_one = share_centre && (!is_circle(first_) || first_.is_identical(second_));
+    if (are_one || (share_centre && first_.is_perpendicular(plane_))) {
+      if (has_direction && !with_angles && !is_direction_known()) return has_changed;
+      become_one();
+      const HXL3_self_symmetry made = first_.make_self_symmetric(plane_, dimensions());
+      for (HXL3_d_node* d : {made.position, made.direction}) HXL3_derive_from_symmetry(d, symmetry_);
+      return true;
+    }
+    if (is_own_image(first_, plane_) || is_own_image(second_, plane_)) {
+      become_one();
+      return true;
+    }
+    if (!has_direction) return has_changed;
+    if (!is_direction_known()) {
+      if (!with_angles || !first_.is_parallel(second_)) return has_changed;
+      take_nearer_direction();
+      has_changed = true;
+    }
+    has_changed |= make_parallel(first_, second_);
+    if (with_angles) symmetry_.drop_rotations();
+    return has_changed;
+  }
+
+ private:
+  static HXL3_typed_list<HXL3_d_node>& dimensions() {
+    return HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+  }
+  bool is_direction_known() const {
+    return first_.is_direction_incident(plane_) != 0 || second_.is_direction_incident(plane_) != 0;
+  }
+
+  void become_one() {
+    HXL3_join_places(first_, second_, symmetry_);
+    HXL3_settle_symmetry(symmetry_);
+  }
+  bool make_parallel(HXL3_g_node& a, HXL3_g_node& b) {
+    HXL3_d_node* made = HXL3_make_parallel(a, b, true);
+    HXL3_derive_from_symmetry(made, symmetry_);
+    return made;
+  }
+
+  // A line that crosses the mirror meets its image there. One that is held apart from it runs along the
+  // mirror.
+  bool run_along_plane() {
+    if (is_circle(first_) || !first_.geometry->has_axis() || is_direction_known() ||
+        !are_held_apart(first_, second_))
+      return false;
+    HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
+    make_parallel(first_, second_);
+    return true;
+  }
+  void take_nearer_direction() {
+    if (std::abs(HXL3_direction_cosine(*first_.geometry, *plane_.geometry)) > 0.5)
+      make_parallel(first_, plane_);
+    else
+      HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
+  }
+
+  HXL3_symmetry_star& symmetry_;
+  HXL3_g_node& first_;
+  HXL3_g_node& second_;
+  HXL3_g_node& plane_;
+};
+
+}  // namespace
+
+bool HXL3_settle_own_images(HXL3_symmetry_star& symmetry, bool with_angles) {
+  return !symmetry.all_arms_set_aside() && mirrored_pair(symmetry).settle(with_angles);
+}
+
+void HXL3_drop_repeated_directions(const HXL3_symmetries& symmetries) {
+  struct direction_pair {
+    std::int32_t plane, first, second;
+    auto operator<=>(const direction_pair&) const = default;
+  };
+  std::set<direction_pair> seen;
+  for (HXL3_symmetry_star* symmetry : symmetries) {
+    if (!symmetry->has_pair_rotation()) continue;
+    const auto direction_of = [](const HXL3_g_node* node) { return node->geometry->parallel_class(); };
+    const auto [low, high] =
+        std::minmax({direction_of(symmetry->arm1_g_node()), direction_of(symmetry->arm2_g_node())});
+    const direction_pair pair{direction_of(symmetry->plane_g_node()), low, high};
+    if (pair.plane == 0 || low == 0) continue;
+    if (!seen.insert(pair).second) symmetry->drop_rotations();
+  }
+}

@@ -1,0 +1,64 @@
+#include <algorithm>
+
+#include "foundation/timer.h"
+#include "nodes/star_nodes.h"
+#include "preproc/preproc.h"
+#include "preproc/symmetry/symmetries.h"
+#include "resolve/symmetry_pairs.h"
+#include "search/dependencies.h"
+
+void HXL3_drop_settled(HXL3_symmetries& symmetries) {
+  std::erase_if(symmetries, [](const HXL3_symmetry_star* each) { return each->all_arms_set_aside(); });
+}
+
+void HXL3_derive_from_symmetry(HXL3_d_node* made, HXL3_symmetry_star& symmetry) {
+  if (made) HXL3_record_dependency(*made, *symmetry.arm_1);
+}
+
+void HXL3_settle_symmetry(HXL3_symmetry_star& symmetry) {
+  symmetry.release_arms();
+  for (HXL3_star_d_node* arm : {symmetry.arm_1, symmetry.arm_2, symmetry.plane_arm})
+    arm->set_status(HXL3_solve_state::solved);
+}
+
+namespace {
+
+// Constraints on the elements that the images of the elements have too.
+void retire_mirrored_constraints(HXL3_symmetry_star& symmetry, const HXL3_node_list& list) {
+  for (HXL3_g_node* element : {symmetry.arm1_g_node(), symmetry.arm2_g_node()}) {
+    std::vector<HXL3_d_node*> constraints;
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(*element)) {
+      HXL3_d_node& d = half.d_node();
+      if (d.list() == &list && d.is_logical() && !d.is_star() && !d.makes_identical() &&
+          !d.is_dimension(HXL3_PARALLEL))
+        constraints.push_back(&d);
+    }
+    for (HXL3_d_node* d : constraints)
+      if (!d->ends_not_open()) HXL3_retire_mirrored_constraints(*d);
+  }
+}
+
+}  // namespace
+
+void HXL3_preproc::occ_symmetry_bonds(bool with_angles) {
+  const HXL3_timer timer("HXL3_preproc::occ_symmetry_bonds");
+  HXL3_symmetries symmetries;
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+    if (HXL3_g_node* g = node.as_any_g_node(); g && g->is_symmetry_star())
+      symmetries.push_back(g->as_symmetry_star());
+
+  HXL3_merge_symmetries(symmetries);
+  HXL3_add_implied_symmetries(symmetries, node_lists);
+  // What coincides or becomes parallel may settle the next symmetry.
+  for (bool has_changed = true; has_changed;) {
+    HXL3_merge_symmetries(symmetries);
+    has_changed = false;
+    for (HXL3_symmetry_star* symmetry : symmetries)
+      has_changed |= HXL3_settle_own_images(*symmetry, with_angles);
+  }
+  if (!with_angles) return;
+
+  HXL3_drop_settled(symmetries);
+  HXL3_drop_repeated_directions(symmetries);
+  for (HXL3_symmetry_star* symmetry : symmetries) retire_mirrored_constraints(*symmetry, node_lists.d_nodes);
+}

@@ -1,0 +1,124 @@
+// What symmetries say about the rest of a model.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "preproc/prepared_application.h"
+
+namespace {
+
+using geometry = in_memory::geometry;
+
+class symmetries : public testing::Test, protected prepared_application {
+ protected:
+  // As far as `preprocess` comes before it first looks at the symmetries, or also what it does the second
+  // time.
+  void look_at_symmetries(bool with_angles) {
+    HXL3_preproc& preproc = prepare();
+    preproc.add_implied_except_same_centre();
+    classify();
+    preproc.occ_symmetry_bonds(false);
+    if (with_angles) preproc.occ_symmetry_bonds(true);
+  }
+  bool are_in_one_place(geometry* a, geometry* b) {
+    return HXL3_g_node::same_centre(*app.node(a), *app.node(b));
+  }
+  bool are_parallel(geometry* a, geometry* b) { return app.node(a)->is_parallel(*app.node(b)); }
+  bool are_perpendicular(geometry* a, geometry* b) { return app.node(a)->is_perpendicular(*app.node(b)); }
+
+  geometry* mirror = app.plane({}, {1, 0, 0});
+};
+
+TEST_F(symmetries, of_one_element_have_one_image) {
+  auto *a = app.point({2, 1, 0}), *b = app.point({-2, 1, 0}), *c = app.point({-2, 1.1, 0});
+  app.symmetric(a, b, mirror);
+  app.symmetric(c, a, mirror);
+  look_at_symmetries(false);
+  EXPECT_TRUE(are_in_one_place(b, c));
+  EXPECT_FALSE(are_in_one_place(a, b));
+}
+
+TEST_F(symmetries, of_one_pair_have_one_mirror_unless_lines_cross_between_two) {
+  auto *other = app.plane({0.1, 0, 0}, {1, 0, 0}), *across = app.plane({}, {0, 1, 0});
+  auto *a = app.point({2, 1, 0}), *b = app.point({-2, 1, 0});
+  auto *rising = app.line({}, {1, 1, 0}), *falling = app.line({}, {-1, 1, 0});
+  for (geometry* plane : {mirror, other}) app.symmetric(a, b, plane);
+  for (geometry* plane : {mirror, across}) app.symmetric(rising, falling, plane);
+  look_at_symmetries(true);
+  EXPECT_TRUE(are_in_one_place(mirror, other));
+  EXPECT_FALSE(are_in_one_place(mirror, across));
+}
+
+TEST_F(symmetries, make_one_of_what_lies_in_the_mirror) {
+  auto *a = app.point({0, 1, 0}), *b = app.point({0.1, 1, 0});
+  auto *line = app.line({0, 3, 0}, {0, 0, 1}), *its_image = app.line({0.1, 3, 0}, {0, 0, 1});
+  app.coincident(a, mirror);
+  app.coincident(line, mirror);
+  app.symmetric(b, a, mirror);
+  app.symmetric(line, its_image, mirror);
+  look_at_symmetries(false);
+  EXPECT_TRUE(are_in_one_place(a, b));
+  EXPECT_TRUE(are_in_one_place(line, its_image));
+}
+
+// Two crossing lines could be each other's images; two that are held apart can't cross in the mirror.
+TEST_F(symmetries, keep_lines_that_are_apart_along_the_mirror) {
+  auto *a = app.line({2, 0, 0}, {0, 1, 0.1}), *b = app.line({-2, 0, 0}, {0, 1, 0.1});
+  app.symmetric(a, b, mirror);
+  look_at_symmetries(false);
+  EXPECT_FALSE(are_parallel(a, b));
+  app.distance(a, b, 4);
+  look_at_symmetries(false);
+  EXPECT_TRUE(are_parallel(a, b));
+  EXPECT_TRUE(are_perpendicular(a, mirror));
+}
+
+// A plane is parallel to its image in two ways. Only the second look goes by how it lies now.
+TEST_F(symmetries, tell_how_parallel_images_lie) {
+  auto *beside = app.plane({3, 0, 0}, {1, 0.1, 0}), *its_image = app.plane({-3, 0, 0}, {1, 0.1, 0});
+  auto *upright = app.plane({}, {0.1, 1, 0}), *itself = app.plane({}, {0.1, 1, 0});
+  for (const auto& [a, b] : {std::pair(beside, its_image), std::pair(upright, itself)}) {
+    app.parallel(a, b);
+    app.symmetric(a, b, mirror);
+  }
+  look_at_symmetries(false);
+  EXPECT_FALSE(are_parallel(beside, mirror));
+  look_at_symmetries(true);
+  EXPECT_TRUE(are_parallel(beside, mirror));
+  EXPECT_FALSE(are_in_one_place(beside, its_image));
+  EXPECT_TRUE(are_perpendicular(upright, mirror));
+  EXPECT_TRUE(are_in_one_place(upright, itself));
+}
+
+// Each point has one place: where two lines cross, or on a line beside or before a sphere.
+TEST_F(symmetries, follow_where_constraints_leave_one_place) {
+  const struct {
+    const char* what;
+    bool has_sphere;
+    double image_at;  // along the line
+    bool is_image;
+  } cases[] = {
+      {"on two lines", false, 0, true},
+      {"where a line enters a sphere", true, -2, true},
+      {"where it leaves it", true, 2, false},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.what);
+    auto *p = app.point({5, -2, 0}), *q = app.point({-5, each.image_at, 0});
+    const auto mirrored = [&](geometry* a, geometry* b) {
+      app.symmetric(a, b, mirror);
+      app.coincident(p, a);
+      app.coincident(q, b);
+    };
+    mirrored(app.line({5, 0, 0}, {0, 1, 0}), app.line({-5, 0, 0}, {0, 1, 0}));
+    if (each.has_sphere)
+      mirrored(app.sphere({5, 0, 1}, 2), app.sphere({-5, 0, 1}, 2));
+    else
+      mirrored(app.line({5, -2, 0}, {1, 0, 1}), app.line({-5, -2, 0}, {-1, 0, 1}));
+    look_at_symmetries(false);
+    EXPECT_EQ(HXL3_g_node::are_mirror_images(*app.node(p), *app.node(q), *app.node(mirror)), each.is_image);
+  }
+}
+
+}  // namespace
