@@ -157,6 +157,7 @@ HXL3_resolvability HXL3_g_node::mark_resolved(bool nearest_first) {
 bool HXL3_resolvable_with(HXL3_g_node& node, const HXL3_d_node* dimension) {
   HXL3_resolving_sctree group(node);
   group.take_group();
+  if (group.is_too_large) return false;
   HXL3_g_node* asked = HXL3_choose_representative(group.member_list, true);
   if (asked->is_in_rigid_set() && asked->rigid_set()->level_not_0()) asked = &node;
   if (asked->is_in_rigid_set()) return HXL3_member_resolution_code(*asked) != code::not_now;
