@@ -4,7 +4,9 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <vector>
 
 #include "application/application.h"
@@ -48,6 +50,36 @@ points triangles(application& app, int n) {
   return made;
 }
 
+// Joints along a screw, each held by bars to the three before it. Every bar is a spindle, two pyramids on one
+// triangle, so no point can be placed by its distances alone before the truss is cut at its joints.
+points truss(application& app, int n) {
+  points made;
+  std::vector<vec> places;  // as the distances ask for
+  const auto add = [&](const vec& at) {
+    places.push_back(at);
+    made.push_back(app.point(0.99 * at));
+    return static_cast<int>(made.size()) - 1;
+  };
+  const auto bar = [&](int a, int b) { app.distance(made[a], made[b], length(places[b] - places[a])); };
+  const auto spindle = [&](int a, int b) {
+    const vec along = places[b] - places[a], side = unit(cross(along, {1, 2, 3})),
+              up = cross(unit(along), side);
+    int ring[3];
+    for (int i : {0, 1, 2})
+      ring[i] = add(places[a] + 0.5 * along + std::cos(2.0 * i) * side + std::sin(2.0 * i) * up);
+    for (int i : {0, 1, 2})
+      for (int end : {a, b, ring[(i + 1) % 3]}) bar(ring[i], end);
+  };
+  std::vector<int> joints;
+  while (static_cast<int>(made.size()) < n) {
+    const double turn = 2.0 * static_cast<double>(joints.size());
+    joints.push_back(add({turn, 3 * std::cos(turn), 3 * std::sin(turn)}));
+    for (std::size_t before = joints.size() - 1, i = 0; i < std::min<std::size_t>(before, 3); ++i)
+      spindle(joints[before - 1 - i], joints.back());
+  }
+  return made;
+}
+
 void model(benchmark::State& state, points (*draw)(application&, int)) {
   const int n = static_cast<int>(state.range(0));
   const auto time = [&](const char* column, auto step) {
@@ -79,6 +111,10 @@ BENCHMARK_CAPTURE(model, chain, chain)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(model, grid, grid)->RangeMultiplier(10)->Range(100, 100000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(model, triangles, triangles)
+    ->RangeMultiplier(10)
+    ->Range(100, 100000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(model, truss, truss)
     ->RangeMultiplier(10)
     ->Range(100, 100000)
     ->Unit(benchmark::kMillisecond);
