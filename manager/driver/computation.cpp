@@ -7,6 +7,7 @@
 #include "driver/dimension_system.h"
 #include "driver/each_node.h"
 #include "driver/idimension_system.h"
+#include "driver/joint_placement.h"
 #include "foundation/cycle_factor.h"
 #include "foundation/undoable.h"
 #include "nodes/minimum_d_node.h"
@@ -115,6 +116,7 @@ void HXL3_idimension_system::settle(pass which) {
       set.realign_copies();
     }
 
+  if (!drag_data) HXL3_place_failed_together(node_lists, !is_real);
   if (!is_real) {
     for (HXL3_basic_g_node& node : resolved) node.defined_before = node.is_defined();
     return;

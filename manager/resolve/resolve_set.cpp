@@ -114,9 +114,10 @@ bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& 
   HXL3_resolution resolution{resolved, unknown, *dimensions, freedoms_left};
   settle_inner_constraints(*this);
   unite_parallels(boundary.members);
-  const std::vector<HXL3_boundary_tie> ties = boundary.find_ties(*dimensions);
-  const bool is_cut = !is_tried && boundary.code != HXL3_resolution_code::not_now &&
-                      (!boundary.leads_to_one_body || HXL3_can_go_one_by_one(boundary, ties));
+  const bool can_be_cut = !is_tried && boundary.code != HXL3_resolution_code::not_now;
+  std::vector<HXL3_boundary_tie> ties;
+  if (can_be_cut) ties = boundary.find_ties(*dimensions);
+  const bool is_cut = can_be_cut && (!boundary.leads_to_one_body || HXL3_can_go_one_by_one(boundary, ties));
   if (is_cut) {
     cutting(*this, boundary, ties, resolution).run();
   } else {

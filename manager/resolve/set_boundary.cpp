@@ -41,8 +41,9 @@ HXL3_set_boundary::HXL3_set_boundary(HXL3_set_g_node& set) : set_(set) {
     const int own = static_cast<int>(&m - members.data());
     m.leader = find_leader(m);
     if (m.leader == own) leaders.push_back(&m);
+    if (leaders.size() > 3) return;
   }
-  if (leaders.size() > 3 || !are_tied(leaders)) return;
+  if (!are_tied(leaders)) return;
   constexpr HXL3_resolution_code codes[] = {HXL3_resolution_code::set_by_one_member,
                                             HXL3_resolution_code::set_by_two_members,
                                             HXL3_resolution_code::set_by_three_members};

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "decompose/bodies.h"
+#include "decompose/jointed_bodies.h"
 
 namespace {
 
@@ -96,6 +97,22 @@ TEST(assemblies, close_rings) {
       app.evaluate();
       EXPECT_TRUE(app.satisfied()) << bars << " bars, " << seed;
     }
+}
+
+// Chains, trees and closed loops, some with more joints than are needed.
+TEST(assemblies, close_all_their_loops) {
+  for (unsigned seed = 0; seed < 200; ++seed) {
+    const int bodies = 3 + static_cast<int>(seed % 4);
+    jointed_bodies model(bodies, seed);
+    for (int i = 1; i < bodies; ++i) model.join(model.below(i), i);
+    for (int i = model.below(8); i > 0; --i) {
+      const int first = model.below(bodies);
+      model.join(first, (first + 1 + model.below(bodies - 1)) % bodies);
+    }
+    model.draw(seed % 3 != 0, 0.02, 0.1);
+    model.app.evaluate();
+    EXPECT_TRUE(model.app.satisfied()) << seed;
+  }
 }
 
 TEST(assemblies, go_back_to_where_they_were) {

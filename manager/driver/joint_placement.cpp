@@ -1,0 +1,214 @@
+#include "driver/joint_placement.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "decompose/set_g_node.h"
+#include "driver/each_node.h"
+#include "foundation/bounding_box.h"
+#include "foundation/cycle_factor.h"
+#include "foundation/eq_elt.h"
+#include "nodes/copy_d_node.h"
+#include "nodes/make_d_node.h"
+#include "numeric/iteration.h"
+#include "numeric/row_assembly.h"
+
+namespace {
+
+// What a node or its original moves with: its rigid set, or the original alone. None for what is known.
+HXL3_g_node* free_body_of(HXL3_basic_g_node& node) {
+  HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
+  if (!original || original->level_not_0()) return nullptr;
+  HXL3_set_g_node* set = original->rigid_set();
+  if (!set) return original;
+  return set->level_not_0() ? nullptr : set;
+}
+
+// Free bodies that hang together by constraints of the application.
+struct linked_bodies {
+  std::vector<HXL3_g_node*> bodies;
+  std::vector<HXL3_d_node*> constraints;
+
+  bool hold() const { return std::ranges::all_of(constraints, &HXL3_d_node::is_met); }
+  // Numbers that are solved for, and places on curves, are left to the stages that know them. A very large
+  // group more likely contradicts itself than that it is worth the time.
+  bool can_be_placed() const {
+    constexpr std::size_t most_bodies = 1000;
+    const auto has_places = [](const HXL3_g_node* end) { return end->geometry->needs_help_point(); };
+    const auto is_plain = [&](const HXL3_d_node* d) {
+      return d->type_class() <= HXL3_ANGLE_LIKE && !d->variable_link && !d->angle_axis() &&
+             !has_places(d->given_g_node_1()) && !has_places(d->given_g_node_2());
+    };
+    return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
+           std::ranges::none_of(bodies, &HXL3_g_node::radius_free);
+  }
+};
+
+// A distance that can be kept on either side.
+bool has_sides(const HXL3_d_node& d) {
+  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
+  return d.is_dimension(HXL3_TANGENT) ||
+         (d.is_dimension(HXL3_DISTANCE) && !(is_point(d.given_g_node_1()) && is_point(d.given_g_node_2())));
+}
+
+class joint_placement {
+ public:
+  explicit joint_placement(const linked_bodies& linked) : linked_(linked) {
+    HXL3_bounding_box box;
+    for (const HXL3_d_node* d : linked.constraints)
+      for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+        end->geometry->bounding_box(box);
+    size_ = std::max(box.largest_extent(), 1e-3 * HXL3_current_g3_globals().model_size());
+    for (HXL3_g_node* body : linked.bodies) {
+      keep(*body);
+      if (const HXL3_set_g_node* set = body->as_set_g_node())
+        for (HXL3_si_node& entry : set->member_list) {
+          keep(entry.member);
+          if (entry.loose) cut_off_.push_back(&entry);
+          entry.loose = false;
+        }
+    }
+  }
+  ~joint_placement() {
+    for (HXL3_si_node* entry : cut_off_) entry->loose = true;
+  }
+  joint_placement(const joint_placement&) = delete;
+  joint_placement& operator=(const joint_placement&) = delete;
+
+  // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
+  // read off anew.
+  bool run(bool is_trial) {
+    constexpr int most_attempts = 4;
+    go_to_start(is_trial);
+    for (int i = 0; i < most_attempts; ++i) {
+      read_sides();
+      if (descend(true)) return true;
+      descend(false);
+    }
+    go_to_start(false);
+    read_sides();
+    for (const auto& [geometry, change] : places_) {
+      geometry->set_transform(change.motion);
+      geometry->set_value(change.value);
+    }
+    return false;
+  }
+
+ private:
+  void keep(HXL3_g_node& node) {
+    HXL3_geometry& g = *node.geometry;
+    places_.emplace_back(&g, HXL3_geometry_change{g.current_transform(), g.current_value()});
+  }
+
+  void go_to_start(bool is_off) {
+    for (const auto& [geometry, change] : places_) geometry->set_undo_change();
+    HXL3_cycle_factor factor;
+    for (HXL3_g_node* body : linked_.bodies) {
+      if (body->move_record) body->apply_move_record();
+      HXL3_set_g_node* set = body->as_set_g_node();
+      if (is_off) set ? set->perturb_set(factor.value(), false) : body->move_generic(factor.value(), false);
+      factor.advance();
+    }
+    let_members_follow();
+  }
+  void let_members_follow() {
+    for (HXL3_g_node* body : linked_.bodies)
+      if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+  }
+  void read_sides() {
+    for (HXL3_d_node* d : linked_.constraints) d->update_record();
+  }
+
+  // Since the graph was resolved, the constraints themselves may hang on other nodes. What they imply about
+  // directions is stated apart.
+  std::vector<HXL3_v_node*> state_constraints(HXL3_typed_list<HXL3_d_node>& list, bool with_sides) const {
+    std::vector<HXL3_v_node*> stated;
+    const auto state = [&stated](HXL3_d_node& made) {
+      made.set_quiet();
+      stated.push_back(&made);
+    };
+    for (HXL3_d_node* d : linked_.constraints) {
+      HXL3_g_node &g1 = *d->given_g_node_1(), &g2 = *d->given_g_node_2();
+      if (with_sides || !has_sides(*d)) state(*new HXL3_copy_d_node(g1, g2, *d, list));
+      const HXL3_alignment asked = d->symmetry_sign();
+      const HXL3_alignment sense = asked ? asked : HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
+      if (d->implies_parallel()) state(HXL3_make_d_node(g1, g2, HXL3_PARALLEL, list, sense));
+      if (d->implies_perpendicular()) state(HXL3_make_d_node(g1, g2, HXL3_PERPENDICULAR, list));
+    }
+    return stated;
+  }
+
+  bool descend(bool with_sides) {
+    HXL3_typed_list<HXL3_d_node> stated;
+    HXL3_iteration_end end;
+    {
+      HXL3_equation_system system(size_);
+      for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
+      system.number_columns();
+      HXL3_add_rows(system, state_constraints(stated, with_sides));
+      HXL3_normal_equations normal(system);
+      end = HXL3_iterate(system, normal);
+      if (end != HXL3_iteration_end::undefined) system.commit();
+    }
+    stated.destroy_nodes();
+    let_members_follow();
+    return with_sides && end == HXL3_iteration_end::solved && linked_.hold();
+  }
+
+  const linked_bodies& linked_;
+  double size_;
+  std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
+  std::vector<HXL3_si_node*> cut_off_;  // members that were placed apart from their set
+};
+
+std::vector<linked_bodies> find_linked(const HXL3_node_lists& lists) {
+  std::vector<HXL3_d_node*> asked;
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (!d.is_internal() && !d.between_known) asked.push_back(&d);
+  if (std::ranges::all_of(asked, &HXL3_d_node::is_met)) return {};
+
+  std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
+  std::vector<HXL3_g_node*> bodies;
+  for (HXL3_d_node* d : asked) {
+    HXL3_g_node *a = free_body_of(*d->given_g_node_1()), *b = free_body_of(*d->given_g_node_2());
+    for (HXL3_g_node* body : {a, b})
+      if (body && elements.try_emplace(body).second) bodies.push_back(body);
+    if (a && b) HXL3_eq_elt::join(elements[a], elements[b]);
+  }
+  std::vector<linked_bodies> found;
+  std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
+  const auto group_of = [&](HXL3_g_node* body) -> linked_bodies& {
+    const auto [place, is_first] = places.try_emplace(elements[body].find(), found.size());
+    if (is_first) found.emplace_back();
+    return found[place->second];
+  };
+  for (HXL3_g_node* body : bodies) group_of(body).bodies.push_back(body);
+  for (HXL3_d_node* d : asked) {
+    HXL3_g_node *a = free_body_of(*d->given_g_node_1()), *b = free_body_of(*d->given_g_node_2());
+    if (a || b) group_of(a ? a : b).constraints.push_back(d);
+  }
+  return found;
+}
+
+// The stages have spread their verdicts to all that was made for these bodies.
+void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HXL3_g_node*>& placed) {
+  const auto is_placed = [&placed](HXL3_basic_g_node& node) { return placed.contains(free_body_of(node)); };
+  for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
+    for (HXL3_basic_g_node& node : *list)
+      if (is_placed(node)) node.solve_state = HXL3_solve_state::under_defined;
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (!d.between_known && (is_placed(*d.given_g_node_1()) || is_placed(*d.given_g_node_2())))
+      d.set_status(HXL3_solve_state::solved);
+}
+
+}  // namespace
+
+void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
+  std::unordered_set<const HXL3_g_node*> placed;
+  for (const linked_bodies& linked : find_linked(lists))
+    if (!linked.hold() && linked.can_be_placed() && joint_placement(linked).run(is_trial))
+      placed.insert(linked.bodies.begin(), linked.bodies.end());
+  if (!placed.empty()) mark_placed(lists, placed);
+}
