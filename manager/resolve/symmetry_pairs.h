@@ -12,9 +12,6 @@ class HXL3_g_node;
 void HXL3_collect_symmetry_pair_constraints(HXL3_g_node& node, HXL3_g_node& other,
                                             HXL3_ptr_array<HXL3_d_node>& found);
 
-// Of a constraint and those that are its mirror images, all but one are only checked from now on.
-void HXL3_retire_mirrored_constraints(HXL3_d_node& d);
-
 // Whether a rigid set holds two images of its ends as the constraint asks.
 bool HXL3_rigid_by_symmetry(HXL3_d_node& d);
 // Whether other constraints make two images of its ends identical, or parallel.

@@ -37,14 +37,6 @@ TEST_F(symmetry_pairs, share_their_constraints) {
   EXPECT_EQ(found[0], &d);
 }
 
-TEST_F(symmetry_pairs, need_a_constraint_once) {
-  HXL3_d_node &d = dimension(HXL3_COINCIDENT, p, l), &image = dimension(HXL3_COINCIDENT, p_image, l_image);
-  HXL3_d_node& other = dimension(HXL3_COINCIDENT, p_image, m_image);
-  HXL3_retire_mirrored_constraints(d);
-  EXPECT_NE(d.ends_not_open(), image.ends_not_open());
-  EXPECT_FALSE(other.ends_not_open());
-}
-
 TEST_F(symmetry_pairs, are_equivalent_together) {
   HXL3_d_node& d = dimension(HXL3_PARALLEL, l, m);
   EXPECT_FALSE(HXL3_equivalent_by_symmetry(d));

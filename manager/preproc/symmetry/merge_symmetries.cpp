@@ -3,21 +3,12 @@
 
 #include "driver/idimension_system.h"
 #include "nodes/make_d_node.h"
-#include "nodes/relation_classes.h"
 #include "nodes/star_nodes.h"
-#include "preproc/symmetry/symmetries.h"
+#include "preproc/symmetry/mirror_images.h"
 #include "search/dependencies.h"
 #include "search/join_geometry.h"
 
 namespace {
-
-// What geometry has in common that is in one place. Circles on one axis may still be apart.
-const void* place_of(const HXL3_g_node& node) {
-  const void* shared = node.type == HXL3_g_node_type::circle
-                           ? static_cast<const void*>(node.identity_class_record())
-                           : node.same_centre_class_record();
-  return shared ? shared : &node;
-}
 
 class merger {
  public:
@@ -25,27 +16,21 @@ class merger {
   bool merge(HXL3_symmetry_star& symmetry) {
     HXL3_g_node &first = *symmetry.arm1_g_node(), &second = *symmetry.arm2_g_node();
     HXL3_g_node& plane = *symmetry.plane_g_node();
-    const void *place = place_of(first), *image = place_of(second);
+    const void *place = HXL3_place_of(first), *image = HXL3_place_of(second);
     if (place == image) return false;
 
-    for (const auto& [element, other] : {std::pair(&first, &second), std::pair(&second, &first)}) {
-      const auto [known, is_new] =
-          images_.try_emplace({place_of(plane), place_of(*element)}, seen{&symmetry, other});
-      if (!is_new && known->second.symmetry != &symmetry)
-        return give_up(symmetry, *known->second.symmetry, *known->second.geometry, *other);
-    }
+    const HXL3_mirror_images::found *of_first = images_.find(first, plane),
+                                    *of_second = images_.find(second, plane);
+    if (of_first) return give_up(symmetry, *of_first->symmetry, *of_first->image, second);
+    if (of_second) return give_up(symmetry, *of_second->symmetry, *of_second->image, first);
+    images_.add(symmetry);
+
     if (!has_one_mirror(first, second)) return false;
-    const auto [known, is_new] = planes_.try_emplace(std::minmax(place, image), seen{&symmetry, &plane});
-    return !is_new && give_up(symmetry, *known->second.symmetry, *known->second.geometry, plane);
+    const auto [known, is_new] = by_pair_.try_emplace(std::minmax(place, image), &symmetry);
+    return !is_new && give_up(symmetry, *known->second, *known->second->plane_g_node(), plane);
   }
 
  private:
-  struct seen {
-    HXL3_symmetry_star* symmetry;
-    HXL3_g_node* geometry;
-  };
-  using pair_of_places = std::pair<const void*, const void*>;
-
   // Two planes mirror lines that cross onto each other.
   static bool has_one_mirror(const HXL3_g_node& first, const HXL3_g_node& second) {
     return !first.geometry->has_direction() || first.type == HXL3_g_node_type::circle ||
@@ -60,8 +45,8 @@ class merger {
     return true;
   }
 
-  std::map<pair_of_places, seen> images_;  // by plane and element: the other element
-  std::map<pair_of_places, seen> planes_;  // by both elements
+  HXL3_mirror_images images_;
+  std::map<std::pair<const void*, const void*>, HXL3_symmetry_star*> by_pair_;  // of places
 };
 
 }  // namespace

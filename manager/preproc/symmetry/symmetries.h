@@ -32,6 +32,9 @@ void HXL3_add_implied_symmetries(HXL3_symmetries& symmetries, HXL3_node_lists& l
 // Where a symmetry already sees to the directions, another between parallel geometry needn't.
 void HXL3_drop_repeated_directions(const HXL3_symmetries& symmetries);
 
+// Of constraints that are mirror images of each other, one is only checked from now on.
+void HXL3_retire_mirrored_constraints(const HXL3_symmetries& symmetries);
+
 // --- For the above ---
 
 // The two become one geometry.

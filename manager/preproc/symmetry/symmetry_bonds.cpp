@@ -4,7 +4,6 @@
 #include "nodes/star_nodes.h"
 #include "preproc/preproc.h"
 #include "preproc/symmetry/symmetries.h"
-#include "resolve/symmetry_pairs.h"
 #include "search/dependencies.h"
 
 void HXL3_drop_settled(HXL3_symmetries& symmetries) {
@@ -20,25 +19,6 @@ void HXL3_settle_symmetry(HXL3_symmetry_star& symmetry) {
   for (HXL3_star_d_node* arm : {symmetry.arm_1, symmetry.arm_2, symmetry.plane_arm})
     arm->set_status(HXL3_solve_state::solved);
 }
-
-namespace {
-
-// Constraints on the elements that the images of the elements have too.
-void retire_mirrored_constraints(HXL3_symmetry_star& symmetry, const HXL3_node_list& list) {
-  for (HXL3_g_node* element : {symmetry.arm1_g_node(), symmetry.arm2_g_node()}) {
-    std::vector<HXL3_d_node*> constraints;
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(*element)) {
-      HXL3_d_node& d = half.d_node();
-      if (d.list() == &list && d.is_logical() && !d.is_star() && !d.makes_identical() &&
-          !d.is_dimension(HXL3_PARALLEL))
-        constraints.push_back(&d);
-    }
-    for (HXL3_d_node* d : constraints)
-      if (!d->ends_not_open()) HXL3_retire_mirrored_constraints(*d);
-  }
-}
-
-}  // namespace
 
 void HXL3_preproc::occ_symmetry_bonds(bool with_angles) {
   const HXL3_timer timer("HXL3_preproc::occ_symmetry_bonds");
@@ -60,5 +40,5 @@ void HXL3_preproc::occ_symmetry_bonds(bool with_angles) {
 
   HXL3_drop_settled(symmetries);
   HXL3_drop_repeated_directions(symmetries);
-  for (HXL3_symmetry_star* symmetry : symmetries) retire_mirrored_constraints(*symmetry, node_lists.d_nodes);
+  HXL3_retire_mirrored_constraints(symmetries);
 }
