@@ -21,30 +21,22 @@ bool is_point_like(const HXL3_g_node& g) { return g.type == kind::point || g.typ
 bool are_known(const HXL3_g_node& a, const HXL3_g_node& b) { return a.level_not_0() && b.level_not_0(); }
 bool stands_for_direction(HXL3_g_node& g) { return g.angular_source() != nullptr; }
 
-// The rigid sets that hold a geometry, or what is identical to it.
-struct holders {
-  explicit holders(HXL3_g_node& g) {
-    const auto joins = [](const HXL3_h_node& half) { return half.d_node().makes_identical_free(); };
-    for (const HXL3_g_node& each : HXL3_reached_nodes(g, joins, HXL3_h_state::open)) {
-      is_known |= each.level_not_0();
-      if (each.is_in_rigid_set()) sets.push_back(each.rigid_set());
-    }
-  }
+// Rigid sets are cut loose by means of their own (resolve/resolve_set.cpp), so the graph is left alone at
+// their members, and at what is identical to one.
+bool can_be_cut_at(HXL3_g_node& g) {
+  if (!g.split_candidate()) return false;
+  const auto joins = [](const HXL3_h_node& half) { return half.d_node().makes_identical_free(); };
+  for (const HXL3_g_node& each : HXL3_reached_nodes(g, joins, HXL3_h_state::open))
+    if (each.set_entry) return false;
+  return true;
+}
 
-  std::vector<const HXL3_set_g_node*> sets;
-  bool is_known = false;
-};
-
-// A rigid set can't be cut apart between two of its members, unless both stay where they are.
 bool can_be_cut_between(HXL3_g_node& a, HXL3_g_node& b) {
-  if (!a.split_candidate() || !b.split_candidate() || a.n_parameters() > 0 || b.n_parameters() > 0)
-    return false;
+  if (a.n_parameters() > 0 || b.n_parameters() > 0) return false;
   if ((a.is_dragged() || b.is_dragged()) && has_direction(a) && has_direction(b) &&
       HXL3_directions_parallel(*a.geometry, *b.geometry))
     return false;
-  const holders of_a(a), of_b(b);
-  return (of_a.is_known && of_b.is_known) ||
-         std::ranges::find_first_of(of_a.sets, of_b.sets) == of_a.sets.end();
+  return can_be_cut_at(a) && can_be_cut_at(b);
 }
 
 bool is_joined_by(const HXL3_split_component& piece, std::int32_t type_class) {
@@ -94,7 +86,7 @@ std::vector<HXL3_pair_tie> HXL3_split::ties_between(HXL3_g_node& a, HXL3_g_node&
 // --- With angles ---
 
 bool HXL3_split::splittable_g_node(HXL3_g_node& g) const {
-  return g.split_candidate() && !g.has_type(HXL3_kind_bit(kind::none) | HXL3_kind_bit(kind::star));
+  return can_be_cut_at(g) && !g.has_type(HXL3_kind_bit(kind::none) | HXL3_kind_bit(kind::star));
 }
 
 bool HXL3_split::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
@@ -113,8 +105,7 @@ bool HXL3_split_without_angles::accepts_dimension(const HXL3_d_node& d) const {
 }
 
 bool HXL3_split_without_angles::splittable_g_node(HXL3_g_node& g) const {
-  return g.split_candidate() && !stands_for_direction(g) &&
-         (is_point_like(g) || is_line_like(g) || is_plane(g));
+  return can_be_cut_at(g) && !stands_for_direction(g) && (is_point_like(g) || is_line_like(g) || is_plane(g));
 }
 
 bool HXL3_split_without_angles::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
@@ -151,7 +142,7 @@ HXL3_split::references HXL3_split_direction_set::find_references(const reference
 }
 
 bool HXL3_split_direction_set::splittable_g_node(HXL3_g_node& g) const {
-  return g.split_candidate() && !stands_for_direction(g) && g.is_parallel(*reference_);
+  return can_be_cut_at(g) && !stands_for_direction(g) && g.is_parallel(*reference_);
 }
 
 bool HXL3_split_direction_set::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
