@@ -7,7 +7,6 @@
 #include "nodes/d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/spline_g_node.h"
-#include "preproc/align_inference.h"
 
 HXL3_preproc::HXL3_preproc(HXL3_idimension_system& owner) : driver(owner), node_lists(owner.node_lists) {}
 
@@ -83,7 +82,7 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   process_equal_parameter_constraints();
 
   // Which way things look.
-  HXL3_infer_alignments(node_lists);
+  certain_senses = HXL3_infer_alignments(node_lists);
   make_align_excess_red();
   fix_unidir_dis_loops();
   process_fixed_constraints(between_fixed, true);

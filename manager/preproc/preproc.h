@@ -2,6 +2,7 @@
 
 #include "foundation/stack.h"
 #include "nodes/node_lists.h"
+#include "preproc/senses/align_inference.h"
 
 // Rewrites the constraint graph of a system before anything is placed: it finds geometry that must be equal,
 // parallel or perpendicular, says explicitly what constraints imply together, and takes out of the graph what
@@ -103,6 +104,7 @@ class HXL3_preproc {
   HXL3_node_lists& node_lists;
   int component_count = 0;
   HXL3_g_node_list idle_members{&driver};     // out of the graph until the end
+  HXL3_certain_senses certain_senses;         // once they are inferred
   HXL3_ptr_array<HXL3_g_node> pruned_planes;  // that carry nothing, in the order in which they were pruned
 
  private:

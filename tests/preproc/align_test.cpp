@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "preproc/align_inference.h"
+#include "preproc/senses/align_inference.h"
 #include "preproc/prepared_application.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "preproc/align_inference.h"
+#include "preproc/senses/align_inference.h"
 
 #include <algorithm>
 #include <array>
@@ -13,6 +13,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/eq_elt.h"
 #include "foundation/heap.h"
+#include "model/dimension_help_points.h"
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/d_node.h"
@@ -35,6 +36,7 @@ struct sense_relation {
 constexpr double held_together = -9999.0;
 constexpr double implied = -999.0;
 constexpr double asked_for = -10.0;
+constexpr double asked_by_touching = -8.0;
 constexpr double per_auxiliary_end = 10.0;
 
 // What is rigid keeps the angles between its directions, and their handedness. So the senses of some of them,
@@ -73,7 +75,7 @@ int sign_by_sides(const HXL3_d_node& d) {
 
 class align_inference {
  public:
-  void run(const HXL3_node_lists& lists) {
+  HXL3_certain_senses run(const HXL3_node_lists& lists) {
     const HXL3_relation_registries& registries = *HXL3_current_idimsys_hxl3_globals().relations;
     for (const HXL3_parallel_class& parallels : registries.parallel.classes)
       gather_held(parallels, &body::directions);
@@ -85,9 +87,15 @@ class align_inference {
     }
     for (const auto* dimensions : {&lists.d_nodes, &lists.extra_d_nodes})
       for (const HXL3_d_node& d : *dimensions)
-        if (!d.is_set_aside()) relate_ends(d);
-    while (!relations.is_empty()) apply(relations.pop());
+        if (!d.is_set_aside()) relate_ends(d), relate_touching(d);
+    HXL3_certain_senses certain;
+    while (!relations.is_empty()) {
+      const sense_relation relation = relations.pop();
+      if (!relation.is_firm() && certain.empty()) certain = present_senses();
+      apply(relation);
+    }
     for (const HXL3_parallel_class& parallels : registries.parallel.classes) write_marks(parallels);
+    return certain.empty() ? present_senses() : certain;
   }
 
  private:
@@ -221,6 +229,23 @@ class align_inference {
     const int sign = present_sign(present);
     relate(g1, g2, sign ? sign : -1, std::abs(present) + auxiliary_ends);
   }
+  // Two planes on either side of a cylinder look apart, if both face it the same way.
+  void relate_touching(const HXL3_d_node& d) {
+    const int facing = asked_sign(d.surface_orientation());
+    HXL3_g_node *plane = d.g_node_1(), *touched = d.g_node_2();
+    if (!plane->geometry->is_plane()) std::swap(plane, touched);
+    if (!facing || touched->geometry->is_plane() || class_of(*plane) == 0) return;
+    const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+    HXL3_help_point place1(g1), place2(g2);
+    HXL3_update_help_points(*d.dimension_data(), g1, g2, d.position_code(), place1, place2);
+    const HXL3_vec_3d seen_side =
+        facing * touched->geometry->surface_normal(plane == d.g_node_1() ? place2 : place1);
+    const void* centre = touched->same_centre_class_record();
+    const auto [first, is_first] =
+        touching.try_emplace({class_of(*plane), centre ? centre : touched}, plane, seen_side);
+    const auto& [other, other_side] = first->second;
+    if (!is_first) relate(*other, *plane, dot(seen_side, other_side) > 0.0 ? 1 : -1, asked_by_touching);
+  }
   // Of two wishes that contradict each other the one that holds at present comes first.
   void relate_as_asked(HXL3_g_node& g1, HXL3_g_node& g2, int sign, double more_weight = 0.0) {
     relate(g1, g2, sign, asked_for - sign * cosine(g1, g2) + more_weight);
@@ -252,6 +277,14 @@ class align_inference {
       for (const sense_product* product : static_cast<element*>(moved)->products) compare(*product);
   }
 
+  HXL3_certain_senses present_senses() {
+    HXL3_certain_senses senses;
+    for (auto& [node, own] : elements) {
+      auto& root = static_cast<element&>(*own.find());
+      senses[node] = {&root, HXL3_sign_elt::relative_sign(root, own)};
+    }
+    return senses;
+  }
   void write_marks(const HXL3_parallel_class& parallels) {
     for (const auto& member : parallels.members) {
       element& own = elements[&member.g_node()];
@@ -273,8 +306,10 @@ class align_inference {
   std::deque<sense_product> products;
   std::map<factors, const sense_product*> products_by_factors;
   std::unordered_map<const HXL3_g_node*, element> elements;
+  // By the direction of the planes and what they touch: the first of them, and where that one looks.
+  std::map<std::pair<std::int32_t, const void*>, std::pair<HXL3_g_node*, HXL3_vec_3d>> touching;
 };
 
 }  // namespace
 
-void HXL3_infer_alignments(HXL3_node_lists& lists) { align_inference().run(lists); }
+HXL3_certain_senses HXL3_infer_alignments(HXL3_node_lists& lists) { return align_inference().run(lists); }

@@ -1,0 +1,85 @@
+#include <map>
+#include <vector>
+
+#include "foundation/timer.h"
+#include "nodes/d_node.h"
+#include "nodes/make_d_node.h"
+#include "preproc/preproc.h"
+#include "search/dependencies.h"
+
+// Planes that touch a surface may say which way they face it.
+
+namespace {
+
+// A tangency between a plane and a cylinder or sphere, which touch in one place; nothing for others.
+struct tangency {
+  explicit tangency(HXL3_g_node& end1, HXL3_g_node& end2) {
+    if (end1.geometry->is_plane() == end2.geometry->is_plane()) return;
+    plane = end1.geometry->is_plane() ? &end1 : &end2;
+    surface = plane == &end1 ? &end2 : &end1;
+    if (!surface->geometry->is_surface() || !surface->geometry->has_radius()) surface = nullptr;
+  }
+  explicit operator bool() const { return surface != nullptr; }
+
+  HXL3_g_node* plane = nullptr;
+  HXL3_g_node* surface = nullptr;
+};
+
+const void* centre_of(const HXL3_g_node& node) {
+  const void* shared = node.same_centre_class_record();
+  return shared ? shared : &node;
+}
+
+}  // namespace
+
+// Two planes that lie in one another touch one cylinder, on the side where it has its axis: if each says how
+// it faces the cylinder, that tells whether they look the same way.
+void HXL3_preproc::imp_align_surf_orient_loops() {
+  const HXL3_timer timer("HXL3_preproc::imp_align_surf_orient_loops");
+  std::map<std::pair<const void*, const void*>, HXL3_d_node*> first_tangents;
+  std::vector<std::pair<HXL3_d_node*, HXL3_d_node*>> loops;
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (!d.is_dimension(HXL3_TANGENT) || !d.has_surface_orientation()) continue;
+    const tangency found(*d.given_g_node_1(), *d.given_g_node_2());
+    if (!found || !d.dimension_data()->surface_orientation()) continue;
+    const auto [first, is_first] = first_tangents.try_emplace({centre_of(*found.plane), found.surface}, &d);
+    if (!is_first) loops.emplace_back(first->second, &d);
+  }
+  for (const auto& [first, second] : loops) {
+    HXL3_g_node& plane1 = *tangency(*first->given_g_node_1(), *first->given_g_node_2()).plane;
+    HXL3_g_node& plane2 = *tangency(*second->given_g_node_1(), *second->given_g_node_2()).plane;
+    if (&plane1 == &plane2) continue;
+    const bool look_alike =
+        first->dimension_data()->surface_orientation() == second->dimension_data()->surface_orientation();
+    HXL3_d_node& parallel = HXL3_make_d_node(plane1, plane2, HXL3_PARALLEL, node_lists.d_nodes,
+                                             look_alike ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN);
+    for (HXL3_d_node* source : {first, second}) HXL3_record_dependency(parallel, *source);
+    parallel.make_pending();  // it tells the sense, and constrains nothing
+  }
+}
+
+// Of tangencies between the same plane and surface one is enough, unless they ask for different senses.
+void HXL3_preproc::make_align_excess_red() {
+  const HXL3_timer timer("HXL3_preproc::make_align_excess_red");
+  std::map<std::pair<const void*, const void*>, HXL3_d_node*> kept;
+  const auto retire = [](HXL3_d_node& implied, HXL3_d_node& by) {
+    HXL3_record_implication(by, implied);
+    implied.make_pending();
+  };
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (!d.is_dimension(HXL3_TANGENT) || d.is_set_aside() || d.ends_not_open()) continue;
+    const tangency found(*d.g_node_1(), *d.g_node_2());
+    if (!found) continue;
+    const auto [first, is_first] = kept.try_emplace({centre_of(*found.plane), centre_of(*found.surface)}, &d);
+    if (is_first) continue;
+    HXL3_d_node& other = *first->second;
+    const HXL3_g_node& its_plane = *tangency(*other.g_node_1(), *other.g_node_2()).plane;
+    const auto facing = d.surface_orientation(), its_facing = other.surface_orientation();
+    if (!facing || (its_facing && (facing == its_facing) == found.plane->same_geometry_mark(its_plane))) {
+      retire(d, other);
+    } else if (!its_facing) {
+      retire(other, d);
+      first->second = &d;
+    }
+  }
+}

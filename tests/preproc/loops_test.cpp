@@ -1,0 +1,126 @@
+// Distances that add up around loops, and what they tell about sides and senses.
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "preproc/prepared_application.h"
+#include "preproc/senses/loops_of_places.h"
+#include "support/current_system.h"
+
+namespace {
+
+using geometry = in_memory::geometry;
+
+struct loops_of_places : testing::Test, current_system {};
+
+// Two loops have the length of 5 in common, whose ends are nearly at one place now.
+TEST_F(loops_of_places, close_by_the_least_turns) {
+  HXL3_loops_of_places loops;
+  for (int i = 0; i < 4; ++i) loops.add_place();
+  const auto link = [&](int from, int to, double length, double present = 2) {
+    const int choice = loops.add_choice();
+    loops.link(from, to, choice, length, present);
+    return choice;
+  };
+  const int common = link(0, 1, 5, 0.1);
+  const int there = link(1, 2, 2), back = link(2, 0, 3);
+  const int far = link(1, 3, 4), nearer = link(3, 0, 1);
+  loops.close();
+  for (const HXL3_loops_of_places::loop& each : loops.loops()) EXPECT_TRUE(loops.closes(each));
+  EXPECT_TRUE(loops.is_turned(common));
+  for (int other : {there, back, far, nearer}) EXPECT_FALSE(loops.is_turned(other));
+}
+
+TEST_F(loops_of_places, that_cannot_close_do_not_keep_others_from_it) {
+  HXL3_loops_of_places loops;
+  for (int i = 0; i < 2; ++i) loops.add_place();
+  for (double length : {2.0, 2.0, 7.0}) loops.link(0, 1, loops.add_choice(), length, 1);
+  loops.link(1, 0, loops.add_choice(), 2, 1);
+  loops.close();
+  int closed = 0;
+  for (const HXL3_loops_of_places::loop& each : loops.loops()) closed += loops.closes(each);
+  EXPECT_EQ(closed, 2);
+}
+
+class random_shelves {
+ public:
+  explicit random_shelves(unsigned seed) : random_(seed) {
+    const int count = 4 + below(8);
+    for (int i = 0; i < count; ++i) {
+      heights_.push_back(number(10));
+      is_upward_.push_back(below(2) == 0);
+      const vec at{number(3), number(3), heights_[i]};
+      shelves.push_back(i > 2 && below(4) == 0 ? app.point(at)
+                                               : app.plane(at, {0, 0, is_upward_[i] ? 1.0 : -1.0}));
+    }
+    for (int i = 1; i < count; ++i) tie(i, below(std::min(i, 3)));
+    for (int i = 0; i < count; ++i) tie(below(count), below(count));
+    app.fixed(shelves.front());
+  }
+
+  void disturb(double shift) {
+    for (geometry* shelf : shelves) {
+      if (shelf->is_fixed) continue;
+      const vec axis{number(1), number(1), number(1)};
+      shelf->move(motion::translation({number(shift), number(shift), number(shift)}) *
+                  motion::rotation({1, 2, 3}, axis, number(0.1 * shift)));
+    }
+  }
+
+  application app;
+  std::vector<geometry*> shelves;
+  std::vector<application::dimension*> distances;
+
+ private:
+  int below(int limit) { return static_cast<int>(random_() % static_cast<unsigned>(limit)); }
+  double number(double most) { return std::uniform_real_distribution(-most, most)(random_); }
+
+  // On one side, or on any.
+  void tie(int a, int b) {
+    if (shelves[a]->type == HXL3_POINT) std::swap(a, b);
+    if (a == b || shelves[a]->type == HXL3_POINT) return;
+    const double height = heights_[b] - heights_[a];
+    distances.push_back(app.distance(shelves[a], shelves[b], std::abs(height)));
+    if (below(5) == 0)
+      distances.back()->on_side(
+          shelves[a], (height > 0) == is_upward_[a] ? HXL3_HALF_SPACE_POSITIVE : HXL3_HALF_SPACE_NEGATIVE);
+  }
+
+  std::mt19937 random_;
+  std::vector<double> heights_;
+  std::vector<bool> is_upward_;
+};
+
+TEST(shelves_at_distances, find_the_order_in_which_all_hold) {
+  for (unsigned seed = 0; seed < 60; ++seed) {
+    random_shelves model(seed);
+    model.disturb(seed % 3 == 0 ? 0.1 : 9);
+    model.app.evaluate();
+    EXPECT_TRUE(model.app.satisfied()) << seed;
+    for (geometry* shelf : model.shelves) shelf->n_moves = 0;
+    model.app.evaluate();
+    for (geometry* shelf : model.shelves) EXPECT_EQ(shelf->n_moves, 0) << seed;
+  }
+}
+
+// What followed from the others doesn't any more.
+TEST(shelves_at_distances, are_not_consistent_once_a_value_breaks_the_loop) {
+  application app;
+  auto* floor = app.fixed(app.plane({0, 0, 0}, {0, 0, 1}));
+  auto *shelf = app.plane({0, 0, 2.1}, {0, 0, 1}), *ceiling = app.plane({0, 0, 4.9}, {0, 0, 1});
+  app.distance(floor, shelf, 2);
+  app.distance(shelf, ceiling, 3);
+  auto* whole = app.distance(floor, ceiling, 5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(whole), HXL3_D_SOLVED);
+  whole->value = 6;
+  app.re_evaluate();
+  EXPECT_NE(app.status(whole), HXL3_D_SOLVED);
+  app.evaluate();
+  EXPECT_FALSE(app.satisfied());
+  EXPECT_NE(app.status(whole), HXL3_D_SOLVED);
+}
+
+}  // namespace
