@@ -29,7 +29,6 @@ class HXL3_split {
   HXL3_g_node* reference_node() const { return reference_; }
 
   std::vector<HXL3_split_marker_g_node*> accepted_markers;
-  bool has_led_on = false;  // something can be taken out of the graph now
 
  protected:
   // --- In what the kinds differ (splitters.cpp) ---
@@ -49,8 +48,6 @@ class HXL3_split {
   virtual bool compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const;
   // Whether a copy of this geometry stays parallel to it, as the piece doesn't turn.
   virtual bool keeps_direction(const HXL3_g_node&) const { return false; }
-  // Whether a marker between these is worth keeping, whatever can be resolved then.
-  virtual bool pair_separable(const HXL3_split_component& piece, HXL3_g_node& a, HXL3_g_node& b) const;
   bool only_translates() const {
     return kind() == HXL3_split_kind::without_angles || kind() == HXL3_split_kind::line_set;
   }

@@ -36,7 +36,6 @@ void HXL3_split_g_node::take_place_in_set() {
 void HXL3_split_g_node::merge_split_copy(HXL3_g_node* target) {
   for (HXL3_h_node& half : HXL3_removable(h_nodes))
     if (half.given_g_node() != this) half.move_to_g_node(*target);
-  if (set_entry && !set_entry->loose) target->set_entry->loose = false;
   destroy();
 }
 

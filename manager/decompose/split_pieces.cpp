@@ -39,24 +39,11 @@ bool HXL3_split::unsplittable_piece(const HXL3_split_component& piece) const {
 
 namespace {
 
-using copies = std::vector<HXL3_g_node*>;
-
 // Of the cut that is being made.
 HXL3_g_node& copy_of(const HXL3_g_node& node) { return *node.children.front(); }
 
-// The places in the rigid sets of the piece go to the copies.
-void take_places_in_set(const HXL3_split_vertex& end, const HXL3_g_node* set, const copies& made) {
-  for (HXL3_g_node* copy : made) {
-    const HXL3_g_node& parent = *copy->split_parent();
-    if (parent.split_vertex == &end && parent.is_in_rigid_set() && parent.rigid_set() == set)
-      static_cast<HXL3_split_g_node*>(copy)->take_place_in_set();
-  }
-}
-
-void take_along(const HXL3_split_vertex& end, const HXL3_split_edge& edge, const copies& made) {
-  if (edge.set) take_places_in_set(end, edge.set, made);
+void take_along(const HXL3_split_vertex& end, const HXL3_split_edge& edge) {
   for (HXL3_h_node* half : edge.halves) {
-    if (const HXL3_g_node* set = half->d_node().common_set()) take_places_in_set(end, set, made);
     HXL3_h_node& near = edge.tail == &end ? *half : *half->partner();
     near.move_to_g_node(copy_of(*near.owner()));
   }
@@ -110,7 +97,7 @@ int HXL3_split::copy_geometry(HXL3_g_node& g_node, std::vector<HXL3_g_node*>& ma
 // --- Cutting ---
 
 void HXL3_split::cut_off(HXL3_split_component& piece) {
-  HXL3_split_piece cut{.kind = kind(), .reference_node = reference_node(), .accepted = false};
+  HXL3_split_piece cut{.kind = kind(), .reference_node = reference_node()};
   std::vector<HXL3_split_end> ends;
   for (const HXL3_split_vertex* end : piece.ends) {
     if (!end) continue;
@@ -122,11 +109,10 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
     const HXL3_g_node* known = end->g_node->find_identical_known(false);
     ends.push_back({&copy_of(known ? *known : *end->g_node)});
   }
-  if (ends.size() == 2) cut.accepted = pair_separable(piece, ends[0].outside(), ends[1].outside());
 
   for (const HXL3_split_edge* edge : piece.edges)
     for (const HXL3_split_vertex* end : piece.ends)
-      if (end && !end->is_reference && edge->joins(*end)) take_along(*end, *edge, cut.split_copies);
+      if (end && !end->is_reference && edge->joins(*end)) take_along(*end, *edge);
 
   auto& marker = *new HXL3_split_marker_g_node(std::move(ends), std::move(cut), lists_.resolved_g_nodes);
   new_markers_.push_back(&marker);
@@ -166,14 +152,11 @@ void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component
   piece.stand_in->marker = &marker;
 }
 
+// What is taken out first relieves the other pieces, so they come apart together or not at all.
 void HXL3_split::keep_markers() {
-  for (HXL3_split_marker_g_node* marker : new_markers_ | std::views::reverse) {
-    const bool leads_on = marker->leads_on();
-    has_led_on |= leads_on;
-    if (leads_on || marker->piece.accepted || (marker->ends.size() == 2 && marker->ties.empty()))
-      accepted_markers.push_back(marker);
-    else
-      marker->dissolve();
-  }
+  if (std::ranges::any_of(new_markers_, &HXL3_split_marker_g_node::leads_on))
+    accepted_markers.insert(accepted_markers.end(), new_markers_.begin(), new_markers_.end());
+  else
+    for (HXL3_split_marker_g_node* marker : new_markers_ | std::views::reverse) marker->dissolve();
   new_markers_.clear();
 }

@@ -9,11 +9,11 @@ template <typename Splitter>
 bool split_by(HXL3_node_lists& lists, std::vector<HXL3_split_marker_g_node*>& markers) {
   Splitter splitter(lists);
   splitter.split_all_components();
-  markers.insert(markers.end(), splitter.accepted_markers.begin(), splitter.accepted_markers.end());
-  return splitter.has_led_on;
+  markers = splitter.accepted_markers;
+  return !markers.empty();
 }
 
-// The next kind of split only has its turn when the last one hasn't led on.
+// The next kind of split only has its turn when the last one has led to nothing.
 template <typename... Splitters>
 void split_by_each(HXL3_node_lists& lists, std::vector<HXL3_split_marker_g_node*>& markers) {
   (split_by<Splitters>(lists, markers) || ...);

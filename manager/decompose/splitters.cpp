@@ -31,18 +31,14 @@ bool can_be_cut_at(HXL3_g_node& g) {
   return true;
 }
 
+// Between known geometry it isn't worth it: the rest has nothing to learn from the piece.
 bool can_be_cut_between(HXL3_g_node& a, HXL3_g_node& b) {
   if (a.n_parameters() > 0 || b.n_parameters() > 0) return false;
   if ((a.is_dragged() || b.is_dragged()) && has_direction(a) && has_direction(b) &&
       HXL3_directions_parallel(*a.geometry, *b.geometry))
     return false;
+  if (a.find_identical_known(false) && b.find_identical_known(false)) return false;
   return can_be_cut_at(a) && can_be_cut_at(b);
-}
-
-bool is_joined_by(const HXL3_split_component& piece, std::int32_t type_class) {
-  return piece.joining && std::ranges::any_of(piece.joining->halves, [&](const HXL3_h_node* half) {
-           return half->d_node().type_class() == type_class;
-         });
 }
 
 // The last one of each class that has two members or more, by the number of the class.
@@ -93,11 +89,6 @@ bool HXL3_split::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
   return !a.is_parallel(b) && can_be_cut_between(a, b);
 }
 
-bool HXL3_split::pair_separable(const HXL3_split_component& piece, HXL3_g_node& a, HXL3_g_node& b) const {
-  return are_known(a, b) || !has_axis(a) || !has_axis(b) || a.is_perpendicular(b) || a.is_parallel(b) ||
-         is_joined_by(piece, HXL3_DISTANCE_LIKE) || is_joined_by(piece, HXL3_ANGLE_LIKE);
-}
-
 // --- Without ---
 
 bool HXL3_split_without_angles::accepts_dimension(const HXL3_d_node& d) const {
@@ -117,18 +108,6 @@ bool HXL3_split_without_angles::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) 
 }
 
 bool HXL3_split_without_angles::keeps_direction(const HXL3_g_node& g) const { return has_direction(g); }
-
-// A plane and a line that leads through it meet wherever they are shifted.
-bool HXL3_split_without_angles::pair_separable(const HXL3_split_component& piece, HXL3_g_node& a,
-                                               HXL3_g_node& b) const {
-  if (is_plane(a) || is_plane(b)) {
-    const bool always_meet = (has_axis(a) || has_axis(b)) && !a.is_perpendicular(b);
-    if (always_meet) return true;
-  } else if (!has_axis(a) || !has_axis(b) || a.is_parallel(b)) {
-    return false;
-  }
-  return are_known(a, b) || is_joined_by(piece, HXL3_DISTANCE_LIKE);
-}
 
 // --- Along a direction ---
 

@@ -25,7 +25,6 @@ class HXL3_split_without_angles : public HXL3_split {
   bool splittable_g_node(HXL3_g_node& g_node) const override;
   bool compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const override;
   bool keeps_direction(const HXL3_g_node& g_node) const override;
-  bool pair_separable(const HXL3_split_component& piece, HXL3_g_node& a, HXL3_g_node& b) const override;
 };
 
 // Pieces that turn about one direction at most: that of parallel geometry at which they are cut.
@@ -58,9 +57,6 @@ class HXL3_split_axial_set : public HXL3_split_direction_set {
   references find_references(const references& nodes) const override;
   bool take_reference(HXL3_g_node& reference, const references& nodes) override;
   bool compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const override;
-  bool pair_separable(const HXL3_split_component&, HXL3_g_node&, HXL3_g_node&) const override {
-    return false;
-  }
   void tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) override;
 
  private:
@@ -81,7 +77,4 @@ class HXL3_split_line_set : public HXL3_split_without_angles {
     split_along_sets(start, met);
   }
   references find_references(const references& nodes) const override;
-  bool pair_separable(const HXL3_split_component&, HXL3_g_node&, HXL3_g_node&) const override {
-    return false;
-  }
 };
