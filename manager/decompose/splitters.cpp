@@ -1,6 +1,9 @@
 #include "decompose/splitters.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <ranges>
 
 #include "decompose/set_g_node.h"
 #include "model/dimension_type.h"
@@ -15,6 +18,7 @@ using kind = HXL3_g_node_type;
 
 bool has_axis(const HXL3_g_node& g) { return g.geometry->has_axis(); }
 bool has_direction(const HXL3_g_node& g) { return g.geometry->has_direction(); }
+int direction_number(const HXL3_g_node& g) { return std::abs(g.geometry->parallel_class()); }
 bool is_plane(const HXL3_g_node& g) { return g.type == kind::plane; }
 bool is_line_like(const HXL3_g_node& g) { return g.type == kind::line || g.type == kind::cylinder; }
 bool is_point_like(const HXL3_g_node& g) { return g.type == kind::point || g.type == kind::sphere; }
@@ -41,24 +45,33 @@ bool can_be_cut_between(HXL3_g_node& a, HXL3_g_node& b) {
   return can_be_cut_at(a) && can_be_cut_at(b);
 }
 
-// The last one of each class that has two members or more, by the number of the class.
-template <typename Counts>
-std::vector<HXL3_g_node*> repeated_directions(const std::vector<HXL3_g_node*>& nodes, Counts counts) {
-  struct direction {
-    HXL3_g_node* last = nullptr;
+// For each class of geometry that has enough members one of them, a known one if there is. The number of the
+// class is 0 for what doesn't count.
+//
+// To cut along one of them takes a walk over all of the graph. So that a large one doesn't take more for each
+// node than a small one, only the largest classes count.
+template <typename ClassNumber>
+std::vector<HXL3_g_node*> largest_classes(const std::vector<HXL3_g_node*>& nodes, int enough,
+                                          ClassNumber class_number) {
+  constexpr std::size_t most = 30;
+  struct members {
+    HXL3_g_node* reference = nullptr;
     int count = 0;
   };
-  std::vector<direction> directions;
+  std::vector<members> classes;
   for (HXL3_g_node* g : nodes) {
-    const int number = counts(*g) ? g->geometry->parallel_class() : 0;
-    if (number <= 0) continue;
-    if (static_cast<int>(directions.size()) <= number) directions.resize(number + 1);
-    directions[number] = {g, directions[number].count + 1};
+    const std::size_t number = class_number(*g);
+    if (number == 0) continue;
+    if (classes.size() <= number) classes.resize(number + 1);
+    members& joined = classes[number];
+    if (!joined.reference || !joined.reference->level_not_0()) joined.reference = g;
+    ++joined.count;
   }
-  std::vector<HXL3_g_node*> repeated;
-  for (const direction& each : directions)
-    if (each.count > 1) repeated.push_back(each.last);
-  return repeated;
+  std::erase_if(classes, [enough](const members& each) { return each.count < enough; });
+  std::ranges::stable_sort(classes, std::greater{}, &members::count);
+  std::vector<HXL3_g_node*> references;
+  for (const members& each : classes | std::views::take(most)) references.push_back(each.reference);
+  return references;
 }
 
 }  // namespace
@@ -117,7 +130,7 @@ bool HXL3_split_direction_set::accepts_dimension(const HXL3_d_node& d) const {
 }
 
 HXL3_split::references HXL3_split_direction_set::find_references(const references& nodes) const {
-  return repeated_directions(nodes, has_direction);
+  return largest_classes(nodes, 2, direction_number);
 }
 
 bool HXL3_split_direction_set::splittable_g_node(HXL3_g_node& g) const {
@@ -137,7 +150,8 @@ bool HXL3_split_direction_set::keeps_direction(const HXL3_g_node& g) const {
 // --- Between parallel lines ---
 
 HXL3_split::references HXL3_split_line_set::find_references(const references& nodes) const {
-  return repeated_directions(nodes, is_line_like);
+  return largest_classes(nodes, 2,
+                         [](const HXL3_g_node& g) { return is_line_like(g) ? direction_number(g) : 0; });
 }
 
 bool HXL3_split_line_set::accepts_g_node(HXL3_g_node& g) const {
@@ -149,15 +163,9 @@ bool HXL3_split_line_set::accepts_g_node(HXL3_g_node& g) const {
 
 HXL3_split::references HXL3_split_axial_set::find_references(const references& nodes) const {
   if (std::ranges::none_of(nodes, [](const HXL3_g_node* g) { return is_point_like(*g); })) return {};
-  references axes;  // by the number of the class that shares their centre
-  for (HXL3_g_node* g : nodes) {
-    const int number = has_axis(*g) ? g->geometry->relations().same_centre_class : 0;
-    if (number <= 0) continue;
-    if (static_cast<int>(axes.size()) <= number) axes.resize(number + 1);
-    if (!axes[number] || !axes[number]->level_not_0()) axes[number] = g;
-  }
-  std::erase(axes, nullptr);
-  return axes;
+  return largest_classes(nodes, 1, [](const HXL3_g_node& g) {
+    return has_axis(g) ? g.geometry->relations().same_centre_class : 0;
+  });
 }
 
 bool HXL3_split_axial_set::take_reference(HXL3_g_node& reference, const references& nodes) {
