@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "preproc/senses/align_inference.h"
 #include "preproc/prepared_application.h"
+#include "preproc/senses/align_inference.h"
 
 namespace {
 

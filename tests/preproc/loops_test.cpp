@@ -123,4 +123,28 @@ TEST(shelves_at_distances, are_not_consistent_once_a_value_breaks_the_loop) {
   EXPECT_NE(app.status(whole), HXL3_D_SOLVED);
 }
 
+// Two in one place say how they face what they touch, and a third one on the other side.
+TEST(planes_that_touch_one_surface, look_as_they_face_it) {
+  for (unsigned looks = 0; looks < 8; ++looks)
+    for (bool is_ball : {true, false}) {
+      application app;
+      auto* touched = is_ball ? app.sphere({}, 2) : app.cylinder({}, {0, 1, 0}, 2);
+      std::vector<geometry*> planes;
+      for (int i : {0, 1, 2}) {
+        const double side = i < 2 ? 1 : -1, look = looks >> i & 1 ? 1 : -1;
+        // They stand a little off, and the second may have to turn round.
+        planes.push_back(app.plane({2.2 * side, 0, 0.1 * i}, {i == 1 ? 1 : look, 0.1 * i, 0}));
+        app.tangent(planes[i], touched)
+            ->oriented(side == look ? HXL3_SURFACE_ORIENTATION_ALIGN : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
+      }
+      app.fixed(planes[0]);
+      app.coincident(planes[0], planes[1]);
+      app.parallel(planes[0], planes[2]);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << looks;
+      for (int i : {1, 2})
+        EXPECT_EQ(dot(planes[0]->along, planes[i]->along) > 0, (looks & 1) == (looks >> i & 1)) << looks;
+    }
+}
+
 }  // namespace

@@ -36,7 +36,7 @@ struct sense_relation {
 constexpr double held_together = -9999.0;
 constexpr double implied = -999.0;
 constexpr double asked_for = -10.0;
-constexpr double asked_by_touching = -8.0;
+constexpr double present_side = -1.0;
 constexpr double per_auxiliary_end = 10.0;
 
 // What is rigid keeps the angles between its directions, and their handedness. So the senses of some of them,
@@ -67,10 +67,27 @@ int asked_sign(Sense sense) {
   return signs[sense];
 }
 
+// Which way two surfaces face each other, where the dimension was made.
+int sign_of_facing(const HXL3_d_node& d) {
+  return d.has_surface_orientation() ? asked_sign(d.dimension_data()->surface_orientation()) : 0;
+}
+
 // Planes at a distance that lie on the same side of each other face each other, or look apart.
 int sign_by_sides(const HXL3_d_node& d) {
-  const HXL3_half_space side1 = d.half_space_of(*d.g_node_1()), side2 = d.half_space_of(*d.g_node_2());
+  const HXL3_half_space side1 = d.half_space_of(*d.given_g_node_1()),
+                        side2 = d.half_space_of(*d.given_g_node_2());
   return !side1 || !side2 ? 0 : side1 == side2 ? -1 : 1;
+}
+
+// The normal of what a plane touches. Round geometry is touched on the side where the plane is now.
+HXL3_vec_3d outward_where_touched(const HXL3_d_node& d, const HXL3_geometry& plane,
+                                  const HXL3_geometry& touched) {
+  if (touched.has_radius())
+    return HXL3_length_sign(dot(plane.position() - touched.position(), plane.direction())) *
+           plane.direction();
+  HXL3_help_point place(touched);
+  HXL3_help_point_location(touched, *d.dimension_data(), place);
+  return touched.surface_normal(place);
 }
 
 class align_inference {
@@ -214,14 +231,14 @@ class align_inference {
     }
   }
 
-  // --- What dimensions say ---
+  // --- What dimensions say, of the geometry that they were made on ---
 
   void relate_ends(const HXL3_d_node& d) {
-    HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
+    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
     const bool are_planes = g1.geometry->is_plane() && g2.geometry->is_plane();
     if (are_planes && d.is_dimension(HXL3_DISTANCE)) relate_as_asked(g1, g2, sign_by_sides(d));
     if (!d.is_dimension(HXL3_PARALLEL) && !d.implies_parallel()) return;
-    if (are_planes) relate_as_asked(g1, g2, asked_sign(d.surface_orientation()));
+    if (are_planes) relate_as_asked(g1, g2, sign_of_facing(d));
 
     const double auxiliary_ends = per_auxiliary_end * (g1.is_auxiliary() + g2.is_auxiliary());
     if (const int sign = asked_sign(d.symmetry_sign())) return relate_as_asked(g1, g2, sign, auxiliary_ends);
@@ -231,20 +248,16 @@ class align_inference {
   }
   // Two planes on either side of a cylinder look apart, if both face it the same way.
   void relate_touching(const HXL3_d_node& d) {
-    const int facing = asked_sign(d.surface_orientation());
-    HXL3_g_node *plane = d.g_node_1(), *touched = d.g_node_2();
+    HXL3_g_node *plane = d.given_g_node_1(), *touched = d.given_g_node_2();
     if (!plane->geometry->is_plane()) std::swap(plane, touched);
+    const int facing = sign_of_facing(d);
     if (!facing || touched->geometry->is_plane() || class_of(*plane) == 0) return;
-    const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-    HXL3_help_point place1(g1), place2(g2);
-    HXL3_update_help_points(*d.dimension_data(), g1, g2, d.position_code(), place1, place2);
-    const HXL3_vec_3d seen_side =
-        facing * touched->geometry->surface_normal(plane == d.g_node_1() ? place2 : place1);
+    const HXL3_vec_3d seen_side = facing * outward_where_touched(d, *plane->geometry, *touched->geometry);
     const void* centre = touched->same_centre_class_record();
     const auto [first, is_first] =
         touching.try_emplace({class_of(*plane), centre ? centre : touched}, plane, seen_side);
     const auto& [other, other_side] = first->second;
-    if (!is_first) relate(*other, *plane, dot(seen_side, other_side) > 0.0 ? 1 : -1, asked_by_touching);
+    if (!is_first) relate(*other, *plane, present_sign(dot(seen_side, other_side)), present_side);
   }
   // Of two wishes that contradict each other the one that holds at present comes first.
   void relate_as_asked(HXL3_g_node& g1, HXL3_g_node& g2, int sign, double more_weight = 0.0) {

@@ -30,7 +30,7 @@ const void* centre_of(const HXL3_g_node& node) {
 
 // A constraint that says how far something is from a plane, wherever it lies along that.
 struct height {
-  explicit height(HXL3_d_node& by) : d(&by), plane(by.g_node_1()), other(by.g_node_2()) {
+  explicit height(HXL3_d_node& by) : d(&by), plane(by.given_g_node_1()), other(by.given_g_node_2()) {
     if (!is_plane(*plane)) std::swap(plane, other);
     const bool runs_along =
         other->type == kind::point || is_plane(*other) ||
@@ -42,7 +42,7 @@ struct height {
   }
   HXL3_side& side(const HXL3_g_node& end) const {
     HXL3_half_space_pair& sides = d->dimension_data()->half_space_pair;
-    return &end == d->g_node_1() ? sides.end1 : sides.end2;
+    return &end == d->given_g_node_1() ? sides.end1 : sides.end2;
   }
 
   HXL3_d_node* d;

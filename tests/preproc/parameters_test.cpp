@@ -1,0 +1,119 @@
+// Geometry that meets a curve or surface at one place.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "nodes/p_node.h"
+#include "preproc/prepared_application.h"
+
+namespace {
+
+using geometry = in_memory::geometry;
+
+in_memory::curve_point slope(double t) {
+  return {{t, std::exp(t), 0}, {1, std::exp(t), 0}, {0, std::exp(t), 0}};
+}
+
+// A point on a curve, and the tangent there.
+class places_on_a_curve : public testing::Test, protected prepared_application {
+ protected:
+  bool is_open(application::dimension* d) { return !app.node(d)->ends_not_open(); }
+  static int count(const HXL3_preproc& preproc, std::int32_t type) {
+    int found = 0;
+    for (const HXL3_d_node& d : preproc.node_lists.d_nodes) found += d.is_dimension(type);
+    return found;
+  }
+
+  const vec at = slope(0.5).point, along = slope(0.5).first;
+  geometry* curve = app.curve(slope, {-2, 2});
+  geometry* point = app.point(at);
+  geometry* tangent = app.line(at + along, along);
+  application::dimension* of_point = app.coincident(point, curve)->to_parameter(curve, 0.5);
+  application::dimension* of_tangent = app.tangent(tangent, curve)->to_parameter(curve, 0.5);
+};
+
+TEST_F(places_on_a_curve, that_are_one_tell_that_the_point_lies_on_the_tangent) {
+  auto* tie = app.coincident(point, tangent);
+  HXL3_preproc& preproc = prepare();
+  classify();
+  preproc.imply_equal_p_nodes();
+  EXPECT_FALSE(is_open(tie));
+  EXPECT_EQ(count(preproc, HXL3_EQUAL_PARAMETER), 1);
+}
+
+TEST_F(places_on_a_curve, that_are_apart_tell_nothing) {
+  auto* tie = app.coincident(point, tangent);
+  point->at = slope(1).point;
+  of_point->to_parameter(curve, 1);
+  HXL3_preproc& preproc = prepare();
+  classify();
+  preproc.imply_equal_p_nodes();
+  EXPECT_TRUE(is_open(tie));
+  EXPECT_EQ(count(preproc, HXL3_EQUAL_PARAMETER), 0);
+}
+
+// Two curves that a point and its tangent have in common touch there.
+TEST_F(places_on_a_curve, are_shared_with_a_second_one) {
+  geometry* second = app.curve([this](double t) {
+    return in_memory::curve_point{at + t * along, along, {}};
+  });
+  app.coincident(point, tangent);
+  app.coincident(point, second)->to_parameter(second, 0);
+  app.tangent(tangent, second)->to_parameter(second, 0);
+  HXL3_preproc& preproc = prepare();
+  classify();
+  const int before = count(preproc, HXL3_TANGENT);
+  preproc.imply_equal_p_nodes();
+  EXPECT_EQ(count(preproc, HXL3_TANGENT), before + 1);
+  EXPECT_NE(app.node(curve)->find_dimension_to(HXL3_TANGENT, *app.node(second)), nullptr);
+}
+
+TEST_F(places_on_a_curve, are_known_where_a_fixed_point_lies_on_a_fixed_curve) {
+  for (double off : {0.0, 1e-3}) {
+    app.fixed(curve), app.fixed(point);
+    auto* tie = app.coincident(point, tangent);
+    point->at = at + vec{0, 0, off};
+    HXL3_preproc& preproc = prepare();
+    classify();
+    preproc.imply_to_fixed_parametrics();
+    EXPECT_EQ(is_open(tie), off != 0);
+    const HXL3_p_node* place = app.node(curve)->find_p_node(*app.node(of_tangent));
+    EXPECT_EQ(place && place->is_fixed(), off == 0);
+    app.erase(tie), app.free(curve), app.free(point);
+  }
+}
+
+TEST_F(places_on_a_curve, with_equal_parameters_bring_what_is_there_together) {
+  geometry* second = app.point(at);
+  auto* of_second = app.coincident(second, curve)->to_parameter(curve, 0.5);
+  auto* place = app.parameter_of(of_point, curve);
+  for (auto* other : {of_tangent, of_second}) app.equal_parameter(place, app.parameter_of(other, curve));
+  HXL3_preproc& preproc = prepare();
+  classify();
+  preproc.imply_constraints_from_equal_para();
+  EXPECT_TRUE(HXL3_g_node::same_centre(*app.node(point), *app.node(second)));
+  EXPECT_NE(is_open(of_point), is_open(of_second));  // one of them is enough
+  EXPECT_TRUE(app.node(point)->find_d_node_to(*app.node(tangent)) ||
+              app.node(second)->find_d_node_to(*app.node(tangent)));
+}
+
+// A point on a curve and its tangent, disturbed.
+TEST(tangents, go_through_the_points_where_they_touch) {
+  for (int i = 0; i < 40; ++i) {
+    application app;
+    const double t = -1.5 + 0.07 * i;
+    const auto [at, along, bend] = slope(t);
+    auto* curve = app.curve(slope, {-2, 2});
+    auto *point = app.point(at + vec{0.3, -0.2, 0.1}),
+         *tangent = app.line(at - along, along + vec{0, 0.2, 0.1});
+    app.coincident(point, curve)->to_parameter(curve, t);
+    app.tangent(tangent, curve)->to_parameter(curve, t);
+    app.coincident(point, tangent);
+    if (i % 2 == 0) app.fixed(curve);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << i;
+  }
+}
+
+}  // namespace
