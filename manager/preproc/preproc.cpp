@@ -14,79 +14,79 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   const HXL3_timer timer("HXL3_preproc::preprocess");
   HXL3_g_node_list& g_nodes = node_lists.unknown_g_nodes;
 
-  sort_lists();
+  sort_lists();  // the same model gives the same answers, in whatever order it was built
   for (HXL3_basic_g_node& node : g_nodes)
     if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
-  settle_self_dimensions();
+  settle_self_dimensions();  // between a geometry and itself: true, or impossible
 
   // Rigid sets take in what moves with them.
-  prepare_set_dimensions();
-  convert_to_logical(false);
-  HXL3_make_super_sets(node_lists);
-  number_components();
-  set_aside_idle_members();
-  replicate_into_sets();
-  add_set_internal_geometries();
-  add_set_internal_constraints();
+  prepare_set_dimensions();          // what is said inside a set, in order
+  convert_to_logical(false);         // a rigid distance of 0 is a coincidence
+  HXL3_make_super_sets(node_lists);  // sets that hold each other move as one
+  number_components();               // what isn't connected needn't be compared
+  set_aside_idle_members();          // held by nothing but their set: out of the way until the end
+  replicate_into_sets();             // what coincides with a member of a set belongs to the set
+  add_set_internal_geometries();     // lines and planes through members, for others to refer to
+  add_set_internal_constraints();    // what members have in common, for the passes below
 
   // What is equal: centres, radii, whole geometries.
-  imply_between_fixed();
-  add_planes();
-  convert_conc_and_tang();
-  convert_to_equal_radius();
-  add_implied_except_same_centre();
-  tidy_centre();
-  tidy_radius();
-  tidy_identity();
-  imply_constraints_from_equal_para();
-  replace_to_same_centre();
-  replace_to_identical();
-  process_dependence_duplicates(true);
+  imply_between_fixed();             // the same for fixed geometry
+  add_planes();                      // that lines or circles span, since much is placed by them
+  convert_conc_and_tang();           // coaxial and touching: of one radius
+  convert_to_equal_radius();         // one cylinder in another: coaxial, and of one radius
+  add_implied_except_same_centre();  // planes at a distance are parallel
+  tidy_centre();    // classes of what shares a centre; links that only repeat it are set aside
+  tidy_radius();    // what has one radius, by groups that share members
+  tidy_identity();  // what is the same in every respect
+  imply_constraints_from_equal_para();  // what meets a curve at one place lies together there
+  replace_to_same_centre();             // one fixed member of a class carries the constraints of all
+  replace_to_identical();               // one member, for geometry that is the same
+  process_dependence_duplicates(true);  // a dependence gives the direction already
 
   // What is parallel or perpendicular.
-  tidy_parallel();
-  add_fixed_angles();
-  make_perpendicular_table();
-  add_conc_to_eq_rad_and_tan();
-  occ_symmetry_bonds(false);
-  constrain_effective_fixed();
-  replace_parallel();
+  tidy_parallel();               // classes of directions, and their links as above
+  add_fixed_angles();            // between fixed directions
+  make_perpendicular_table();    // which classes are perpendicular, or at a known angle
+  add_conc_to_eq_rad_and_tan();  // of one radius and touching where they can't be side by side: coaxial
+  occ_symmetry_bonds(false);     // symmetries that say something simpler
+  constrain_effective_fixed();   // what can only be where fixed geometry is, is tied to that
+  replace_parallel();            // one member of a class carries the perpendiculars of all
 
   // What says nothing new, and what follows once that is out of the way.
-  make_multiple_constraints_redundant();
-  convert_to_logical(true);
-  l_l_pl_triangles();
+  make_multiple_constraints_redundant();  // two between the same geometry, when one is enough
+  convert_to_logical(true);               // distances of 0, now that more is known to be parallel
+  l_l_pl_triangles();                     // lines that can't cross at their distance are parallel
   HXL3_strip strip(node_lists);
-  strip.strip();
-  occ_symmetry_bonds(true);
-  tidy_coplanar();
-  make_excess_tangents_redundant();
-  make_excess_concentrics_redundant();
-  make_excess_intersects_redundant();
-  add_parallel_to_same_centre();
-  imp_align_surf_orient_loops();
-  prune_planes();
+  strip.strip();                        // small rings of constraints: what they come to is said instead
+  occ_symmetry_bonds(true);             // symmetries again, with the angles that are known by now
+  tidy_coplanar();                      // what lies in one plane
+  make_excess_tangents_redundant();     // what touches a circle touches the cylinder around it
+  make_excess_concentrics_redundant();  // points on one axis need no more links than a tree
+  make_excess_intersects_redundant();   // lines through one point meet
+  add_parallel_to_same_centre();        // the sense of what coincides, said apart
+  imp_align_surf_orient_loops();        // planes in one place look the way in which they face what they touch
+  prune_planes();                       // added planes that turned out to relate nothing
   if (count_freedoms) recount_freedoms();
 
   const HXL3_mark between_fixed;
-  process_fixed_constraints(between_fixed, false);
-  make_cu_po_sf_redundant();
-  make_excess_fixed_redundant();
-  reassign_circles();
-  restore_reassigned();
-  strip.strip_parallel_diamonds();
-  imply_to_fixed_parametrics();
-  prune_set_parallels();
+  process_fixed_constraints(between_fixed, false);  // nothing can change them: out of the graph
+  make_cu_po_sf_redundant();                        // a point on a curve of a surface lies on the surface
+  make_excess_fixed_redundant();                    // more than it takes to hold something where it is
+  reassign_circles();                               // in its plane, a circle is held by its centre
+  restore_reassigned();                             // by now all is seen that one member told for its class
+  strip.strip_parallel_diamonds();                  // rings of parallels and perpendiculars
+  imply_to_fixed_parametrics();                     // a fixed curve is touched where a fixed point lies on it
+  prune_set_parallels();                            // directions of sets that nobody refers to
   HXL3_current_idimsys_hxl3_globals().relations->delete_empty();
-  imply_equal_p_nodes();
-  process_equal_parameter_constraints();
+  imply_equal_p_nodes();  // contacts at one place of a curve: a tie between them says nothing new
+  process_equal_parameter_constraints();  // parameters that are held at two places
 
   // Which way things look.
-  certain_senses = HXL3_infer_alignments(node_lists);
-  make_align_excess_red();
-  fix_unidir_dis_loops();
-  process_fixed_constraints(between_fixed, true);
-  check_equal_size_groups();
+  certain_senses = HXL3_infer_alignments(node_lists);  // from all constraints together, the surest first
+  make_align_excess_red();                             // one plane needs to touch a surface only once
+  fix_unidir_dis_loops();  // distances around a loop come to nothing, which tells sides and senses
+  process_fixed_constraints(between_fixed, true);  // whether they hold, now that senses are known
+  check_equal_size_groups();                       // radii that are held at two values
 
   // What was only needed up to here.
   idle_members.move_all_to(g_nodes);
@@ -95,11 +95,11 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   if (driver.drag_data) transfer_plane_orientations();
   purge_set_classes();
 
-  convert_first_minimum_distances();
-  mark_unresolvable();
+  convert_first_minimum_distances();  // a drag draws one in each component to nothing
+  mark_unresolvable();                // what is held apart and tied together is over-defined
   for (const HXL3_d_node& d : node_lists.d_nodes) d.compute_dof();
-  process_dependence_duplicates(false);
-  restore_same_centre_copies();
+  process_dependence_duplicates(false);  // notes what else joins the two
+  restore_same_centre_copies();          // sets that only copies had tied at one centre are tied again
 }
 
 // Pruned planes and their constraints don't count.
