@@ -81,11 +81,14 @@ class joint_placement {
   // read off anew.
   bool run(bool is_trial) {
     constexpr int most_attempts = 4;
-    go_to_start(is_trial);
-    for (int i = 0; i < most_attempts; ++i) {
-      read_sides();
-      if (descend(true)) return true;
-      descend(false);
+    for (bool as_inferred : {true, false}) {
+      has_inferred_senses_ = as_inferred;
+      go_to_start(is_trial);
+      for (int i = 0; i < most_attempts; ++i) {
+        read_sides();
+        if (descend(true)) return true;
+        descend(false);
+      }
     }
     go_to_start(false);
     read_sides();
@@ -121,6 +124,13 @@ class joint_placement {
     for (HXL3_d_node* d : linked_.constraints) d->update_record();
   }
 
+  // All constraints together may have told that two directions can't look as they do.
+  HXL3_alignment sense_of(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
+    const bool is_inferred = g1.geometry->geometry_mark() != 0 && g1.is_parallel(g2);
+    if (!has_inferred_senses_ || !is_inferred) return HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
+    return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
+  }
+
   // Since the graph was resolved, the constraints themselves may hang on other nodes. What they imply about
   // directions is stated apart.
   std::vector<HXL3_v_node*> state_constraints(HXL3_typed_list<HXL3_d_node>& list, bool with_sides) const {
@@ -133,7 +143,7 @@ class joint_placement {
       HXL3_g_node &g1 = *d->given_g_node_1(), &g2 = *d->given_g_node_2();
       if (with_sides || !has_sides(*d)) state(*new HXL3_copy_d_node(g1, g2, *d, list));
       const HXL3_alignment asked = d->symmetry_sign();
-      const HXL3_alignment sense = asked ? asked : HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
+      const HXL3_alignment sense = asked ? asked : sense_of(g1, g2);
       if (d->implies_parallel()) state(HXL3_make_d_node(g1, g2, HXL3_PARALLEL, list, sense));
       if (d->implies_perpendicular()) state(HXL3_make_d_node(g1, g2, HXL3_PERPENDICULAR, list));
     }
@@ -159,6 +169,7 @@ class joint_placement {
 
   const linked_bodies& linked_;
   double size_;
+  bool has_inferred_senses_ = true;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::vector<HXL3_si_node*> cut_off_;  // members that were placed apart from their set
 };

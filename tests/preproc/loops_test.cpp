@@ -123,6 +123,31 @@ TEST(shelves_at_distances, are_not_consistent_once_a_value_breaks_the_loop) {
   EXPECT_NE(app.status(whole), HXL3_D_SOLVED);
 }
 
+// Blocks lie face on face in a ring. Each may stand either way up, but only some ways let the ring close.
+TEST(rings_of_blocks, turn_round_those_that_keep_them_from_closing) {
+  std::mt19937 random(1);
+  const auto number = [&](double most) { return std::uniform_real_distribution(-most, most)(random); };
+  for (int round = 0; round < 60; ++round) {
+    application app;
+    std::vector<geometry*> lower, upper, blocks;
+    double height = 0;
+    for (double thickness : {3.0, 5.0, -7.0, 2.0, -3.0}) {
+      for (auto* faces : {&lower, &upper}) {
+        faces->push_back(app.plane({0, 0, height}, {0, 0, random() % 2 ? 1.0 : -1.0}));
+        if (faces == &lower) height += thickness;
+      }
+      blocks.push_back(app.set({lower.back(), upper.back()}));
+      const motion anywhere = motion::translation({number(9), number(9), number(9)}) *
+                              motion::rotation({}, {number(1), number(1), number(1)}, number(3));
+      for (geometry* face : {lower.back(), upper.back()}) face->move(anywhere);
+    }
+    for (std::size_t i = 0; i < blocks.size(); ++i) app.coincident(upper[i], lower[(i + 1) % blocks.size()]);
+    app.fixed(blocks.front());
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << round;
+  }
+}
+
 // Two in one place say how they face what they touch, and a third one on the other side.
 TEST(planes_that_touch_one_surface, look_as_they_face_it) {
   for (unsigned looks = 0; looks < 8; ++looks)
