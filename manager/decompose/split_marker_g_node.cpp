@@ -75,9 +75,7 @@ bool is_on_parent(HXL3_g_node& copy) {
                                : HXL3_lies_on(here, true, there, true);
 }
 
-bool is_placed(const HXL3_split_end& end) {
-  return !end.is_split || end.node->split_parent()->is_defined() || end.node->split_parent()->level_not_0();
-}
+bool has_place(const HXL3_g_node& node) { return node.is_defined() || node.level_not_0(); }
 
 bool are_constraints_met(const HXL3_g_node& node) {
   if (node.check_dimensions() != HXL3_placement::placed) return false;
@@ -119,7 +117,8 @@ HXL3_placement HXL3_split_marker_g_node::compute_position(bool, bool propagate) 
   if (!is_moved) {
     // What a contradiction keeps from being placed can't say where the piece is.
     std::vector<HXL3_split_end> placed = ends;
-    std::erase_if(placed, [](const HXL3_split_end& end) { return !is_placed(end); });
+    std::erase_if(placed,
+                  [](const HXL3_split_end& end) { return end.is_split && !has_place(end.outside()); });
     is_moved = placed.size() < ends.size() && move_piece(placed, propagate);
   }
   close_resolution();
@@ -174,8 +173,9 @@ bool HXL3_split_marker_g_node::move_by(const std::vector<HXL3_placing_pair>& pai
   if (!motion.is_identity(HXL3_strict))
     for (HXL3_g_node* node : nodes) node->geometry->apply_current_saving(motion);
   if (members) members->accept();
-  return piece.owner_set ||
-         std::ranges::all_of(piece.split_copies, [](HXL3_g_node* copy) { return is_on_parent(*copy); });
+  return piece.owner_set || std::ranges::all_of(piece.split_copies, [](HXL3_g_node* copy) {
+           return !has_place(*copy->split_parent()) || is_on_parent(*copy);
+         });
 }
 
 // The motion that one of the parents has made may place the others too.

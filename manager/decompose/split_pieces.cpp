@@ -71,6 +71,20 @@ void join_directions(const std::vector<HXL3_g_node*>& group, HXL3_node_list& dim
   }
 }
 
+// One of each type, and none whose value is still to be found.
+std::vector<HXL3_d_node*> constraints_to_repeat(const HXL3_split_edge& joining) {
+  std::vector<HXL3_d_node*> found;
+  for (const HXL3_h_node* half : joining.halves) {
+    HXL3_d_node& d = half->d_node();
+    const auto says_the_same = [&d](const HXL3_d_node* other) {
+      return other->is_dimension(d.dimension_type());
+    };
+    if (!d.variable_link && !d.equal_size_group() && std::ranges::none_of(found, says_the_same))
+      found.push_back(&d);
+  }
+  return found;
+}
+
 }  // namespace
 
 // Together with what is identical to it. Answers the freedoms that it will have for itself.
@@ -128,8 +142,7 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
 void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
   const HXL3_split_end &first = marker.ends[0], &second = marker.ends[1];
   std::vector<HXL3_d_node*> joining;
-  if (piece.joining && first.is_split && second.is_split)
-    for (const HXL3_h_node* half : piece.joining->halves) joining.push_back(&half->d_node());
+  if (piece.joining && first.is_split && second.is_split) joining = constraints_to_repeat(*piece.joining);
   for (HXL3_d_node* d : joining) {
     auto& copy = *new HXL3_d_node(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2()), lists_.d_nodes);
     copy.reset();

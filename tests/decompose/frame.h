@@ -16,9 +16,14 @@ class frame {
 
   joint* point(const vec& at) { return joints.emplace_back(app.point(at)); }
   joint* point() { return point(place()); }
+  joint* line() { return joints.emplace_back(app.line(place(), unit(place()))); }
   joint* plane() { return joints.emplace_back(app.plane(place(), unit(place()))); }
   application::dimension* bar(joint* a, joint* b) {
-    return bars.emplace_back(app.distance(a, b, length(b->at - a->at)));
+    const vec offset = b->at - a->at;
+    const double size = b->type == HXL3_POINT  ? length(offset)
+                        : b->type == HXL3_LINE ? length(cross(offset, b->along))
+                                               : std::abs(dot(offset, b->along));
+    return bars.emplace_back(app.distance(a, b, size));
   }
 
   // Each of these is rigid, and no joint inside can be placed by three bars while the rest hangs on its ends.
@@ -26,6 +31,17 @@ class frame {
   // Two pyramids on one triangle: it stands for a bar between their tips.
   void spindle(joint* a, joint* b) { span(a, b, 3); }
   void octahedron(joint* a, joint* b) { span(a, b, 4); }
+  // Bars to a line or plane end where that is nearest.
+  void brace(joint* a, joint* b) {
+    const vec middle = place();
+    std::vector<joint*> corners;
+    for (int i = 0; i < 4; ++i) {
+      corners.push_back(point(middle + 0.5 * place()));
+      for (int j = 0; j < i; ++j) bar(corners[i], corners[j]);
+    }
+    for (joint* end : {a, b})
+      for (int i = end->type == HXL3_LINE ? 0 : 1; i < 4; ++i) bar(corners[i], end);
+  }
   // Three legs under a spindle.
   void foot(joint* a) {
     joint* top = point(a->at + number(3, 5) * unit(place()));
@@ -43,6 +59,17 @@ class frame {
       if (!each->is_fixed) each->at = each->at + by * vec{number(-1, 1), number(-1, 1), number(-1, 1)};
   }
 
+  // Whether bars to the other one and to those before will place the joint well.
+  static bool is_well_apart(const joint* made, const joint* other, const std::vector<joint*>& before) {
+    const auto towards = [made](const joint* end) { return unit(end->at - made->at); };
+    if (other == made || length(other->at - made->at) < 2) return false;
+    for (const joint* each : before)
+      if (length(cross(towards(each), towards(other))) < 0.5) return false;
+    return before.size() < 2 ||
+           std::abs(dot(cross(towards(before[0]), towards(before[1])), towards(other))) > 0.3;
+  }
+
+  joint* one_of(const std::vector<joint*>& these) { return these[random_() % these.size()]; }
   double number(double low, double high) { return std::uniform_real_distribution(low, high)(random_); }
   vec place() { return {number(-10, 10), number(-10, 10), number(-10, 10)}; }
 

@@ -106,4 +106,57 @@ TEST_P(frames, are_cut_at_their_joints_and_placed_directly) {
 
 INSTANTIATE_TEST_SUITE_P(all, frames, testing::ValuesIn(drawings));
 
+TEST(frames_of_points_lines_and_planes, are_solved) {
+  using add = joint* (frame::*)();
+  constexpr add point = &frame::point, line = &frame::line, plane = &frame::plane;
+  for (const auto& ring : {std::array{point, point, plane}, std::array{plane, plane, plane},
+                           std::array{point, line, line}, std::array{point, line, plane}})
+    for (unsigned seed = 0; seed < 10; ++seed) {
+      frame f(seed);
+      std::vector<joint*> ends;
+      for (add each : ring) ends.push_back((f.*each)());
+      for (int i = 0; i < 3; ++i) f.brace(ends[i], ends[(i + 1) % 3]);
+      f.disturb(0.05);
+      f.app.evaluate();
+      EXPECT_TRUE(f.app.satisfied()) << "seed " << seed;
+    }
+}
+
+// Each new joint hangs on up to three others, by bars and spindles and some on feet.
+TEST(frames_that_grow, are_solved_however_they_branch) {
+  for (unsigned seed = 0; seed < 100; ++seed) {
+    frame f(seed);
+    std::vector<joint*> corners{f.point()};
+    if (seed % 2 == 0) f.app.fixed(corners[0]);
+    while (corners.size() < 12) {
+      joint* made = f.point();
+      std::vector<joint*> to;
+      for (int tries = 0; tries < 20 && to.size() < 3; ++tries)
+        if (joint* other = f.one_of(corners); f.is_well_apart(made, other, to)) to.push_back(other);
+      for (joint* other : to) f.number(0, 1) < 0.5 ? void(f.bar(made, other)) : f.spindle(made, other);
+      if (f.number(0, 1) < 0.2) f.foot(made);
+      corners.push_back(made);
+    }
+    f.disturb(0.005);
+    f.app.evaluate();
+    EXPECT_TRUE(f.app.satisfied()) << "seed " << seed;
+  }
+}
+
+// The others come to where their own bars ask.
+TEST(frames_with_an_impossible_bar, leave_the_other_pieces_alone) {
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    frame f(seed);
+    joint *a = f.point(), *b = f.point(), *c = f.point();
+    close_ring(f, {a, b, c});
+    f.disturb(0.05);
+    f.bars[0]->value = 100;  // from a joint inside the first spindle to its tip
+    f.app.evaluate();
+    EXPECT_EQ(a->status, HXL3_G_NOT_CONSISTENT_DIMENSIONS);
+    EXPECT_EQ(f.bars[0]->status, HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+    for (const auto* bar : f.bars)
+      EXPECT_TRUE(bar->first.on == a || bar->second.on == a || f.app.satisfied(bar)) << "seed " << seed;
+  }
+}
+
 }  // namespace

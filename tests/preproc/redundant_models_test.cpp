@@ -76,7 +76,7 @@ class grid_model {
 };
 
 TEST(redundant_models, stay_as_they_are) {
-  for (unsigned seed = 0; seed < 40; ++seed) {
+  for (unsigned seed = 0; seed < 300; ++seed) {
     SCOPED_TRACE(seed);
     grid_model model(seed);
     model.add_geometry(5);
