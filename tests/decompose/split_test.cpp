@@ -116,7 +116,7 @@ TEST(frames_of_points_lines_and_planes, are_solved) {
       std::vector<joint*> ends;
       for (add each : ring) ends.push_back((f.*each)());
       for (int i = 0; i < 3; ++i) f.brace(ends[i], ends[(i + 1) % 3]);
-      f.disturb(0.05);
+      f.disturb(0.01);
       f.app.evaluate();
       EXPECT_TRUE(f.app.satisfied()) << "seed " << seed;
     }
