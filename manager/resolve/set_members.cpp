@@ -6,6 +6,9 @@
 
 HXL3_resolution_code HXL3_member_resolution_code(HXL3_g_node& member) {
   if (member.solve_state == HXL3_solve_state::over_defined) return HXL3_resolution_code::not_now;
+  const HXL3_set_g_node& set = *member.rigid_set();
+  const bool holds_set = member.level_not_0() && !set.level_not_0() && !set.is_solved_state();
+  if (holds_set) return HXL3_resolution_code::not_now;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(member))
     if (!half.d_node().common_rigid_set()) return HXL3_resolution_code::not_now;
   return HXL3_resolution_code::whole;

@@ -121,4 +121,20 @@ TEST_F(symmetries, follow_where_constraints_leave_one_place) {
   }
 }
 
+// Three of the four say where the bodies are, and one of these is on the point that holds the first body.
+TEST_F(symmetries, between_bodies_may_be_more_than_enough) {
+  app.fixed(mirror);
+  auto *body = app.set({}), *its_image = app.set({});
+  const auto turned = motion::rotation({-4, 0, 0}, {1, 2, 3}, 0.2);
+  for (const vec& at : {vec{5, 1, 2}, vec{3, -4, 1}, vec{7, 2, -3}, vec{4, 4, 4}}) {
+    auto *a = app.point(at), *b = app.point(turned({-at.x, at.y, at.z}));
+    app.move_to_set(a, body);
+    app.move_to_set(b, its_image);
+    if (at.z == 4) app.fixed(a);
+    app.symmetric(a, b, mirror);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
