@@ -14,6 +14,7 @@
 #include "nodes/make_d_node.h"
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
+#include "resolve/kept_sides.h"
 
 namespace {
 
@@ -56,6 +57,7 @@ bool has_sides(const HXL3_d_node& d) {
 class joint_placement {
  public:
   explicit joint_placement(const linked_bodies& linked) : linked_(linked) {
+    for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
     HXL3_bounding_box box;
     for (const HXL3_d_node* d : linked.constraints)
       for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
@@ -72,6 +74,7 @@ class joint_placement {
     }
   }
   ~joint_placement() {
+    sides_.restore();
     for (HXL3_si_node* entry : cut_off_) entry->loose = true;
   }
   joint_placement(const joint_placement&) = delete;
@@ -82,16 +85,15 @@ class joint_placement {
   bool run(bool is_trial) {
     constexpr int most_attempts = 4;
     for (bool as_inferred : {true, false}) {
-      has_inferred_senses_ = as_inferred;
+      is_as_inferred_ = as_inferred;
       go_to_start(is_trial);
       for (int i = 0; i < most_attempts; ++i) {
-        read_sides();
+        if (i > 0 || !as_inferred) read_sides();
         if (descend(true)) return true;
         descend(false);
       }
     }
     go_to_start(false);
-    read_sides();
     for (const auto& [geometry, change] : places_) {
       geometry->set_transform(change.motion);
       geometry->set_value(change.value);
@@ -127,7 +129,7 @@ class joint_placement {
   // All constraints together may have told that two directions can't look as they do.
   HXL3_alignment sense_of(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
     const bool is_inferred = g1.geometry->geometry_mark() != 0 && g1.is_parallel(g2);
-    if (!has_inferred_senses_ || !is_inferred) return HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
+    if (!is_as_inferred_ || !is_inferred) return HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
@@ -169,7 +171,8 @@ class joint_placement {
 
   const linked_bodies& linked_;
   double size_;
-  bool has_inferred_senses_ = true;
+  HXL3_kept_sides sides_;
+  bool is_as_inferred_ = true;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::vector<HXL3_si_node*> cut_off_;  // members that were placed apart from their set
 };

@@ -9,6 +9,7 @@
 #include "numeric/iteration.h"
 #include "numeric/redundancy.h"
 #include "numeric/row_assembly.h"
+#include "resolve/kept_sides.h"
 
 namespace {
 
@@ -42,6 +43,7 @@ class set_iteration {
       for (HXL3_h_node& half : HXL3_open_h_nodes(entry.member)) {
         if (half.d_node().common_rigid_set()) continue;
         constraints_.push_back(&half.d_node());
+        sides_.keep(half.d_node());
         ends_.push_back(half.partner()->owner());
         ends_.back()->geometry->bounding_box(box);
       }
@@ -49,6 +51,10 @@ class set_iteration {
     size_ =
         std::max(box.is_valid() ? box.largest_extent() : 0.0, 1e-3 * HXL3_current_g3_globals().model_size());
   }
+
+  ~set_iteration() { sides_.restore(); }
+  set_iteration(const set_iteration&) = delete;
+  set_iteration& operator=(const set_iteration&) = delete;
 
   bool run() {
     const HXL3_transform_3d start = set_.geometry->current_transform();
@@ -147,6 +153,7 @@ class set_iteration {
 
   HXL3_set_g_node& set_;
   std::vector<HXL3_v_node*> constraints_;
+  HXL3_kept_sides sides_;
   std::vector<const HXL3_g_node*> ends_;
   double size_ = 0.0;
 };

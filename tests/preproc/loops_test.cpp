@@ -148,6 +148,50 @@ TEST(rings_of_blocks, turn_round_those_that_keep_them_from_closing) {
   }
 }
 
+// Boxes whose faces keep their distances, more of them than it takes.
+TEST(boxes_at_distances, find_their_places_from_anywhere) {
+  for (unsigned seed = 0; seed < 40; ++seed) {
+    std::mt19937 random(seed);
+    const auto below = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); };
+    const auto number = [&](double most) { return std::uniform_real_distribution(-most, most)(random); };
+    application app;
+    struct box {
+      std::vector<geometry*> faces;  // two in each direction
+      std::vector<double> heights;
+    };
+    std::vector<box> boxes(4);
+    for (box& each : boxes) {
+      for (const vec& along : {vec{1, 0, 0}, vec{0, 1, 0}, vec{0, 0, 1}}) {
+        each.heights.push_back(below(9));
+        each.heights.push_back(each.heights.back() + 1 + below(5));
+        for (int side : {0, 1})
+          each.faces.push_back(
+              app.plane((each.heights.end() - 2)[side] * along, (side == 0 ? -1.0 : 1.0) * along));
+      }
+      geometry* body = app.set({});
+      for (geometry* face : each.faces) app.move_to_set(face, body);
+    }
+    const auto tie = [&](const box& a, const box& b) {
+      const int direction = 2 * below(3), face_a = direction + below(2), face_b = direction + below(2);
+      const double distance = std::abs(a.heights[face_a] - b.heights[face_b]);
+      if (distance > 0)
+        app.distance(a.faces[face_a], b.faces[face_b], distance);
+      else
+        app.coincident(a.faces[face_a], b.faces[face_b]);
+    };
+    for (int i = 1; i < 4; ++i)
+      for (int k = 0; k < 3; ++k) tie(boxes[i], boxes[below(i)]);
+    for (const box& each : boxes) {
+      const motion anywhere = motion::translation({number(9), number(9), number(9)}) *
+                              motion::rotation({}, {number(1), number(1), number(1)}, number(3));
+      for (geometry* face : each.faces) face->move(anywhere);
+    }
+    app.fixed(boxes.front().faces.front()->set);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
 // Two in one place say how they face what they touch, and a third one on the other side.
 TEST(planes_that_touch_one_surface, look_as_they_face_it) {
   for (unsigned looks = 0; looks < 8; ++looks)
