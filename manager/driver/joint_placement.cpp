@@ -27,12 +27,17 @@ HXL3_g_node* free_body_of(HXL3_basic_g_node& node) {
   return set->level_not_0() ? nullptr : set;
 }
 
+// Between the geometry of the application. Copies made where the graph is split may stand elsewhere.
+bool holds(const HXL3_d_node* d) {
+  return d->check_satisfied(d->given_g_node_1(), d->given_g_node_2()) != HXL3_satisfaction::violated;
+}
+
 // Free bodies that hang together by constraints of the application.
 struct linked_bodies {
   std::vector<HXL3_g_node*> bodies;
   std::vector<HXL3_d_node*> constraints;
 
-  bool hold() const { return std::ranges::all_of(constraints, &HXL3_d_node::is_met); }
+  bool hold() const { return std::ranges::all_of(constraints, holds); }
   // Numbers that are solved for, and places on curves, are left to the stages that know them. A very large
   // group more likely contradicts itself than that it is worth the time.
   bool can_be_placed() const {
@@ -181,7 +186,7 @@ std::vector<linked_bodies> find_linked(const HXL3_node_lists& lists) {
   std::vector<HXL3_d_node*> asked;
   for (HXL3_d_node& d : lists.d_nodes)
     if (!d.is_internal() && !d.between_known) asked.push_back(&d);
-  if (std::ranges::all_of(asked, &HXL3_d_node::is_met)) return {};
+  if (std::ranges::all_of(asked, holds)) return {};
 
   std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
   std::vector<HXL3_g_node*> bodies;

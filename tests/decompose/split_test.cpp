@@ -143,6 +143,21 @@ TEST(frames_that_grow, are_solved_however_they_branch) {
   }
 }
 
+// Where it lies beside a spindle, the piece has one bar too many.
+TEST(frames_with_a_bar_too_many, are_solved_as_they_were_drawn) {
+  for (unsigned seed = 0; seed < 10; ++seed) {
+    frame f(seed);
+    joint *a = f.point(), *b = f.point(), *c = f.point();
+    close_ring(f, {a, b, c});
+    f.bar(a, b);
+    f.spindle(b, c);
+    f.disturb(0.05);
+    f.app.evaluate();
+    EXPECT_TRUE(f.app.satisfied()) << "seed " << seed;
+    for (const joint* each : f.joints) EXPECT_EQ(each->status, HXL3_G_UNDER_DEFINED);
+  }
+}
+
 // The others come to where their own bars ask.
 TEST(frames_with_an_impossible_bar, leave_the_other_pieces_alone) {
   for (unsigned seed = 0; seed < 20; ++seed) {
