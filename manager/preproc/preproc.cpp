@@ -85,6 +85,7 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   certain_senses = HXL3_infer_alignments(node_lists);  // from all constraints together, the surest first
   make_align_excess_red();                             // one plane needs to touch a surface only once
   fix_unidir_dis_loops();  // distances around a loop come to nothing, which tells sides and senses
+  close_angle_loops();     // so do angles in a plane
   process_fixed_constraints(between_fixed, true);  // whether they hold, now that senses are known
   check_equal_size_groups();                       // radii that are held at two values
 

@@ -63,6 +63,7 @@ class HXL3_preproc {
   void imp_align_surf_orient_loops();
   void make_align_excess_red();
   void fix_unidir_dis_loops();
+  void close_angle_loops();
 
   // --- Auxiliary planes ---
 

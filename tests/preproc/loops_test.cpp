@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
 #include <random>
 
 #include "preproc/prepared_application.h"
@@ -121,6 +122,33 @@ TEST(shelves_at_distances, are_not_consistent_once_a_value_breaks_the_loop) {
   app.evaluate();
   EXPECT_FALSE(app.satisfied());
   EXPECT_NE(app.status(whole), HXL3_D_SOLVED);
+}
+
+// Lines on a table, each at its angle to the next and the last to the first.
+TEST(lines_at_angles, close_their_round_however_each_has_to_turn) {
+  std::mt19937 random(1);
+  const auto number = [&](double most) { return std::uniform_real_distribution(-most, most)(random); };
+  for (int round = 0; round < 60; ++round) {
+    application app;
+    auto* table = app.fixed(app.plane({}, {0, 0, 1}));
+    const std::size_t count = 3 + static_cast<std::size_t>(round % 4);
+    std::vector<double> angles;
+    std::vector<geometry*> lines;
+    for (std::size_t i = 0; i < count; ++i) {
+      angles.push_back(number(3));
+      lines.push_back(app.line({number(5), number(5), 0}, {std::cos(angles[i]), std::sin(angles[i]), 0}));
+      app.coincident(lines[i], table);
+    }
+    for (std::size_t i = 0; i < count; ++i) {
+      const std::size_t next = (i + 1) % count;
+      app.angle(lines[i], lines[next],
+                std::abs(std::remainder(angles[i] - angles[next], 2 * std::numbers::pi)));
+      if (i > 0) lines[i]->move(motion::rotation({}, {0.1, number(0.3), 1}, number(round % 2 ? 0.1 : 3)));
+    }
+    app.fixed(lines.front());
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << round;
+  }
 }
 
 // Blocks lie face on face in a ring. Each may stand either way up, but only some ways let the ring close.

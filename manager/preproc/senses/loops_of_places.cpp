@@ -17,25 +17,45 @@ using terms = std::vector<term>;
 constexpr int most_steps = 100000;
 constexpr std::size_t most_ways = 100;
 
-double tolerance_for(const terms& loop) {
-  return HXL3_current_g3_globals().linear_resolution * (1.0 + static_cast<double>(loop.size()));
-}
+// A sum of lengths, or of angles up to full turns.
+class loop_sum {
+ public:
+  explicit loop_sum(double period) : period_(period) {}
 
-double sum(const terms& loop, const std::vector<bool>& is_turned) {
-  double total = 0.0;
-  for (const term& each : loop) total += is_turned[each.choice] ? -each.length : each.length;
-  return total;
-}
+  double operator()(const terms& loop, const std::vector<bool>& is_turned) const {
+    double total = 0.0;
+    for (const term& each : loop) total += is_turned[each.choice] ? -each.length : each.length;
+    return total;
+  }
+  bool is_zero(const terms& loop, const std::vector<bool>& is_turned) const {
+    return is_half_zero(loop, 0.5 * (*this)(loop, is_turned));
+  }
+  // Half of the sum is left when terms have been turned round that make up the other half.
+  bool is_half_zero(const terms& loop, double half) const {
+    const double rest = period_ > 0.0 ? std::remainder(half, 0.5 * period_) : half;
+    return std::abs(rest) < tolerance_for(loop);
+  }
+  bool can_be_reached(const terms& loop, double half, double reach) const {
+    return period_ > 0.0 || std::abs(half) < reach + tolerance_for(loop);
+  }
 
-bool adds_up(const terms& loop, const std::vector<bool>& is_turned) {
-  return std::abs(sum(loop, is_turned)) < tolerance_for(loop);
-}
+ private:
+  double tolerance_for(const terms& loop) const {
+    const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+    const double resolution = period_ > 0.0 ? settings.angular_resolution : settings.linear_resolution;
+    return resolution * (1.0 + static_cast<double>(loop.size()));
+  }
+
+  const double period_;
+};
 
 // Settles the choices of one loop after the other, and comes back to a loop when a later one can't close.
 class sign_search {
  public:
-  explicit sign_search(const std::vector<double>& costs)
-      : is_turned(costs.size(), false), costs_(costs), is_settled_(costs.size(), false) {}
+  sign_search(const std::vector<double>& costs, const loop_sum& sum)
+      : is_turned(costs.size(), false), costs_(costs), sum_(sum), is_settled_(costs.size(), false) {
+    is_settled_[HXL3_loops_of_places::known] = true;
+  }
 
   bool can_close(const terms& loop) { return !ways_to_close(loop).empty(); }
 
@@ -77,23 +97,23 @@ class sign_search {
 
     std::vector<std::vector<int>> ways;
     std::vector<int> way;
-    const double tolerance = tolerance_for(loop);
     const auto search = [&](const auto& go_on, std::size_t next, double missing) -> void {
-      if (--steps_left_ < 0 || ways.size() == most_ways || std::abs(missing) > reach[next] + tolerance)
+      if (--steps_left_ < 0 || ways.size() == most_ways || !sum_.can_be_reached(loop, missing, reach[next]))
         return;
-      if (std::abs(missing) < tolerance) ways.push_back(way);
+      if (sum_.is_half_zero(loop, missing)) ways.push_back(way);
       for (std::size_t i = next; i < free.size(); ++i) {
         way.push_back(free[i].choice);
         go_on(go_on, i + 1, missing - free[i].length);
         way.pop_back();
       }
     };
-    search(search, 0, 0.5 * sum(loop, is_turned));
+    search(search, 0, 0.5 * sum_(loop, is_turned));
     std::ranges::stable_sort(ways, {}, [this](const std::vector<int>& each) { return cost_of(each); });
     return ways;
   }
 
   const std::vector<double>& costs_;
+  const loop_sum& sum_;
   std::vector<bool> is_settled_;
   int steps_left_ = most_steps;
 };
@@ -164,22 +184,25 @@ void HXL3_loops_of_places::find_loops() {
   }
 }
 
-bool HXL3_loops_of_places::closes(const loop& asked) const { return adds_up(asked.terms, is_turned_); }
+bool HXL3_loops_of_places::closes(const loop& asked) const {
+  return loop_sum(period_).is_zero(asked.terms, is_turned_);
+}
 
 void HXL3_loops_of_places::close() {
   find_loops();
+  const loop_sum sum(period_);
   // Most loops close as they are. The others are closed first, then together with those that this opens.
   std::vector<const terms*> open;
   std::vector<bool> is_seen(loops_.size(), false);
   for (;;) {
-    sign_search search(costs_);
+    sign_search search(costs_, sum);
     if (!search.close(open)) return;
     const std::size_t before = open.size();
     for (std::size_t i = 0; i < loops_.size(); ++i) {
       const terms& lengths = loops_[i].terms;
-      if (is_seen[i] || adds_up(lengths, search.is_turned)) continue;
+      if (is_seen[i] || sum.is_zero(lengths, search.is_turned)) continue;
       is_seen[i] = true;
-      if (sign_search(costs_).can_close(lengths)) open.push_back(&lengths);
+      if (sign_search(costs_, sum).can_close(lengths)) open.push_back(&lengths);
     }
     if (open.size() > before) continue;
     is_turned_ = search.is_turned;

@@ -4,9 +4,13 @@
 
 // Places on a line, linked by lengths that can each count forwards or backwards. Around a loop of links the
 // lengths come to nothing: 2, 3 and 1 do when the 3 counts backwards. It finds the signs by which all loops
-// close, and stays as near as it can to the present ones.
+// close, and stays as near as it can to the present ones. With a period the places lie on a circle, and the
+// lengths are angles.
 class HXL3_loops_of_places {
  public:
+  explicit HXL3_loops_of_places(double period = 0.0) : period_(period) {}
+
+  static constexpr int known = 0;  // the choice of lengths whose signs are known
   int add_place();
   // Something that decides about signs, of one length or of several.
   int add_choice();
@@ -51,9 +55,10 @@ class HXL3_loops_of_places {
   std::vector<arrival> span() const;
   void find_loops();
 
+  const double period_;
   std::vector<place_link> links_;
   std::vector<std::vector<int>> links_at_;  // each place
-  std::vector<double> costs_;               // of turning each choice round
-  std::vector<bool> is_turned_;
+  std::vector<double> costs_ = {0.0};       // of turning each choice round
+  std::vector<bool> is_turned_ = {false};
   std::vector<loop> loops_;
 };
