@@ -52,7 +52,9 @@ bool HXL3_subdiagram::is_solvable() const {
     if (node->solve_state == HXL3_solve_state::over_defined || node->level() == HXL3_level::fixed)
       return true;
     const HXL3_set_g_node* set = node->as_set_g_node();
-    return set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0);
+    return set && std::ranges::any_of(set->own_members(), [](const HXL3_g_node* member) {
+             return member->is_in_rigid_set() && member->level_not_0();  // and has no copy in its place
+           });
   };
   if (unknowns_.empty() || std::ranges::any_of(constraints_, is_foreign)) return false;
   return !std::ranges::any_of(unknowns_, is_held);

@@ -44,8 +44,8 @@ void HXL3_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* a
   for (HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     HXL3_g_node& other = *half.partner()->owner();
-    if (same_rigid_set(other) && !d.is_renormalised() && !d.variable_link && !visitor.cross_inside_set())
-      continue;
+    const bool is_inside = is_in_rigid_set() && other.is_in_rigid_set() && same_rigid_set(other);
+    if (is_inside && !d.is_renormalised() && !d.variable_link && !visitor.cross_inside_set()) continue;
     if (&half == arrival) continue;
     if (visitor.cross_edge(half)) other.walk_connected(visitor, half.partner());
     follow_value(visitor, d, d.equal_size_group());

@@ -121,17 +121,25 @@ TEST_F(symmetries, follow_where_constraints_leave_one_place) {
   }
 }
 
-// Three of the four say where the bodies are, and one of these is on the point that holds the first body.
+// A body that turns about a fixed point, and another that must be its mirror image.
 TEST_F(symmetries, between_bodies_may_be_more_than_enough) {
   app.fixed(mirror);
-  auto *body = app.set({}), *its_image = app.set({});
   const auto turned = motion::rotation({-4, 0, 0}, {1, 2, 3}, 0.2);
-  for (const vec& at : {vec{5, 1, 2}, vec{3, -4, 1}, vec{7, 2, -3}, vec{4, 4, 4}}) {
-    auto *a = app.point(at), *b = app.point(turned({-at.x, at.y, at.z}));
-    app.move_to_set(a, body);
-    app.move_to_set(b, its_image);
-    if (at.z == 4) app.fixed(a);
-    app.symmetric(a, b, mirror);
+  for (bool has_fixed_image : {true, false}) {
+    SCOPED_TRACE(has_fixed_image);
+    auto *body = app.set({}), *its_image = app.set({});
+    const auto add = [&](geometry* a, geometry* b) {
+      b->at = turned(b->at);
+      b->along = turned.turn(b->along);
+      app.move_to_set(a, body);
+      app.move_to_set(b, its_image);
+      if (!a->is_fixed || has_fixed_image) app.symmetric(a, b, mirror);
+    };
+    add(app.fixed(app.point({4, 4, 4})), app.point({-4, 4, 4}));
+    add(app.sphere({5, 1, 2}, 1), app.sphere({-5, 1, 2}, 1));
+    add(app.line({3, -4, 1}, {0, 3, 4}), app.line({-3, -4, 1}, {0, 3, 4}));
+    add(app.plane({7, 2, -3}, {1, 2, 2}), app.plane({-7, 2, -3}, {-1, 2, 2}));
+    add(app.cylinder({2, 2, 2}, {1, 0, 0}, 2), app.cylinder({-2, 2, 2}, {1, 0, 0}, 2));
   }
   app.evaluate();
   EXPECT_TRUE(app.satisfied());

@@ -25,9 +25,6 @@ void HXL3_merge_symmetries(HXL3_symmetries& symmetries);
 // anything has changed.
 bool HXL3_settle_own_images(HXL3_symmetry_star& symmetry, bool with_angles);
 
-// Of several symmetries between two bodies those stay that are enough to place one by the other.
-void HXL3_release_excess_between_bodies(const HXL3_symmetries& symmetries);
-
 // Finds pairs that the constraints make mirror images though nobody said so (mirrored_place.h), and appends
 // the symmetries that say it.
 void HXL3_add_implied_symmetries(HXL3_symmetries& symmetries, HXL3_node_lists& lists);

@@ -36,9 +36,9 @@ void HXL3_preproc::occ_symmetry_bonds(bool with_angles) {
     for (HXL3_symmetry_star* symmetry : symmetries)
       has_changed |= HXL3_settle_own_images(*symmetry, with_angles);
   }
-  HXL3_drop_settled(symmetries);
-  if (!with_angles) return HXL3_release_excess_between_bodies(symmetries);
+  if (!with_angles) return;
 
+  HXL3_drop_settled(symmetries);
   HXL3_drop_repeated_directions(symmetries);
   HXL3_retire_mirrored_constraints(symmetries);
 }
