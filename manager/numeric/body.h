@@ -43,6 +43,7 @@ class HXL3_body {
   HXL3_transform_3d motion() const { return {turn_, pivot_ - turn_ * start_}; }
 
   void take_step(const double* columns);
+  void move_like(const HXL3_body& other);  // has moved; this one still stands at its start
 
   // --- What a force at a point, or a torque, does along each freedom: adds one number for each ---
 

@@ -27,6 +27,7 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::entry(HXL3_basic_g_node& n
   HXL3_g_node* g_node = node.as_g_node();
   if (g_node && g_node->is_in_rigid_set())
     if (HXL3_subdiagram_geometry_entry* set = g_node->set_or_self()->geometry_entry) made.carrier = set;
+  if (made.carrier->body.freedom_count() > 0) followers_.push_back(&made);
   return made;
 }
 
@@ -64,7 +65,10 @@ void HXL3_equation_system::number_columns() {
     const int first = column_count_;
     for (HXL3_body::freedom& f : each.body) f.column = column_count_++;
     if (each.number.column >= 0) each.number.column = column_count_++;
-    if (column_count_ > first) column_blocks_.push_back(first);
+    if (column_count_ == first) continue;
+    column_blocks_.push_back(first);
+    movers_.push_back(&each);
+    followers_.push_back(&each);
   }
 }
 
@@ -208,32 +212,46 @@ double HXL3_equation_system::part_to_limit(const double* columns) const {
 }
 
 void HXL3_equation_system::take_step(const double* columns) {
-  for (HXL3_subdiagram_geometry_entry& each : entries_) {
-    each.body.take_step(columns);
-    each.number.take_step(columns);
+  for (HXL3_subdiagram_geometry_entry* each : movers_) {
+    each->body.take_step(columns);
+    each->number.take_step(columns);
   }
-  for (HXL3_subdiagram_geometry_entry& each : entries_) each.follow();
+  for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
   for (help_place& place : help_places_)
     for (HXL3_solved_number& parameter : place.parameters) parameter.take_step(columns);
 }
 
-void HXL3_equation_system::save(places& saved) const {
-  saved.entries.clear();
-  for (const HXL3_subdiagram_geometry_entry& each : entries_)
-    saved.entries.push_back({each.body, each.number});
+void HXL3_equation_system::save(HXL3_group_places& saved) const {
+  saved.movers.clear();
+  saved.movers.reserve(movers_.size());
+  for (const HXL3_subdiagram_geometry_entry* each : movers_)
+    saved.movers.push_back({each->body, each->number});
   saved.parameters.clear();
   for (const help_place& place : help_places_) saved.parameters.push_back(place.parameters);
 }
 
-void HXL3_equation_system::restore(const places& saved) {
-  auto next = saved.entries.begin();
-  for (HXL3_subdiagram_geometry_entry& each : entries_) {
-    each.body = next->body;
-    each.number = next++->number;
+void HXL3_equation_system::restore(const HXL3_group_places& saved) {
+  auto next = saved.movers.begin();
+  for (HXL3_subdiagram_geometry_entry* each : movers_) {
+    each->body = next->body;
+    each->number = next++->number;
   }
-  for (HXL3_subdiagram_geometry_entry& each : entries_) each.follow();
+  for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
   auto parameters = saved.parameters.begin();
   for (help_place& place : help_places_) place.parameters = *parameters++;
+}
+
+bool HXL3_equation_system::repeat(const HXL3_group_places& from, const HXL3_group_places& to) {
+  if (to.movers.size() != movers_.size() || to.parameters.size() != help_places_.size()) return false;
+  for (std::size_t i = 0; i < movers_.size(); ++i) {
+    movers_[i]->body.move_like(to.movers[i].body);
+    movers_[i]->number.change(to.movers[i].number.value - from.movers[i].number.value);
+  }
+  for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
+  for (std::size_t i = 0; i < help_places_.size(); ++i)
+    for (int k : {0, 1})
+      help_places_[i].parameters[k].change(to.parameters[i][k].value - from.parameters[i][k].value);
+  return true;
 }
 
 // --- When it ends ---

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "numeric/dependent_shapes.h"
+#include "numeric/group_places.h"
 #include "numeric/rows/matrix_row.h"
 
 // The equations of a group and what they are solved for, as numbers: the iteration knows nothing of the
@@ -73,19 +74,12 @@ class HXL3_equation_system {
   double part_to_limit(const double* columns) const;
   void take_step(const double* columns);
 
-  // Where everything is. To save over an older state allocates nothing.
-  class places {
-   private:
-    friend HXL3_equation_system;
-    struct entry {
-      HXL3_body body;
-      HXL3_solved_number number;
-    };
-    std::vector<entry> entries;
-    std::vector<std::array<HXL3_solved_number, 2>> parameters;
-  };
-  void save(places& saved) const;
-  void restore(const places& saved);
+  // To save over an older state allocates nothing.
+  void save(HXL3_group_places& saved) const;
+  void restore(const HXL3_group_places& saved);
+  // From the start: moves everything as it moved from one place to another. False when they are of another
+  // group.
+  bool repeat(const HXL3_group_places& from, const HXL3_group_places& to);
 
   // --- When it ends ---
 
@@ -101,7 +95,7 @@ class HXL3_equation_system {
 
   template <typename Step>
   void for_each_number(Step step) const {
-    for (const HXL3_subdiagram_geometry_entry& each : entries_) step(each.number);
+    for (const HXL3_subdiagram_geometry_entry* each : movers_) step(each->number);
     for (const help_place& place : help_places_)
       for (const HXL3_solved_number& parameter : place.parameters) step(parameter);
   }
@@ -116,10 +110,12 @@ class HXL3_equation_system {
   int column_count_ = 0;
   std::vector<int> column_blocks_;
   std::deque<HXL3_subdiagram_geometry_entry> entries_;
+  std::vector<HXL3_subdiagram_geometry_entry*> movers_;     // those that have columns
+  std::vector<HXL3_subdiagram_geometry_entry*> followers_;  // and all that they carry, themselves included
   std::deque<help_place> help_places_;
   HXL3_dependent_shapes shapes_;
   std::vector<double> shape_derivatives_;  // of all equations, one column of the shapes after the other
-  places before_shapes_;
+  HXL3_group_places before_shapes_;
   std::vector<std::unique_ptr<HXL3_matrix_row>> rows_;
   std::vector<std::vector<double>> derivatives_;  // of each row, one equation after the other
   std::vector<equation> equations_;

@@ -17,7 +17,8 @@ constexpr int max_restarts = 10;
 // moves as little as possible.
 //
 // Damping shortens the steps where the equations are far from linear. It follows from how well the last step
-// did what was expected of it (Nielsen 1999), and vanishes towards a solution, where Newton's steps are best.
+// did what was expected of it (Nielsen 1999), and vanishes as fast as the residuals, so that towards a
+// solution the steps become those of Newton's method.
 class descent {
  public:
   descent(HXL3_equation_system& system, HXL3_normal_equations& normal)
@@ -61,7 +62,8 @@ class descent {
       if (system_.evaluate() && half_square() < before) {
         take_over();
         const double surplus = 2.0 * (before - half_square_) / expected - 1.0;
-        damping_ = std::max(1e-13, damping_ * std::max(1.0 / 3.0, 1.0 - surplus * surplus * surplus));
+        const double approach = std::min(1.0 / 3.0, std::sqrt(half_square_ / before));
+        damping_ = std::max(1e-13, damping_ * std::max(approach, 1.0 - surplus * surplus * surplus));
         return half_square_ < 0.9999 * before;
       }
       system_.restore(before_step_);
@@ -99,7 +101,7 @@ class descent {
   HXL3_equation_system& system_;
   HXL3_normal_equations& normal_;
   std::vector<double> step_;
-  HXL3_equation_system::places before_step_;
+  HXL3_group_places before_step_;
   double half_square_ = 0.0;
   double damping_ = 0.0;
   HXL3_random random_;
@@ -122,7 +124,7 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
 // Where the equations are as close to a solution as anywhere near, and yet not solved, a slightly different
 // start mostly leads past that place. But if they depend on each other, they rather contradict each other.
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  HXL3_equation_system::places start;
+  HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
   if (!search.run()) return HXL3_iteration_end::undefined;

@@ -1,13 +1,15 @@
 #include "numeric/solved_number.h"
 
 void HXL3_solved_number::take_step(const double* columns) {
-  if (column < 0) return;
-  const double change = change_by(columns);
-  value += change;
+  if (column >= 0) change(change_by(columns));
+}
+
+void HXL3_solved_number::change(double by) {
+  value += by;
   if (range.high == unlimited) return;
   value = HXL3_clamp_or_wrap_parameter(range, value);
   // A corner that it has come to is left on the far side.
-  if (change != 0.0) side = change > 0.0 ? HXL3_DS_UPPER : HXL3_DS_LOWER;
+  if (by != 0.0) side = by > 0.0 ? HXL3_DS_UPPER : HXL3_DS_LOWER;
 }
 
 double HXL3_solved_number::part_within_range(const double* columns) const {

@@ -19,6 +19,7 @@ struct HXL3_solved_number {
 
   double change_by(const double* columns) const { return column < 0 ? 0.0 : columns[column] * unit; }
   void take_step(const double* columns);
+  void change(double by);
   // The part of the step that leads to the end of a bounded range; 1 or more if it stays inside.
   double part_within_range(const double* columns) const;
 };

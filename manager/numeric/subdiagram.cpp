@@ -1,6 +1,7 @@
 #include "numeric/subdiagram.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "decompose/set_g_node.h"
 #include "foundation/bounding_box.h"
@@ -117,7 +118,9 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
   HXL3_equation_system system(size());
   add_equations(system);
   HXL3_normal_equations normal(system);
+  system.save(trial_start_);
   if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return HXL3_subdiagram_outcome::not_solved;
+  system.save(trial_solution_);
 
   HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);
   over_defining_ = std::move(redundancy.over_defining);
@@ -176,11 +179,38 @@ void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& u
 
 // --- Placing ---
 
+namespace {
+
+bool iterate(HXL3_equation_system& system) {
+  HXL3_normal_equations normal(system);
+  return HXL3_iterate(system, normal) == HXL3_iteration_end::solved;
+}
+
+// In resolutions; infinite where the equations aren't defined.
+double error_of(HXL3_equation_system& system) {
+  return system.evaluate() ? HXL3_greatest_error(system) : std::numeric_limits<double>::infinity();
+}
+
+}  // namespace
+
+// Mostly everything stands where it stood at the trial, or a little off. Then the solution is where it was,
+// or as much off.
+bool HXL3_subdiagram::resume_trial(HXL3_equation_system& system) const {
+  constexpr double rounding = 1e-3;
+  HXL3_group_places start;
+  system.save(start);
+  const double error_at_start = error_of(system);
+  if (!system.repeat(trial_start_, trial_solution_)) return false;
+  const double error = error_of(system);
+  if (error <= rounding || (error < 0.1 * error_at_start && iterate(system))) return true;
+  system.restore(start);
+  return false;
+}
+
 bool HXL3_subdiagram::solve_dense() {
   HXL3_equation_system system(size());
   add_equations(system);
-  HXL3_normal_equations normal(system);
-  if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
+  if (!resume_trial(system) && !iterate(system)) return false;
   system.commit();
   return std::ranges::all_of(constraints_, &HXL3_v_node::is_met);
 }

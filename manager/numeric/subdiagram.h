@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "nodes/g_node.h"
+#include "numeric/group_places.h"
 
 class HXL3_equation_system;
 class HXL3_v_node;
@@ -67,10 +68,13 @@ class HXL3_subdiagram {
   bool is_solvable() const;  // by iteration at all
   bool is_over_defined(HXL3_basic_g_node& node) const;
   int idle_motions() const;
+  bool resume_trial(HXL3_equation_system& system) const;
 
   HXL3_basic_g_node* owner_ = nullptr;
   bool is_strict_ = true;
   std::vector<HXL3_v_node*> over_defining_;
+  HXL3_group_places trial_start_;
+  HXL3_group_places trial_solution_;
 };
 
 // Built around one geometry, from the given constraints and the radii that are asked of it.
