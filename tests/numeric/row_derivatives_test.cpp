@@ -13,6 +13,8 @@
 #include "nodes/variable_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/row_assembly.h"
+#include "numeric/rows/angle_row.h"
+#include "numeric/rows/dimension_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/ring_row.h"
@@ -335,6 +337,42 @@ const row_case cases[] = {
                    &plane = make_node(g, kind::plane, random);
        free_all(system, {&a, &b, &plane});
        system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), b, plane);
+     }},
+    {"the distance of two axes along a third",
+     [](row_graph& g, HXL3_equation_system& system) {
+       random_values random;
+       HXL3_g_node &a = make_node(g, kind::line, random), &b = make_node(g, kind::cylinder, random),
+                   &across = make_node(g, kind::line, random);
+       free_all(system, {&a, &b, &across});
+       system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), a, across);
+     }},
+    {"the distance of the boundaries of two circles with one centre",
+     [](row_graph& g, HXL3_equation_system& system) {
+       HXL3_g_node &a = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 2)), &b = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 3));
+       HXL3_make_equal_radius_group(a, b);  // which frees the radii
+       free_all(system, {&a, &b});
+       system.add_row<HXL3_circle_boundary_row>(g.dimension(HXL3_DISTANCE, a, b, 1));
+     }},
+    {"an angle about an axis",
+     [](row_graph& g, HXL3_equation_system& system) {
+       random_values random;
+       HXL3_g_node &a = make_node(g, kind::line, random), &b = make_node(g, kind::plane, random),
+                   &axis = make_node(g, kind::line, random);
+       HXL3_new_dimension asked = HXL3_int_dim_tv(HXL3_ANGLE, 1);
+       asked->request.angle_axis = axis.reference();
+       free_all(system, {&a, &b, &axis});
+       system.add_row<HXL3_planar_angle_row>(*new HXL3_d_node(std::move(asked), a, b, g.lists.d_nodes), axis);
+     }},
+    {"a sphere that touches a surface where a point lies on that",
+     [](row_graph& g, HXL3_equation_system& system) {
+       random_values random;
+       HXL3_g_node &sphere = make_node(g, kind::sphere, random),
+                   &surface = make_node(g, kind::parametric_surface, random), &contact = g.point({1, 2, 3});
+       free_all(system, {&sphere, &surface, &contact});
+       system.add_row<HXL3_singular_surface_tangent_row>(g.dimension(HXL3_TANGENT, sphere, surface), sphere,
+                                                         surface,
+                                                         g.dimension(HXL3_COINCIDENT, contact, surface));
+       wander(system, random);
      }},
     {"one ellipse in the place of another", coincident(kind::ellipse)},
     {"one torus in the place of another", coincident(kind::torus)},

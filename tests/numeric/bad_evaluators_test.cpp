@@ -1,0 +1,84 @@
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "application/application.h"
+
+// Curves and surfaces of an application gone wrong: a group that needs them ends all the same, and claims
+// nothing that isn't so.
+
+namespace {
+
+constexpr double nan = std::numeric_limits<double>::quiet_NaN();
+constexpr double infinite = std::numeric_limits<double>::infinity();
+
+in_memory::curve_point arc(double t) {
+  const double x = std::cos(t), y = std::sin(t);
+  return {{5 * x, 5 * y, 3 * t * t}, {-5 * y, 5 * x, 6 * t}, {-5 * x, -5 * y, 6}};
+}
+
+struct bad_curve {
+  const char* description;
+  in_memory::curve_function evaluate;
+};
+
+const bad_curve curves[] = {
+    {"none of that", arc},
+    {"no number anywhere",
+     [](double) {
+       return in_memory::curve_point{{nan, nan, nan}, {nan, 0, 0}, {}};
+     }},
+    {"no number beyond the start",
+     [](double t) {
+       return t > 0.51 ? in_memory::curve_point{{nan, 0, 0}, {1, 0, 0}, {}} : arc(t);
+     }},
+    {"infinite beyond the start",
+     [](double t) {
+       return t > 0.51 ? in_memory::curve_point{{infinite, 0, 0}, {infinite, 0, 0}, {}} : arc(t);
+     }},
+    {"no tangent",
+     [](double t) {
+       return in_memory::curve_point{arc(t).point, {}, {}};
+     }},
+    {"a jump",
+     [](double t) {
+       in_memory::curve_point at = arc(t);
+       if (t > 0.52) at.point.z += 3;
+       return at;
+     }},
+    {"derivatives that point the wrong way",
+     [](double t) {
+       return in_memory::curve_point{arc(t).point, -arc(t).first, arc(t).second};
+     }},
+};
+
+TEST(bad_evaluators, end_a_group_without_false_claims) {
+  for (const bad_curve& each : curves) {
+    SCOPED_TRACE(each.description);
+    application app;
+    auto* curve = app.fixed(app.curve(each.evaluate, {0, 1}));
+    std::vector<in_memory::geometry*> points;
+    std::vector<in_memory::dimension*> constraints;
+    const std::array places = {0.2, 0.5, 0.8};
+    for (const double t : places) {
+      points.push_back(app.point(arc(t).point + vec{0.1, 0.2, 0.1}));
+      constraints.push_back(app.coincident(points.back(), curve)->to_parameter(curve, t - 0.02));
+    }
+    for (int i : {0, 1, 2}) {
+      const int next = (i + 1) % 3;
+      constraints.push_back(
+          app.distance(points[i], points[next], length(arc(places[i]).point - arc(places[next]).point)));
+    }
+    const std::vector<vec> starts = {points[0]->at, points[1]->at, points[2]->at};
+    app.evaluate();
+    EXPECT_EQ(static_cast<bool>(app.satisfied()), &each == curves);
+    for (in_memory::dimension* d : constraints)
+      EXPECT_TRUE(app.status(d) != HXL3_D_SOLVED || app.satisfied(d)) << app.satisfied(d).objections;
+    for (int i : {0, 1, 2}) {
+      const bool is_placed = app.status(points[i]) >= HXL3_G_WELL_DEFINED;
+      EXPECT_TRUE(is_placed || points[i]->at == starts[i]);
+    }
+  }
+}
+
+}  // namespace
