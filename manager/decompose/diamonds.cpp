@@ -56,27 +56,29 @@ class diamond_kind {
   virtual ~diamond_kind() = default;
   virtual bool makes_side(const HXL3_d_node& d) const = 0;
   virtual int class_of(const HXL3_g_node& node) const = 0;
-  virtual bool is_open(const diamond& ring) const = 0;  // nothing says yet which diagonal it is
+  // Otherwise any ring closes up on one of its diagonals.
+  virtual bool can_close(const diamond&) const { return true; }
+  virtual bool is_closed_by_side_across() const = 0;
   virtual prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const = 0;
   // By the present geometry, the larger the better; none when it can't be that diagonal.
   virtual std::optional<double> likelihood(const diamond& ring, int diagonal) const = 0;
   virtual std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const = 0;
-
-  bool has_four_classes(const diamond& ring) const {
-    std::array<int, 4> classes;
-    std::ranges::transform(ring.corners, classes.begin(), [&](auto* node) { return class_of(*node); });
-    std::ranges::sort(classes);
-    return std::ranges::adjacent_find(classes) == classes.end();
-  }
 };
 
 // --- Directions ---
+
+// Without counting the larger one.
+bool has_more_members(const HXL3_parallel_class& a, const HXL3_parallel_class& b) {
+  auto of_a = a.members.begin(), of_b = b.members.begin();
+  for (; of_a != a.members.end() && of_b != b.members.end(); ++of_a) ++of_b;
+  return of_a != a.members.end();
+}
 
 // A body that has members of both classes.
 bool share_body(const HXL3_g_node& a, const HXL3_g_node& b) {
   const HXL3_parallel_class *smaller = a.parallel_class_record(), *other = b.parallel_class_record();
   if (!smaller || !other) return a.same_rigid_set(b);
-  if (smaller->members.count() > other->members.count()) std::swap(smaller, other);
+  if (has_more_members(*smaller, *other)) std::swap(smaller, other);
   for (const HXL3_parallel_node& member : smaller->members)
     if (const HXL3_set_g_node* set = member.g_node().rigid_set())
       for (const HXL3_parallel_class& local : set->local_relations.parallel.classes)
@@ -106,15 +108,20 @@ prospect prospect_to_be_parallel(const HXL3_g_node& node1, const HXL3_g_node& no
 class perpendicular_diamonds final : public diamond_kind {
   bool makes_side(const HXL3_d_node& d) const override { return d.is_dimension(HXL3_PERPENDICULAR); }
   int class_of(const HXL3_g_node& node) const override { return node.geometry->parallel_class(); }
-  bool is_open(const diamond& ring) const override { return has_four_classes(ring); }
+  bool is_closed_by_side_across() const override { return false; }
   prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const override {
     return prospect_to_be_parallel(a, b);
   }
   std::optional<double> likelihood(const diamond& ring, int diagonal) const override {
     return -HXL3_direction_sine(*ring.start(diagonal).geometry, *ring.end(diagonal).geometry);
   }
+  // The corners carry the perpendicular constraints of their groups, which become one.
   std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const override {
-    return {HXL3_make_parallel(a, b, true)};
+    HXL3_d_node* made = HXL3_make_parallel(a, b, false);
+    const bool a_stays =
+        a.level() == HXL3_level::fixed || (b.level() != HXL3_level::fixed && a.h_count >= b.h_count);
+    HXL3_move_perpendicular_constraints(a_stays ? b : a, a_stays ? a : b);
+    return {made};
   }
 };
 
@@ -125,10 +132,6 @@ bool is_axis(const HXL3_g_node& node) { return node.geometry->centre_kind() == k
 // A line that lies in a plane is perpendicular to its normal.
 bool are_line_and_plane(const HXL3_g_node& a, const HXL3_g_node& b) {
   return (is_axis(a) && b.geometry->is_plane()) || (is_axis(b) && a.geometry->is_plane());
-}
-
-bool are_joined(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return (a.h_count < b.h_count ? a.find_concentric_to(b) : b.find_concentric_to(a)) != nullptr;
 }
 
 bool lie_together_now(const HXL3_g_node& a, const HXL3_g_node& b) {
@@ -174,13 +177,13 @@ class zero_diamonds final : public diamond_kind {
                   const HXL3_g_node& b) {
     const kind shared = shared1.geometry->centre_kind();
     if (is_axis(shared1) || shared != shared2.geometry->centre_kind()) return false;
-    if (!is_axis(a) && !is_axis(b)) return false;
-    return (is_axis(a) && is_axis(b)) || !are_joined(a, b);
+    return is_axis(a) || is_axis(b);
   }
-  bool is_open(const diamond& ring) const override {
+  bool can_close(const diamond& ring) const override {
     const auto& [a, b, c, d] = ring.corners;
-    return has_four_classes(ring) && (fit(*a, *c, *b, *d) || fit(*b, *d, *a, *c));
+    return fit(*a, *c, *b, *d) || fit(*b, *d, *a, *c);
   }
+  bool is_closed_by_side_across() const override { return true; }
 
   prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const override {
     const bool are_fixed = a.level() == HXL3_level::fixed && b.level() == HXL3_level::fixed;
@@ -222,81 +225,99 @@ class zero_diamonds final : public diamond_kind {
 
 // --- Closing them up ---
 
-std::vector<diamond> find_diamonds(const diamond_kind& diamonds, const HXL3_node_lists& lists) {
-  using graph = HXL3_ring_graph<HXL3_d_node*>;
-  const auto corner_of = [&](const HXL3_g_node& node) {
-    return graph::corner(node.component_number(), diamonds.class_of(node));
-  };
-  graph sides;
-  for (const auto* list : {&lists.d_nodes, &lists.extra_d_nodes})
-    for (HXL3_d_node& d : *list)
-      if (!d.is_set_aside() && d.h_node_1().is_open() && d.h_node_2().is_open() && diamonds.makes_side(d))
-        sides.connect(corner_of(*d.g_node_1()), corner_of(*d.g_node_2()), &d);
+class closing {
+ public:
+  closing(const diamond_kind& kind_of_diamond, const HXL3_node_lists& lists) : kind_(kind_of_diamond) {
+    for (const auto* list : {&lists.d_nodes, &lists.extra_d_nodes})
+      for (HXL3_d_node& d : *list)
+        if (!d.is_set_aside() && d.h_node_1().is_open() && d.h_node_2().is_open() && kind_.makes_side(d))
+          add_side(d);
+  }
 
-  std::vector<diamond> found;
-  for (const graph::ring& ring : sides.find_rings()) {
-    diamond each{{}, ring.sides};
-    for (int i = 0; i < 4; ++i) {
-      HXL3_g_node *end1 = ring.sides[i]->g_node_1(), *end2 = ring.sides[i]->g_node_2();
-      each.corners[i] = corner_of(*end1) == ring.corners[i] ? end1 : end2;
+  // First the diamonds that leave no choice, since what they say may decide others.
+  bool run() {
+    std::vector<diamond> undecided;
+    for (const auto& ring : sides_.find_rings()) {
+      diamond found{{}, ring.sides};
+      if (is_left_open(found)) undecided.push_back(found);
     }
-    if (diamonds.is_open(each)) found.push_back(each);
+    std::vector<choice> choices;
+    for (diamond& ring : undecided) {
+      if (!is_open(ring)) continue;
+      const auto first = kind_.likelihood(ring, 0), second = kind_.likelihood(ring, 1);
+      if (first && (!second || *first >= *second))
+        choices.push_back({&ring, 0, *first});
+      else if (second)
+        choices.push_back({&ring, 1, *second});
+    }
+    std::ranges::stable_sort(choices, std::greater(), &choice::likelihood);
+    for (const choice& each : choices)
+      if (is_left_open(*each.ring)) close_up(*each.ring, each.diagonal);
+    return is_changed_;
   }
-  return found;
-}
 
-bool close_up(const diamond_kind& diamonds, const diamond& ring, int diagonal) {
-  const std::vector<HXL3_d_node*> joined = diamonds.join(ring.start(diagonal), ring.end(diagonal));
-  for (HXL3_d_node* made : joined)
-    for (HXL3_d_node* side : ring.sides) HXL3_record_dependency(*made, *side);
-  return !joined.empty();
-}
-
-struct choice {
-  const diamond* ring;
-  int diagonal;
-  double likelihood;
-};
-
-// First those that leave no choice, since what they say may decide others.
-bool close_diamonds(const diamond_kind& diamonds, const HXL3_node_lists& lists) {
-  const std::vector<diamond> found = find_diamonds(diamonds, lists);
-  bool is_changed = false;
-  // True when both diagonals are possible.
-  const auto is_left_open = [&](const diamond& ring) {
-    if (!diamonds.is_open(ring)) return false;
-    const prospect of_first = diamonds.prospect_of(ring.start(0), ring.end(0)),
-                   of_second = diamonds.prospect_of(ring.start(1), ring.end(1));
-    if (of_first == prospect::possible && of_second == prospect::impossible)
-      is_changed |= close_up(diamonds, ring, 0);
-    if (of_second == prospect::possible && of_first == prospect::impossible)
-      is_changed |= close_up(diamonds, ring, 1);
-    return of_first == prospect::possible && of_second == prospect::possible;
+ private:
+  using graph = HXL3_ring_graph<HXL3_d_node*>;
+  struct choice {
+    diamond* ring;
+    int diagonal;
+    double likelihood;
   };
 
-  std::vector<choice> choices;
-  for (const diamond& ring : found) {
-    if (!is_left_open(ring)) continue;
-    const auto first = diamonds.likelihood(ring, 0), second = diamonds.likelihood(ring, 1);
-    if (first && (!second || *first >= *second))
-      choices.push_back({&ring, 0, *first});
-    else if (second)
-      choices.push_back({&ring, 1, *second});
+  graph::corner corner_of(const HXL3_g_node& node) const {
+    return {node.component_number(), kind_.class_of(node)};
   }
-  std::ranges::stable_sort(choices, std::greater(), &choice::likelihood);
-  for (const choice& each : choices)
-    if (is_left_open(*each.ring)) is_changed |= close_up(diamonds, *each.ring, each.diagonal);
-  return is_changed;
-}
+  void add_side(HXL3_d_node& d) { sides_.connect(corner_of(*d.g_node_1()), corner_of(*d.g_node_2()), &d); }
+
+  // Each diamond that closes up unites classes, and moves constraints from one member to another.
+  bool is_open(diamond& ring) const {
+    std::array<graph::corner, 4> corners;
+    for (int i = 0; i < 4; ++i) {
+      const auto [end1, end2] = ring.sides[i]->ends();
+      const auto [before1, before2] = ring.sides[(i + 3) % 4]->ends();
+      const graph::corner first = corner_of(*end1);
+      const bool starts_at_first = first == corner_of(*before1) || first == corner_of(*before2);
+      ring.corners[i] = starts_at_first ? end1 : end2;
+      corners[i] = corner_of(*ring.corners[i]);
+    }
+    const auto& [a, b, c, d] = corners;
+    if (a == c || b == d || a == b || b == c || c == d || d == a) return false;
+    if (kind_.is_closed_by_side_across() && (sides_.are_connected(a, c) || sides_.are_connected(b, d)))
+      return false;
+    return kind_.can_close(ring);
+  }
+
+  // Closes it up, unless both diagonals are possible.
+  bool is_left_open(diamond& ring) {
+    if (!is_open(ring)) return false;
+    const prospect of_first = kind_.prospect_of(ring.start(0), ring.end(0)),
+                   of_second = kind_.prospect_of(ring.start(1), ring.end(1));
+    if (of_first == prospect::possible && of_second == prospect::impossible) close_up(ring, 0);
+    if (of_second == prospect::possible && of_first == prospect::impossible) close_up(ring, 1);
+    return of_first == prospect::possible && of_second == prospect::possible;
+  }
+
+  void close_up(const diamond& ring, int diagonal) {
+    for (HXL3_d_node* made : kind_.join(ring.start(diagonal), ring.end(diagonal))) {
+      for (HXL3_d_node* side : ring.sides) HXL3_record_dependency(*made, *side);
+      if (kind_.makes_side(*made)) add_side(*made);
+      is_changed_ = true;
+    }
+  }
+
+  const diamond_kind& kind_;
+  graph sides_;
+  bool is_changed_ = false;
+};
 
 }  // namespace
 
 bool HXL3_strip::strip_zero_diamonds() {
   const HXL3_timer timer("HXL3_strip::strip_zero_diamonds");
-  return close_diamonds(zero_diamonds(), lists);
+  return closing(zero_diamonds(), lists).run();
 }
 
 bool HXL3_strip::strip_perpendicular_diamonds() {
   const HXL3_timer timer("HXL3_strip::strip_perpendicular_diamonds");
-  return close_diamonds(perpendicular_diamonds(), lists);
+  return closing(perpendicular_diamonds(), lists).run();
 }

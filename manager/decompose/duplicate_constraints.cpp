@@ -90,13 +90,16 @@ bool say_the_same(const HXL3_d_node& kept, const HXL3_d_node& other) {
          (!has_value(kept) || (kept_sense == other_sense && ask_for_one_value(kept, other)));
 }
 
+// In a long row of coaxial holes, say, those far away needn't know of each other.
+constexpr int most_ties = 50;
+
 void record_implications(HXL3_d_node& kept, HXL3_d_node& implied) {
   HXL3_record_implication(kept, implied);
   HXL3_ptr_array<HXL3_d_node> ties;
   for (const HXL3_d_node* d : {&kept, &implied})
     for (const HXL3_h_node* half : {&d->h_node_1(), &d->h_node_2()})
       if (half->owner() != half->given_g_node())
-        HXL3_same_centre_path(*half->given_g_node(), *half->owner(), ties);
+        HXL3_same_centre_path(*half->given_g_node(), *half->owner(), ties, most_ties);
   for (HXL3_d_node* tie : ties)
     if (tie != &implied) HXL3_record_implication(*tie, implied);
 }

@@ -31,6 +31,11 @@ class HXL3_ring_graph {
     edges_[b].emplace(a, edge);
   }
 
+  bool are_connected(corner a, corner b) const {
+    const auto edges = edges_.find(a);
+    return edges != edges_.end() && edges->second.contains(b);
+  }
+
   std::vector<ring> find_rings() const {
     std::vector<ring> found;
     const std::map<corner, int> turns = order();

@@ -1,6 +1,7 @@
 #include "decompose/strip.h"
 
 #include <map>
+#include <set>
 #include <vector>
 
 #include "decompose/duplicate_constraints.h"
@@ -82,8 +83,11 @@ bool runs_along(const HXL3_g_node& curve, const HXL3_g_node& surface) {
 // For a point that touches nothing but the curve, nothing would follow.
 bool is_on_more(const HXL3_h_node& half) { return far_end(half).h_count > 1; }
 
-bool lay_onto(HXL3_h_node& on_surface, HXL3_h_node& on_other, HXL3_node_lists& lists) {
+using node_pairs = std::set<std::pair<const HXL3_g_node*, const HXL3_g_node*>>;
+
+bool lay_onto(HXL3_h_node& on_surface, HXL3_h_node& on_other, HXL3_node_lists& lists, node_pairs& seen) {
   HXL3_g_node &surface = far_end(on_surface), &other = far_end(on_other);
+  if (!seen.emplace(&surface, &other).second) return false;
   const HXL3_g_node &from = other.h_count < surface.h_count ? other : surface,
                     &to = &from == &other ? surface : other;
   if (HXL3_g_node::same_centre(surface, other) || can_not_move_apart(surface, other) ||
@@ -100,7 +104,7 @@ bool lay_onto(HXL3_h_node& on_surface, HXL3_h_node& on_other, HXL3_node_lists& l
 }
 
 // Of a point on a curve and on a surface, and of a curve on a surface with a point on it, two say the third.
-bool complete_contacts_of(const HXL3_g_node& node, HXL3_node_lists& lists) {
+bool complete_contacts_of(const HXL3_g_node& node, HXL3_node_lists& lists, node_pairs& seen) {
   const bool is_point = node.type == kind::point;
   if (!is_point && !node.geometry->is_curve()) return false;
   const auto touches = [&](const HXL3_h_node& half) {
@@ -117,7 +121,7 @@ bool complete_contacts_of(const HXL3_g_node& node, HXL3_node_lists& lists) {
       const HXL3_g_node& other = given_far_end(*half);
       const bool follows = is_point ? runs_along(other, given_far_end(*on_surface))
                                     : other.type == kind::point && is_on_more(*half);
-      if (follows) is_changed |= lay_onto(*on_surface, *half, lists);
+      if (follows) is_changed |= lay_onto(*on_surface, *half, lists, seen);
     }
   return is_changed;
 }
@@ -130,6 +134,7 @@ bool HXL3_strip::strip_zero_triangles() {
   const auto geometry = HXL3_geometry_of(lists.unknown_g_nodes);
   for (const HXL3_g_node& node : geometry)
     if (!node.geometry->is_plane()) is_changed |= unite_parallels_through(node);
-  for (const HXL3_g_node& node : geometry) is_changed |= complete_contacts_of(node, lists);
+  node_pairs seen;
+  for (const HXL3_g_node& node : geometry) is_changed |= complete_contacts_of(node, lists, seen);
   return is_changed;
 }

@@ -73,6 +73,8 @@ void HXL3_idimension_system::reset(bool force) {
   determined_sets.clear();
   relations_->clear();
   class_pair_table_ = {};
+  HXL3_for_each_v_node(node_lists, HXL3_forget_dependencies);
+  for (HXL3_d_node& d : node_lists.minimum_d_nodes) HXL3_forget_dependencies(d);
   destroy_internal(node_lists.d_nodes);
   destroy_internal(node_lists.r_nodes);
   destroy_internal(node_lists.minimum_d_nodes);
@@ -101,7 +103,6 @@ void HXL3_idimension_system::reset(bool force) {
 // Back to where the application has put them. What lies between known geometry was left alone.
 void HXL3_idimension_system::reset_constraints() {
   for (HXL3_d_node& d : node_lists.d_nodes) {
-    HXL3_end_dependencies(d);
     if (d.between_known) continue;
     d.clean_up();
     if (d.is_set_aside()) d.restore_set_aside();

@@ -76,5 +76,9 @@ void HXL3_end_dependencies(HXL3_v_node& node) {
     std::erase(implied->derived_from, &node);
   }
   for (HXL3_v_node* implying : node.implied_by) std::erase(implying->implies, &node);
+  HXL3_forget_dependencies(node);
+}
+
+void HXL3_forget_dependencies(HXL3_v_node& node) {
   for (v_nodes* list : {&node.derived_from, &node.implies, &node.implied_by}) list->clear();
 }

@@ -16,5 +16,6 @@ void HXL3_add_dependent_bonds(std::vector<HXL3_v_node*>& sources, HXL3_v_node& s
 
 void HXL3_record_implication(HXL3_v_node& implying, HXL3_v_node& implied);
 
-// Before the node is deleted, and when an evaluation is forgotten.
-void HXL3_end_dependencies(HXL3_v_node& node);
+void HXL3_end_dependencies(HXL3_v_node& node);  // before the node is deleted
+// When an evaluation is forgotten: only the records of this one, since all others forget theirs too.
+void HXL3_forget_dependencies(HXL3_v_node& node);

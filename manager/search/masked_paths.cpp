@@ -1,5 +1,7 @@
 #include "search/masked_paths.h"
 
+#include <limits>
+
 #include "nodes/d_node.h"
 #include "nodes/relation_classes.h"
 #include "search/reached_nodes.h"
@@ -34,15 +36,17 @@ struct step {
   int previous;
 };
 
+constexpr int any_number = std::numeric_limits<int>::max();
+
 // `Chain` says which constraints a path takes, and where it can go without one.
 template <typename Chain>
-bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
+bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path, int most_steps) {
   const HXL3_mark mark;
   HXL3_steps_ahead<step> ahead;
   HXL3_stack<step> taken;
   ahead.append({&from, nullptr, -1});
   step next = ahead.take();
-  for (; next.node && next.node != &to; next = ahead.take()) {
+  for (; next.node && next.node != &to && taken.count() < most_steps; next = ahead.take()) {
     if (next.node->is_marked(mark)) continue;
     next.node->set_mark(mark);
     const int here = taken.append(next) - 1;
@@ -57,7 +61,7 @@ bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_n
     each.node->clear_mark(mark);
     if (HXL3_same_centre_class* equals = Chain::equals(*each.node)) equals->clear_mark(mark);
   }
-  if (!next.node) return false;
+  if (next.node != &to) return false;
 
   HXL3_ptr_array<HXL3_d_node> way_back;
   for (; next.previous >= 0; next = taken[next.previous])
@@ -82,9 +86,14 @@ struct parallel_chain {
 }  // namespace
 
 bool HXL3_same_centre_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
-  return HXL3_g_node::same_centre(from, to) && find_path<same_centre_chain>(from, to, path);
+  return HXL3_same_centre_path(from, to, path, any_number);
+}
+
+bool HXL3_same_centre_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path,
+                           int most_steps) {
+  return HXL3_g_node::same_centre(from, to) && find_path<same_centre_chain>(from, to, path, most_steps);
 }
 
 bool HXL3_parallel_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
-  return &from == &to || (from.is_parallel(to) && find_path<parallel_chain>(from, to, path));
+  return &from == &to || (from.is_parallel(to) && find_path<parallel_chain>(from, to, path, any_number));
 }

@@ -1,4 +1,7 @@
 #include <algorithm>
+#include <concepts>
+#include <map>
+#include <tuple>
 #include <vector>
 
 #include "decompose/set_g_node.h"
@@ -35,7 +38,11 @@ template <typename Class, typename Fill>
 void classify_rest(const HXL3_node_lists& lists, HXL3_relation_registry<Class>& registry,
                    bool (*takes_part)(const HXL3_g_node&), Fill fill) {
   const auto classify = [&](HXL3_g_node& node) {
-    if (!(node.links.*Class::link) && takes_part(node)) fill(node, *new Class(registry));
+    if (node.links.*Class::link || !takes_part(node)) return;
+    if constexpr (std::invocable<Fill, HXL3_g_node&>)
+      fill(node);
+    else
+      fill(node, *new Class(registry));
   };
   for (HXL3_g_node& node : HXL3_geometry_of(lists.unknown_g_nodes)) classify(node);
   registry.mark_tidied();
@@ -70,11 +77,17 @@ void HXL3_preproc::tidy_identity() {
   const HXL3_timer timer("HXL3_preproc::tidy_identity");
   HXL3_flat_geometry flat(node_lists);
   const auto in_one_plane = [&](HXL3_g_node& a, HXL3_g_node& b) { return flat.in_one_plane(a, b); };
-  classify_rest(node_lists, relations().identity, any, [&](HXL3_g_node& node, HXL3_identity_class& identity) {
+  // Other geometry is the same when it has one centre, one kind and one radius.
+  std::map<std::tuple<int, HXL3_g_node_type, int>, HXL3_identity_class*> classes;
+  HXL3_identity_registry& identities = relations().identity;
+  classify_rest(node_lists, identities, any, [&](HXL3_g_node& node) {
     if (node.type == HXL3_g_node_type::circle)
-      HXL3_add_identical_circles(node, identity, in_one_plane);
-    else
-      HXL3_tidy_identity_class(node, identity);
+      return HXL3_add_identical_circles(node, *new HXL3_identity_class(identities), in_one_plane);
+    const HXL3_relation_numbers& numbers = node.geometry->relations();
+    const int radius = node.geometry->has_radius() ? numbers.radius_class : 0;
+    HXL3_identity_class*& identity = classes[{numbers.same_centre_class, node.type, radius}];
+    if (!identity) identity = new HXL3_identity_class(identities);
+    new HXL3_identity_node(*identity, node);
   });
 }
 

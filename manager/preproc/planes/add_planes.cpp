@@ -10,6 +10,7 @@
 #include "search/common_neighbours.h"
 #include "search/edge_collectors.h"
 #include "search/reached_nodes.h"
+#include "search/trees.h"
 
 // Two lines that meet in a point span a plane, and a circle lies in one together with what touches it. Such
 // planes are made explicit, since much can be placed only when they are known.
@@ -37,9 +38,11 @@ class plane_maker {
   void put(HXL3_g_node& geometry, HXL3_g_node& plane);
   void span(HXL3_g_node& point, HXL3_g_node& line1, HXL3_g_node& line2);
   bool are_parallel(HXL3_g_node& a, HXL3_g_node& b);
+  HXL3_g_node& known_equal(HXL3_g_node& line);  // the line itself, if no equal one is fixed
 
   HXL3_node_lists& lists_;
   std::unordered_map<const HXL3_g_node*, int> directions_;  // groups that constraints keep parallel
+  std::unordered_map<const HXL3_g_node*, HXL3_g_node*> known_equals_;
 };
 
 HXL3_g_node& plane_maker::make(const HXL3_g_node& source, const HXL3_dir_3d& normal) {
@@ -82,6 +85,20 @@ void plane_maker::span(HXL3_g_node& point, HXL3_g_node& line1, HXL3_g_node& line
   if (is_fixed(line1) && is_fixed(line2)) plane.toggle_fixed();
 }
 
+// The whole group is looked through once: long rows of equal lines are common.
+HXL3_g_node& plane_maker::known_equal(HXL3_g_node& line) {
+  if (!known_equals_.contains(&line)) {
+    std::vector<HXL3_g_node*> equals;
+    HXL3_g_node* known = nullptr;
+    for (HXL3_g_node& equal : HXL3_reached_nodes(line, HXL3_joins_identical, HXL3_h_state::open)) {
+      equals.push_back(&equal);
+      if (!known && is_fixed(equal)) known = &equal;
+    }
+    for (HXL3_g_node* equal : equals) known_equals_[equal] = known ? known : equal;
+  }
+  return *known_equals_[&line];
+}
+
 // Where many lines meet, each is joined with the next two: that relates them all.
 void plane_maker::span_by_lines(HXL3_g_node& point) {
   HXL3_half_edges edges;
@@ -90,8 +107,7 @@ void plane_maker::span_by_lines(HXL3_g_node& point) {
   for (int i = 0; i < edges.count(); ++i) {
     HXL3_g_node& far = *edges[i]->partner()->owner();
     if (!is_axis(far)) continue;
-    HXL3_g_node* known = HXL3_find_identity_representative(far, true);
-    HXL3_g_node& line = known ? *known : far;
+    HXL3_g_node& line = known_equal(far);
     if (is_axis(line) && is_held(line)) lines.push_back(&line);
   }
   for (std::size_t i = 0; i < lines.size(); ++i)
