@@ -139,14 +139,22 @@ TEST(lines_at_angles, close_their_round_however_each_has_to_turn) {
       lines.push_back(app.line({number(5), number(5), 0}, {std::cos(angles[i]), std::sin(angles[i]), 0}));
       app.coincident(lines[i], table);
     }
+    std::vector<application::dimension*> asked;
+    const auto between = [&](std::size_t i) {
+      return std::abs(std::remainder(angles[i] - angles[(i + 1) % count], 2 * std::numbers::pi));
+    };
     for (std::size_t i = 0; i < count; ++i) {
-      const std::size_t next = (i + 1) % count;
-      app.angle(lines[i], lines[next],
-                std::abs(std::remainder(angles[i] - angles[next], 2 * std::numbers::pi)));
+      asked.push_back(app.angle(lines[i], lines[(i + 1) % count], between(i)));
       if (i > 0) lines[i]->move(motion::rotation({}, {0.1, number(0.3), 1}, number(round % 2 ? 0.1 : 3)));
     }
     app.fixed(lines.front());
     app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << round;
+
+    // Other values that go together.
+    angles[1] += 0.01;
+    for (std::size_t i : {0, 1}) asked[i]->value = between(i);
+    app.re_evaluate();
     EXPECT_TRUE(app.satisfied()) << round;
   }
 }

@@ -7,10 +7,9 @@
 #include "driver/idimension_system.h"
 #include "foundation/timer.h"
 #include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
-#include "preproc/senses/loops_of_places.h"
+#include "preproc/senses/sense_blocks.h"
 #include "search/dependencies.h"
 
 // Three shelves are 2, 3 and 1 apart. No distance tells by itself on which side the next shelf is, but on the
@@ -55,19 +54,19 @@ struct height {
 class places_along {
  public:
   places_along(const HXL3_parallel_class& parallels, const HXL3_certain_senses& certain)
-      : direction_(parallels.representative()->geometry->direction()), certain_(certain) {
+      : direction_(parallels.representative()->geometry->direction()), blocks_(loops_, certain) {
     for (const HXL3_parallel_node& member : parallels.members) add_to_body(member.g_node(), true);
   }
 
   void add(const height& found) {
     add_relatives(*found.other);
     const int from = place_of(*found.plane), to = place_of(*found.other);
-    if (found.value == 0.0) return link(found.d, from, to, choice_of(*found.plane), 0.0, 0.0);
+    if (found.value == 0.0) return link(found.d, from, to, blocks_.choice_of(*found.plane), 0.0, 0.0);
 
     const HXL3_side side = found.side(*found.plane);
     free_height free{found, sign_of(side) * found.plane->geometry->geometry_mark()};
-    free.plane_choice = choice_of(*found.plane);
-    if (is_plane(*found.other)) free.other_choice = choice_of(*found.other);
+    free.plane_choice = blocks_.choice_of(*found.plane);
+    if (is_plane(*found.other)) free.other_choice = blocks_.choice_of(*found.other);
     free.choice = HXL3_is_given(side) ? free.plane_choice : loops_.add_choice();
     const HXL3_vec_3d offset = found.other->geometry->position() - found.plane->geometry->position();
     link(found.d, from, to, free.choice, free.sign * found.value, std::abs(dot(offset, direction_)));
@@ -90,17 +89,7 @@ class places_along {
       if (is_plane(other)) settle(other, -sign * turn(free.other_choice) * other.geometry->geometry_mark());
     }
 
-    if (std::ranges::none_of(blocks_, [this](const block& each) { return loops_.is_turned(each.choice); }))
-      return false;
-    const block& first = blocks_.front();
-    for (const block& each : blocks_) {
-      if (&each == &first) continue;
-      const int sign = turn(first.choice) * turn(each.choice);
-      const bool look_alike = first.member->same_geometry_mark(*each.member) == (sign > 0);
-      HXL3_make_d_node(*first.member, *each.member, HXL3_PARALLEL, dimensions,
-                       look_alike ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN);
-    }
-    return true;
+    return blocks_.tell(dimensions);
   }
 
   // Distances that close a loop say nothing new.
@@ -123,11 +112,6 @@ class places_along {
     int plane_choice = 0;
     int other_choice = 0;
   };
-  // Directions whose senses are tied to each other turn round together.
-  struct block {
-    int choice;
-    HXL3_g_node* member;
-  };
   struct body {
     int place;
     HXL3_g_node* direction;
@@ -144,14 +128,6 @@ class places_along {
     if (is_new) place->second = loops_.add_place();
     return place->second;
   }
-  int choice_of(HXL3_g_node& node) {
-    const auto known = certain_.find(&node);
-    const void* key = known == certain_.end() ? &node : known->second.block;
-    const auto [choice, is_new] = choices_.try_emplace(key, 0);
-    if (is_new) blocks_.push_back({choice->second = loops_.add_choice(), &node});
-    return choice->second;
-  }
-
   // The members of a rigid set keep their distances along a direction that the set has. What is fixed is one
   // such body.
   void add_to_body(HXL3_g_node& node, bool has_direction) {
@@ -167,7 +143,7 @@ class places_along {
     HXL3_g_node& reference = *found->second.direction;
     const HXL3_vec_3d offset = node.geometry->position() - reference.geometry->position();
     const double length = dot(offset, reference.geometry->direction());
-    link(nullptr, found->second.place, place_of(node), choice_of(reference),
+    link(nullptr, found->second.place, place_of(node), blocks_.choice_of(reference),
          length * reference.geometry->geometry_mark(), std::abs(dot(offset, direction_)));
   }
   // What shares its place may belong to several bodies. Planes are there already.
@@ -180,13 +156,11 @@ class places_along {
   }
 
   const HXL3_dir_3d direction_;
-  const HXL3_certain_senses& certain_;
   HXL3_loops_of_places loops_;
-  std::vector<HXL3_d_node*> links_by_;            // null for those within bodies
-  std::unordered_map<const void*, int> places_;   // by what has the same centre
-  std::unordered_map<const void*, int> choices_;  // of the blocks
+  HXL3_sense_blocks blocks_;
+  std::vector<HXL3_d_node*> links_by_;           // null for those within bodies
+  std::unordered_map<const void*, int> places_;  // by what has the same centre
   std::unordered_map<const HXL3_set_g_node*, body> bodies_;
-  std::vector<block> blocks_;
   std::vector<free_height> free_heights_;
 };
 

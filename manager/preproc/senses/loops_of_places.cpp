@@ -7,6 +7,7 @@
 #include <map>
 #include <utility>
 
+#include "foundation/eq_elt.h"
 #include "foundation/tolerance.h"
 
 namespace {
@@ -14,7 +15,7 @@ namespace {
 using term = HXL3_loops_of_places::term;
 using terms = std::vector<term>;
 
-constexpr int most_steps = 100000;
+constexpr int most_steps = 1000000;  // in the search for all signs
 constexpr std::size_t most_ways = 100;
 
 // A sum of lengths, or of angles up to full turns.
@@ -52,8 +53,12 @@ class loop_sum {
 // Settles the choices of one loop after the other, and comes back to a loop when a later one can't close.
 class sign_search {
  public:
-  sign_search(const std::vector<double>& costs, const loop_sum& sum)
-      : is_turned(costs.size(), false), costs_(costs), sum_(sum), is_settled_(costs.size(), false) {
+  sign_search(const std::vector<double>& costs, const loop_sum& sum, int& steps_left)
+      : is_turned(costs.size(), false),
+        costs_(costs),
+        sum_(sum),
+        steps_left_(steps_left),
+        is_settled_(costs.size(), false) {
     is_settled_[HXL3_loops_of_places::known] = true;
   }
 
@@ -114,9 +119,24 @@ class sign_search {
 
   const std::vector<double>& costs_;
   const loop_sum& sum_;
+  int& steps_left_;
   std::vector<bool> is_settled_;
-  int steps_left_ = most_steps;
 };
+
+// Loops that don't depend on each other are closed apart.
+std::map<int, std::vector<const terms*>> with_common_choices(const std::vector<const terms*>& loops,
+                                                             std::size_t choice_count) {
+  std::vector<HXL3_eq_elt> choices(choice_count);
+  const auto first_of = [](const terms& loop) { return loop.back().choice; };
+  for (const terms* loop : loops)
+    for (const term& each : *loop)
+      if (each.choice != HXL3_loops_of_places::known)
+        HXL3_eq_elt::join(choices[first_of(*loop)], choices[each.choice]);
+  std::map<int, std::vector<const terms*>> groups;
+  for (const terms* loop : loops)
+    groups[static_cast<int>(choices[first_of(*loop)].find() - choices.data())].push_back(loop);
+  return groups;
+}
 
 }  // namespace
 
@@ -191,18 +211,20 @@ bool HXL3_loops_of_places::closes(const loop& asked) const {
 void HXL3_loops_of_places::close() {
   find_loops();
   const loop_sum sum(period_);
+  int steps_left = most_steps;
+  sign_search as_it_is(costs_, sum, steps_left);
   // Most loops close as they are. The others are closed first, then together with those that this opens.
   std::vector<const terms*> open;
   std::vector<bool> is_seen(loops_.size(), false);
   for (;;) {
-    sign_search search(costs_, sum);
-    if (!search.close(open)) return;
+    sign_search search(costs_, sum, steps_left);
+    for (const auto& [choices, linked] : with_common_choices(open, costs_.size())) search.close(linked);
     const std::size_t before = open.size();
     for (std::size_t i = 0; i < loops_.size(); ++i) {
       const terms& lengths = loops_[i].terms;
       if (is_seen[i] || sum.is_zero(lengths, search.is_turned)) continue;
       is_seen[i] = true;
-      if (sign_search(costs_, sum).can_close(lengths)) open.push_back(&lengths);
+      if (as_it_is.can_close(lengths)) open.push_back(&lengths);
     }
     if (open.size() > before) continue;
     is_turned_ = search.is_turned;

@@ -21,7 +21,7 @@ class HXL3_loops_of_places {
   // The last link may be left out where others say the same.
   void make_optional() { links_.back().is_optional = true; }
 
-  // Loops that can't close with any signs don't count. When no way is found, nothing is turned round.
+  // Loops that can't close with any signs don't count. Where no way is found, nothing is turned round.
   void close();
   bool is_turned(int choice) const { return is_turned_[choice]; }
 
