@@ -27,6 +27,8 @@ class HXL3_split {
   // Some splitters cut along a set of geometry that all pieces share, and that a single node can stand for.
   virtual bool accepts_g_node(HXL3_g_node&) const { return false; }
   HXL3_g_node* reference_node() const { return reference_; }
+  // Whether that set stays where it is, so that pieces may hang on it besides, and all of them do.
+  virtual bool has_common_ground() const { return false; }
 
   std::vector<HXL3_split_marker_g_node*> accepted_markers;
 
@@ -59,6 +61,8 @@ class HXL3_split {
   // A piece that can't be cut off here, or isn't worth it.
   bool unsplittable_piece(const HXL3_split_component& piece) const;
   void cut_off(HXL3_split_component& piece);
+  HXL3_d_node& copy_constraint(HXL3_d_node& d, HXL3_g_node& first, HXL3_g_node& second);
+  void hold_to_ground(HXL3_g_node& copy, int& freedoms);
   int copy_geometry(HXL3_g_node& g_node, std::vector<HXL3_g_node*>& made);
   // Between the two ends of a piece that was cut off, on either side.
   virtual void tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece);

@@ -108,6 +108,7 @@ void HXL3_split_graph::follow(HXL3_g_node& node) {
     HXL3_d_node& d = half.d_node();
     if (joins_identical(half) || !takes_part(half) || !rules_.accepts_dimension(d)) continue;
     HXL3_split_vertex& other = vertex_of(*half.partner()->owner());
+    if (other.is_reference && rules_.has_common_ground()) continue;
     if (&half == &d.h_node_1() || other.is_reference) add_tie({node.split_vertex, &other, &half});
   }
   if (node.is_in_rigid_set()) hold_together(HXL3_members_to_place(*node.rigid_set()), *node.rigid_set());
@@ -150,11 +151,11 @@ void HXL3_split_graph::make_edges() {
 void HXL3_split_graph::find_components() {
   make_edges();
   if (edges_.empty()) return;
-  const bool has_hub = !hub_nodes_.empty();
+  const bool has_hub = !hub_nodes_.empty() && !rules_.has_common_ground();
   HXL3_graph graph{static_cast<int>(vertices_.size()) + has_hub, {}};
   for (const HXL3_split_edge& edge : edges_) graph.edges.push_back({edge.tail->number, edge.head->number});
   HXL3_g_node* const reference = rules_.reference_node();
-  if (!has_hub && reference && rules_.accepts_g_node(*reference)) return;
+  if (!has_hub && !rules_.has_common_ground() && reference && rules_.accepts_g_node(*reference)) return;
   const std::vector<HXL3_graph_piece> pieces = has_hub ? HXL3_cut_graph_at_hub(graph) : HXL3_cut_graph(graph);
 
   const auto vertex = [this](int number) {

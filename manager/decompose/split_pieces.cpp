@@ -5,6 +5,7 @@
 #include "decompose/split.h"
 #include "decompose/split_g_node.h"
 #include "nodes/make_d_node.h"
+#include "nodes/relation_classes.h"
 #include "nodes/renormalise_d_node.h"
 #include "search/dependencies.h"
 #include "search/reached_nodes.h"
@@ -22,12 +23,21 @@ bool is_open(const HXL3_split_edge* edge) {
          std::ranges::any_of(edge->halves, [](const HXL3_h_node* half) { return half->is_open(); });
 }
 
+bool is_direction_known(const HXL3_g_node& g) {
+  const HXL3_parallel_class* parallels = g.parallel_class_record();
+  return g.level_not_0() || (parallels && parallels->representative()->level_not_0());
+}
+
 }  // namespace
 
 bool HXL3_split::unsplittable_piece(const HXL3_split_component& piece) const {
   if (piece.is_bond || std::ranges::none_of(piece.edges, is_open)) return true;
   const auto& [first, second] = piece.ends;
-  if (!second) return !splittable_g_node(*first->g_node);
+  // A direction that is yet to be found can't be kept.
+  for (const HXL3_split_vertex* end : piece.ends)
+    if (end && !end->is_reference && keeps_direction(*end->g_node) && !is_direction_known(*end->g_node))
+      return true;
+  if (!second) return first->g_node->find_identical_known(false) || !splittable_g_node(*first->g_node);
   if (first->is_reference && second->is_reference) return true;
   const auto g_node_at = [this](const HXL3_split_vertex& end) -> HXL3_g_node& {
     return end.is_reference ? *reference_node() : *end.g_node;
@@ -108,6 +118,14 @@ int HXL3_split::copy_geometry(HXL3_g_node& g_node, std::vector<HXL3_g_node*>& ma
   return (g_node.angular_source() ? g.n_rotation_dof() : g.n_dof()) - (keeps_direction(g_node) ? 2 : 0);
 }
 
+HXL3_d_node& HXL3_split::copy_constraint(HXL3_d_node& d, HXL3_g_node& first, HXL3_g_node& second) {
+  auto& copy = *new HXL3_d_node(d, first, second, lists_.d_nodes);
+  copy.reset();
+  copy.set_quiet();
+  HXL3_record_dependency(copy, d);
+  return copy;
+}
+
 // --- Cutting ---
 
 void HXL3_split::cut_off(HXL3_split_component& piece) {
@@ -124,17 +142,34 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
     ends.push_back({&copy_of(known ? *known : *end->g_node)});
   }
 
+  const bool has_identical = cut.split_copies.size() > ends.size();
+  if (has_common_ground()) {
+    for (HXL3_g_node* copy : cut.split_copies) hold_to_ground(*copy, cut.freedom_count);
+    ends.push_back({reference_node(), false});
+  }
+
   for (const HXL3_split_edge* edge : piece.edges)
     for (const HXL3_split_vertex* end : piece.ends)
       if (end && !end->is_reference && edge->joins(*end)) take_along(*end, *edge);
 
   auto& marker = *new HXL3_split_marker_g_node(std::move(ends), std::move(cut), lists_.resolved_g_nodes);
   new_markers_.push_back(&marker);
-  if (marker.ends.size() == 2) tie_ends(marker, piece);
+  if (piece.ends[1]) tie_ends(marker, piece);
+  if (!has_identical) return;
   std::vector<HXL3_g_node*> parents;
   for (HXL3_g_node* copy : marker.piece.split_copies) parents.push_back(copy->split_parent());
-  for (const auto* group : {&parents, &marker.piece.split_copies})
-    if (group->size() > marker.ends.size()) join_directions(*group, lists_.d_nodes);
+  for (const auto* group : {&parents, &marker.piece.split_copies}) join_directions(*group, lists_.d_nodes);
+}
+
+// The constraints between its parent and what stays in place.
+void HXL3_split::hold_to_ground(HXL3_g_node& copy, int& freedoms) {
+  for (HXL3_h_node& half : HXL3_open_h_nodes(*copy.split_parent())) {
+    HXL3_g_node& other = *half.partner()->owner();
+    HXL3_d_node& d = half.d_node();
+    if (!other.split_vertex || !other.split_vertex->is_reference) continue;
+    const bool is_first = &half == &d.h_node_1();
+    freedoms -= copy_constraint(d, is_first ? copy : other, is_first ? other : copy).dof();
+  }
 }
 
 // Constraints between the two hold on either side. Only what they leave open is found out on one side for the
@@ -144,10 +179,7 @@ void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component
   std::vector<HXL3_d_node*> joining;
   if (piece.joining && first.is_split && second.is_split) joining = constraints_to_repeat(*piece.joining);
   for (HXL3_d_node* d : joining) {
-    auto& copy = *new HXL3_d_node(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2()), lists_.d_nodes);
-    copy.reset();
-    copy.set_quiet();
-    HXL3_record_dependency(copy, *d);
+    const HXL3_d_node& copy = copy_constraint(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2()));
     marker.piece.freedom_count -= copy.dof();
   }
 

@@ -28,7 +28,7 @@ int HXL3_split_reducible(HXL3_node_lists& lists) {
   if (!has_free) return 0;
 
   std::vector<HXL3_split_marker_g_node*> markers;
-  split_by_each<HXL3_split_with_angles, HXL3_split_direction_set, HXL3_split_axial_set,
+  split_by_each<HXL3_split_with_angles, HXL3_split_drawing, HXL3_split_direction_set, HXL3_split_axial_set,
                 HXL3_split_without_angles, HXL3_split_line_set>(lists, markers);
 
   int added_freedoms = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <iterator>
 #include <ranges>
 
 #include "decompose/set_g_node.h"
@@ -22,6 +23,7 @@ int direction_number(const HXL3_g_node& g) { return std::abs(g.geometry->paralle
 bool is_plane(const HXL3_g_node& g) { return g.type == kind::plane; }
 bool is_line_like(const HXL3_g_node& g) { return g.type == kind::line || g.type == kind::cylinder; }
 bool is_point_like(const HXL3_g_node& g) { return g.type == kind::point || g.type == kind::sphere; }
+bool can_be_end(const HXL3_g_node& g) { return is_point_like(g) || is_line_like(g) || is_plane(g); }
 bool are_known(const HXL3_g_node& a, const HXL3_g_node& b) { return a.level_not_0() && b.level_not_0(); }
 bool stands_for_direction(HXL3_g_node& g) { return g.angular_source() != nullptr; }
 
@@ -45,15 +47,15 @@ bool can_be_cut_between(HXL3_g_node& a, HXL3_g_node& b) {
   return can_be_cut_at(a) && can_be_cut_at(b);
 }
 
+// To cut along one set of geometry takes a walk over all of the graph. So that a large one doesn't take more
+// for each node than a small one, only the largest sets count.
+constexpr std::size_t most_references = 30;
+
 // For each class of geometry that has enough members one of them, a known one if there is. The number of the
 // class is 0 for what doesn't count.
-//
-// To cut along one of them takes a walk over all of the graph. So that a large one doesn't take more for each
-// node than a small one, only the largest classes count.
 template <typename ClassNumber>
 std::vector<HXL3_g_node*> largest_classes(const std::vector<HXL3_g_node*>& nodes, int enough,
                                           ClassNumber class_number) {
-  constexpr std::size_t most = 30;
   struct members {
     HXL3_g_node* reference = nullptr;
     int count = 0;
@@ -70,7 +72,8 @@ std::vector<HXL3_g_node*> largest_classes(const std::vector<HXL3_g_node*>& nodes
   std::erase_if(classes, [enough](const members& each) { return each.count < enough; });
   std::ranges::stable_sort(classes, std::greater{}, &members::count);
   std::vector<HXL3_g_node*> references;
-  for (const members& each : classes | std::views::take(most)) references.push_back(each.reference);
+  for (const members& each : classes | std::views::take(most_references))
+    references.push_back(each.reference);
   return references;
 }
 
@@ -78,17 +81,14 @@ std::vector<HXL3_g_node*> largest_classes(const std::vector<HXL3_g_node*>& nodes
 
 // --- All of them ---
 
-// What is parallel stays so on either side of the cut. Between pieces that are only shifted not just the
-// distance counts, but how far one lies from the other in each direction.
+// What is parallel stays so on either side of the cut. Pieces that are only shifted keep all their
+// directions.
 std::vector<HXL3_pair_tie> HXL3_split::ties_between(HXL3_g_node& a, HXL3_g_node& b) const {
   std::vector<HXL3_pair_tie> ties =
       HXL3_ties_to_find_between(a, b, stands_for_direction(a) || stands_for_direction(b));
   std::erase_if(ties, [this](const HXL3_pair_tie& tie) {
     return tie.type == HXL3_PARALLEL || (only_translates() && tie.type != HXL3_DISTANCE);
   });
-  const bool is_point = is_point_like(a) || is_point_like(b);
-  if (only_translates() && !is_plane(a) && !is_plane(b) && (is_point || a.is_parallel(b)))
-    for (HXL3_pair_tie& tie : ties) tie = {HXL3_IDENTITY, is_point_like(a) && is_point_like(b) ? 3 : 2};
   return ties;
 }
 
@@ -102,6 +102,39 @@ bool HXL3_split::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
   return !a.is_parallel(b) && can_be_cut_between(a, b);
 }
 
+// --- In one plane ---
+
+// The one with the most in it first.
+HXL3_split::references HXL3_split_drawing::find_references(const references& nodes) const {
+  references planes;
+  std::ranges::copy_if(nodes, std::back_inserter(planes),
+                       [](const HXL3_g_node* g) { return is_plane(*g) && g->level_not_0(); });
+  std::ranges::stable_sort(planes, std::greater{}, &HXL3_g_node::h_count);
+  if (planes.size() > most_references) planes.resize(most_references);
+  return planes;
+}
+
+bool HXL3_split_drawing::accepts_g_node(HXL3_g_node& g) const {
+  return reference_ && is_plane(g) && g.level_not_0() && (&g == reference_ || g.is_parallel(*reference_));
+}
+
+// Points and lines in the plane, or at a distance, and what stands upright on it: they can only be shifted in
+// two directions, or in one and turned. So a distance or an angle says all about two of them.
+bool HXL3_split_drawing::is_drawn(const HXL3_g_node& g) const {
+  int freedoms = g.geometry->n_dof();
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(g))
+    if (accepts_g_node(*half.partner()->owner())) freedoms -= half.d_node().dof();
+  return freedoms == 2;
+}
+
+bool HXL3_split_drawing::splittable_g_node(HXL3_g_node& g) const {
+  return is_drawn(g) && HXL3_split::splittable_g_node(g);
+}
+
+bool HXL3_split_drawing::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
+  return is_drawn(a) && is_drawn(b) && HXL3_split::compatible_pair(a, b);
+}
+
 // --- Without ---
 
 bool HXL3_split_without_angles::accepts_dimension(const HXL3_d_node& d) const {
@@ -109,15 +142,15 @@ bool HXL3_split_without_angles::accepts_dimension(const HXL3_d_node& d) const {
 }
 
 bool HXL3_split_without_angles::splittable_g_node(HXL3_g_node& g) const {
-  return can_be_cut_at(g) && !stands_for_direction(g) && (is_point_like(g) || is_line_like(g) || is_plane(g));
+  return can_be_end(g) && !stands_for_direction(g) && can_be_cut_at(g);
 }
 
+// Two points, or parallel lines, would have to tell the piece how to turn.
 bool HXL3_split_without_angles::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
-  const auto can_be_end = [](const HXL3_g_node& g) {
-    return is_point_like(g) || is_line_like(g) || is_plane(g);
-  };
-  return can_be_end(a) && can_be_end(b) && !(is_plane(a) && is_plane(b)) &&
-         !(stands_for_direction(a) && stands_for_direction(b)) && can_be_cut_between(a, b);
+  const bool are_skew = is_line_like(a) && is_line_like(b) && !a.is_parallel(b);
+  const bool are_at_plane = is_plane(a) != is_plane(b) && can_be_end(a) && can_be_end(b);
+  return (are_skew || are_at_plane) && !(stands_for_direction(a) && stands_for_direction(b)) &&
+         can_be_cut_between(a, b);
 }
 
 bool HXL3_split_without_angles::keeps_direction(const HXL3_g_node& g) const { return has_direction(g); }

@@ -13,6 +13,26 @@ class HXL3_split_with_angles : public HXL3_split {
   HXL3_split_kind kind() const override { return HXL3_split_kind::with_angles; }
 };
 
+// Pieces of a drawing in one plane, which is known. They can move within it.
+class HXL3_split_drawing : public HXL3_split_with_angles {
+ public:
+  using HXL3_split_with_angles::HXL3_split_with_angles;
+
+  bool accepts_g_node(HXL3_g_node& g_node) const override;
+  bool has_common_ground() const override { return reference_ != nullptr; }
+
+ protected:
+  void split_connected_component(HXL3_g_node& start, HXL3_met_nodes& met) override {
+    split_along_sets(start, met);
+  }
+  references find_references(const references& nodes) const override;
+  bool splittable_g_node(HXL3_g_node& g_node) const override;
+  bool compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const override;
+
+ private:
+  bool is_drawn(const HXL3_g_node& g_node) const;
+};
+
 // Pieces whose directions are known, so that they only need to be shifted. Angles don't hold them together.
 class HXL3_split_without_angles : public HXL3_split {
  public:

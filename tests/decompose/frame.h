@@ -42,6 +42,21 @@ class frame {
     for (joint* end : {a, b})
       for (int i = end->type == HXL3_LINE ? 0 : 1; i < 4; ++i) bar(corners[i], end);
   }
+  // Joints on paper, at z = 0, and two triangles that stand for a bar there.
+  joint* drawn(const vec& at) {
+    if (!paper_) paper_ = app.fixed(app.plane({}, {0, 0, 1}));
+    joint* made = point({at.x, at.y, 0});
+    app.coincident(made, paper_);
+    return made;
+  }
+  void diamond(joint* a, joint* b) {
+    const vec along = b->at - a->at, aside = number(0.2, 0.4) * cross({0, 0, 1}, along);
+    joint* sides[] = {drawn(a->at + number(0.4, 0.6) * along + aside),
+                      drawn(a->at + number(0.4, 0.6) * along - aside)};
+    for (joint* each : sides)
+      for (joint* end : {a, b}) bar(each, end);
+    bar(sides[0], sides[1]);
+  }
   // Three legs under a spindle.
   void foot(joint* a) {
     joint* top = point(a->at + number(3, 5) * unit(place()));
@@ -96,4 +111,5 @@ class frame {
   }
 
   std::mt19937 random_;
+  joint* paper_ = nullptr;
 };

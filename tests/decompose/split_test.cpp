@@ -64,6 +64,15 @@ const drawing drawings[] = {
        for (joint* tip : {f.point(), f.point()})
          for (joint* each : ring) f.spindle(tip, each);
      }},
+    {"a drawing of diamonds",
+     [](frame& f) {
+       std::vector<joint*> corners;
+       for (int i = 0; i < 8; ++i) {
+         corners.push_back(f.drawn({4.0 * i, i % 2 == 0 ? 0.0 : 6.0, 0}));
+         for (int back : {1, 2})
+           if (i >= back) f.diamond(corners[i - back], corners[i]);
+       }
+     }},
 };
 
 class frames : public testing::TestWithParam<drawing> {
