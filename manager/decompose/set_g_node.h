@@ -72,8 +72,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   // --- What the members say about one another, made explicit for the preprocessor ---
 
   void build_internal_relations();
-  void build_internal_geometry();  // lines and planes through members
-  void add_three_point_plane();
+  void build_internal_geometry();  // for directions that follow from those of the members
   // Constraints for all that. Those that only concern the set's own geometry go to the second list.
   void add_internal_constraints(HXL3_typed_list<HXL3_d_node>& list, HXL3_typed_list<HXL3_d_node>& internal);
   // Enters new geometry in the set's relation classes.

@@ -1,8 +1,11 @@
+#include <algorithm>
 #include <set>
 
 #include "decompose/find_in_set.h"
 #include "decompose/set_g_node.h"
+#include "driver/each_node.h"
 #include "driver/idimension_system.h"
+#include "model/internal_geometry.h"
 #include "model/relations.h"
 #include "nodes/make_d_node.h"
 #include "search/like_geometry.h"
@@ -67,6 +70,40 @@ void HXL3_set_g_node::add_internal_node_relations(HXL3_g_node& node, bool is_new
   if (skip_perpendicular) return;
   for (HXL3_parallel_class& other : local_relations.parallel.classes)
     if (&other != &made) relate_if_perpendicular(other, made);
+}
+
+// --- Directions that follow from those of the members ---
+
+// Two that are perpendicular have a third one across both. A plane stands for it.
+void HXL3_set_g_node::build_internal_geometry() {
+  std::vector<std::pair<const HXL3_geometry*, const HXL3_geometry*>> frames;
+  for (const HXL3_perp_relation& relation : local_relations.parallel.perpendiculars)
+    frames.emplace_back(relation.first.representative()->geometry.get(),
+                        relation.second.representative()->geometry.get());
+  for (const auto& [a, b] : frames) {
+    const HXL3_dir_3d across = unit(cross(a->direction(), b->direction()));
+    if (HXL3_find_parallel_member(*this, across)) continue;
+    auto& made = *new HXL3_g_node(std::make_unique<HXL3_internal_plane>(HXL3_pla_3d{a->position(), across}),
+                                  &direction_list);
+    made.reset();
+    add_internal_node_relations(made, true);
+  }
+}
+
+// Unless something outside the set has it too, a direction only counts between two others.
+void HXL3_set_g_node::prune_internal_geometry() {
+  const std::int32_t last_shared = HXL3_current_idimsys_hxl3_globals().relations->parallel.tidied_count;
+  const auto is_shared = [last_shared](const HXL3_g_node* node) {
+    return node && node->geometry->parallel_class() <= last_shared;
+  };
+  for (HXL3_g_node& made : HXL3_removable(HXL3_geometry_of(direction_list))) {
+    if (is_shared(&made)) continue;
+    const HXL3_parallel_class& own = *made.local_parallel_class();
+    const auto leads_to_shared = [&](const HXL3_perp_relation* relation) {
+      return is_shared(relation->other(own).representative());
+    };
+    if (std::ranges::count_if(own.perpendiculars, leads_to_shared) < 2) made.destroy();
+  }
 }
 
 // --- Constraints for what the members have in common ---

@@ -38,18 +38,21 @@ TEST_F(relations_in_sets, need_no_constraints_while_the_set_is_fixed) {
   EXPECT_TRUE(make_constraints().empty());
 }
 
-TEST_F(relations_in_sets, take_in_geometry_that_is_made_up) {
+// The set has upright directions, and one that the wall faces. The third one of that frame is made up.
+TEST_F(relations_in_sets, tell_further_directions) {
   set.build_internal_relations();
-  const auto direction_of = [&](const HXL3_dir_3d& along) {
-    auto& made =
-        *new HXL3_g_node(std::make_unique<HXL3_internal_line>(HXL3_ray_3d{{}, along}), &set.direction_list);
-    set.add_internal_node_relations(made);
-    return made.local_parallel_class();
-  };
-  EXPECT_EQ(direction_of({0, 0, -1}), edge.local_parallel_class());
-  const HXL3_parallel_class* depth = direction_of({0, 1, 0});
-  EXPECT_TRUE(depth->is_perpendicular_to(*edge.local_parallel_class()));
-  EXPECT_EQ(HXL3_find_parallel_member(set, {0, -1, 0}), depth->representative());
+  set.build_internal_geometry();
+  const HXL3_g_node* depth = HXL3_find_parallel_member(set, {0, -1, 0});
+  ASSERT_TRUE(depth && depth->is_set_representative());
+  const HXL3_parallel_class &own = *depth->local_parallel_class(), &upright = *edge.local_parallel_class();
+  EXPECT_TRUE(own.is_perpendicular_to(upright));
+
+  depth->geometry->relations().parallel_class = 1;  // that nothing outside has
+  set.prune_internal_geometry();
+  EXPECT_EQ(set.direction_list.count(), 1);
+  upright.representative()->geometry->relations().parallel_class = 2;
+  set.prune_internal_geometry();
+  EXPECT_TRUE(set.direction_list.is_empty());
 }
 
 }  // namespace

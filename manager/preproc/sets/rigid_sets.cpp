@@ -53,12 +53,12 @@ void HXL3_preproc::replicate_into_sets() {
   }
 }
 
-// All sets know their members before any makes up geometry, and have that before they look at one another's.
 void HXL3_preproc::add_set_internal_geometries() {
   const HXL3_timer timer("HXL3_preproc::add_set_internal_geometries");
-  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.build_internal_relations(); });
-  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.build_internal_geometry(); });
-  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.add_three_point_plane(); });
+  for_each_set(node_lists, [](HXL3_set_g_node& set) {
+    set.build_internal_relations();
+    set.build_internal_geometry();
+  });
 }
 
 void HXL3_preproc::add_set_internal_constraints() {
