@@ -145,4 +145,19 @@ TEST_F(symmetries, between_bodies_may_be_more_than_enough) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// No point has two images. What has nothing to do with the contradiction is solved all the same.
+TEST_F(symmetries, that_contradict_are_reported_alone) {
+  app.fixed(mirror);
+  auto *a = app.point({2, 1, 0}), *b = app.fixed(app.point({-2, 1, 0})),
+       *c = app.fixed(app.point({-2, 3, 0}));
+  auto *line = app.line({5, 0, 0.1}, {0, 1, 0}), *its_image = app.fixed(app.line({-5, 0, 0}, {0, 1, 1}));
+  auto *first = app.symmetric(a, b, mirror), *second = app.symmetric(a, c, mirror);
+  auto* other = app.symmetric(line, its_image, mirror);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied(other));
+  EXPECT_EQ(app.status(other), HXL3_D_SOLVED);
+  for (auto* each : {first, second}) EXPECT_TRUE(app.satisfied(each) || app.status(each) != HXL3_D_SOLVED);
+  EXPECT_FALSE(app.status(first) == HXL3_D_SOLVED && app.status(second) == HXL3_D_SOLVED);
+}
+
 }  // namespace

@@ -21,10 +21,10 @@ class image_search {
       known = symmetries_.size();
       std::set<std::pair<const HXL3_g_node*, const void*>> tried;
       for (std::size_t i = 0; i < known; ++i) {
-        HXL3_symmetry_star& symmetry = *symmetries_[i];
-        const void* plane = HXL3_place_of(*symmetry.plane_g_node());
+        const HXL3_symmetry_star& symmetry = *symmetries_[i];
+        HXL3_g_node& plane = *symmetry.plane_g_node();
         for (HXL3_g_node* neighbour : neighbours_of(*symmetry.arm1_g_node()))
-          if (tried.insert({neighbour, plane}).second) try_neighbour(*neighbour, symmetry);
+          if (tried.insert({neighbour, HXL3_place_of(plane)}).second) try_neighbour(*neighbour, plane);
       }
     }
   }
@@ -47,14 +47,12 @@ class image_search {
     return found;
   }
 
-  void try_neighbour(HXL3_g_node& node, HXL3_symmetry_star& reason) {
-    HXL3_g_node& plane = *reason.plane_g_node();
+  void try_neighbour(HXL3_g_node& node, HXL3_g_node& plane) {
     if (images_.image_of(node, plane)) return;
     HXL3_g_node* image = find_image(node, plane);
     if (!image) return;
     auto& made =
         *new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), node, *image, plane, lists_.d_nodes);
-    HXL3_derive_from_symmetry(&made, reason);
     HXL3_share_component(node, *image);
     made.reset();
     symmetries_.push_back(made.star);
