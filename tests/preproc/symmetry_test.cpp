@@ -91,34 +91,71 @@ TEST_F(symmetries, tell_how_parallel_images_lie) {
   EXPECT_TRUE(are_in_one_place(upright, itself));
 }
 
-// Each point has one place: where two lines cross, or on a line beside or before a sphere.
+// Each of these has one place among the others, or one of two, and so has its image.
 TEST_F(symmetries, follow_where_constraints_leave_one_place) {
+  const auto image_of = [this](const geometry* g) {
+    const vec at{-g->at.x, g->at.y, g->at.z}, along{-g->along.x, g->along.y, g->along.z};
+    switch (g->type) {
+      case HXL3_POINT: return app.point(at);
+      case HXL3_LINE: return app.line(at, -along);  // it may look either way
+      case HXL3_PLANE: return app.plane(at, along);
+      case HXL3_SPHERE: return app.sphere(at, g->radius);
+      default: return app.cylinder(at, along, g->radius);
+    }
+  };
+  const vec x{1, 0, 0}, y{0, 1, 0};
   const struct {
     const char* what;
-    bool has_sphere;
-    double image_at;  // along the line
-    bool is_image;
+    geometry* held;
+    std::vector<geometry*> by;
+    double image_is_off = 0;  // along the y axis
+    bool has_image = true;
   } cases[] = {
-      {"on two lines", false, 0, true},
-      {"where a line enters a sphere", true, -2, true},
-      {"where it leaves it", true, 2, false},
+      {"a point on two lines",
+       app.point({5, 0, 0}),
+       {app.line({5, 0, 0}, y), app.line({5, 0, 0}, {1, 0, 1})}},
+      {"a point on a line alone", app.point({5, 0, 0}), {app.line({5, 0, 0}, y)}, 0, false},
+      {"a point in three planes",
+       app.point({5, 0, 0}),
+       {app.plane({5, 0, 0}, x), app.plane({5, 0, 0}, {1, 1, 0}), app.plane({5, 0, 0}, {1, 0, 1})}},
+      {"a point where a line enters a sphere",
+       app.point({5, -2, 0}),
+       {app.line({5, 0, 0}, y), app.sphere({5, 0, 1}, 2)}},
+      {"a point where it leaves the sphere, but for the image",
+       app.point({5, 2, 0}),
+       {app.line({5, 0, 0}, y), app.sphere({5, 0, 1}, 2)},
+       -4,
+       false},
+      {"a line through two points",
+       app.line({5, 0, 0}, {1, 2, 0}),
+       {app.point({5, 0, 0}), app.point({6, 2, 0})}},
+      {"a line in two planes",
+       app.line({5, 0, 0}, y),
+       {app.plane({5, 0, 0}, x), app.plane({5, 0, 0}, {1, 0, 1})}},
+      {"a plane through three points",
+       app.plane({5, 0, 0}, {1, 1, 1}),
+       {app.point({5, 0, 0}), app.point({4, 1, 0}), app.point({4, 0, 1})}},
+      {"a plane through a line and a point",
+       app.plane({5, 0, 0}, {1, 0, 1}),
+       {app.line({5, 0, 0}, y), app.point({4, 0, 1})}},
   };
+  std::vector<geometry*> images;
   for (const auto& each : cases) {
-    SCOPED_TRACE(each.what);
-    auto *p = app.point({5, -2, 0}), *q = app.point({-5, each.image_at, 0});
-    const auto mirrored = [&](geometry* a, geometry* b) {
-      app.symmetric(a, b, mirror);
-      app.coincident(p, a);
-      app.coincident(q, b);
-    };
-    mirrored(app.line({5, 0, 0}, {0, 1, 0}), app.line({-5, 0, 0}, {0, 1, 0}));
-    if (each.has_sphere)
-      mirrored(app.sphere({5, 0, 1}, 2), app.sphere({-5, 0, 1}, 2));
-    else
-      mirrored(app.line({5, -2, 0}, {1, 0, 1}), app.line({-5, -2, 0}, {-1, 0, 1}));
-    look_at_symmetries(false);
-    EXPECT_EQ(HXL3_g_node::are_mirror_images(*app.node(p), *app.node(q), *app.node(mirror)), each.is_image);
+    geometry* image = images.emplace_back(image_of(each.held));
+    image->at.y += each.image_is_off;
+    for (geometry* by : each.by) {
+      geometry* its_image = image_of(by);
+      app.symmetric(by, its_image, mirror);
+      app.coincident(each.held, by);
+      app.coincident(image, its_image);
+    }
   }
+  look_at_symmetries(false);
+  for (std::size_t i = 0; i < images.size(); ++i)
+    EXPECT_EQ(
+        HXL3_g_node::are_mirror_images(*app.node(cases[i].held), *app.node(images[i]), *app.node(mirror)),
+        cases[i].has_image)
+        << cases[i].what;
 }
 
 // A body that turns about a fixed point, and another that must be its mirror image.

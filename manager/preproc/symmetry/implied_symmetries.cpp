@@ -36,14 +36,17 @@ class image_search {
     HXL3_g_node* image;
   };
 
-  // Constraints that the mirror carries over: those without a value, on positions.
-  static bool is_carried_over(const HXL3_d_node& d) {
+  // Constraints without a value, which the mirror carries over.
+  static bool is_on_place(const HXL3_d_node& d) {
     return d.is_logical() && !d.is_star() && !d.is_angle_like();
+  }
+  static bool is_carried_over(const HXL3_d_node& d) {
+    return is_on_place(d) || d.is_dimension(HXL3_PERPENDICULAR);
   }
   static std::vector<HXL3_g_node*> neighbours_of(const HXL3_g_node& node) {
     std::vector<HXL3_g_node*> found;
     for (const HXL3_h_node& half : HXL3_open_h_nodes(node))
-      if (is_carried_over(half.d_node())) found.push_back(half.partner()->owner());
+      if (is_on_place(half.d_node())) found.push_back(half.partner()->owner());
     return found;
   }
 
@@ -73,8 +76,9 @@ class image_search {
     }
     if (ties.empty() || freedoms > node.geometry->n_rotation_dof()) return nullptr;
 
-    const mirrored_tie& rarest =
-        *std::ranges::min_element(ties, {}, [](const mirrored_tie& tie) { return tie.image->h_count; });
+    const mirrored_tie& rarest = *std::ranges::min_element(ties, {}, [](const mirrored_tie& tie) {
+      return std::pair(!is_on_place(*tie.constraint), tie.image->h_count);
+    });
     for (HXL3_g_node* candidate : neighbours_of(*rarest.image))
       if (candidate != &node && is_image(node, *candidate, plane, ties)) return candidate;
     return nullptr;

@@ -12,12 +12,18 @@ namespace {
 // What lies on a line lies on all surfaces that hold the line.
 bool follows_from(const HXL3_h_node& a, const HXL3_h_node& b) {
   HXL3_g_node &to_a = *a.partner()->owner(), &to_b = *b.partner()->owner();
+  const bool is_angular = a.d_node().is_angle_like();
+  if (is_angular != b.d_node().is_angle_like()) return false;
+  if (is_angular) return to_a.is_parallel(to_b);
   return HXL3_g_node::same_centre(to_a, to_b) || HXL3_implied_to_lie_on({to_a}, {to_b}) ||
          HXL3_implied_to_lie_on({to_b}, {to_a});
 }
 
-HXL3_geometry mirrored(const HXL3_geometry& g, const HXL3_pla_3d& mirror) {
-  return {g.solving_kind(), HXL3_geometry_data(HXL3_ray_3d(g).reflect(mirror), g.radius())};
+// Looks the same way as the image that it is compared with.
+HXL3_geometry mirrored(const HXL3_geometry& g, const HXL3_pla_3d& mirror, const HXL3_geometry& image) {
+  HXL3_ray_3d axis = HXL3_ray_3d(g).reflect(mirror);
+  axis.direction = oriented_like(image.direction(), axis.direction);
+  return {g.solving_kind(), HXL3_geometry_data(axis, g.radius())};
 }
 
 }  // namespace
@@ -56,7 +62,7 @@ bool HXL3_mirrored_place::is_certain() const {
     }
     return list.freedom_status();
   };
-  HXL3_geometry expected = mirrored(*original_.geometry, HXL3_pla_3d(*plane_.geometry));
+  HXL3_geometry expected = mirrored(*original_.geometry, HXL3_pla_3d(*plane_.geometry), *image_.geometry);
   const HXL3_freedom_status there = solution_at(expected), here = solution_at(*image_.geometry);
   return here.code >= 0 && here.code == there.code && here.length == there.length;
 }
