@@ -158,6 +158,37 @@ TEST_F(symmetries, follow_where_constraints_leave_one_place) {
         << cases[i].what;
 }
 
+// Where a point and its image lie on lines that are images too, one of them is placed by its line.
+TEST_F(symmetries, need_mirrored_constraints_once) {
+  auto *p = app.point({5, 0, 0}), *q = app.point({-5, 0, 0});
+  auto *on = app.line({5, 0, 0}, {0, 1, 0}), *its_image = app.line({-5, 0, 0}, {0, 1, 0});
+  app.symmetric(p, q, mirror);
+  app.symmetric(on, its_image, mirror);
+  auto *first = app.coincident(p, on), *second = app.coincident(q, its_image);
+  look_at_symmetries(true);
+  EXPECT_NE(app.node(first)->ends_not_open(), app.node(second)->ends_not_open());
+}
+
+TEST_F(symmetries, leave_nothing_behind) {
+  auto *p = app.point({5, 0, 0}), *q = app.point({-5, 0, 0}), *in_mirror = app.point({0, 1, 0});
+  const auto add_pair = [&](geometry* a, geometry* b) {
+    app.coincident(p, a);
+    app.coincident(q, b);
+    app.symmetric(a, b, mirror);
+  };
+  add_pair(app.line({5, 0, 0}, {0, 1, 0}), app.line({-5, 0, 0}, {0, 1, 0}));
+  add_pair(app.line({5, 0, 0}, {0, 0, 1}), app.line({-5, 0, 0}, {0, 0, 1}));
+  app.coincident(in_mirror, mirror);
+  app.symmetric(in_mirror, app.point({0, 1, 0}), mirror);
+  const auto count_all = [&] {
+    const HXL3_node_lists& lists = prepare().node_lists;
+    return std::pair(lists.unknown_g_nodes.count(), lists.d_nodes.count());
+  };
+  const auto before = count_all();
+  look_at_symmetries(true);
+  EXPECT_EQ(count_all(), before);
+}
+
 // A body that turns about a fixed point, and another that must be its mirror image.
 TEST_F(symmetries, between_bodies_may_be_more_than_enough) {
   app.fixed(mirror);

@@ -86,7 +86,9 @@ class image_search {
 
   bool is_image(HXL3_g_node& node, HXL3_g_node& candidate, HXL3_g_node& plane,
                 const std::vector<mirrored_tie>& ties) const {
-    if (candidate.type != node.type || candidate.is_in_rigid_set() || !have_same_radius(node, candidate))
+    const bool are_known = node.level_not_0() && candidate.level_not_0();
+    if (are_known || candidate.type != node.type || candidate.is_in_rigid_set() ||
+        !have_same_radius(node, candidate))
       return false;
     HXL3_mirrored_place place(node, candidate, plane);
     if (node.is_parallel(candidate) && node.is_direction_incident(plane)) place.know_direction();
