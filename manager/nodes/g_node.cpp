@@ -84,6 +84,7 @@ void HXL3_g_node::destroy() {
   end_all(attached_copies, [](HXL3_ai_node& entry) { entry.copy.destroy(); });
   if (radial_copy) radial_copy->destroy();
   if (alias_copy) alias_copy->destroy();
+  while (!children.empty()) children.back()->destroy();
 
   end_all(minimum_h_nodes, end_constraint);
   if (set_entry) rigid_set()->remove_member(*this);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "decompose/split_g_node.h"
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/r_node.h"
 #include "nodes/relation_classes.h"
@@ -40,8 +41,10 @@ TEST_F(geometry_nodes, end_with_all_that_hangs_on_them) {
   EXPECT_EQ(other.h_count, 0);
 
   new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), other, point(), mirror, lists.d_nodes);
+  HXL3_make_split_g_node(mirror, lists.unknown_g_nodes);
   mirror.destroy();
   EXPECT_TRUE(lists.d_nodes.is_empty());
+  EXPECT_EQ(count(lists.unknown_g_nodes), 2);
 }
 
 TEST_F(geometry_nodes, are_solved_by_a_few_general_kinds) {

@@ -38,8 +38,10 @@ bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
   HXL3_collect_edges_across_identities(first, edges);
   for (const HXL3_h_node* half : edges) {
     const HXL3_d_node& d = half->d_node();
+    double value = 0.0;
     const bool keeps_apart =
-        (d.is_dimension(HXL3_DISTANCE) && !d.variable_link) ||
+        (d.is_dimension(HXL3_DISTANCE) && !d.variable_link && d.stated_value(value) &&
+         !HXL3_is_zero_length(value)) ||
         (d.is_dimension(HXL3_TANGENT) && (first.geometry->has_radius() || second.geometry->has_radius()));
     if (keeps_apart && HXL3_g_node::same_centre(*half->partner()->owner(), second)) return true;
   }
@@ -118,7 +120,8 @@ class mirrored_pair {
     return true;
   }
   void take_nearer_direction() {
-    if (std::abs(HXL3_direction_cosine(*first_.geometry, *plane_.geometry)) > 0.5)
+    const double cosine = std::abs(HXL3_direction_cosine(*first_.geometry, *plane_.geometry));
+    if (cosine - 0.5 > HXL3_current_g3_globals().linear_resolution)
       make_parallel(first_, plane_);
     else
       HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
