@@ -27,14 +27,24 @@ class grown_model {
     std::vector<part*> order;
     for (part& each : parts_) order.push_back(&each);
     std::ranges::shuffle(order, random_);
-    for (part* each : order) {
-      each->drawn = each->type == HXL3_POINT  ? app.point(each->at)
-                    : each->type == HXL3_LINE ? app.line(each->at, each->along)
-                                              : app.plane(each->at, each->along);
-      if (each->is_fixed) app.fixed(each->drawn);
-    }
+    for (part* each : order) each->drawn = draw(*each, each->at, each->along);
     std::ranges::shuffle(constraints_, random_);
     for (const auto& constrain : constraints_) constrain();
+  }
+  // Every part has an image in one mirror, and each constraint is said of the parts or of their images.
+  void draw_with_images() {
+    in_memory::geometry* mirror = app.fixed(app.plane({}, direction()));
+    const auto reflected = [&](const vec& v) { return v - (2 * dot(v, mirror->along)) * mirror->along; };
+    for (part& each : parts_) {
+      each.drawn = draw(each, each.at, each.along);
+      each.image = draw(each, reflected(each.at), reflected(each.along));
+      if (!each.is_fixed) app.symmetric(each.drawn, each.image, mirror);
+    }
+    for (const auto& constrain : constraints_) {
+      if (random_() % 2)
+        for (part& each : parts_) std::swap(each.drawn, each.image);
+      constrain();
+    }
   }
   void disturb(double by) {
     for (part& each : parts_) {
@@ -63,7 +73,15 @@ class grown_model {
     vec at, along;
     bool is_fixed = false;
     in_memory::geometry* drawn = nullptr;
+    in_memory::geometry* image = nullptr;
   };
+
+  in_memory::geometry* draw(const part& of, const vec& at, const vec& along) {
+    in_memory::geometry* drawn = of.type == HXL3_POINT  ? app.point(at)
+                                 : of.type == HXL3_LINE ? app.line(at, along)
+                                                        : app.plane(at, along);
+    return of.is_fixed ? app.fixed(drawn) : drawn;
+  }
 
   double number() { return std::uniform_real_distribution(-10.0, 10.0)(random_); }
   vec place() { return {number(), number(), number()}; }

@@ -30,6 +30,18 @@ TEST(closed_form, returns_to_where_a_model_was_measured) {
   }
 }
 
+TEST(closed_form, places_mirror_images_by_what_is_said_of_either) {
+  for (unsigned seed = 0; seed < 200; ++seed) {
+    SCOPED_TRACE(seed);
+    grown_model model(seed);
+    model.grow(5);
+    model.draw_with_images();
+    model.disturb(1e-4);
+    model.app.evaluate();
+    EXPECT_TRUE(model.app.satisfied());
+  }
+}
+
 // What it should be placed from keeps its own place, and what hangs on it is placed from where it stands.
 TEST(closed_form, leaves_only_the_impossible_where_it_was) {
   application app;
