@@ -80,6 +80,36 @@ points truss(application& app, int n) {
   return made;
 }
 
+// Bricks in rows, a little apart. Each lies on the one below it and against the one beside it, and is flush
+// with both. Answers their tops.
+points wall(application& app, int n) {
+  struct brick {
+    in_memory::geometry *bottom, *top, *left, *right, *front;
+  };
+  int width = 1;
+  while (width * width < n) ++width;
+  std::vector<brick> bricks;
+  points tops;
+  for (int i = 0; i < n; ++i) {
+    const vec at{2.1 * (i % width), 0.1 * (i % 3), 1.1 * (i / width)};
+    const brick b{app.plane(at, {0, 0, -1}), app.plane(at + vec{0, 0, 1}, {0, 0, 1}),
+                  app.plane(at, {-1, 0, 0}), app.plane(at + vec{2, 0, 0}, {1, 0, 0}),
+                  app.plane(at, {0, -1, 0})};
+    app.set({b.bottom, b.top, b.left, b.right, b.front});
+    const brick* beside = i % width != 0 ? &bricks[i - 1] : nullptr;
+    const brick* below = i >= width ? &bricks[i - width] : nullptr;
+    if (beside) app.coincident(b.left, beside->right);
+    if (below) app.coincident(b.bottom, below->top);
+    if (beside && !below) app.coincident(b.bottom, beside->bottom);
+    if (below && !beside) app.coincident(b.left, below->left);
+    for (const brick* other : {beside, below})
+      if (other) app.coincident(b.front, other->front);
+    bricks.push_back(b);
+    tops.push_back(b.top);
+  }
+  return tops;
+}
+
 void model(benchmark::State& state, points (*draw)(application&, int)) {
   const int n = static_cast<int>(state.range(0));
   const auto time = [&](const char* column, auto step) {
@@ -118,3 +148,4 @@ BENCHMARK_CAPTURE(model, truss, truss)
     ->RangeMultiplier(10)
     ->Range(100, 100000)
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(model, wall, wall)->RangeMultiplier(10)->Range(100, 100000)->Unit(benchmark::kMillisecond);

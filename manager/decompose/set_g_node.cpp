@@ -6,6 +6,7 @@
 #include <tuple>
 #include <utility>
 
+#include "decompose/merged_place.h"
 #include "decompose/split_marker_g_node.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
@@ -21,6 +22,8 @@ HXL3_set_g_node::HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& li
 
 HXL3_set_g_node::HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list& list)
     : HXL3_g_node(std::move(made_up), &list) {}
+
+HXL3_set_g_node::~HXL3_set_g_node() = default;
 
 void HXL3_set_g_node::destroy() {
   while (const HXL3_si_node* entry = member_list.first()) remove_member(entry->member);
@@ -60,9 +63,9 @@ bool HXL3_set_g_node::remove_member(HXL3_g_node& node) {
 }
 
 std::vector<HXL3_g_node*> HXL3_set_g_node::own_members() const {
+  if (merged_place) return merged_place->members;
   std::vector<HXL3_g_node*> members;
-  for (const HXL3_si_node& entry : (outer_set ? outer_set : this)->member_list)
-    if (&entry.owner_set() == this) members.push_back(&entry.member);
+  for (const HXL3_si_node& entry : member_list) members.push_back(&entry.member);
   return members;
 }
 
@@ -117,9 +120,7 @@ int HXL3_set_g_node::count_members_with_outside_dimensions() const {
   return count;
 }
 
-int HXL3_set_g_node::dof_count() const { return outer_set ? 0 : dof_count_in_outer(); }
-
-int HXL3_set_g_node::dof_count_in_outer() const {
+int HXL3_set_g_node::dof_count() const {
   return geometry->dof_of_set_is_6() ? 6 : 6 - HXL3_freedoms_left(own_members());
 }
 
@@ -191,7 +192,6 @@ bool is_active(const HXL3_g_node& member, bool is_set_free) {
 }  // namespace
 
 void HXL3_set_g_node::reset() {
-  outer_set = nullptr;
   const bool is_free = !level_not_0(), is_fixed = level() == HXL3_level::fixed;
   std::vector<HXL3_si_node*> entries, active;
   HXL3_locus motions;
@@ -214,7 +214,6 @@ void HXL3_set_g_node::reset() {
 
   HXL3_g_node::reset();
   perturb_flag = true;
-  subsets_made = false;
 }
 
 // Like any geometry, by the two placements that an evaluation leaves.
@@ -229,6 +228,8 @@ void HXL3_set_g_node::settle_definition() {
 }
 
 void HXL3_set_g_node::collect_member_changes() {
+  if (outer_set && outer_set->level() != HXL3_level::fixed && !outer_set->is_defined())
+    solve_state = outer_set->solve_state;
   if (!is_defined() || level() == HXL3_level::fixed) return;
   solve_state = HXL3_solve_state::well_defined;
   under_status.current = HXL3_G_UNKNOWN;
@@ -286,9 +287,4 @@ void HXL3_set_g_node::apply_motion(const HXL3_transform_3d& motion, double radiu
     if (own_members_only && !entry.is_live()) break;
     if (!own_members_only || !entry.loose) entry.member.apply_motion(motion, radius_change, own_members_only);
   }
-}
-
-bool HXL3_set_g_node::member_transform(HXL3_g_node&, HXL3_transform_3d& motion) {
-  motion = geometry->current_transform();
-  return true;
 }

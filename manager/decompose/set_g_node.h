@@ -7,7 +7,9 @@
 #include "nodes/relation_classes.h"
 
 class HXL3_minimum_d_node;
+class HXL3_rigid_mate;
 class HXL3_split_marker_g_node;
+struct HXL3_merged_place;
 
 // A minimum distance in the list of a set, one of whose members it ties to another set.
 class HXL3_smd_node : public HXL3_ap_node {
@@ -33,6 +35,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& list);
   // One that the application doesn't know.
   HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list& list);
+  ~HXL3_set_g_node() override;
   void destroy() override;  // the members stay, and stand alone
 
   HXL3_set_g_node* as_set_g_node() override { return this; }
@@ -43,7 +46,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   // Takes the node from the set that holds it now. False when that is this set already.
   bool add_member(HXL3_g_node& node);
   bool remove_member(HXL3_g_node& node);
-  std::vector<HXL3_g_node*> own_members() const;  // also those that a super set holds for it now
+  std::vector<HXL3_g_node*> own_members() const;  // what moves with it: also the members of merged sets
   bool has_dragged_member() const;
   bool has_moved_member() const;       // that the application asked to be moved
   bool has_split_member() const;       // a split copy, or a node that has one
@@ -56,10 +59,14 @@ class HXL3_set_g_node : public HXL3_g_node {
   void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;  // to the members
   int list_connected(int room, HXL3_g_node** nodes, void** pointers) override;          // the members
 
-  // The rigid motions that move any of them; none in a super set, which moves instead.
-  virtual int dof_count() const;
-  int dof_count_in_outer() const;                      // the same, but also there
-  virtual int member_dof_excess() const { return 0; }  // what the merged sets have beyond their super set
+  int dof_count() const;  // the rigid motions that move any of them
+
+  // --- Super sets: other sets that are held to this one go with it (merged_sets.cpp) ---
+
+  // Moves the other set, with what was merged into it, and takes over all members.
+  void merge_set(HXL3_set_g_node& other, HXL3_rigid_mate mate, const HXL3_transform_3d& motion);
+  bool fit_merged_sets();  // anew, at the start of a pass; false when constraints don't allow that any more
+  void release_merged_sets();
 
   // --- The minimum distances that tie members to another set ---
 
@@ -93,11 +100,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   void set_tag(int value) override;
   void spread_level(HXL3_levelling& walk, HXL3_basic_g_node* origin) override;
 
-  // What super sets and sub sets do at the end of a pass; a plain set has nothing to do.
-  virtual void realign_copies() {}  // of members, after the originals have moved
-  virtual void apply_transform_to_merged_sets() {}
-  virtual void refine_mate_states() {}
-  virtual void update_status(bool /*is_step*/) {}
   void collect_member_changes();  // a set moves when one of its members does
 
   // --- Closed-form resolution (resolve/) ---
@@ -116,26 +118,26 @@ class HXL3_set_g_node : public HXL3_g_node {
   // --- Moving ---
 
   void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only) override;
-  // How the set has moved this member. False when it has no motion for it.
-  virtual bool member_transform(HXL3_g_node& member, HXL3_transform_3d& motion);
+  HXL3_transform_3d member_transform(HXL3_g_node& member) const;        // how the set has moved it
   void drag_move_set(const HXL3_transform_3d& motion, bool propagate);  // if no member is fixed
   void reposition_members();   // those that are solved numerically, after the set has moved
   void rebase_free_members();  // to where the set has moved them, however they were placed
   void prepare_perturbation() override;
   bool perturb(HXL3_cycle_factor& factor) override;
   void perturb_set(double scale, bool translation_only);  // as a whole, see HXL3_perturbation_transform
-  virtual void set_perturb_flag() { perturb_flag = true; }
-  virtual void clear_perturb_flag() { perturb_flag = false; }
+  void set_perturb_flag() { perturb_flag = true; }
+  void clear_perturb_flag() { perturb_flag = false; }
 
   HXL3_typed_list<HXL3_si_node, HXL3_set_g_node> member_list{this};
   HXL3_typed_list<HXL3_smd_node, HXL3_set_g_node> dimension_list{this};
-  int joining_dimension_count = 0;                 // of those that still join two sets
-  bool subsets_made = false;                       // a sub set was cut from it
-  HXL3_g_node_list direction_list;                 // the geometry that the set made up for itself
-  HXL3_relation_registries local_relations{this};  // between the members and that geometry
-  HXL3_set_g_node* outer_set = nullptr;            // the super set that this one was merged into
-  std::vector<HXL3_split_marker_g_node*> markers;  // that place parts of it, oldest first
-  bool perturb_flag = true;                        // may still be moved to a general position
+  int joining_dimension_count = 0;                  // of those that still join two sets
+  HXL3_g_node_list direction_list;                  // the geometry that the set made up for itself
+  HXL3_relation_registries local_relations{this};   // between the members and that geometry
+  HXL3_set_g_node* outer_set = nullptr;             // that this one was merged into
+  std::unique_ptr<HXL3_merged_place> merged_place;  // while it has an outer set
+  std::vector<HXL3_set_g_node*> merged_sets;        // into this one, in the order in which they are fitted
+  std::vector<HXL3_split_marker_g_node*> markers;   // that place parts of it, oldest first
+  bool perturb_flag = true;                         // may still be moved to a general position
 };
 
 // The members that have yet to be placed with the set.

@@ -9,7 +9,7 @@
 // What a geometry node knows of the rigid set that holds it, and of the drag node that gathers it.
 
 HXL3_si_node::HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member_node)
-    : HXL3_ap_node(set.member_list), member(member_node), returns_to(set.as_super_set() ? nullptr : &set) {
+    : HXL3_ap_node(set.member_list), member(member_node), home(set) {
   member.set_entry = this;
 }
 
@@ -21,13 +21,11 @@ void HXL3_si_node::destroy() {
 void HXL3_si_node::move_to_set(HXL3_set_g_node& set) { move_to(set.member_list); }
 
 void HXL3_si_node::return_home() {
-  if (!returns_to) return;
-  move_to_set(*returns_to);
-  returns_to->outer_set = nullptr;
+  move_to_set(home);
   loose = false;
 }
 
-HXL3_set_g_node* HXL3_g_node::home_set() const { return set_entry ? &set_entry->owner_set() : nullptr; }
+HXL3_set_g_node* HXL3_g_node::home_set() const { return set_entry ? &set_entry->home : nullptr; }
 
 // The geometry that a set made up for itself has no entry, but is in the set's own relation classes. There a
 // former member stays too, until the next evaluation.
@@ -46,9 +44,15 @@ bool HXL3_g_node::same_rigid_set(const HXL3_g_node& other) const {
   return set && set == other.rigid_set();
 }
 
-HXL3_level HXL3_g_node::level() const {
+HXL3_level HXL3_g_node::given_level() const {
   const HXL3_set_g_node* set = is_in_rigid_set() ? home_set() : nullptr;
-  return set ? std::max(raw_level, set->level()) : raw_level;
+  return set ? std::max(raw_level, set->raw_level) : raw_level;
+}
+
+// What is held to a fixed body is as good as fixed.
+HXL3_level HXL3_g_node::level() const {
+  const HXL3_set_g_node* set = is_in_rigid_set() ? rigid_set() : nullptr;
+  return set ? std::max(given_level(), set->raw_level) : given_level();
 }
 
 int HXL3_g_node::component_number() const {

@@ -36,7 +36,7 @@ void HXL3_idimension_system::compute(bool full) {
   settle(pass::real);
   apply_soft_references();
   if (is_full) settle_definitions(true);
-  output_results(is_full);
+  output_results();
   state = HXL3_driver_state::computed;
 }
 
@@ -47,40 +47,44 @@ void HXL3_idimension_system::hold_determined_sets() {
     if (set->raw_level <= HXL3_level::dragged) set->toggle_fixed();
 }
 
-void HXL3_idimension_system::start_pass(pass which) {
+// False when bodies that were merged no longer fit together.
+bool HXL3_idimension_system::start_pass(pass which) {
   statistics_.reset_per_evaluation();
   hold_determined_sets();
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.start_step(); });
   if (which == pass::real)
     for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.promote_final_state();
   HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { node.start_step(); });
+  bool do_bodies_fit = true;
+  HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
+    if (HXL3_set_g_node* set = node.as_set_g_node()) do_bodies_fit &= set->fit_merged_sets();
+  });
   follow_originals();
+  return do_bodies_fit;
 }
 
-// Copies of set members go where their originals are, and geometry that the manager derived from others is
+// Copies follow members of bodies that were merged, and geometry that the manager derived from others is
 // measured again, the oldest first. A move keeps what it was asked to move where it is.
 void HXL3_idimension_system::follow_originals() {
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.resolved_g_nodes)) set.realign_copies();
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) set.realign_copies();
-  if (prepare_kind == HXL3_prepare_kind::move) return;
-
   std::vector<HXL3_g_node*> derived;
   HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
-    if (g && g->geometry->internal_geometry()) derived.push_back(g);
+    const HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
+    if (!g || !original) return;
+    if (g->geometry->internal_geometry()) derived.push_back(g);
+    if (g != original && original->home_set() && original->home_set()->outer_set)
+      g->geometry->set_transform(original->geometry->current_transform());
   });
+  if (prepare_kind == HXL3_prepare_kind::move) return;
   std::ranges::sort(derived, {}, &HXL3_g_node::number);
-  const HXL3_phase_scope unmoved(0);
   for (HXL3_g_node* g : derived) g->geometry->refresh_internal_geometry();
 }
 
-// Moves everything that is free a little off, each by another amount. Super sets come last, after the rigid
-// sets in them.
+// Moves everything that is free a little off, each by another amount.
 void HXL3_idimension_system::perturb() {
   std::vector<HXL3_basic_g_node*> nodes;
   for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) nodes.push_back(&node);
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) nodes.push_back(&set);
-  std::ranges::stable_partition(nodes, [](HXL3_basic_g_node* node) { return !node->as_super_set(); });
 
   for (HXL3_basic_g_node* node : nodes) node->prepare_perturbation();
   HXL3_cycle_factor factor;
@@ -104,17 +108,12 @@ void HXL3_idimension_system::perturb() {
 
 void HXL3_idimension_system::settle(pass which) {
   const bool is_real = which == pass::real;
-  if (!is_real) follow_originals();
   HXL3_set_phase(is_real ? 1 : 2);
   const HXL3_g_node_list &resolved = node_lists.resolved_g_nodes, &unresolved = node_lists.unresolved_g_nodes;
   for (HXL3_basic_g_node& node : resolved) node.hold_dimensions();
   for (HXL3_basic_g_node& node : resolved) settle_node(node, is_real);
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
-    for (HXL3_set_g_node& set : HXL3_sets_of(*list)) {
-      set.apply_transform_to_merged_sets();
-      set.rebase_free_members();
-      set.realign_copies();
-    }
+    for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
 
   if (!drag_data) HXL3_place_failed_together(node_lists, !is_real);
   if (!is_real) {
@@ -185,14 +184,11 @@ void HXL3_idimension_system::settle_definitions(bool is_full) {
   for (HXL3_basic_g_node* node : nodes) {
     if (HXL3_g_node* g = node->as_any_g_node())
       for (HXL3_p_node& parameter : g->p_nodes) parameter.check_under_defined();
-    if (HXL3_set_g_node* set = node->as_set_g_node()) {
-      set->refine_mate_states();
-      set->collect_member_changes();
-    }
+    if (HXL3_set_g_node* set = node->as_set_g_node()) set->collect_member_changes();
   }
 }
 
-void HXL3_idimension_system::derive_statuses(bool is_full) {
+void HXL3_idimension_system::derive_statuses() {
   const auto each_placed = [this](auto step) {
     for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) step(node);
     for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) step(node);
@@ -204,11 +200,7 @@ void HXL3_idimension_system::derive_statuses(bool is_full) {
   HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.merge_reported_status(v.reported.current); });
   each_placed([](HXL3_basic_g_node& node) { node.offer_status(node.status_from_state()); });
 
-  const bool is_step = prepare_kind == HXL3_prepare_kind::new_drag ||
-                       prepare_kind == HXL3_prepare_kind::continued_drag ||
-                       (prepare_kind == HXL3_prepare_kind::incremental && !is_full);
-  each_placed([is_step](HXL3_basic_g_node& node) {
-    if (HXL3_set_g_node* set = node.as_set_g_node()) set->update_status(is_step);
+  each_placed([](HXL3_basic_g_node& node) {
     if (HXL3_g_node* g = node.as_any_g_node()) g->update_p_node_statuses();
   });
 }
@@ -235,8 +227,8 @@ bool is_met_with_directions(const HXL3_d_node& d) {
 
 }  // namespace
 
-void HXL3_idimension_system::output_results(bool is_full) {
-  derive_statuses(is_full);
+void HXL3_idimension_system::output_results() {
+  derive_statuses();
   for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) follow_basic_node(node);
   for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) follow_basic_node(node);
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {

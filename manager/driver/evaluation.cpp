@@ -86,6 +86,7 @@ void HXL3_idimension_system::reset(bool force) {
   node_lists.unresolved_g_nodes.move_all_to(all);
   node_lists.resolved_g_nodes.move_all_to(all);
   node_lists.unknown_g_nodes.move_all_to(all);
+  for (HXL3_set_g_node& set : HXL3_sets_of(all)) set.release_merged_sets();
   while (HXL3_basic_g_node* node = all.first()) {
     node->move_to_list(&node_lists.unknown_g_nodes);
     if (p3_set && node->as_set_g_node() == p3_set)
@@ -200,8 +201,9 @@ bool HXL3_idimension_system::prepare_increment() {
   if (node_lists.resolved_g_nodes.is_empty()) return false;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   save_as_previous();
-  start_pass(pass::real);
-  return true;
+  if (start_pass(pass::real)) return true;
+  prepare_kind = HXL3_prepare_kind::full;  // with these values, bodies don't hold each other as they did
+  return prepare_graph();
 }
 
 bool HXL3_idimension_system::resolve() {

@@ -236,14 +236,14 @@ class HXL3_idimension_system {
   void swap_statuses(HXL3_undo_mode which);
   void save_as_previous();
   void hold_determined_sets();
-  void start_pass(pass which);
+  bool start_pass(pass which);
   void follow_originals();
   void perturb();
   void settle(pass which);
   void settle_node(HXL3_basic_g_node& node, bool real_pass);
   void settle_definitions(bool is_full);
-  void derive_statuses(bool is_full);
-  void output_results(bool is_full);
+  void derive_statuses();
+  void output_results();
   void output_statuses(HXL3_undo_mode since);
 
   // --- The resolution loop (resolution_loop.cpp) ---

@@ -221,8 +221,9 @@ bool is_unconstrained(const HXL3_g_node& g) {
 bool can_go_quietly(HXL3_g_node& g) {
   if (g.is_dragged()) return false;
   if (const HXL3_set_g_node* set = g.as_set_g_node())
-    return set->member_list.is_empty() && !set->outer_set && !set->subsets_made;
-  return is_unconstrained(g) && g.children.empty() && (!g.set_entry || !g.level_not_0());
+    return set->member_list.is_empty() && !set->outer_set;
+  return is_unconstrained(g) && g.children.empty() &&
+         (!g.set_entry || (!g.level_not_0() && !g.home_set()->outer_set));
 }
 
 }  // namespace
@@ -262,8 +263,10 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   HXL3_set_g_node* const present = g->home_set();
   if (present == target) return true;
 
-  const auto is_free = [](const HXL3_g_node* node) { return !node || !node->level_not_0(); };
-  const bool is_quiet = is_prepared() && is_free(g) && is_free(present) && is_free(target) &&
+  const auto is_free = [](const HXL3_set_g_node* node) {
+    return !node || (!node->level_not_0() && !node->outer_set);
+  };
+  const bool is_quiet = is_prepared() && !g->level_not_0() && is_free(present) && is_free(target) &&
                         g->h_nodes.is_empty() && g->set_aside_h_nodes.is_empty();
   if (!is_quiet) reset();
   if (present) g->rigid_set()->remove_member(*g);

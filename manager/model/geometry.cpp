@@ -37,7 +37,8 @@ void HXL3_geometry::set_kind(HXL3_g_node_type kind) {
 }
 
 void HXL3_geometry::refresh_internal_geometry() {
-  if (internal_geometry_) internal_geometry_->measure();
+  if (internal_geometry_ && internal_geometry_->measure() > 0.0)
+    internal_geometry_->apply_transform(current_transform().inverse());
 }
 
 // --- What kinds have in common ---

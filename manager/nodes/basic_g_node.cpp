@@ -23,7 +23,7 @@ HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_node(list) {
 // --- Status ---
 
 HXL3_g_node_status HXL3_basic_g_node::status_from_state() const {
-  if (level() >= HXL3_level::dragged_fixed) return HXL3_G_FIXED;
+  if (given_level() >= HXL3_level::dragged_fixed) return HXL3_G_FIXED;
   const HXL3_idimension_system* driver = HXL3_current_hxl3_globals().driver;
   const bool in_detail = driver && driver->op_status_option != 0;
   switch (solve_state) {

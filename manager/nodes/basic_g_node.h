@@ -17,7 +17,6 @@ class HXL3_levelling;
 class HXL3_set_g_node;
 class HXL3_spline_g_node;
 class HXL3_subdiagram_geometry_entry;
-class HXL3_super_set;
 struct HXL3_transform_3d;
 class HXL3_variable_g_node;
 
@@ -54,7 +53,6 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual HXL3_spline_g_node* as_spline_g_node() { return nullptr; }
   virtual HXL3_variable_g_node* as_variable_g_node() { return nullptr; }
   virtual HXL3_set_g_node* as_set_g_node() { return nullptr; }
-  virtual HXL3_super_set* as_super_set() { return nullptr; }
   virtual HXL3_equal_size* as_equal_size() { return nullptr; }
   virtual HXL3_equal_para* as_equal_para() { return nullptr; }
   virtual bool is_symmetry_star() const { return false; }
@@ -131,6 +129,7 @@ class HXL3_basic_g_node : public HXL3_node {
   // --- State ---
 
   virtual HXL3_level level() const { return raw_level; }  // that of its set, when higher
+  virtual HXL3_level given_level() const { return raw_level; }  // without what a super set says
   bool level_not_0() const { return level() != HXL3_level::free; }
   bool is_solved_state() const {
     return solve_state >= HXL3_solve_state::inconsistent_unknown &&

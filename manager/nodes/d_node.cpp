@@ -1,6 +1,5 @@
 #include "nodes/d_node.h"
 
-#include "decompose/super_set_graph.h"
 #include "driver/idimension_system.h"
 #include "interface/frustum.h"
 #include "nodes/caller_arrays.h"
@@ -49,7 +48,6 @@ void HXL3_d_node::destroy() {
   }
   if (!is_internal() && !is_minimum())
     HXL3_frustum::HXL3_erased_node(HXL3_D_NODE, this, application_pointer());
-  if (graph_edge) graph_edge->destroy();
   h_node_2().destroy();
   h_node_1().destroy();
   HXL3_v_node::destroy();

@@ -51,7 +51,7 @@ void HXL3_dof_counter::count(const HXL3_g_node_list& g_nodes) {
 // Those of the body, less what its held members take.
 int HXL3_dof_counter::set_freedoms(HXL3_set_g_node& set) {
   if (set.level() == HXL3_level::fixed) return 0;
-  return freedoms_left_by_held(set.own_members()) + set.dof_count_in_outer() - 6;
+  return freedoms_left_by_held(set.own_members()) + set.dof_count() - 6;
 }
 
 int HXL3_dof_counter::free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved) {

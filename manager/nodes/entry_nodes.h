@@ -32,21 +32,20 @@ class HXL3_di_node : public HXL3_ap_node {
   HXL3_g_node& member;
 };
 
-// A member of a rigid set, in the list of the set that holds it: the one it was added to, or the super set
-// that this one was merged into.
+// A member of a rigid set, in the list of the set that holds it: the one it was added to, or that into which
+// this one was merged.
 class HXL3_si_node : public HXL3_ap_node {
  public:
   HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member);
   void destroy() override;
 
   HXL3_set_g_node& holding_set() const { return *list_owner<HXL3_set_g_node>(); }
-  HXL3_set_g_node& owner_set() const { return returns_to ? *returns_to : holding_set(); }
   void move_to_set(HXL3_set_g_node& set);
   void return_home();
 
   HXL3_g_node& member;
-  HXL3_set_g_node* returns_to;  // when its super set ends; none for what that took in itself
-  bool loose = false;           // not held rigidly: a copy of a member, or one that was split
+  HXL3_set_g_node& home;  // the set that it was added to
+  bool loose = false;     // not held rigidly: a copy of a member, or one that was split
 };
 
 // A radius node, in the list of the geometry that carries the radius now.

@@ -98,6 +98,5 @@ void HXL3_g_node::destroy() {
 
   if (!is_auxiliary()) HXL3_frustum::HXL3_erased_node(HXL3_G_NODE, this, application_pointer());
   leave_relation_classes();
-  graph_h_nodes.destroy_nodes();
   HXL3_basic_g_node::destroy();
 }

@@ -16,7 +16,6 @@ class HXL3_all_connected_data;
 class HXL3_coplanar_class;
 class HXL3_di_node;
 class HXL3_drag_node;
-class HXL3_graph_h_node;
 class HXL3_hr_node;
 class HXL3_identity_class;
 class HXL3_p_node;
@@ -120,6 +119,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Fixed or free ---
 
   HXL3_level level() const override;
+  HXL3_level given_level() const override;
   virtual bool is_known(bool fixed_only) const;
   virtual void toggle_fixed();
   virtual void after_fix_change();  // reports it, and updates the constraints
@@ -312,7 +312,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   std::int32_t h_count = 0;  // of the open ones
   h_node_list set_aside_h_nodes{this};
   h_node_list minimum_h_nodes{this};
-  HXL3_typed_list<HXL3_graph_h_node, HXL3_g_node> graph_h_nodes{this};  // while super sets are formed
 
   HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry
   HXL3_typed_list<HXL3_p_node, HXL3_g_node> p_nodes{this};

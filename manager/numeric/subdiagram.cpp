@@ -137,12 +137,8 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
 // Those of rigid sets that move none of their members.
 int HXL3_subdiagram::idle_motions() const {
   int count = 0;
-  for (const auto* nodes : {&unknowns_, &boundary_})
-    for (HXL3_basic_g_node* node : *nodes)
-      if (const HXL3_set_g_node* set = node->as_set_g_node()) {
-        if (nodes == &unknowns_) count += 6 - set->dof_count_in_outer();
-        count -= set->member_dof_excess();
-      }
+  for (HXL3_basic_g_node* node : unknowns_)
+    if (const HXL3_set_g_node* set = node->as_set_g_node()) count += 6 - set->dof_count();
   return count;
 }
 

@@ -73,11 +73,11 @@ class set_iteration {
     HXL3_equation_system system(size_);
     add_equations(system);
     const int count = static_cast<int>(system.equations().size());
-    if (count > set_.dof_count_in_outer()) return {};
+    if (count > set_.dof_count()) return {};
     HXL3_normal_equations normal(system);
     if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return {};
     if (HXL3_find_redundancy(system, normal).rank < count) return {};
-    return HXL3_set_trial{HXL3_conditioning(system), set_.dof_count_in_outer() - count};
+    return HXL3_set_trial{HXL3_conditioning(system), set_.dof_count() - count};
   }
 
  private:

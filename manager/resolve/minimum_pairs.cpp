@@ -15,9 +15,7 @@ bool has_place(const HXL3_set_g_node& set) {
 }
 
 void follow_set(HXL3_g_node& member) {
-  HXL3_transform_3d motion;
-  if (!member.is_defined() && member.rigid_set()->member_transform(member, motion))
-    member.geometry->set_transform(motion);
+  if (!member.is_defined()) member.geometry->set_transform(member.rigid_set()->member_transform(member));
 }
 
 }  // namespace

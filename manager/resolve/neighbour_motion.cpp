@@ -3,28 +3,13 @@
 #include <ranges>
 
 #include "decompose/set_g_node.h"
-#include "model/copy_geometry.h"
 #include "nodes/d_node.h"
-#include "resolve/placing_transform.h"
 
 namespace {
 
-HXL3_transform_3d motion_of(HXL3_g_node& neighbour, const HXL3_g_node& node, bool is_alone) {
-  HXL3_geometry& geometry = *neighbour.geometry;
-  const HXL3_transform_3d change = geometry.current_change(*node.geometry);
-  HXL3_set_g_node* set = neighbour.rigid_set();
-  if (!set) return change;
-  HXL3_transform_3d motion;
-  if (set->member_transform(neighbour, motion)) return motion;
-
-  const bool needs_all =
-      geometry.n_parameters() > 0 && geometry.solving_kind() != HXL3_g_node_type::sweep_surface;
-  if (needs_all || (is_alone && geometry.centre_kind() == HXL3_g_node_type::point)) return change;
-  // The set may have turned a line about itself, which means nothing to who only meets the line.
-  HXL3_copy_geometry before(geometry);
-  before.apply_current(change.inverse());
-  const HXL3_placing_pair pair{&before, &geometry};
-  return HXL3_find_placing_transform(motion, {&pair, 1}) ? motion : change;
+HXL3_transform_3d motion_of(HXL3_g_node& neighbour, const HXL3_g_node& node) {
+  const HXL3_set_g_node* set = neighbour.rigid_set();
+  return set ? set->member_transform(neighbour) : neighbour.geometry->current_change(*node.geometry);
 }
 
 HXL3_transform_3d combine(std::vector<HXL3_transform_3d> motions) {
@@ -49,7 +34,7 @@ HXL3_neighbour_motion::HXL3_neighbour_motion(HXL3_g_node& node) {
   }
   const std::vector<HXL3_g_node*>& neighbours = at_place.empty() ? others : at_place;
   for (HXL3_g_node* neighbour : neighbours | std::views::reverse) {  // the oldest constraint first
-    motions_.push_back(motion_of(*neighbour, node, neighbours.size() == 1));
+    motions_.push_back(motion_of(*neighbour, node));
     has_parameters_ |= neighbour->n_parameters() > 0;
   }
 }

@@ -1,3 +1,4 @@
+#include "decompose/merged_place.h"
 #include "decompose/set_g_node.h"
 #include "foundation/cycle_factor.h"
 #include "resolve/iterate_set.h"
@@ -14,8 +15,12 @@ HXL3_placement HXL3_set_g_node::compute_position(bool, bool) {
 }
 
 void HXL3_set_g_node::rebase_free_members() {
-  for (HXL3_g_node* member : own_members())
-    if (!member->level_not_0()) member->geometry->set_transform(geometry->current_transform());
+  if (outer_set) return;  // which sees to it
+  for (const HXL3_si_node& entry : member_list)
+    if (entry.member.given_level() == HXL3_level::free)
+      entry.member.geometry->set_transform(member_transform(entry.member));
+  for (HXL3_set_g_node* set : merged_sets)
+    set->geometry->set_transform(geometry->current_transform() * set->merged_place->in_outer_set);
 }
 
 // --- Off special positions ---
@@ -23,7 +28,7 @@ void HXL3_set_g_node::rebase_free_members() {
 void HXL3_set_g_node::prepare_perturbation() {}
 
 bool HXL3_set_g_node::perturb(HXL3_cycle_factor& factor) {
-  if (level_not_0() || !perturb_flag) return false;
+  if (level_not_0() || outer_set || !perturb_flag) return false;
   perturb_set(factor.value(), false);
   return true;
 }

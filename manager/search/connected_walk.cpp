@@ -74,6 +74,7 @@ void HXL3_set_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_nod
     if (visitor.with_all_members || !entry.loose) entry.member.walk_connected(visitor);
   }
   if (outer_set) outer_set->walk_connected(visitor);
+  for (HXL3_set_g_node* set : merged_sets) set->walk_connected(visitor);
 }
 
 void HXL3_variable_g_node::walk_links(HXL3_all_connected_data& visitor) { visitor.walk_to(*this); }

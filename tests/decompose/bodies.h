@@ -2,8 +2,25 @@
 
 #include <functional>
 #include <ostream>
+#include <random>
 
 #include "application/application.h"
+
+class random_places {
+ public:
+  explicit random_places(unsigned seed) : random_(seed) {}
+
+  int below(std::size_t limit) { return static_cast<int>(random_() % limit); }
+  double number(double most) { return std::uniform_real_distribution(-most, most)(random_); }
+  motion any() { return near(10, 3); }
+  motion near(double shift, double turn) {
+    const vec by{number(shift), number(shift), number(shift)}, axis{number(1), number(1), number(1)};
+    return motion::translation(by) * motion::rotation({1, 2, 3}, axis, number(turn));
+  }
+
+ private:
+  std::mt19937 random_;
+};
 
 // A block with a hole and a pin, and the ways to mate two of them.
 struct block {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "decompose/rigid_mate.h"
 #include "decompose/split_marker_g_node.h"
 #include "foundation/undoable.h"
 #include "nodes/minimum_d_node.h"
@@ -119,12 +120,25 @@ TEST_F(rigid_sets, have_the_freedoms_that_move_their_members) {
   EXPECT_EQ(set.dof_count(), 3);
   set.add_member(b);
   EXPECT_EQ(set.dof_count(), 5);  // it may turn about the line through both
+}
 
-  HXL3_set_g_node& around = rigid_set({&c});
-  set.outer_set = &around;
-  for (HXL3_g_node* member : {&a, &b}) member->set_entry->move_to_set(around);
-  EXPECT_EQ(set.dof_count(), 0);
-  EXPECT_EQ(set.dof_count_in_outer(), 5);
+TEST_F(rigid_sets, take_in_what_is_held_to_them) {
+  HXL3_set_g_node &set = rigid_set({&a, &b, &c}), &base = rigid_set();
+  std::vector<HXL3_h_node*> ends;
+  for (HXL3_g_node* member : {&a, &b, &c}) {
+    HXL3_g_node& partner = point(member->geometry->position() + HXL3_vec_3d{0, 0, 5});
+    base.add_member(partner);
+    EXPECT_FALSE(HXL3_rigid_mate::find(ends));
+    ends.push_back(&dimension(HXL3_CONCENTRIC, *member, partner).h_node_1());
+  }
+  const auto mate = HXL3_rigid_mate::find(ends);
+  base.merge_set(set, *mate, *mate->fit());
+  EXPECT_TRUE(coincident(a.geometry->position(), {0, 0, 5}));
+  EXPECT_EQ(a.rigid_set(), &base);
+
+  base.release_merged_sets();
+  EXPECT_EQ(a.rigid_set(), &set);
+  EXPECT_EQ(count(set), 3);
 }
 
 TEST_F(rigid_sets, see_first_to_what_joins_them_with_priority) {

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
 #include "foundation/eq_elt.h"
 #include "foundation/heap.h"
@@ -141,7 +142,8 @@ class align_inference {
     for (const auto& member : related.members) {
       HXL3_g_node& g = member.g_node();
       if (g.level() == HXL3_level::fixed) hold(nullptr, g);
-      if (const HXL3_set_g_node* set = g.rigid_set()) hold(set, g);
+      const HXL3_set_g_node* set = g.rigid_set();
+      if (set && set->level() != HXL3_level::fixed) hold(set, g);
     }
     if (first_members.size() < 2) return;
     for (const auto& [holder, first] : first_members) (holder->*shared).push_back(first);

@@ -1,0 +1,169 @@
+#include "decompose/make_super_sets.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "decompose/rigid_mate.h"
+#include "decompose/set_g_node.h"
+#include "driver/each_node.h"
+#include "foundation/timer.h"
+
+namespace {
+
+// Bodies, and what mates them. Where one is held to another the two become one, and what mates them to a
+// third counts together from then on: it may hold that one, too.
+class assembly {
+ public:
+  explicit assembly(const HXL3_node_lists& lists) {
+    for (HXL3_set_g_node& set : HXL3_sets_of(lists.unknown_g_nodes)) enter(set);
+    for (HXL3_d_node& d : lists.d_nodes)
+      if (!d.ends_not_open()) enter(d);
+  }
+
+  void merge_bodies() {
+    while (!waiting_.empty()) {
+      const int next = waiting_.front();
+      waiting_.pop_front();
+      joints_[next].is_waiting = false;
+      try_to_merge(next);
+    }
+  }
+
+ private:
+  struct body {
+    HXL3_set_g_node* set = nullptr;
+    bool is_free = false;  // and so are all its members
+    std::size_t size = 0;
+    std::map<int, int> joints{};  // by the other body
+  };
+  // All dimensions between two bodies.
+  struct joint {
+    int first, second;
+    std::vector<HXL3_d_node*> dimensions{};
+    bool is_waiting = false;
+  };
+
+  void enter(HXL3_set_g_node& set);
+  void enter(HXL3_d_node& d);
+  int joint_between(int a, int b);
+  void wait(int number);
+  void try_to_merge(int number);
+  void join(int base, int moved);
+
+  static constexpr int ground = 0;
+  std::vector<body> bodies_{1};  // the first one is all that is fixed
+  std::vector<joint> joints_;
+  std::deque<int> waiting_;
+  std::unordered_map<const HXL3_set_g_node*, int> numbers_;
+};
+
+// --- The graph ---
+
+// What is drawn to another body has to be able to move there.
+void assembly::enter(HXL3_set_g_node& set) {
+  if (set.joining_dimension_count > 0) return;
+  if (set.level() == HXL3_level::fixed) {
+    numbers_[&set] = ground;
+    return;
+  }
+  const std::vector<HXL3_g_node*> members = set.own_members();
+  const auto is_free = [](const HXL3_g_node* g) { return !g->level_not_0() && !g->is_dragged(); };
+  numbers_[&set] = static_cast<int>(bodies_.size());
+  bodies_.push_back({&set, is_free(&set) && std::ranges::all_of(members, is_free), members.size()});
+}
+
+void assembly::enter(HXL3_d_node& d) {
+  const auto first = numbers_.find(d.g_node_1()->rigid_set()),
+             second = numbers_.find(d.g_node_2()->rigid_set());
+  if (first == numbers_.end() || second == numbers_.end() || first->second == second->second) return;
+  const int number = joint_between(first->second, second->second);
+  joints_[number].dimensions.push_back(&d);
+  wait(number);
+}
+
+int assembly::joint_between(int a, int b) {
+  const auto [entry, is_new] = bodies_[a].joints.try_emplace(b, static_cast<int>(joints_.size()));
+  if (is_new) {
+    bodies_[b].joints[a] = entry->second;
+    joints_.push_back({a, b});
+  }
+  return entry->second;
+}
+
+void assembly::wait(int number) {
+  if (joints_[number].is_waiting) return;
+  joints_[number].is_waiting = true;
+  waiting_.push_back(number);
+}
+
+// --- Merging ---
+
+// What depends on more than the two bodies can't be left to them.
+bool concerns_only_its_ends(const HXL3_d_node* d) {
+  if (d->variable_link || d->is_minimum() || d->is_star() || d->is_symmetry() || d->has_equal_para_member)
+    return false;
+  const HXL3_g_node* axis = d->angle_axis();
+  return !axis || axis->same_rigid_set(*d->g_node_1()) || axis->same_rigid_set(*d->g_node_2());
+}
+
+// Members on which nothing hangs any more follow their set.
+void settle(HXL3_d_node& d) {
+  d.set_aside(HXL3_solve_state::solved);
+  for (HXL3_g_node* end : d.ends())
+    if (end->h_count == 0 && end->attached_copies.is_empty() && end->symmetries.empty() &&
+        !end->is_referred_to())
+      end->set_entry->retire();
+}
+
+// The smaller body goes to the larger one.
+void assembly::try_to_merge(int number) {
+  const std::vector<HXL3_d_node*>& dimensions = joints_[number].dimensions;
+  if (dimensions.empty()) return;  // another joint has taken them over
+  int base = joints_[number].first, moved = joints_[number].second;
+  const auto order = [this](int i) {
+    return std::pair(i != ground && bodies_[i].is_free, -static_cast<std::ptrdiff_t>(bodies_[i].size));
+  };
+  if (order(moved) < order(base)) std::swap(base, moved);
+  if (!bodies_[moved].is_free || !std::ranges::all_of(dimensions, concerns_only_its_ends)) return;
+
+  HXL3_set_g_node& set = *bodies_[moved].set;
+  std::vector<HXL3_h_node*> ends;
+  for (const HXL3_d_node* d : dimensions)
+    ends.push_back(d->g_node_1()->rigid_set() == &set ? &d->h_node_1() : &d->h_node_2());
+  HXL3_set_g_node& holder = *ends.front()->partner()->rigid_set();
+  std::optional<HXL3_rigid_mate> mate = HXL3_rigid_mate::find(std::move(ends));
+  if (!mate || mate->leaves_sides_open()) return;  // that may be up to their neighbours
+  const std::optional<HXL3_transform_3d> motion = mate->fit();
+  if (!motion) return;
+  holder.merge_set(set, std::move(*mate), *motion);
+  for (HXL3_d_node* d : dimensions) settle(*d);
+  join(base, moved);
+}
+
+// The base takes over the joints of the other one.
+void assembly::join(int base, int moved) {
+  bodies_[base].size += bodies_[moved].size;
+  const std::map<int, int> joints = std::move(bodies_[moved].joints);
+  bodies_[moved].joints.clear();
+  for (const auto& [other, number] : joints) {
+    bodies_[other].joints.erase(moved);
+    if (other == base) continue;
+    const int kept = joint_between(base, other);
+    std::vector<HXL3_d_node*>&more = joints_[number].dimensions, &all = joints_[kept].dimensions;
+    if (more.size() > all.size()) std::swap(more, all);
+    all.insert(all.end(), more.begin(), more.end());
+    more.clear();
+    wait(kept);
+  }
+}
+
+}  // namespace
+
+void HXL3_make_super_sets(HXL3_node_lists& lists) {
+  const HXL3_timer timer("HXL3_make_super_sets");
+  assembly(lists).merge_bodies();
+}

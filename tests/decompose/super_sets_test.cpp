@@ -1,0 +1,112 @@
+// Bodies that their mates hold rigidly to one another, run through whole evaluations.
+
+#include <gtest/gtest.h>
+
+#include <deque>
+
+#include "decompose/bodies.h"
+
+namespace {
+
+void bolt(application& app, block& part, block& base) {
+  app.coincident(part.bottom, base.top);
+  app.coincident(part.side, base.side);
+  app.coincident(part.end, base.end);
+}
+
+TEST(super_sets, are_mated_as_one_body) {
+  for (unsigned seed = 0; seed < 50; ++seed) {
+    random_places places(seed);
+    application app;
+    block base(app, places.any()), lower(app, places.any()), upper(app, places.any());
+    bolt(app, upper, lower);
+    app.coincident(lower.hole, base.hole);
+    app.coincident(upper.corner, base.top);
+    if (seed % 2 == 0) app.fixed(base.body);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+    for (const block* part : {&lower, &upper}) EXPECT_EQ(app.status(part->body), HXL3_G_UNDER_DEFINED);
+  }
+}
+
+// A body that is held by two others together is held when these are one.
+TEST(super_sets, grow_by_what_several_of_them_hold) {
+  application app;
+  random_places places(1);
+  block base(app, places.any()), left(app, places.any()), right(app, places.any());
+  app.fixed(base.body);
+  bolt(app, left, base);
+  app.coincident(right.hole, base.hole);
+  app.distance(right.bottom, left.top, 1);
+  auto* angle = app.angle(right.side, left.side, 0.5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (const block* part : {&left, &right}) {
+    EXPECT_EQ(app.status(part->body), HXL3_G_WELL_DEFINED);
+    EXPECT_EQ(app.status(part->corner), HXL3_G_WELL_DEFINED);
+  }
+  EXPECT_EQ(app.status(angle), HXL3_D_SOLVED);
+
+  angle->value = 1;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+// Every block stands on the one below it and beside another, and is told more than it needs to know.
+class wall_of_blocks : public testing::Test {
+ protected:
+  static constexpr int width = 4, height = 4;
+
+  wall_of_blocks() {
+    random_places places(1);
+    for (int i = 0; i < width * height; ++i) {
+      const motion at = motion::translation({7.0 * (i % width), 0, 2.0 * (i / width)});
+      blocks.emplace_back(app, places.near(0.1, 0.05) * at);
+      if (i >= width) bolt(app, blocks[i], blocks[i - width]);
+      if (i % width == 0) continue;
+      app.coincident(blocks[i].side, blocks[i - 1].side);
+      app.coincident(blocks[i].bottom, blocks[i - 1].bottom);
+      gaps.push_back(app.distance(blocks[i].end, blocks[i - 1].end, 7));
+    }
+  }
+  std::vector<vec> members() const {
+    std::vector<vec> found;
+    for (const block& b : blocks)
+      for (const application::geometry* g : b.body->members) found.insert(found.end(), {g->at, g->along});
+    return found;
+  }
+
+  application app;
+  std::deque<block> blocks;
+  std::vector<application::dimension*> gaps;
+};
+
+TEST_F(wall_of_blocks, is_built_once_and_can_be_taken_down) {
+  const std::vector<vec> before = members();
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  app.undo();
+  const std::vector<vec> undone = members();
+  for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(length(undone[i] - before[i]), 1e-13);
+
+  app.evaluate();
+  const std::vector<vec> after = members();
+  app.evaluate();
+  EXPECT_EQ(members(), after);
+}
+
+TEST_F(wall_of_blocks, can_be_widened_only_as_a_whole) {
+  app.fixed(blocks[0].body);
+  app.evaluate();
+  for (application::dimension* gap : gaps) {
+    gap->value = 8;
+    app.re_evaluate();
+    for (application::dimension* each : gaps)
+      EXPECT_TRUE(app.status(each) != HXL3_D_SOLVED || app.satisfied(each));
+  }
+  EXPECT_TRUE(app.satisfied());
+  for (const block& b : blocks)
+    EXPECT_EQ(app.status(b.body), &b == &blocks[0] ? HXL3_G_FIXED : HXL3_G_WELL_DEFINED);
+}
+
+}  // namespace
