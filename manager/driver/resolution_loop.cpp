@@ -98,6 +98,16 @@ void HXL3_idimension_system::requeue_known_sets() {
 
 // --- The loop ---
 
+namespace {
+
+bool has_free_node(HXL3_g_node_list& list) {
+  for (HXL3_basic_g_node& node : list)
+    if (!node.as_g_node() || node.level() != HXL3_level::fixed) return true;
+  return false;
+}
+
+}  // namespace
+
 bool HXL3_idimension_system::resolve_more(bool last_pass) {
   const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::resolve_more");
@@ -113,10 +123,13 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
            seek_numerical(group_search::lenient) || (last_pass && seek_numerical(group_search::partial));
   };
 
-  // To split again leads on only when something was taken out and a constraint has changed since.
-  bool has_split = false, has_just_split = false, has_progress = false;
+  // To split again leads on only when something was taken out that has relieved others, and a constraint has
+  // changed since.
+  bool has_split = false, has_just_split = false, has_relieved = true, has_progress = false;
   const auto split_next = [&] {
-    if (relaxing || has_just_split || (has_split && change_count < 1) || !split()) return false;
+    if (relaxing || has_just_split || !has_relieved || (has_split && change_count < 1)) return false;
+    has_relieved = false;
+    if (!split()) return false;
     has_split = has_just_split = true;
     change_count = 0;
     return true;
@@ -124,6 +137,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
 
   change_count = 0;
   for (;;) {
+    has_relieved |= has_free_node(node_lists.unknown_g_nodes);
     empty_unknown_list(queues);
     if (!take_next()) {
       if (split_next()) continue;
@@ -295,11 +309,19 @@ bool HXL3_idimension_system::seek_numerical(group_search search) {
   for (HXL3_set_g_node& set : HXL3_sets_of(sought))
     if (!set.level_not_0() && set.is_known(true)) set.split_fixed_members(sought);
 
+  // One group after the other, until one has relieved nodes that can perhaps be taken out alone. Fixed
+  // ones can wait.
+  HXL3_g_node_list &relieved = node_lists.unknown_g_nodes, waiting(this);
   bool has_found = false;
-  while (HXL3_basic_g_node* node = has_found ? nullptr : sought.first()) {
-    has_found = can_seed_group(*node) && solve_group_from(*node, search);
-    if (!has_found && sought.first() == node) node->move_to_list(&node_lists.unresolved_g_nodes);
+  while (HXL3_basic_g_node* node = has_found && has_free_node(relieved) ? nullptr : sought.first()) {
+    relieved.move_all_to(waiting);
+    const bool is_solved = can_seed_group(*node) && solve_group_from(*node, search);
+    has_found |= is_solved;
+    if (sought.first() != node) continue;
+    if (is_solved) break;
+    node->move_to_list(&node_lists.unresolved_g_nodes);
   }
+  waiting.move_all_to(relieved);
 
   sought.move_all_to(node_lists.unresolved_g_nodes);
   node_lists.seek_list = nullptr;
