@@ -11,6 +11,7 @@
 
 #include "foundation/short_list.h"
 #include "model/class_pair_table.h"
+#include "model/dimension_help_points.h"
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
 #include "resolve_single/held_line.h"
@@ -160,6 +161,28 @@ HXL3_vec_3d offset_from_plane(const HXL3_cir_3d& circle, const HXL3_pla_3d& know
   return ((height < 0.0 ? -wanted : wanted) - height) * known.normal;
 }
 
+// Curves can be that far apart in several places: any that the dimension may end in will do.
+bool is_met_at_contact(const HXL3_geometry& circle, const HXL3_fixed_constraint& met, double distance) {
+  const HXL3_geometry &first = met.fixed_is_end1 ? *met.fixed_geometry : circle,
+                      &second = met.fixed_is_end1 ? circle : *met.fixed_geometry;
+  HXL3_help_point place1(first), place2(second);
+  return met.dimension && HXL3_dimension_help_points_for_value(*met.dimension, first, second,
+                                                               met.position_code, distance, place1, place2);
+}
+
+// Along the shortest way between the two.
+bool approach(HXL3_geometry& circle, const HXL3_fixed_constraint& met, double distance) {
+  const HXL3_geometry& known = *met.fixed_geometry;
+  HXL3_help_point on_circle(circle), on_known(known);
+  if (!HXL3_help_point_pair(circle, nullptr, known, nullptr, on_circle, on_known, false,
+                            met.fixed_kind() != kind::circle))
+    return false;
+  const HXL3_vec_3d here = on_circle.point(), there = on_known.point();
+  const HXL3_dir_3d away = unit_or(here - there, unit_or(circle.position() - here, circle.direction()));
+  circle.apply_current(HXL3_transform_3d::translation_between(here, there + distance * away));
+  return is_met_at_contact(circle, met, distance);
+}
+
 // Moves the circle along the shortest way between it and the known geometry.
 closed_form place_by_contact(constraints& list, const HXL3_fixed_constraint& met) {
   const double distance = std::abs(met.alternate_value);
@@ -181,19 +204,15 @@ closed_form place_by_contact(constraints& list, const HXL3_fixed_constraint& met
     list.moving.apply_current(HXL3_transform_3d::translation_between(wanted.point, met.ray().point));
     return closed_form::placed;
   }
-  HXL3_help_point on_circle(list.moving), on_known(*met.fixed_geometry);
-  const auto find_places = [&] {
-    return HXL3_help_point_pair(list.moving, nullptr, *met.fixed_geometry, nullptr, on_circle, on_known,
-                                false, known != kind::circle || !met.fixed_side_given());
-  };
-  if (!find_places()) return closed_form::needs_iteration;
-  const HXL3_vec_3d here = on_circle.point(), there = on_known.point();
-  const HXL3_dir_3d away =
-      unit_or(here - there, unit_or(list.moving.position() - here, list.moving.direction()));
-  list.moving.apply_current(HXL3_transform_3d::translation_between(here, there + distance * away));
-  const bool is_nearest =
-      find_places() && HXL3_equal_lengths(length(on_circle.point() - on_known.point()), distance);
-  return is_nearest ? closed_form::placed : closed_form::needs_iteration;
+  if (is_met_at_contact(list.moving, met, distance)) return closed_form::placed;
+  if (approach(list.moving, met, distance)) return closed_form::placed;
+  if (known != kind::circle) return closed_form::needs_iteration;
+  // Circles that are linked have no room for a large distance. From outside there is always a way.
+  const HXL3_vec_3d centre = list.moving.position();
+  const HXL3_dir_3d outward = unit_or(centre - met.point(), list.moving.direction());
+  const double far = list.moving.radius() + met.fixed_geometry->radius() + 2.0 * distance;
+  list.moving.apply_current(HXL3_transform_3d::translation_between(centre, met.point() + far * outward));
+  return approach(list.moving, met, distance) ? closed_form::placed : closed_form::needs_iteration;
 }
 
 class circle_resolver final : public HXL3_single_resolver {

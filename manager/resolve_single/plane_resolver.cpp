@@ -1,5 +1,7 @@
 // Places a plane.
 
+#include <cmath>
+
 #include "model/dimension_data.h"
 #include "model/geometry.h"
 #include "model/help_point.h"
@@ -54,13 +56,25 @@ double measure(const HXL3_pla_3d& now, const constraints& to) {
 
 // --- Beside curves and surfaces, at the place where the constraint ends on them ---
 
+// A plane that went past the centre of the circle is nearer to the far side of the rim: it goes on until all
+// of the circle is that far ahead.
+void leave_circle(HXL3_pla_3d& plane, const HXL3_cir_3d& circle, double ahead) {
+  const double centre = dot(circle.axis.point - plane.point, plane.normal);
+  if (centre * ahead <= 0.0 || std::abs(centre) >= std::abs(ahead)) return;
+  const double reach = circle.radius * length(cross(circle.axis.direction, plane.normal));
+  plane.point += (centre - ahead - std::copysign(reach, ahead)) * plane.normal;
+}
+
 closed_form beside_curve(HXL3_pla_3d& plane, const constraints& to, HXL3_branch& branch) {
   const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(to[0]);
   if (!tangent) return closed_form::failed;
+  const double ahead = to[0].alignment.sign1() * to[0].value_to_curve();
   HXL3_held_plane held(plane);
   held.hold_across(tangent->direction);
-  held.hold_before_point(tangent->point, to[0].alignment.sign1() * to[0].value_to_curve());
-  return place(std::move(held), plane, branch);
+  held.hold_before_point(tangent->point, ahead);
+  const closed_form result = place(std::move(held), plane, branch);
+  if (to[0].fixed_kind() == HXL3_g_node_type::circle) leave_circle(plane, to[0].circle(), ahead);
+  return result;
 }
 
 closed_form beside_surface(HXL3_pla_3d& plane, const constraints& to, HXL3_branch& branch) {

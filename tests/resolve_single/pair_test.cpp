@@ -51,6 +51,22 @@ TEST_F(pair_of_geometries, finds_every_distance) {
         }
 }
 
+// Also where there is no room inside of the circle, or a place in which the two are linked.
+TEST_F(pair_of_geometries, stays_at_its_distance_from_the_rim) {
+  for (HXL3_g_type type : {HXL3_LINE, HXL3_PLANE, HXL3_CIRCLE})
+    for (int start = 0; start < 60; ++start) {
+      application app;
+      auto *rim = app.fixed(make(app, HXL3_CIRCLE)), *moved = make(app, type);
+      auto* d = app.distance(rim, moved, between(0.2, 6))->to_boundary();
+      app.evaluate();
+      EXPECT_EQ(app.status(d), HXL3_D_SOLVED) << type << ' ' << start;
+      EXPECT_TRUE(app.satisfied());
+      const vec placed = moved->at;
+      app.evaluate();
+      EXPECT_LT(length(moved->at - placed), 1e-6) << type << ' ' << start;
+    }
+}
+
 // Ellipses, cones and tori are evaluated, and have an axis all the same.
 TEST_F(pair_of_geometries, has_common_axes_and_places) {
   const auto join = [this](HXL3_d_type type, HXL3_g_type fixed, HXL3_g_type moved) {
