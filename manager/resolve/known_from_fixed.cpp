@@ -60,7 +60,7 @@ bool HXL3_constraints_to_fixed_propagation::do_settle(known what, HXL3_g_node& n
   const auto comes_back = [&] {
     const HXL3_geometry first(geometry.solving_kind(),
                               HXL3_geometry_data(HXL3_ray_3d(geometry), geometry.radius()));
-    geometry.apply_current(HXL3_perturbation_transform(1.0, false).transform);
+    geometry.apply_current(HXL3_perturbation_transform(geometry.position(), 1.0, false).transform);
     return list.solve() == HXL3_closed_form::placed &&
            (!geometry.has_direction() || HXL3_directions_parallel(first, geometry)) &&
            (!is_place || HXL3_lies_on(first, true, geometry, true));

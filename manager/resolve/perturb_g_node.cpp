@@ -23,7 +23,7 @@ bool HXL3_g_node::perturb_in_set() {
 
 void HXL3_g_node::move_generic(double scale, bool with_radius) {
   if (freedom_status.code == not_analysed) return;
-  const HXL3_move_record move = HXL3_perturbation_transform(scale, with_radius);
+  const HXL3_move_record move = HXL3_perturbation_transform(geometry->position(), scale, with_radius);
   geometry->apply_current(move.transform);
   if (with_radius && geometry->has_radius()) geometry->add_to_value(move.radius_change);
 }

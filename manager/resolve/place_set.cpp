@@ -34,7 +34,7 @@ bool HXL3_set_g_node::perturb(HXL3_cycle_factor& factor) {
 }
 
 void HXL3_set_g_node::perturb_set(double scale, bool translation_only) {
-  geometry->apply_current(HXL3_perturbation_transform(scale, false, translation_only).transform);
+  geometry->apply_current(HXL3_perturbation_transform(centroid(), scale, false, translation_only).transform);
   rebase_free_members();
 }
 
