@@ -12,6 +12,7 @@
 #include "foundation/eq_elt.h"
 #include "nodes/copy_d_node.h"
 #include "nodes/make_d_node.h"
+#include "nodes/r_node.h"
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
 #include "resolve/kept_sides.h"
@@ -48,7 +49,16 @@ struct linked_bodies {
              !has_places(d->given_g_node_1()) && !has_places(d->given_g_node_2());
     };
     return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
-           std::ranges::none_of(bodies, &HXL3_g_node::radius_free);
+           std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return may_grow(*body); });
+  }
+
+ private:
+  // A radius that is as asked, and that no other constraint goes by, stays as it is.
+  bool may_grow(HXL3_g_node& body) const {
+    if (!body.radius_free()) return false;
+    for (const HXL3_hr_node& entry : body.radius_entries)
+      if (!entry.r_node.is_met()) return true;
+    return std::ranges::any_of(constraints, [&body](const HXL3_d_node* d) { return d->depends_on(body); });
   }
 };
 
@@ -113,7 +123,10 @@ class joint_placement {
   }
 
   void go_to_start(bool is_off) {
-    for (const auto& [geometry, change] : places_) geometry->set_undo_change();
+    for (const auto& [geometry, change] : places_) {
+      geometry->set_undo_change();
+      geometry->set_value(change.value);
+    }
     HXL3_cycle_factor factor;
     for (HXL3_g_node* body : linked_.bodies) {
       if (body->move_record) body->apply_move_record();
@@ -220,6 +233,8 @@ void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HX
   for (HXL3_d_node& d : lists.d_nodes)
     if (!d.between_known && (is_placed(*d.given_g_node_1()) || is_placed(*d.given_g_node_2())))
       d.set_status(HXL3_solve_state::solved);
+  for (HXL3_r_node& r : lists.r_nodes)
+    if (!r.between_known && placed.contains(&r.given_g_node())) r.set_status(HXL3_solve_state::solved);
 }
 
 }  // namespace

@@ -74,6 +74,23 @@ TEST(closed_form, leaves_only_the_impossible_where_it_was) {
   }
 }
 
+TEST(closed_form, places_what_is_held_by_more_than_it_takes) {
+  const vec normal = unit({1, 1, 1}), axis = unit({1, 1, 0.1});
+  for (const char* kind : {"line", "cylinder", "cylinder of a given radius"}) {
+    SCOPED_TRACE(kind);
+    application app;
+    const bool is_line = std::string(kind) == "line";
+    auto* held = is_line ? app.line({-2, 1, 4}, axis) : app.cylinder({-2, 1, 4}, axis, 1);
+    if (std::string(kind).ends_with("radius")) app.radius(held, 1);
+    for (const vec& at : {vec{2, 4, -4}, vec{-3, 3, 0}})
+      app.angle(held, app.fixed(app.plane(at, normal)), 0.6);
+    app.distance(held, app.fixed(app.point({4, 1, 1})), 5)->to_centre();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(held), HXL3_G_UNDER_DEFINED);
+  }
+}
+
 // None of them has enough constraints of its own.
 TEST(closed_form, places_relatives_that_share_their_constraints) {
   struct known {
