@@ -33,12 +33,16 @@ bool holds(const HXL3_d_node* d) {
   return d->check_satisfied(d->given_g_node_1(), d->given_g_node_2()) != HXL3_satisfaction::violated;
 }
 
+// More constraints than it takes may hold where everything is, and yet no stage could take them up.
+bool is_left_unsolved(const HXL3_d_node* d) { return d->status() == HXL3_solve_state::unsolved; }
+
 // Free bodies that hang together by constraints of the application.
 struct linked_bodies {
   std::vector<HXL3_g_node*> bodies;
   std::vector<HXL3_d_node*> constraints;
 
   bool hold() const { return std::ranges::all_of(constraints, holds); }
+  bool is_unsolved() const { return std::ranges::any_of(constraints, is_left_unsolved); }
   // Numbers that are solved for, and places on curves, are left to the stages that know them. A very large
   // group more likely contradicts itself than that it is worth the time.
   bool can_be_placed() const {
@@ -199,7 +203,7 @@ std::vector<linked_bodies> find_linked(const HXL3_node_lists& lists) {
   std::vector<HXL3_d_node*> asked;
   for (HXL3_d_node& d : lists.d_nodes)
     if (!d.is_internal() && !d.between_known) asked.push_back(&d);
-  if (std::ranges::all_of(asked, holds)) return {};
+  if (std::ranges::none_of(asked, is_left_unsolved) && std::ranges::all_of(asked, holds)) return {};
 
   std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
   std::vector<HXL3_g_node*> bodies;
@@ -241,8 +245,11 @@ void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HX
 
 void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   std::unordered_set<const HXL3_g_node*> placed;
-  for (const linked_bodies& linked : find_linked(lists))
-    if (!linked.hold() && linked.can_be_placed() && joint_placement(linked).run(is_trial))
+  for (const linked_bodies& linked : find_linked(lists)) {
+    const bool holds_already = linked.hold();
+    if ((holds_already && !linked.is_unsolved()) || !linked.can_be_placed()) continue;
+    if (holds_already || joint_placement(linked).run(is_trial))
       placed.insert(linked.bodies.begin(), linked.bodies.end());
+  }
   if (!placed.empty()) mark_placed(lists, placed);
 }

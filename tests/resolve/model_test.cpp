@@ -85,9 +85,11 @@ TEST(closed_form, places_what_is_held_by_more_than_it_takes) {
     for (const vec& at : {vec{2, 4, -4}, vec{-3, 3, 0}})
       app.angle(held, app.fixed(app.plane(at, normal)), 0.6);
     app.distance(held, app.fixed(app.point({4, 1, 1})), 5)->to_centre();
-    app.evaluate();
-    EXPECT_TRUE(app.satisfied());
-    EXPECT_EQ(app.status(held), HXL3_G_UNDER_DEFINED);
+    for (int i = 0; i < 2; ++i) {  // also where it is in place already
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_EQ(app.status(held), HXL3_G_UNDER_DEFINED);
+    }
   }
 }
 
