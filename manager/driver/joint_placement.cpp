@@ -53,13 +53,13 @@ struct linked_bodies {
              !has_places(d->given_g_node_1()) && !has_places(d->given_g_node_2());
     };
     return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
-           std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return may_grow(*body); });
+           std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return has_radius_to_solve(*body); });
   }
 
  private:
-  // A radius that is as asked, and that no other constraint goes by, stays as it is.
-  bool may_grow(HXL3_g_node& body) const {
-    if (!body.radius_free()) return false;
+  // A radius that is asked for isn't among the equations: it must be so already, and nothing may change it.
+  bool has_radius_to_solve(HXL3_g_node& body) const {
+    if (!body.radius_free() || body.radius_entries.is_empty()) return false;
     for (const HXL3_hr_node& entry : body.radius_entries)
       if (!entry.r_node.is_met()) return true;
     return std::ranges::any_of(constraints, [&body](const HXL3_d_node* d) { return d->depends_on(body); });

@@ -93,6 +93,18 @@ TEST(closed_form, places_what_is_held_by_more_than_it_takes) {
   }
 }
 
+TEST(closed_form, places_a_boundary_beside_more_angles_than_it_takes) {
+  application app;
+  auto* post = app.cylinder({-2, 1, 4}, {1, 1, 0.1}, 1);
+  for (const vec& at : {vec{2, 4, -4}, vec{-3, 3, 0}})
+    app.angle(post, app.fixed(app.plane(at, unit({1, 1, 1}))), 0.6);
+  app.distance(post, app.fixed(app.point({4, 1, 1})), 3)->to_boundary();
+  for (int i = 0; i < 2; ++i) {
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 // None of them has enough constraints of its own.
 TEST(closed_form, places_relatives_that_share_their_constraints) {
   struct known {
