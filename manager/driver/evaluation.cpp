@@ -110,8 +110,8 @@ void HXL3_idimension_system::reset_constraints() {
     d.restore_ends();
     d.reset_h_nodes();
   }
+  // But all radii of a geometry may have gone to a copy of it.
   for (HXL3_r_node& r : node_lists.r_nodes) {
-    if (r.between_known) continue;
     r.clean_up();
     r.restore_link();
   }

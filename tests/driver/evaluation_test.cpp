@@ -123,4 +123,19 @@ TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
   EXPECT_NE(app.status(square), HXL3_D_SOLVED);
 }
 
+// The radii of a geometry may go to a copy that lives as long as the evaluation.
+TEST(evaluation, leaves_the_radius_of_a_body_to_the_next_one) {
+  application app;
+  auto* hole = app.circle({}, {0, 0, 1}, 1);
+  app.set({hole});
+  auto* size = app.radius(hole, 1);
+  app.parallel(hole, app.plane({2, 0, 0}, {0, 0, 1}));
+  app.equal_radius(hole, app.sphere({5, 0, 0}, 1));
+  for (int i = 0; i < 2; ++i) {
+    app.evaluate();
+    HXL3_reset(app.system());
+    EXPECT_EQ(app.status(size), HXL3_D_BETWEEN_SET_MEMBERS);
+  }
+}
+
 }  // namespace
