@@ -193,6 +193,26 @@ void HXL3_idimension_system::measure_model() {
   if (extent > settings.linear_resolution) settings.numeric_length_tolerance = 5.0 * HXL3_singular * extent;
 }
 
+namespace {
+
+// With other values, what has contradicted a merged body may hold it, too.
+bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
+  const auto is_merged = [](const HXL3_g_node* end) {
+    const HXL3_set_g_node* set = end->rigid_set();
+    return set && !set->merged_sets.empty();
+  };
+  for (const HXL3_d_node& d : lists.d_nodes) {
+    const HXL3_d_node_status found = d.reported.current;
+    const bool has_failed = found != HXL3_D_SOLVED && found != HXL3_D_BETWEEN_SET_MEMBERS;
+    if (has_failed && !d.is_internal() && !d.between_known &&
+        (is_merged(d.given_g_node_1()) || is_merged(d.given_g_node_2())))
+      return true;
+  }
+  return false;
+}
+
+}  // namespace
+
 // The order of placing is known from the last evaluation. Only geometry added since then has to find its
 // place in it.
 bool HXL3_idimension_system::prepare_increment() {
@@ -200,8 +220,9 @@ bool HXL3_idimension_system::prepare_increment() {
     resolve_node(*node, node_lists.resolution_tally.geometry_freedoms);
   if (node_lists.resolved_g_nodes.is_empty()) return false;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
+  const bool may_merge_more = is_merged_body_contradicted(node_lists);
   save_as_previous();
-  if (start_pass(pass::real)) return true;
+  if (start_pass(pass::real) && !may_merge_more) return true;
   prepare_kind = HXL3_prepare_kind::full;  // with these values, bodies don't hold each other as they did
   return prepare_graph();
 }

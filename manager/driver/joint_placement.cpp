@@ -84,12 +84,14 @@ class joint_placement {
     size_ = std::max(box.largest_extent(), 1e-3 * HXL3_current_g3_globals().model_size());
     for (HXL3_g_node* body : linked.bodies) {
       keep(*body);
-      if (const HXL3_set_g_node* set = body->as_set_g_node())
-        for (HXL3_si_node& entry : set->member_list) {
-          keep(entry.member);
-          if (entry.loose) cut_off_.push_back(&entry);
-          entry.loose = false;
-        }
+      const HXL3_set_g_node* set = body->as_set_g_node();
+      if (!set) continue;
+      for (HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
+      for (HXL3_si_node& entry : set->member_list) {
+        keep(entry.member);
+        if (entry.loose) cut_off_.push_back(&entry);
+        entry.loose = false;
+      }
     }
   }
   ~joint_placement() {

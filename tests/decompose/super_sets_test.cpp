@@ -52,6 +52,29 @@ TEST(super_sets, grow_by_what_several_of_them_hold) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// What failed together goes back to where it was, with all that was merged.
+TEST(super_sets, are_solved_again_after_a_contradiction) {
+  application app;
+  random_places places(1);
+  block base(app, places.any()), lower(app, places.any()), middle(app, places.any()),
+      upper(app, places.any());
+  app.fixed(base.body);
+  app.coincident(lower.side, base.side);
+  app.coincident(lower.end, base.end);
+  auto* height = app.distance(lower.bottom, base.top, 1);
+  bolt(app, middle, lower);
+  bolt(app, upper, middle);
+  auto* contradicted = app.distance(upper.top, middle.top, 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (const double change : {0.1, -0.1}) {
+    height->value += change;
+    contradicted->value += change;
+    app.re_evaluate();
+    EXPECT_EQ(bool(app.satisfied()), change < 0);
+  }
+}
+
 // Every block stands on the one below it and beside another, and is told more than it needs to know.
 class wall_of_blocks : public testing::Test {
  protected:
