@@ -1,6 +1,7 @@
 #include "nodes/equal_radius.h"
 
 #include <cmath>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -11,6 +12,29 @@
 namespace {
 
 HXL3_r_node& radius_in(const HXL3_hes_node& entry) { return *entry.member.as_r_node(); }
+
+// What the application asks for by a radius of this geometry alone.
+std::optional<double> asked_radius(const HXL3_g_node& node) {
+  double asked = 0.0;
+  for (const HXL3_hr_node& entry : HXL3_live_entries(node.radius_entries))
+    if (!entry.r_node.group_link() && !entry.r_node.variable_link && entry.r_node.required_value(asked))
+      return asked;
+  return std::nullopt;
+}
+
+// Geometry that already has a radius to keep needn't have the same one from its group. Without known geometry
+// the first such member stays, for the others to follow.
+void release_agreeing(const std::vector<HXL3_hes_node*>& members, std::optional<double> common) {
+  for (const HXL3_hes_node* entry : members) {
+    HXL3_g_node& node = radius_in(*entry).g_node();
+    const std::optional<double> asked = node.radius_free() ? asked_radius(node) : std::nullopt;
+    if (!asked) continue;
+    if (!common)
+      common = asked;
+    else if (std::abs(*asked - *common) < HXL3_current_g3_globals().linear_resolution)
+      entry->member.set_aside(HXL3_solve_state::solved);
+  }
+}
 
 }  // namespace
 
@@ -46,7 +70,9 @@ int HXL3_equal_radius::check_members() {
     if (!agree) break;
     entry->member.set_aside(HXL3_solve_state::solved);
   }
-  if (!agree) {
+  if (agree) {
+    release_agreeing(live, reference ? std::optional(reference->geometry->radius()) : std::nullopt);
+  } else {
     for (HXL3_hes_node& entry : HXL3_removable(members)) entry.activate();
     for (const HXL3_hes_node* entry : live) {
       entry->member.set_status(HXL3_solve_state::over_defined);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <random>
+#include <vector>
 
 #include "application/application.h"
 
@@ -126,6 +127,20 @@ TEST(a_point, stands_on_the_axis_of_a_fixed_circle_beside_a_plane_through_its_ce
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
+}
+
+TEST(equal_radii, may_each_be_asked_for) {
+  for (const bool has_known : {false, true}) {
+    application app;
+    auto *pin = app.cylinder({}, {0, 0, 1}, 1.2), *hole = app.cylinder({5, 0, 0}, {1, 0, 0}, 1.1);
+    auto *ball = app.sphere({0, 5, 0}, 1.3), *gauge = app.sphere({0, 0, 5}, 1);
+    std::vector<in_memory::dimension*> asked{app.radius(pin, 1), app.radius(hole, 1),
+                                             app.equal_radius(pin, hole), app.equal_radius(hole, ball)};
+    if (has_known) asked.push_back(app.equal_radius(pin, app.fixed(gauge)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    for (auto* each : asked) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+  }
 }
 
 }  // namespace
