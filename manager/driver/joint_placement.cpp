@@ -42,7 +42,6 @@ struct linked_bodies {
   std::vector<HXL3_d_node*> constraints;
 
   bool hold() const { return std::ranges::all_of(constraints, holds); }
-  bool is_unsolved() const { return std::ranges::any_of(constraints, is_left_unsolved); }
   // Numbers that are solved for, and places on curves, are left to the stages that know them. A very large
   // group more likely contradicts itself than that it is worth the time.
   bool can_be_placed() const {
@@ -201,11 +200,15 @@ class joint_placement {
   std::vector<HXL3_si_node*> cut_off_;  // members that were placed apart from their set
 };
 
-std::vector<linked_bodies> find_linked(const HXL3_node_lists& lists) {
-  std::vector<HXL3_d_node*> asked;
-  for (HXL3_d_node& d : lists.d_nodes)
-    if (!d.is_internal() && !d.between_known) asked.push_back(&d);
-  if (std::ranges::none_of(asked, is_left_unsolved) && std::ranges::all_of(asked, holds)) return {};
+// Only those with a constraint that has failed: mostly few or none, however large the model is.
+std::vector<linked_bodies> find_failed(const HXL3_node_lists& lists) {
+  std::vector<HXL3_d_node*> asked, failed;
+  for (HXL3_d_node& d : lists.d_nodes) {
+    if (d.is_internal() || d.between_known) continue;
+    asked.push_back(&d);
+    if (is_left_unsolved(&d) || !holds(&d)) failed.push_back(&d);
+  }
+  if (failed.empty()) return {};
 
   std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
   std::vector<HXL3_g_node*> bodies;
@@ -215,18 +218,21 @@ std::vector<linked_bodies> find_linked(const HXL3_node_lists& lists) {
       if (body && elements.try_emplace(body).second) bodies.push_back(body);
     if (a && b) HXL3_eq_elt::join(elements[a], elements[b]);
   }
+  const auto root_of = [&](const HXL3_d_node* d) -> const HXL3_eq_elt* {
+    HXL3_g_node *a = free_body_of(*d->given_g_node_1()), *b = free_body_of(*d->given_g_node_2());
+    return a || b ? elements[a ? a : b].find() : nullptr;
+  };
   std::vector<linked_bodies> found;
   std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
-  const auto group_of = [&](HXL3_g_node* body) -> linked_bodies& {
-    const auto [place, is_first] = places.try_emplace(elements[body].find(), found.size());
-    if (is_first) found.emplace_back();
-    return found[place->second];
-  };
-  for (HXL3_g_node* body : bodies) group_of(body).bodies.push_back(body);
-  for (HXL3_d_node* d : asked) {
-    HXL3_g_node *a = free_body_of(*d->given_g_node_1()), *b = free_body_of(*d->given_g_node_2());
-    if (a || b) group_of(a ? a : b).constraints.push_back(d);
-  }
+  for (const HXL3_d_node* d : failed)
+    if (const HXL3_eq_elt* root = root_of(d); root && places.try_emplace(root, found.size()).second)
+      found.emplace_back();
+  for (HXL3_g_node* body : bodies)
+    if (const auto place = places.find(elements[body].find()); place != places.end())
+      found[place->second].bodies.push_back(body);
+  for (HXL3_d_node* d : asked)
+    if (const auto place = places.find(root_of(d)); place != places.end())
+      found[place->second].constraints.push_back(d);
   return found;
 }
 
@@ -247,10 +253,9 @@ void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HX
 
 void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   std::unordered_set<const HXL3_g_node*> placed;
-  for (const linked_bodies& linked : find_linked(lists)) {
-    const bool holds_already = linked.hold();
-    if ((holds_already && !linked.is_unsolved()) || !linked.can_be_placed()) continue;
-    if (holds_already || joint_placement(linked).run(is_trial))
+  for (const linked_bodies& linked : find_failed(lists)) {
+    if (!linked.can_be_placed()) continue;
+    if (linked.hold() || joint_placement(linked).run(is_trial))
       placed.insert(linked.bodies.begin(), linked.bodies.end());
   }
   if (!placed.empty()) mark_placed(lists, placed);

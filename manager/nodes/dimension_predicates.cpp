@@ -93,9 +93,11 @@ bool HXL3_d_node::is_identity_102() const {
 
 bool HXL3_d_node::joins_evaluated_axes() const {
   const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
-  const bool is_evaluated1 = HXL3_has_evaluated_axis(g1), is_evaluated2 = HXL3_has_evaluated_axis(g2);
-  if (is_dimension(HXL3_COINCIDENT)) return is_evaluated1 && g1.declared_kind() == g2.declared_kind();
-  return is_dimension(HXL3_CONCENTRIC) && (is_evaluated1 || is_evaluated2);
+  switch (dimension_type()) {
+    case HXL3_COINCIDENT: return HXL3_has_evaluated_axis(g1) && g1.declared_kind() == g2.declared_kind();
+    case HXL3_CONCENTRIC: return HXL3_has_evaluated_axis(g1) || HXL3_has_evaluated_axis(g2);
+    default: return false;
+  }
 }
 
 // --- Contact with round geometry ---

@@ -1,6 +1,6 @@
 #include "resolve/neighbour_motion.h"
 
-#include <ranges>
+#include <algorithm>
 
 #include "decompose/set_g_node.h"
 #include "nodes/d_node.h"
@@ -26,21 +26,25 @@ HXL3_transform_3d combine(std::vector<HXL3_transform_3d> motions) {
 
 HXL3_neighbour_motion::HXL3_neighbour_motion(HXL3_g_node& node) {
   // Neighbours that say where the geometry is tell more than those that only turn it.
-  std::vector<HXL3_g_node*> at_place, others;
-  for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
+  const auto tells_place = [](const HXL3_h_node& half) {
     const HXL3_d_node& d = half.d_node();
-    if (d.is_dimension(HXL3_RADIUS)) continue;
-    (d.type_class() == HXL3_DISTANCE_LIKE ? at_place : others).push_back(half.partner()->owner());
+    return d.type_class() == HXL3_DISTANCE_LIKE && !d.is_dimension(HXL3_RADIUS);
+  };
+  bool is_place_told = false;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) is_place_told |= tells_place(half);
+  motions_.reserve(node.h_count);
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
+    if (is_place_told ? !tells_place(half) : half.d_node().is_dimension(HXL3_RADIUS)) continue;
+    HXL3_g_node& neighbour = *half.partner()->owner();
+    motions_.push_back(motion_of(neighbour, node));
+    has_parameters_ |= neighbour.n_parameters() > 0;
   }
-  const std::vector<HXL3_g_node*>& neighbours = at_place.empty() ? others : at_place;
-  for (HXL3_g_node* neighbour : neighbours | std::views::reverse) {  // the oldest constraint first
-    motions_.push_back(motion_of(*neighbour, node));
-    has_parameters_ |= neighbour->n_parameters() > 0;
-  }
+  std::ranges::reverse(motions_);  // the oldest constraint first
 }
 
 void HXL3_neighbour_motion::carry(HXL3_geometry& geometry, int parts) const {
   std::vector<HXL3_transform_3d> motions;
+  motions.reserve(motions_.size());
   for (const HXL3_transform_3d& motion : motions_) motions.push_back(HXL3_part_of_motion(motion, parts));
   const HXL3_transform_3d motion = combine(std::move(motions));
   if (!motion.is_identity()) geometry.apply_current(motion);

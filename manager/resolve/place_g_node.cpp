@@ -50,6 +50,7 @@ class single_placement {
  public:
   single_placement(HXL3_g_node& node, bool propagate) : node_(node) {
     if (propagate) neighbours_.emplace(node);
+    constraints_.reserve(node.h_count);
     for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
       const HXL3_d_node& d = half.d_node();
       if (d.dimension_type() == HXL3_EQUAL_PARA || d.is_dependence()) continue;

@@ -35,24 +35,26 @@ void HXL3_g_node::mark_unsolved() {
 namespace {
 
 // One may open or close another one of the same node, so they are looked up beforehand.
-std::vector<HXL3_d_node*> open_dimensions(const HXL3_g_node& node) {
+std::vector<HXL3_d_node*> grouped_dimensions(const HXL3_g_node& node) {
   std::vector<HXL3_d_node*> found;
-  for (HXL3_h_node& half : HXL3_open_h_nodes(node)) found.push_back(&half.d_node());
+  for (HXL3_h_node& half : HXL3_open_h_nodes(node))
+    if (half.d_node().is_renormalised() || half.d_node().is_dimension(HXL3_EQUAL_PARA))
+      found.push_back(&half.d_node());
   return found;
 }
 
 }  // namespace
 
 void HXL3_g_node::reopen_dimensions() {
-  for (HXL3_d_node* d : open_dimensions(*this)) d->reopen_paired_member();
+  for (HXL3_d_node* d : grouped_dimensions(*this)) d->reopen_paired_member();
 }
 
 void HXL3_g_node::hold_dimensions() {
-  for (HXL3_d_node* d : open_dimensions(*this)) d->use_last_member();
+  for (HXL3_d_node* d : grouped_dimensions(*this)) d->use_last_member();
 }
 
 void HXL3_g_node::release_dimensions() {
-  for (HXL3_d_node* d : open_dimensions(*this)) d->reopen_last_member();
+  for (HXL3_d_node* d : grouped_dimensions(*this)) d->reopen_last_member();
 }
 
 // --- Verdicts, which spread through the graph ---
