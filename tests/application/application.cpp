@@ -113,6 +113,7 @@ void application::move_to_set(geometry* member, geometry* set) {
     for (geometry* each : set->members) {
       each->at_in_set = each->at;
       each->along_in_set = each->along;
+      each->placement_in_set = each->placement;
     }
   }
   if (member->node != nullptr) HXL3_move_to_set(system_, member->node, set != nullptr ? node(set) : nullptr);

@@ -147,6 +147,15 @@ geometry mirrored(const geometry& original, const geometry& plane) {
   return image;
 }
 
+// Curves and surfaces go with three points of the frame that they stand in.
+std::vector<geometry> landmarks(const geometry& of) {
+  if (!of.curve && !of.surface) return {of};
+  std::vector<geometry> points;
+  for (const vec& p : {vec{0, 0, 0}, vec{1, 0, 0}, vec{0, 1, 0}})
+    points.push_back({.at = of.placement(p), .at_in_set = of.placement_in_set(p)});
+  return points;
+}
+
 // Their distance and angle are still those that they had in the set.
 bool is_rigid(const geometry& a, const geometry& b) {
   const auto before = [](geometry g) {
@@ -154,14 +163,18 @@ bool is_rigid(const geometry& a, const geometry& b) {
     g.along = g.along_in_set;
     return g;
   };
-  const geometry old_a = before(a), old_b = before(b);
   const auto distance = [](const geometry& x, const geometry& y) {
     return approaches(shape_of(x, true), shape_of(y, true))[0].distance;
   };
   const auto cosine = [](const geometry& x, const geometry& y) { return dot(x.along, y.along); };
-  const bool have_directions = has_direction(a) && has_direction(b);
-  return is_near(distance(a, b), distance(old_a, old_b)) &&
-         (!have_directions || std::abs(cosine(a, b) - cosine(old_a, old_b)) < angle_tolerance);
+  for (const geometry& x : landmarks(a))
+    for (const geometry& y : landmarks(b)) {
+      const geometry old_x = before(x), old_y = before(y);
+      if (!is_near(distance(x, y), distance(old_x, old_y))) return false;
+      const bool have_directions = has_direction(x) && has_direction(y);
+      if (have_directions && std::abs(cosine(x, y) - cosine(old_x, old_y)) >= angle_tolerance) return false;
+    }
+  return true;
 }
 
 bool holds(const dimension& d) {

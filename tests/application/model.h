@@ -56,6 +56,7 @@ struct geometry {
   std::vector<geometry*> members = {};  // of a set
   vec at_in_set = {};                   // where it was when the set got its last member
   vec along_in_set = {};
+  motion placement_in_set = {};
   bool is_fixed = false;
   bool is_moved_while_fixed = false;
 

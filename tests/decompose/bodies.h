@@ -34,11 +34,21 @@ struct block {
     pin = app.cylinder({6, 3, 0}, {0, 0, 1}, 0.5);
     corner = app.point({4, 6, 2});
     foot = app.point({0, 0, 0});
-    for (application::geometry* g : {bottom, top, side, end, hole, edge, pin, corner, foot}) g->move(place);
-    body = app.set({bottom, top, side, end, hole, edge, pin, corner, foot});
+    rim = app.circle({2, 3, 2}, {0, 0, 1}, 1);
+    groove = app.curve(bow);
+    rail = app.sweep(bow, {0, 0, 1});
+    for (application::geometry* g :
+         {bottom, top, side, end, hole, edge, pin, corner, foot, rim, groove, rail})
+      g->move(place);
+    body = app.set({bottom, top, side, end, hole, edge, pin, corner, foot, rim, groove, rail});
   }
 
-  application::geometry *bottom, *top, *side, *end, *hole, *edge, *pin, *corner, *foot, *body;
+  static in_memory::curve_point bow(double t) {
+    return {{8 * t, 8 * t * (1 - t), 1}, {8, 8 - 16 * t, 0}, {0, -16, 0}};
+  }
+
+  application::geometry *bottom, *top, *side, *end, *hole, *edge, *pin, *corner, *foot, *rim, *groove, *rail,
+      *body;
 };
 
 struct mate {
@@ -117,6 +127,54 @@ inline const mate mates[] = {
      [](application& app, block& a, block& b) {
        app.coincident(a.edge, b.top);
        app.coincident(a.corner, b.foot);
+     }},
+    {"an angle about the axis of the hole",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.hole, b.hole)->aligned();
+       app.coincident(a.bottom, b.top);
+       app.angle(a.side, b.side, -0.5)->about(b.hole);
+     },
+     HXL3_G_WELL_DEFINED},
+    {"rim in a face", [](application& app, block& a, block& b) { app.coincident(a.rim, b.top); }},
+    {"rim on rim", [](application& app, block& a, block& b) { app.coincident(a.rim, b.rim); }},
+    {"rim around a pin", [](application& app, block& a, block& b) { app.concentric(a.rim, b.pin); }},
+    {"point on a curve", [](application& app, block& a, block& b) { app.coincident(a.corner, b.groove); }},
+    {"curve through a point",
+     [](application& app, block& a, block& b) { app.coincident(a.groove, b.corner); }},
+    {"point on a sweep", [](application& app, block& a, block& b) { app.coincident(a.corner, b.rail); }},
+    {"face on a sweep", [](application& app, block& a, block& b) { app.tangent(a.side, b.rail); }},
+    {"sweep on a face", [](application& app, block& a, block& b) { app.tangent(a.rail, b.side); }},
+    {"point held by a free point",
+     [](application& app, block& a, block& b) {
+       auto* free = app.point({1, 2, 9});
+       app.coincident(free, b.corner);
+       app.coincident(a.foot, free);
+     }},
+    {"faces held by free planes",
+     [](application& app, block& a, block& b) {
+       const std::pair<application::geometry*, application::geometry*> pairs[] = {
+           {a.bottom, b.top}, {a.side, b.end}, {a.end, b.side}};
+       for (auto [face, other] : pairs) {
+         auto* free = app.plane({1, 2, 9}, {1, 2, 3});
+         app.distance(free, other, 1);
+         app.coincident(face, free);
+       }
+     },
+     HXL3_G_WELL_DEFINED},
+    {"axis held by a free line",
+     [](application& app, block& a, block& b) {
+       auto* free = app.line({1, 2, 9}, {1, 2, 3});
+       app.coincident(free, b.top);
+       app.distance(free, b.side, 1);
+       app.coincident(a.hole, free);
+     }},
+    {"corners mirrored",
+     [](application& app, block& a, block& b) { app.symmetric(a.corner, b.corner, b.end); }},
+    {"faces mirrored in a free plane",
+     [](application& app, block& a, block& b) {
+       auto* mirror = app.plane({-5, 0, 1}, {1, 0.1, 0});
+       app.distance(mirror, b.end, 3);
+       app.symmetric(a.end, b.end, mirror);
      }},
 };
 
