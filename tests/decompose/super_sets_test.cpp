@@ -132,4 +132,28 @@ TEST_F(wall_of_blocks, can_be_widened_only_as_a_whole) {
     EXPECT_EQ(app.status(b.body), &b == &blocks[0] ? HXL3_G_FIXED : HXL3_G_WELL_DEFINED);
 }
 
+TEST_F(wall_of_blocks, can_be_changed_where_it_stands) {
+  block &one = blocks[5], &next = blocks[6], &top = blocks.back();
+  const std::function<void()> changes[] = {
+      [&] { app.move_to_set(one.pin, next.body); },
+      [&] { app.move_to_set(one.bottom, nullptr); },
+      [&] { app.fixed(next.body); },
+      [&] { app.free(next.body); },
+      [&] {
+        app.undo();
+        app.fixed(one.body);
+      },
+      [&] {
+        for (application::geometry* member : std::vector(top.body->members)) app.erase(member);
+        app.erase(top.body);
+      },
+  };
+  app.evaluate();
+  for (const auto& change : changes) {
+    change();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 }  // namespace
