@@ -13,6 +13,7 @@
 #include "nodes/copy_d_node.h"
 #include "nodes/make_d_node.h"
 #include "nodes/r_node.h"
+#include "nodes/symmetric_d_node.h"
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
 #include "resolve/kept_sides.h"
@@ -28,8 +29,17 @@ HXL3_g_node* free_body_of(HXL3_basic_g_node& node) {
   return set->level_not_0() ? nullptr : set;
 }
 
+// The free bodies at the ends of a constraint, and that of the plane that mirrors them.
+std::vector<HXL3_g_node*> free_bodies_at(HXL3_d_node& d) {
+  std::vector<HXL3_g_node*> bodies;
+  for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()})
+    if (HXL3_g_node* body = end ? free_body_of(*end) : nullptr) bodies.push_back(body);
+  return bodies;
+}
+
 // Between the geometry of the application. Copies made where the graph is split may stand elsewhere.
 bool holds(const HXL3_d_node* d) {
+  if (d->is_dimension(HXL3_SYMMETRIC)) return d->is_satisfied_now();
   return d->check_satisfied(d->given_g_node_1(), d->given_g_node_2()) != HXL3_satisfaction::violated;
 }
 
@@ -48,8 +58,8 @@ struct linked_bodies {
     constexpr std::size_t most_bodies = 1000;
     const auto has_places = [](const HXL3_g_node* end) { return end->geometry->needs_help_point(); };
     const auto is_plain = [&](const HXL3_d_node* d) {
-      return d->type_class() <= HXL3_ANGLE_LIKE && !d->variable_link && !d->angle_axis() &&
-             !has_places(d->given_g_node_1()) && !has_places(d->given_g_node_2());
+      return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link &&
+             !d->angle_axis() && !has_places(d->given_g_node_1()) && !has_places(d->given_g_node_2());
     };
     return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
            std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return has_radius_to_solve(*body); });
@@ -65,12 +75,30 @@ struct linked_bodies {
   }
 };
 
-// A distance that can be kept on either side.
+// A distance that can be kept on either side, or a mirror image that may look either way.
 bool has_sides(const HXL3_d_node& d) {
+  if (d.is_dimension(HXL3_SYMMETRIC)) return d.given_g_node_1()->geometry->has_direction();
   const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
   return d.is_dimension(HXL3_TANGENT) ||
          (d.is_dimension(HXL3_DISTANCE) && !(is_point(d.given_g_node_1()) && is_point(d.given_g_node_2())));
 }
+
+struct mirrored_set {
+  HXL3_set_g_node* set;
+  std::vector<HXL3_g_node*> images;  // in it, that have a direction
+
+  // Half a turn about one of three axes across each other, the first one along an image. Together they try
+  // all ways that two images can look.
+  void turn_over(std::size_t axis) const {
+    const HXL3_dir_3d first = images.front()->geometry->direction();
+    HXL3_dir_3d across = any_perpendicular(first);
+    for (const HXL3_g_node* image : images)
+      if (const HXL3_vec_3d normal = cross(first, image->geometry->direction()); length(normal) > 0.1)
+        across = unit(normal);
+    const HXL3_dir_3d axes[] = {first, across, unit(cross(first, across))};
+    set->geometry->apply_current(HXL3_transform_3d::rotation_about(set->centroid(), axes[axis], 0, -1));
+  }
+};
 
 class joint_placement {
  public:
@@ -100,18 +128,17 @@ class joint_placement {
   joint_placement(const joint_placement&) = delete;
   joint_placement& operator=(const joint_placement&) = delete;
 
-  // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
-  // read off anew.
   bool run(bool is_trial) {
-    constexpr int most_attempts = 4;
-    for (bool as_inferred : {true, false}) {
-      is_as_inferred_ = as_inferred;
+    if (descend_from_start(is_trial)) return true;
+    // Mirror images may look either way, and no descent turns a body over.
+    const std::vector<mirrored_set> mirrored = mirrored_sets();
+    is_as_inferred_ = false;
+    for (std::size_t axis = 0; axis < 3 && !mirrored.empty(); ++axis) {
       go_to_start(is_trial);
-      for (int i = 0; i < most_attempts; ++i) {
-        if (i > 0 || !as_inferred) read_sides();
-        if (descend(true)) return true;
-        descend(false);
-      }
+      for (const mirrored_set& each : mirrored) each.turn_over(axis);
+      let_members_follow();
+      read_sides();
+      if (descend_repeatedly()) return true;
     }
     go_to_start(false);
     for (const auto& [geometry, change] : places_) {
@@ -122,6 +149,43 @@ class joint_placement {
   }
 
  private:
+  bool descend_from_start(bool is_trial) {
+    for (bool as_inferred : {true, false}) {
+      is_as_inferred_ = as_inferred;
+      go_to_start(is_trial);
+      if (!as_inferred) read_sides();
+      if (descend_repeatedly()) return true;
+    }
+    return false;
+  }
+  // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
+  // read off anew.
+  bool descend_repeatedly() {
+    constexpr int most_attempts = 4;
+    for (int i = 0; i < most_attempts; ++i) {
+      if (i > 0) read_sides();
+      if (descend(true)) return true;
+      descend(false);
+    }
+    return false;
+  }
+
+  // Of each pair of images, one that can be turned over.
+  std::vector<mirrored_set> mirrored_sets() const {
+    std::vector<mirrored_set> found;
+    for (HXL3_d_node* d : linked_.constraints) {
+      if (!d->is_dimension(HXL3_SYMMETRIC) || !has_sides(*d)) continue;
+      HXL3_g_node* image = free_body_of(*d->given_g_node_1()) ? d->given_g_node_1() : d->given_g_node_2();
+      HXL3_g_node* body = free_body_of(*image);
+      HXL3_set_g_node* set = body ? body->as_set_g_node() : nullptr;
+      if (!set) continue;
+      auto place = std::ranges::find(found, set, &mirrored_set::set);
+      if (place == found.end()) place = found.insert(place, {set, {}});
+      place->images.push_back(image);
+    }
+    return found;
+  }
+
   void keep(HXL3_g_node& node) {
     HXL3_geometry& g = *node.geometry;
     places_.emplace_back(&g, HXL3_geometry_change{g.current_transform(), g.current_value()});
@@ -158,7 +222,8 @@ class joint_placement {
 
   // Since the graph was resolved, the constraints themselves may hang on other nodes. What they imply about
   // directions is stated apart.
-  std::vector<HXL3_v_node*> state_constraints(HXL3_typed_list<HXL3_d_node>& list, bool with_sides) const {
+  std::vector<HXL3_v_node*> state_constraints(HXL3_node_lists& lists, bool with_sides) const {
+    HXL3_typed_list<HXL3_d_node>& list = lists.d_nodes;
     std::vector<HXL3_v_node*> stated;
     const auto state = [&stated](HXL3_d_node& made) {
       made.set_quiet();
@@ -166,6 +231,10 @@ class joint_placement {
     };
     for (HXL3_d_node* d : linked_.constraints) {
       HXL3_g_node &g1 = *d->given_g_node_1(), &g2 = *d->given_g_node_2();
+      if (HXL3_g_node* mirror = d->symmetry_plane()) {
+        if (with_sides || !has_sides(*d)) state(state_symmetry(*d, g1, g2, *mirror, lists));
+        continue;
+      }
       if (with_sides || !has_sides(*d)) state(*new HXL3_copy_d_node(g1, g2, *d, list));
       const HXL3_alignment asked = d->symmetry_sign();
       const HXL3_alignment sense = asked ? asked : sense_of(g1, g2);
@@ -175,8 +244,18 @@ class joint_placement {
     return stated;
   }
 
+  static HXL3_d_node& state_symmetry(HXL3_d_node& d, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& mirror,
+                                     HXL3_node_lists& lists) {
+    auto* symmetry = new HXL3_symmetric_d_node(d, g1, g2, mirror, lists.d_nodes);
+    symmetry->set_quiet();
+    symmetry->star = new HXL3_symmetry_star(*symmetry, lists);
+    HXL3_d_node& arm = *symmetry->star->arm_1;
+    if (d.symmetry_sign()) arm.dimension_data()->half_space_pair = d.dimension_data()->half_space_pair;
+    return arm;
+  }
+
   bool descend(bool with_sides) {
-    HXL3_typed_list<HXL3_d_node> stated;
+    HXL3_node_lists stated(HXL3_current_hxl3_globals().driver);
     HXL3_iteration_end end;
     {
       HXL3_equation_system system(size_);
@@ -187,7 +266,8 @@ class joint_placement {
       end = HXL3_iterate(system, normal);
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
-    stated.destroy_nodes();
+    stated.unknown_g_nodes.destroy_nodes();  // the stars, with their arms
+    stated.d_nodes.destroy_nodes();
     let_members_follow();
     return with_sides && end == HXL3_iteration_end::solved && linked_.hold();
   }
@@ -213,18 +293,19 @@ std::vector<linked_bodies> find_failed(const HXL3_node_lists& lists) {
   std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
   std::vector<HXL3_g_node*> bodies;
   for (HXL3_d_node* d : asked) {
-    HXL3_g_node *a = free_body_of(*d->given_g_node_1()), *b = free_body_of(*d->given_g_node_2());
-    for (HXL3_g_node* body : {a, b})
-      if (body && elements.try_emplace(body).second) bodies.push_back(body);
-    if (a && b) HXL3_eq_elt::join(elements[a], elements[b]);
+    const std::vector<HXL3_g_node*> joined = free_bodies_at(*d);
+    for (HXL3_g_node* body : joined) {
+      if (elements.try_emplace(body).second) bodies.push_back(body);
+      HXL3_eq_elt::join(elements[joined.front()], elements[body]);
+    }
   }
-  const auto root_of = [&](const HXL3_d_node* d) -> const HXL3_eq_elt* {
-    HXL3_g_node *a = free_body_of(*d->given_g_node_1()), *b = free_body_of(*d->given_g_node_2());
-    return a || b ? elements[a ? a : b].find() : nullptr;
+  const auto root_of = [&](HXL3_d_node* d) -> const HXL3_eq_elt* {
+    const std::vector<HXL3_g_node*> joined = free_bodies_at(*d);
+    return joined.empty() ? nullptr : elements[joined.front()].find();
   };
   std::vector<linked_bodies> found;
   std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
-  for (const HXL3_d_node* d : failed)
+  for (HXL3_d_node* d : failed)
     if (const HXL3_eq_elt* root = root_of(d); root && places.try_emplace(root, found.size()).second)
       found.emplace_back();
   for (HXL3_g_node* body : bodies)
@@ -243,8 +324,14 @@ void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HX
     for (HXL3_basic_g_node& node : *list)
       if (is_placed(node)) node.solve_state = HXL3_solve_state::under_defined;
   for (HXL3_d_node& d : lists.d_nodes)
-    if (!d.between_known && (is_placed(*d.given_g_node_1()) || is_placed(*d.given_g_node_2())))
+    if (!d.between_known && (is_placed(*d.given_g_node_1()) || is_placed(*d.given_g_node_2()))) {
       d.set_status(HXL3_solve_state::solved);
+      if (HXL3_star_node* star = d.symmetry_star()) {
+        star->solve_state = HXL3_solve_state::under_defined;
+        for (HXL3_d_node* arm : {star->arm_1, star->arm_2, star->plane_arm})
+          arm->set_status(HXL3_solve_state::solved);
+      }
+    }
   for (HXL3_r_node& r : lists.r_nodes)
     if (!r.between_known && placed.contains(&r.given_g_node())) r.set_status(HXL3_solve_state::solved);
 }

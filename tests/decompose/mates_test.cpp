@@ -27,6 +27,19 @@ TEST_P(mates_of_bodies, hold_a_free_body_to_a_fixed_one) {
 
 INSTANTIATE_TEST_SUITE_P(all, mates_of_bodies, testing::ValuesIn(mates));
 
+// The images of faces may look either way, but only one way suits the corner.
+const mate mirrored_bodies[] = {
+    {"mirror images",
+     [](application& app, block& a, block& b) {
+       app.symmetric(a.bottom, b.bottom, b.end);
+       app.symmetric(a.side, b.side, b.end);
+       app.symmetric(a.corner, b.corner, b.end);
+     },
+     HXL3_G_WELL_DEFINED},
+};
+
+INSTANTIATE_TEST_SUITE_P(mirrored, mates_of_bodies, testing::ValuesIn(mirrored_bodies));
+
 TEST(assemblies, hang_together_however_they_branch) {
   for (unsigned seed = 0; seed < 50; ++seed) {
     random_places places(seed);
