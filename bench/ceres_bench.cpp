@@ -152,8 +152,9 @@ void one_group(benchmark::State& state, ring draw, double disturbance) {
   const int n = static_cast<int>(state.range(0));
   double seconds = 0.0, seconds_of_ceres = 0.0;
   int solved = 0, solved_by_ceres = 0, solved_by_both = 0;
+  unsigned seed = 0;
   for (auto _ : state) {
-    drawing model(4.0 * n, static_cast<unsigned>(state.iterations()));
+    drawing model(4.0 * n, ++seed);
     draw(model, n, {});
     const outcomes both = solve_beside_ceres(model, disturbance);
     seconds += both.ours.seconds;

@@ -57,7 +57,8 @@ enum HXL3_d_type : std::int32_t {
   // cylinder or sweep, a circle in a plane, cylinder or sphere. Two of a kind become one, radii included,
   // unless the application evaluates them.
   HXL3_COINCIDENT = 6,
-  // Curves and surfaces touch, and look the same way there. Two of lines and planes can't.
+  // Curves and surfaces touch, and look the same way there. Two of lines and planes can't. Whether a circle
+  // touches another one from inside or outside stays as it is drawn.
   HXL3_TANGENT = 7,
   HXL3_EQUAL_RADIUS = 12,
   HXL3_DEPENDENCE = 15,       // the first is a curve or surface, and its shape follows the second
