@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <utility>
 
 #include "foundation/random.h"
 #include "foundation/tolerance.h"
@@ -9,8 +11,9 @@
 namespace {
 
 constexpr int max_steps = 200;
+constexpr int patience = 30;    // steps; a descent that takes longer to halve its squares leads nowhere
 constexpr double exact = 1e-6;  // resolutions; the equations can't be solved much better
-constexpr int max_restarts = 10;
+constexpr int max_restarts = 3;
 
 // The method of Levenberg and Marquardt. Every step is one of least squares, so it makes no difference
 // whether the equations are fewer or more than the unknowns, or depend on each other: what they leave open
@@ -24,13 +27,17 @@ class descent {
   descent(HXL3_equation_system& system, HXL3_normal_equations& normal)
       : system_(system), normal_(normal), step_(system.column_count()) {}
 
-  // From where the system is. False when the equations aren't defined there.
-  bool run() {
+  // From where the system is. The more damping at the start, the nearer the solution that is found, and the
+  // more steps lead there. False when the equations aren't defined at the start.
+  bool run(double damping) {
     if (!system_.evaluate()) return false;
     take_over();
-    damping_ = 1e-4;
-    for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i)
+    damping_ = damping;
+    double last_checked = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i) {
+      if (i % patience == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
       if (!advance()) break;
+    }
     return system_.evaluate();
   }
 
@@ -40,13 +47,6 @@ class descent {
     const double part = system_.part_to_limit(step_.data());
     for (double& column : step_) column *= part;
     system_.take_step(step_.data());
-  }
-
-  bool has_dependent_equations() {
-    if (!system_.evaluate()) return true;
-    normal_.read(system_);
-    const std::optional<int> rank = normal_.rank();
-    return rank && *rank < std::ssize(system_.equations());
   }
 
  private:
@@ -122,18 +122,16 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
 }
 
 // Where the equations are as close to a solution as anywhere near, and yet not solved, a slightly different
-// start mostly leads past that place. But if they depend on each other, they rather contradict each other.
+// start and more caution mostly lead past that place.
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
-  if (!search.run()) return HXL3_iteration_end::undefined;
-  int restarts = max_restarts;
-  for (int i = 0; i < restarts && HXL3_greatest_error(system) > 1.0; ++i) {
+  if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
+  for (int i = 0; i < max_restarts && HXL3_greatest_error(system) > 1.0; ++i) {
     system.restore(start);
     search.disturb((0.02 + 0.01 * i) * system.size());
-    if (i == 0 && search.has_dependent_equations()) restarts = 3;
-    if (!search.run()) return HXL3_iteration_end::undefined;
+    if (!search.run(0.1)) return HXL3_iteration_end::undefined;
   }
   return HXL3_greatest_error(system) <= 1.0 ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
 }
