@@ -99,7 +99,8 @@ void HXL3_g_node::settle_set_aside_dimensions() {
   }
   for (HXL3_h_node& half : set_aside_h_nodes) {
     HXL3_d_node& d = half.d_node();
-    if (d.between_known || d.is_between_fixed_or_set()) continue;
+    if (d.between_known || d.is_between_fixed_or_set() || d.status() == HXL3_solve_state::over_defined)
+      continue;
     const HXL3_g_node& other = *half.partner()->owner();
     if (!is_solved_state() && !other.is_solved_state())
       d.set_status(HXL3_solve_state::over_defined);

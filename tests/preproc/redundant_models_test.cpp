@@ -143,4 +143,17 @@ TEST(equal_radii, may_each_be_asked_for) {
   }
 }
 
+TEST(two_values, between_two_points_leave_the_rest_to_be_solved) {
+  application app;
+  auto *a = app.point({}), *b = app.point({1, 0, 0}), *c = app.point({3, 1, 0});
+  auto* floor = app.fixed(app.plane({0, 0, -1}, {0, 0, 1}));
+  const auto wrong = {app.distance(a, b, 1), app.distance(b, a, 2)};
+  const auto right = {app.distance(b, c, 4), app.coincident(c, floor), app.distance(a, floor, 3)};
+  app.evaluate();
+  for (auto* each : wrong) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
+  for (auto* each : right) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+  EXPECT_EQ(app.status(a), HXL3_G_OVER_DEFINED);
+  EXPECT_EQ(app.status(c), HXL3_G_UNDER_DEFINED);
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -97,6 +98,34 @@ bool mark_separated(const HXL3_d_node& d) {
   return centres || directions;
 }
 
+// The distance or the sine of the angle that a constraint asks for between two centres or axes.
+std::optional<double> asked_size(const HXL3_d_node& d) {
+  double value = 0.0;
+  const bool is_angle = d.is_dimension(HXL3_ANGLE);
+  if (!is_angle && !d.is_dimension(HXL3_DISTANCE)) return std::nullopt;
+  for (const HXL3_g_node* end : d.ends())
+    if (end->n_parameters() > 0 || (!is_angle && d.depends_on(*end))) return std::nullopt;
+  if (!d.stated_value(value)) return std::nullopt;
+  return std::abs(is_angle ? std::sin(value) : value);
+}
+
+// Two values can't both hold between the same two.
+bool has_second_value(const HXL3_d_node& d) {
+  const std::optional<double> asked = asked_size(d);
+  if (!asked) return false;
+  const auto [few, many] = std::minmax({d.g_node_1(), d.g_node_2()}, [](const auto* a, const auto* b) {
+    return a->h_count < b->h_count;  // a datum plane may have thousands
+  });
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(*few)) {
+    const HXL3_d_node& other = half.d_node();
+    const bool is_alike = half.partner()->owner() == many && !other.variable_link &&
+                          other.dimension_type() == d.dimension_type();
+    const std::optional<double> also_asked = is_alike ? asked_size(other) : std::nullopt;
+    if (also_asked && !HXL3_is_zero_length(*asked - *also_asked)) return true;
+  }
+  return false;
+}
+
 // Members that constraints outside of a rigid set tie together, though the set holds them apart.
 template <typename Related, typename Fits>
 bool mark_in_set(const HXL3_set_g_node& set, tie kind, Related class_of, Fits fit) {
@@ -129,8 +158,15 @@ bool mark_in_set(const HXL3_set_g_node& set) {
 void HXL3_preproc::mark_unresolvable() {
   const HXL3_timer timer("HXL3_preproc::mark_unresolvable");
   bool found = false;
-  for (const HXL3_d_node& d : node_lists.d_nodes)
-    if (!d.between_known && !d.is_set_aside() && !d.variable_link) found |= mark_separated(d);
+  std::vector<HXL3_d_node*> contradicting;
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (d.between_known || d.is_set_aside() || d.variable_link) continue;
+    found |= mark_separated(d);
+    if (has_second_value(d)) contradicting.push_back(&d);
+  }
+  // Without them, the rest can be solved.
+  for (HXL3_d_node* d : contradicting) d->set_aside(HXL3_solve_state::over_defined);
+  found |= !contradicting.empty();
   for (const HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes))
     if (!is_fixed(set)) found |= mark_in_set(set);
   if (found) node_lists.resolution_tally.remaining_freedoms = HXL3_dof_counter::unknown;
