@@ -129,17 +129,7 @@ class joint_placement {
   joint_placement& operator=(const joint_placement&) = delete;
 
   bool run(bool is_trial) {
-    if (descend_from_start(is_trial)) return true;
-    // Mirror images may look either way, and no descent turns a body over.
-    const std::vector<mirrored_set> mirrored = mirrored_sets();
-    is_as_inferred_ = false;
-    for (std::size_t axis = 0; axis < 3 && !mirrored.empty(); ++axis) {
-      go_to_start(is_trial);
-      for (const mirrored_set& each : mirrored) each.turn_over(axis);
-      let_members_follow();
-      read_sides();
-      if (descend_repeatedly()) return true;
-    }
+    if (descend_from_start(is_trial) || descend_turned_over(is_trial)) return true;
     go_to_start(false);
     for (const auto& [geometry, change] : places_) {
       geometry->set_transform(change.motion);
@@ -158,6 +148,24 @@ class joint_placement {
     }
     return false;
   }
+  // Mirror images may look either way, and no descent turns a body over.
+  bool descend_turned_over(bool is_trial) {
+    const std::vector<mirrored_set> mirrored = mirrored_sets();
+    if (mirrored.empty()) return false;
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+      go_to_start(is_trial);
+      for (const mirrored_set& each : mirrored) each.turn_over(axis);
+      if (descend_from_here()) return true;
+    }
+    go_to_start(is_trial);
+    face_mirrors();
+    return descend_from_here();
+  }
+  bool descend_from_here() {
+    let_members_follow();
+    read_sides();
+    return descend_repeatedly();
+  }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
   // read off anew.
   bool descend_repeatedly() {
@@ -168,6 +176,23 @@ class joint_placement {
       descend(false);
     }
     return false;
+  }
+
+  // Two faces of which one mirrors the other are mostly those on either side of a middle plane.
+  void face_mirrors() const {
+    std::unordered_set<const HXL3_g_node*> turned;
+    for (HXL3_d_node* d : linked_.constraints) {
+      if (!d->is_dimension(HXL3_SYMMETRIC) || !has_sides(*d)) continue;
+      const HXL3_dir_3d normal = d->symmetry_plane()->geometry->direction();
+      for (HXL3_g_node* image : {d->given_g_node_1(), d->given_g_node_2()}) {
+        HXL3_g_node* body = free_body_of(*image);
+        HXL3_set_g_node* set = body ? body->as_set_g_node() : nullptr;
+        if (!set || !turned.insert(set).second) continue;
+        const HXL3_dir_3d direction = image->geometry->direction();
+        set->geometry->apply_current(HXL3_transform_3d::align_about(
+            set->centroid(), direction, dot(direction, normal) < 0 ? -normal : normal));
+      }
+    }
   }
 
   // Of each pair of images, one that can be turned over.

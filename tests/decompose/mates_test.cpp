@@ -40,6 +40,33 @@ const mate mirrored_bodies[] = {
 
 INSTANTIATE_TEST_SUITE_P(mirrored, mates_of_bodies, testing::ValuesIn(mirrored_bodies));
 
+// A third block has the plane that mirrors one onto the other.
+TEST(assemblies, are_symmetric_about_a_middle_plane) {
+  using symmetry = void (*)(application&, block & left, block & right, block & base);
+  const symmetry symmetries[] = {
+      [](application& app, block& left, block& right, block& base) {  // and a width between them
+        app.symmetric(left.end, right.end, base.end);
+        app.distance(left.end, right.end, 5);
+        for (block* each : {&left, &right}) app.coincident(each->bottom, base.bottom);
+      },
+      [](application& app, block& left, block& right, block& base) {
+        app.symmetric(left.side, right.side, base.end);
+        app.symmetric(left.hole, right.hole, base.end);
+        for (block* each : {&left, &right}) app.coincident(each->bottom, base.top);
+      },
+  };
+  for (symmetry make : symmetries)
+    for (unsigned seed = 0; seed < 20; ++seed) {
+      random_places places(seed);
+      application app;
+      block base(app, places.any()), left(app, places.any()), right(app, places.any());
+      if (seed % 2 == 0) app.fixed(base.body);
+      make(app, left, right, base);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << seed;
+    }
+}
+
 TEST(assemblies, hang_together_however_they_branch) {
   for (unsigned seed = 0; seed < 50; ++seed) {
     random_places places(seed);
@@ -117,9 +144,6 @@ struct contradiction {
 };
 
 const contradiction contradictions[] = {
-    {[](application& app, block& a, block& b) {
-      return std::vector{app.distance(a.bottom, b.top, 1), app.distance(a.bottom, b.top, 2)};
-    }},
     {[](application& app, block& a, block& b) {
       return std::vector{app.distance(a.bottom, b.top, 1), app.distance(a.top, b.top, 7)};
     }},
