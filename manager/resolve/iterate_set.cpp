@@ -143,7 +143,8 @@ class set_iteration {
         break;
       }
     }
-    const HXL3_vec_3d centre = place.apply_to_point(set_.centroid());
+    const HXL3_transform_3d from_here = place * set_.geometry->current_transform().inverse();
+    const HXL3_vec_3d centre = from_here.apply_to_point(set_.centroid());
     std::vector<HXL3_transform_3d> result;
     for (const auto& [sine, cosine] : {std::pair(0.0, -1.0), {1.0, 0.0}, {-1.0, 0.0}})
       for (const HXL3_dir_3d& axis : axes)
