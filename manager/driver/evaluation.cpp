@@ -218,7 +218,11 @@ bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
 bool HXL3_idimension_system::prepare_increment() {
   while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
     resolve_node(*node, node_lists.resolution_tally.geometry_freedoms);
-  if (node_lists.resolved_g_nodes.is_empty()) return false;
+  if (node_lists.resolved_g_nodes.is_empty()) {
+    if (node_lists.unresolved_g_nodes.is_empty()) return false;
+    prepare_kind = HXL3_prepare_kind::full;  // there is no order that could hold
+    return prepare_graph();
+  }
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   const bool may_merge_more = is_merged_body_contradicted(node_lists);
   save_as_previous();
