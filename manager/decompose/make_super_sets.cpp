@@ -36,8 +36,8 @@ class assembly {
  private:
   struct body {
     HXL3_set_g_node* set = nullptr;
-    bool is_free = false;  // and so are all its members
-    std::size_t size = 0;
+    bool is_free = false;         // and so are all its members
+    std::size_t size = 0;         // of the largest set in it, which stays where it is
     std::map<int, int> joints{};  // by the other body
   };
   // All dimensions between two bodies.
@@ -67,6 +67,7 @@ class assembly {
 void assembly::enter(HXL3_set_g_node& set) {
   if (set.joining_dimension_count > 0) return;
   if (set.level() == HXL3_level::fixed) {
+    if (!bodies_[ground].set) bodies_[ground].set = &set;  // holds all that is held by the ground
     numbers_[&set] = ground;
     return;
   }
@@ -134,19 +135,17 @@ void assembly::try_to_merge(int number) {
   std::vector<HXL3_h_node*> ends;
   for (const HXL3_d_node* d : dimensions)
     ends.push_back(d->g_node_1()->rigid_set() == &set ? &d->h_node_1() : &d->h_node_2());
-  HXL3_set_g_node& holder = *ends.front()->partner()->rigid_set();
   std::optional<HXL3_rigid_mate> mate = HXL3_rigid_mate::find(std::move(ends));
   if (!mate || mate->leaves_sides_open()) return;  // that may be up to their neighbours
   const std::optional<HXL3_transform_3d> motion = mate->fit();
   if (!motion) return;
-  holder.merge_set(set, std::move(*mate), *motion);
+  bodies_[base].set->merge_set(set, std::move(*mate), *motion);
   for (HXL3_d_node* d : dimensions) settle(*d);
   join(base, moved);
 }
 
 // The base takes over the joints of the other one.
 void assembly::join(int base, int moved) {
-  bodies_[base].size += bodies_[moved].size;
   const std::map<int, int> joints = std::move(bodies_[moved].joints);
   bodies_[moved].joints.clear();
   for (const auto& [other, number] : joints) {

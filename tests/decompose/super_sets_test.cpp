@@ -52,6 +52,24 @@ TEST(super_sets, grow_by_what_several_of_them_hold) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// All that is fixed is one body, though it is several to the application.
+TEST(super_sets, stand_on_several_fixed_bodies) {
+  for (bool is_first : {true, false}) {
+    application app;
+    random_places places(1);
+    const motion ground = places.any();
+    block one(app, ground), other(app, ground), lower(app, places.any()), upper(app, places.any());
+    app.fixed(one.body), app.fixed(other.body);
+    block &below = is_first ? one : other, &beside = is_first ? other : one;
+    bolt(app, lower, below);
+    app.coincident(upper.side, beside.side);
+    app.coincident(upper.end, beside.end);
+    app.coincident(upper.bottom, lower.top);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 // What failed together goes back to where it was, with all that was merged.
 TEST(super_sets, are_solved_again_after_a_contradiction) {
   application app;
