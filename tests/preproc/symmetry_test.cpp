@@ -228,4 +228,16 @@ TEST_F(symmetries, that_contradict_are_reported_alone) {
   EXPECT_FALSE(app.status(first) == HXL3_D_SOLVED && app.status(second) == HXL3_D_SOLVED);
 }
 
+TEST(symmetry, puts_a_free_mirror_between_two_faces_however_it_starts) {
+  for (double turn : {0.3, 1.0, 1.5}) {
+    application app;
+    auto *floor = app.fixed(app.plane({}, {0, 0, 1})), *ceiling = app.fixed(app.plane({0, 0, 4}, {0, 0, 1}));
+    auto* mirror = app.plane({1, 1, 1}, {std::sin(turn), 0, std::cos(turn)});
+    app.symmetric(floor, ceiling, mirror);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << turn;
+    EXPECT_NEAR(mirror->at.z, 2, 1e-9);
+  }
+}
+
 }  // namespace

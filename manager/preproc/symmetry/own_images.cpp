@@ -32,7 +32,7 @@ bool are_apart(const HXL3_g_node& a, const HXL3_g_node& b) {
          distance > HXL3_current_g3_globals().linear_resolution;
 }
 
-// A constraint, or that both are known, keeps two axes from meeting.
+// A constraint, or that both are known, keeps the two from meeting.
 bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
   HXL3_half_edges edges;
   HXL3_collect_edges_across_identities(first, edges);
@@ -109,13 +109,13 @@ class mirrored_pair {
     return made;
   }
 
-  // A line that crosses the mirror meets its image there. One that is held apart from it runs along the
-  // mirror.
+  // What crosses the mirror meets its image there. So what is held apart from it runs along the mirror.
   bool run_along_plane() {
-    if (is_circle(first_) || !first_.geometry->has_axis() || is_direction_known() ||
-        !are_held_apart(first_, second_))
-      return false;
-    HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
+    if (is_circle(first_) || is_direction_known() || !are_held_apart(first_, second_)) return false;
+    if (first_.geometry->is_plane())
+      make_parallel(first_, plane_);
+    else
+      HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
     make_parallel(first_, second_);
     return true;
   }
