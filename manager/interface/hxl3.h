@@ -20,8 +20,7 @@ void HXL3_delete_dimension_system(HXL3_dimension_system* system);
 // Lengths below the linear resolution are equal; unusable values fall back on 1e-8 in a model of size 1000.
 void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution, double model_size);
 void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size);
-// How finely the statuses of what isn't solved are told apart; by default, as finely as can
-// be.
+// How finely the statuses of what isn't solved are told apart; by default, as finely as possible.
 void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option);
 // In P3 mode all geometry that is in no rigid set is held in place.
 void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on);

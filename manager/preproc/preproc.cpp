@@ -26,7 +26,7 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   number_components();               // what isn't connected needn't be compared
   set_aside_idle_members();          // held by nothing but their set: out of the way until the end
   replicate_into_sets();             // what coincides with a member of a set belongs to the set
-  add_set_internal_geometries();     // lines and planes through members, for others to refer to
+  add_set_internal_geometries();     // the direction across two perpendicular ones, to refer to
   add_set_internal_constraints();    // what members have in common, for the passes below
 
   // What is equal: centres, radii, whole geometries.
