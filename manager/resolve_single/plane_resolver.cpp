@@ -107,7 +107,8 @@ closed_form at_angle_beside_curve(HXL3_pla_3d& plane, const constraints& to, HXL
       curve.alignment.end2() != 0
           ? curve.alignment.sign2() < 0
           : branch.next(HXL3_is_behind(dot(plane.point - contact.point(), turned.plane.normal)));
-  turned.hold_before_point(contact.point(), is_behind ? curve.value : -curve.value);
+  const double distance = curve.value_to_curve();
+  turned.hold_before_point(contact.point(), is_behind ? distance : -distance);
   return place(std::move(turned), plane, branch);
 }
 

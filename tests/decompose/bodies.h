@@ -137,6 +137,11 @@ inline const mate mates[] = {
      HXL3_G_WELL_DEFINED},
     {"rim in a face", [](application& app, block& a, block& b) { app.coincident(a.rim, b.top); }},
     {"rim on rim", [](application& app, block& a, block& b) { app.coincident(a.rim, b.rim); }},
+    {"a face that touches a rim, and another one",
+     [](application& app, block& a, block& b) {
+       app.coincident(a.bottom, b.end);
+       app.tangent(a.side, b.rim);
+     }},
     {"rim around a pin", [](application& app, block& a, block& b) { app.concentric(a.rim, b.pin); }},
     {"point on a curve", [](application& app, block& a, block& b) { app.coincident(a.corner, b.groove); }},
     {"curve through a point",
