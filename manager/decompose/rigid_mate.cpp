@@ -104,6 +104,19 @@ int motions_held_by(const std::vector<held_figure>& figures) {
 
 }  // namespace
 
+// Later the two may be members of one outer set, and the axis of an angle no longer tells to which it
+// belongs.
+HXL3_rigid_mate::HXL3_rigid_mate(std::vector<HXL3_h_node*> ends) : ends_(std::move(ends)) {
+  for (const HXL3_h_node* end : ends_) {
+    moving_.push_back(end->owner()->geometry.get());
+    const HXL3_g_node* axis = end->d_node().angle_axis();
+    if (axis && axis->same_rigid_set(*end->owner())) moving_.push_back(axis->geometry.get());
+  }
+  std::ranges::sort(moving_);
+  const auto twice = std::ranges::unique(moving_);
+  moving_.erase(twice.begin(), twice.end());
+}
+
 std::optional<HXL3_rigid_mate> HXL3_rigid_mate::find(std::vector<HXL3_h_node*> ends) {
   HXL3_rigid_mate mate(std::move(ends));
   if (!mate.choose_placing()) return {};
@@ -133,22 +146,13 @@ bool HXL3_rigid_mate::is_met() const {
 }
 
 bool HXL3_rigid_mate::is_met_after(const HXL3_transform_3d& motion) const {
-  std::vector<std::pair<HXL3_geometry*, HXL3_transform_3d>> moved;
-  const auto move = [&](const HXL3_g_node& node) {
-    moved.emplace_back(node.geometry.get(), node.geometry->current_transform());
-  };
-  for (const HXL3_h_node* end : ends_) {
-    move(*end->owner());
-    const HXL3_g_node* axis = end->d_node().angle_axis();
-    if (axis && axis->same_rigid_set(*end->owner())) move(*axis);
+  std::vector<HXL3_transform_3d> places;
+  for (HXL3_geometry* g : moving_) {
+    places.push_back(g->current_transform());
+    g->set_transform(motion * places.back());
   }
-  std::ranges::sort(moved, {}, [](const auto& entry) { return entry.first; });
-  const auto twice = std::ranges::unique(moved, {}, [](const auto& entry) { return entry.first; });
-  moved.erase(twice.begin(), twice.end());
-
-  for (const auto& [geometry, place] : moved) geometry->set_transform(motion * place);
   const bool result = is_met();
-  for (const auto& [geometry, place] : moved) geometry->set_transform(place);
+  for (std::size_t i = 0; i < places.size(); ++i) moving_[i]->set_transform(places[i]);
   return result;
 }
 

@@ -5,6 +5,7 @@
 
 #include "foundation/transform_3d.h"
 
+class HXL3_geometry;
 class HXL3_h_node;
 
 // Holds one rigid set to another: together, the dimensions between the two leave it no freedom there. Some of
@@ -22,11 +23,12 @@ class HXL3_rigid_mate {
   bool leaves_sides_open() const;
 
  private:
-  explicit HXL3_rigid_mate(std::vector<HXL3_h_node*> ends) : ends_(std::move(ends)) {}
+  explicit HXL3_rigid_mate(std::vector<HXL3_h_node*> ends);
   bool choose_placing();
   bool is_met() const;
   bool is_met_after(const HXL3_transform_3d& motion) const;
 
   std::vector<HXL3_h_node*> ends_;
   std::vector<HXL3_h_node*> placing_;
+  std::vector<HXL3_geometry*> moving_;  // all that the dimensions know of the set that is to be moved
 };
