@@ -52,14 +52,12 @@ struct linked_bodies {
   std::vector<HXL3_d_node*> constraints;
 
   bool hold() const { return std::ranges::all_of(constraints, holds); }
-  // Numbers that are solved for, and places on curves, are left to the stages that know them. A very large
-  // group more likely contradicts itself than that it is worth the time.
+  // Numbers that are solved for are left to the stages that know them. A very large group more likely
+  // contradicts itself than that it is worth the time.
   bool can_be_placed() const {
     constexpr std::size_t most_bodies = 1000;
-    const auto has_places = [](const HXL3_g_node* end) { return end->geometry->needs_help_point(); };
     const auto is_plain = [&](const HXL3_d_node* d) {
-      return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link &&
-             !d->angle_axis() && !has_places(d->given_g_node_1()) && !has_places(d->given_g_node_2());
+      return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link;
     };
     return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
            std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return has_radius_to_solve(*body); });
@@ -221,6 +219,8 @@ class joint_placement {
       geometry->set_undo_change();
       geometry->set_value(change.value);
     }
+    for (HXL3_d_node* d : linked_.constraints)
+      if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
     HXL3_cycle_factor factor;
     for (HXL3_g_node* body : linked_.bodies) {
       if (body->move_record) body->apply_move_record();

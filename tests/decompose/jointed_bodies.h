@@ -27,7 +27,7 @@ class jointed_bodies {
     const auto axis_in_hole = [&] {
       later(&application::coincident, line(first, at, along), line(second, at + along, sense * along));
     };
-    switch (below(9)) {
+    switch (below(12)) {
       case 0: return face_on_face();
       case 1: return axis_in_hole();
       case 2:  // a pin with a stop
@@ -41,6 +41,25 @@ class jointed_bodies {
       case 7: {
         auto *face = plane(first, at, along), *other = plane(second, at + gap * along, sense * along);
         constraints_.push_back([=, this] { app.distance(face, other, gap); });
+        return;
+      }
+      case 8:
+        return later(&application::coincident, point(first, at + gap * across),
+                     add(second, app.circle(at, along, gap)));
+      case 9: {  // a face touches a bent one, whose profile starts here
+        const vec way = cross(along, across);
+        const auto profile = [=](double t) {
+          return in_memory::curve_point{at + t * way + (t * t) * across, way + (2 * t) * across, 2 * across};
+        };
+        return later(&application::tangent, add(first, app.sweep(profile, along, {-1, 1})),
+                     plane(second, at + gap * along, sense * across));
+      }
+      case 10: {  // a hinge that is opened at an angle
+        auto *hinge = line(first, at, along), *other_hinge = line(second, at + gap * along, along);
+        const vec turned = std::cos(gap) * across + std::sin(gap) * cross(along, across);
+        auto *leaf = plane(first, at, across), *other_leaf = plane(second, at, turned);
+        constraints_.push_back([=, this] { app.coincident(hinge, other_hinge)->aligned(); });
+        constraints_.push_back([=, this] { app.angle(leaf, other_leaf, gap)->about(other_hinge); });
         return;
       }
       default: {
