@@ -124,6 +124,18 @@ TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
 }
 
 // The radii of a geometry may go to a copy that lives as long as the evaluation.
+TEST(evaluation, places_a_circle_by_its_axis_together_with_others) {
+  application app;
+  auto *hub = app.fixed(app.sphere({}, 1)), *ball = app.sphere({5, 0, 1}, 1);
+  auto *rim = app.circle({0.1, 0, 2}, unit({0.05, 0, 1}), 1), *other = app.circle({3, 3, 2}, {0, 0, 1}, 1);
+  app.concentric(rim, hub);
+  app.parallel(rim, other);
+  app.distance(rim, ball, 4);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(rim), HXL3_G_UNDER_DEFINED);
+}
+
 TEST(evaluation, leaves_the_radius_of_a_body_to_the_next_one) {
   application app;
   auto* hole = app.circle({}, {0, 0, 1}, 1);
