@@ -136,6 +136,24 @@ TEST(evaluation, places_a_circle_by_its_axis_together_with_others) {
   EXPECT_EQ(app.status(rim), HXL3_G_UNDER_DEFINED);
 }
 
+// How circles are turned about their axes is kept, so that places on them stay what they are.
+TEST(evaluation, of_circles_leads_to_the_same_place_again) {
+  application app;
+  auto *rim = app.circle({-1, 3, 3}, unit({0.6, -0.7, 0.3}), 1),
+       *other = app.circle({-2, 2, 2}, {0, 0, 1}, 1);
+  for (int i = 0; i < 2; ++i) app.distance(rim, other, 1);
+  const application::geometry rim_before = *rim, other_before = *other;
+  app.evaluate();
+  const vec first = rim->at;
+  for (const auto& [g, before] : {std::pair(rim, &rim_before), std::pair(other, &other_before)}) {
+    g->at = before->at;
+    g->along = before->along;
+  }
+  HXL3_reset(app.system());
+  app.evaluate();
+  EXPECT_LT(length(rim->at - first), 1e-9);
+}
+
 TEST(evaluation, leaves_the_radius_of_a_body_to_the_next_one) {
   application app;
   auto* hole = app.circle({}, {0, 0, 1}, 1);
