@@ -123,7 +123,6 @@ TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
   EXPECT_NE(app.status(square), HXL3_D_SOLVED);
 }
 
-// The radii of a geometry may go to a copy that lives as long as the evaluation.
 TEST(evaluation, places_a_circle_by_its_axis_together_with_others) {
   application app;
   auto *hub = app.fixed(app.sphere({}, 1)), *ball = app.sphere({5, 0, 1}, 1);
@@ -154,6 +153,7 @@ TEST(evaluation, of_circles_leads_to_the_same_place_again) {
   EXPECT_LT(length(rim->at - first), 1e-9);
 }
 
+// The radii of a geometry may go to a copy that lives as long as the evaluation.
 TEST(evaluation, leaves_the_radius_of_a_body_to_the_next_one) {
   application app;
   auto* hole = app.circle({}, {0, 0, 1}, 1);
