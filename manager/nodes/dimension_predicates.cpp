@@ -224,8 +224,9 @@ bool HXL3_d_node::implies_perpendicular() const {
     return known == directions::perpendicular;
   if (type_class() != HXL3_DISTANCE_LIKE) return false;
   if (are(g1, bits(kind::circle), g2, bits(kind::plane))) {
-    // By its centre a circle can also lie flat; else it counts as its axis.
-    const bool lies_flat = HXL3_directions_parallel(*g1.geometry, *g2.geometry);
+    // By its centre a circle can also lie flat, if constraints ask for that or it does now; else it counts as
+    // its axis.
+    const bool lies_flat = g1.is_parallel(g2) || HXL3_directions_parallel(*g1.geometry, *g2.geometry);
     return !lies_flat && !depends_on(g1.geometry->is_plane() ? g2 : g1);
   }
   return are(g1, axial | bits(kind::sweep_surface), g2, bits(kind::plane));

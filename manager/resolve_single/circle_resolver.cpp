@@ -28,17 +28,23 @@ using kind = HXL3_g_node_type;
 bool is_coincidence_with(const HXL3_fixed_constraint& to, kind known) {
   return to.type == HXL3_COINCIDENT && to.fixed_kind() == known;
 }
-// Then the circle lies in a known plane.
+bool meets_curve(const HXL3_fixed_constraint& to) {
+  return to.type == HXL3_COINCIDENT || to.type == HXL3_TANGENT || to.type == HXL3_BOUNDARY_MEETING ||
+         (to.type == HXL3_DISTANCE && to.moving_side_given());
+}
+// By its centre, and not beside it, where it counts as its axis.
+bool lies_over_plane(const HXL3_fixed_constraint& to) {
+  if (to.type != HXL3_DISTANCE || to.fixed_kind() != kind::plane || meets_curve(to)) return false;
+  const HXL3_dir_3d axis = to.moving_geometry->direction(), normal = to.normal();
+  return same_class(axis, normal) || parallel(axis, normal);
+}
+// Then the circle lies in a known plane, or in one that is parallel to it.
 bool gives_plane(const HXL3_fixed_constraint& to) {
-  return is_coincidence_with(to, kind::plane) || is_coincidence_with(to, kind::circle);
+  return is_coincidence_with(to, kind::plane) || is_coincidence_with(to, kind::circle) || lies_over_plane(to);
 }
 
 bool directs_axis(const HXL3_fixed_constraint& to) {
   return to.type_class() == HXL3_ANGLE_LIKE || to.type_class() == HXL3_SYMMETRY_LIKE;
-}
-bool meets_curve(const HXL3_fixed_constraint& to) {
-  return to.type == HXL3_COINCIDENT || to.type == HXL3_TANGENT || to.type == HXL3_BOUNDARY_MEETING ||
-         (to.type == HXL3_DISTANCE && to.moving_side_given());
 }
 
 // The known geometry meets the circle as its section with the plane does.
@@ -112,7 +118,20 @@ class held_circle {
     return found == directions.end() ? nullptr : *found;
   }
 
+  // The plane that the circle will lie in, on one side of a known one.
+  std::optional<HXL3_pla_3d> plane_of(const HXL3_cir_3d& circle, HXL3_branch& branch) const {
+    if (!over) return plane;
+    const HXL3_pla_3d known = over->plane();
+    const bool is_behind =
+        over->alignment.end2() != 0
+            ? over->alignment.sign2() < 0
+            : !HXL3_is_zero_length(over->value) &&
+                  branch.next(HXL3_is_behind(dot(circle.axis.point - known.point, known.normal)));
+    return HXL3_pla_3d(known.point + (is_behind ? -over->value : over->value) * known.normal, known.normal);
+  }
+
   std::optional<HXL3_pla_3d> plane;
+  const HXL3_fixed_constraint* over = nullptr;  // at a distance from which the circle lies flat
   bool planes_agree = true;
   bool is_in_plane = false;
   const HXL3_fixed_constraint* same_circle = nullptr;
@@ -129,8 +148,16 @@ class held_circle {
     return result;
   }
   void find_plane(const HXL3_fixed_constraint& to) {
-    if (plane && !plane->coincides(to.plane())) planes_agree = false;
-    if (!plane) plane = to.plane();
+    if (lies_over_plane(to)) {
+      if (plane) return;  // it has to be that far away already
+      over = &to;
+      HXL3_branch as_it_is;
+      plane = plane_of(HXL3_cir_3d(*to.moving_geometry), as_it_is);
+      return;
+    }
+    if (plane && !over && !plane->coincides(to.plane())) planes_agree = false;
+    if (!plane || over) plane = to.plane();
+    over = nullptr;
     if (to.fixed_kind() == kind::circle) same_circle = &to;
   }
 };
@@ -285,7 +312,7 @@ class circle_resolver final : public HXL3_single_resolver {
 
     if (held.is_in_plane) {
       HXL3_vec_3d meeting;
-      if (held.plane->intersect_line(meeting, circle.axis) == HXL3_meeting::none)
+      if (held.plane_of(circle, branch)->intersect_line(meeting, circle.axis) == HXL3_meeting::none)
         return closed_form::contradiction;
       circle.set_centre(meeting);
       return parallel(circle.axis.direction, held.plane->normal) ? result : closed_form::contradiction;

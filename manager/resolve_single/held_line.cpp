@@ -59,6 +59,10 @@ double HXL3_held_line::measure() const {
 }
 
 void HXL3_held_line::place_by_all(HXL3_branch& branch) {
+  // A line through a point has no other distance to keep, if its direction is known.
+  const auto touches = [](const held_distance& each) { return each.is_touched(); };
+  if (!can_turn() && distances_.size() > 1 && std::any_of(distances_.begin(), distances_.end(), touches))
+    weigh(HXL3_unplaceable_measure);
   choose_sides(branch);
   for (const held_distance& each : distances_) {
     if (each.is_from_plane()) lie_along_plane(each.known.direction);

@@ -88,12 +88,27 @@ closed_form beside_surface(HXL3_pla_3d& plane, const constraints& to, HXL3_branc
   return place(std::move(held), plane, branch);
 }
 
+// All of the circle lies on one side: that of its centre.
+closed_form beside_whole_circle(HXL3_held_plane&& turned, HXL3_pla_3d& plane, const HXL3_fixed_constraint& to,
+                                HXL3_branch& branch) {
+  const HXL3_cir_3d circle = to.circle();
+  const double from_centre =
+      to.value_to_curve() + circle.radius * length(cross(circle.axis.direction, turned.plane.normal));
+  const double ahead = dot(circle.axis.point - plane.point, turned.plane.normal);
+  const bool is_behind =
+      to.alignment.end1() != 0 ? to.alignment.sign1() < 0 : branch.next(HXL3_is_behind(ahead));
+  turned.hold_before_point(circle.axis.point, is_behind ? -from_centre : from_centre);
+  return place(std::move(turned), plane, branch);
+}
+
 // An angle says how the plane is turned. It then touches the curve or sweep somewhere else.
 closed_form at_angle_beside_curve(HXL3_pla_3d& plane, const constraints& to, HXL3_branch& branch) {
   const HXL3_fixed_constraint& curve = to[1];
   HXL3_held_plane turned(plane);
   turned.hold(to[0], branch);
   turned.place(branch);
+  if (curve.fixed_kind() == HXL3_g_node_type::circle)
+    return beside_whole_circle(std::move(turned), plane, curve, branch);
 
   const std::optional<double> t = curve.help_parameter(*curve.fixed_geometry);
   if (!t) return closed_form::failed;
@@ -107,8 +122,7 @@ closed_form at_angle_beside_curve(HXL3_pla_3d& plane, const constraints& to, HXL
       curve.alignment.end2() != 0
           ? curve.alignment.sign2() < 0
           : branch.next(HXL3_is_behind(dot(plane.point - contact.point(), turned.plane.normal)));
-  const double distance = curve.value_to_curve();
-  turned.hold_before_point(contact.point(), is_behind ? distance : -distance);
+  turned.hold_before_point(contact.point(), is_behind ? curve.value : -curve.value);
   return place(std::move(turned), plane, branch);
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <random>
 #include <vector>
 
@@ -154,6 +155,51 @@ TEST(two_values, between_two_points_leave_the_rest_to_be_solved) {
   for (auto* each : right) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
   EXPECT_EQ(app.status(a), HXL3_G_OVER_DEFINED);
   EXPECT_EQ(app.status(c), HXL3_G_UNDER_DEFINED);
+}
+
+// A plane may lie over a circle or stand beside it.
+TEST(a_circle, keeps_two_constraints_to_a_plane_or_cylinder) {
+  const std::function<void(application&, geometry*, geometry*, geometry*)> said[] = {
+      [](application& app, geometry* rim, geometry* face, geometry*) {
+        app.distance(rim, face, 2);
+        app.parallel(rim, face);
+      },
+      [](application& app, geometry* rim, geometry* face, geometry*) {
+        app.tangent(rim, face);
+        app.perpendicular(rim, face);
+      },
+      [](application& app, geometry* rim, geometry*, geometry* drum) {
+        app.coincident(rim, drum);
+        app.tangent(rim, drum);
+      },
+      [](application& app, geometry* rim, geometry*, geometry* drum) {
+        app.concentric(rim, drum);
+        app.tangent(rim, drum);
+      },
+  };
+  for (const auto& say : said)
+    for (int held = 0; held < 3; ++held) {
+      application app;
+      auto *rim = app.circle({}, {0, 0, 1}, 1), *face = app.plane({0.9, 0, 2}, unit({0.1, 0.2, 1}));
+      auto* drum = app.cylinder({0, 0.1, 1}, unit({0.1, 0, 1}), 1);
+      if (held == 1) app.fixed(rim);
+      if (held == 2) app.fixed(face), app.fixed(drum);
+      say(app, rim, face, drum);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << "case " << &say - said << ", held " << held;
+    }
+}
+
+// Its place along the axis is free, but doesn't help to keep a third distance of the axis.
+TEST(a_circle, with_an_axis_that_is_known_leaves_distances_to_others) {
+  application app;
+  auto *rim = app.circle({3, 3, 3}, unit({0.01, 1, 0}), 1), *drum = app.cylinder({}, unit({0, 1, 0.01}), 1);
+  auto *post = app.cylinder({4.05, 1.5, 0}, unit({0.01, 0, 1}), 1), *pivot = app.fixed(app.point({3, 1, 3}));
+  app.parallel(rim, drum);
+  app.concentric(pivot, rim);
+  app.distance(rim, post, 1);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
 }
 
 }  // namespace

@@ -81,8 +81,8 @@ std::vector<HXL3_d_node*> make_substitute(HXL3_d_node& tangent, HXL3_node_list& 
   HXL3_g_node &a = *tangent.given_g_node_1(), &b = *tangent.given_g_node_2();
   HXL3_g_node &end1 = *tangent.g_node_1(), &end2 = *tangent.g_node_2();
   if (a.type == b.type) return HXL3_make_same_centre(end1, end2, false);
-  if (a.type != kind::circle && b.type != kind::circle)
-    return {&HXL3_make_d_node(end1, end2, HXL3_CONCENTRIC, list)};
+  const bool has_circle_on_sphere = are_both(a, b, HXL3_kind_bit(kind::circle) | HXL3_kind_bit(kind::sphere));
+  if (!has_circle_on_sphere) return {&HXL3_make_d_node(end1, end2, HXL3_CONCENTRIC, list)};
   HXL3_d_node& made = HXL3_make_d_node(a, b, HXL3_COINCIDENT, list);
   if (!HXL3_g_node::same_centre(b, end1)) made.h_node_1().move_to_g_node(end1);
   if (!HXL3_g_node::same_centre(end1, end2)) made.h_node_2().move_to_g_node(end2);

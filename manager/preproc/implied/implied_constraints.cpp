@@ -7,6 +7,8 @@
 // A constraint can say something about directions or centres without being about them: two planes have a
 // distance only if they are parallel. These passes say it explicitly, for all that looks for it later.
 
+using kind = HXL3_g_node_type;
+
 namespace {
 
 // Makes sure that an open constraint of this type joins the ends of the source; with an alignment, only one
@@ -27,6 +29,15 @@ void imply_parallel(HXL3_d_node& source, HXL3_node_list& list) {
   if (faces && faces != sense) imply(source, HXL3_PARALLEL, list, faces);
 }
 
+// The plane may go past the side of the circle or over its face.
+bool is_circle_beside_or_over_plane(const HXL3_d_node& d) {
+  const auto joins = [&d](kind a, kind b) {
+    return d.g_node_1()->geometry->solving_kind() == a && d.g_node_2()->geometry->solving_kind() == b;
+  };
+  return !d.is_coincident() && !d.is_concentric() &&
+         (joins(kind::circle, kind::plane) || joins(kind::plane, kind::circle));
+}
+
 }  // namespace
 
 void HXL3_preproc::add_implied_except_same_centre() {
@@ -37,11 +48,17 @@ void HXL3_preproc::add_implied_except_same_centre() {
     if (d.g_node_1()->component_number() != d.g_node_2()->component_number()) continue;
     if (d.implies_parallel())
       imply_parallel(d, node_lists.d_nodes);
-    else if (d.implies_perpendicular())
+    else if (!is_circle_beside_or_over_plane(d) && d.implies_perpendicular())
       imply(d, HXL3_PERPENDICULAR, node_lists.d_nodes);
     else if (d.is_radius_coincidence() && !d.is_concentric())
       imply(d, HXL3_CONCENTRIC, node_lists.d_nodes);
   }
+}
+
+void HXL3_preproc::add_perpendicular_to_circles() {
+  for (HXL3_d_node& d : node_lists.d_nodes)
+    if (!d.is_set_aside() && is_circle_beside_or_over_plane(d) && d.implies_perpendicular())
+      imply(d, HXL3_PERPENDICULAR, node_lists.d_nodes);
 }
 
 void HXL3_preproc::add_parallel_to_same_centre() {
