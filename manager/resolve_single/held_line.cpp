@@ -121,17 +121,21 @@ void HXL3_held_line::turn(HXL3_branch* branch) {
     check(HXL3_place_direction_at_two_angles(direction, a.to, b.to, a.size, b.size, side) !=
           HXL3_no_placement);
   }
-  const HXL3_vec_3d pivot = nearest_to_known();
+  const HXL3_vec_3d pivot = nearest_to_known(direction);
   line = {pivot + dot(line.point - pivot, line.direction) * direction, direction};
 }
 
-// The place of the line about which it turns.
-HXL3_vec_3d HXL3_held_line::nearest_to_known() const {
+// The place of the line about which it turns to a new direction.
+HXL3_vec_3d HXL3_held_line::nearest_to_known(const HXL3_dir_3d& turned) const {
   if (distances_.is_empty()) return line.point;
   const held_distance& last = distances_[distances_.size() - 1];
   if (last.is_from_point()) return line.project(last.known.point);
-  constexpr double nearly_parallel = 0.01;  // then the lines are nearest to each other too far away
-  if (last.is_from_plane() || length(cross(line.direction, last.known.direction)) < nearly_parallel)
+  // Where a line and one that will be parallel are nearest now is just as likely far away.
+  constexpr double nearly_parallel = 0.01;
+  const auto runs_beside_known = [&](const HXL3_dir_3d& direction) {
+    return length(cross(direction, last.known.direction)) < nearly_parallel;
+  };
+  if (last.is_from_plane() || runs_beside_known(line.direction) || runs_beside_known(turned))
     return line.point;
   HXL3_vec_3d here, there;
   line.closest_points(here, there, last.known);

@@ -78,7 +78,7 @@ class HXL3_held_line {
   }
   bool can_turn() const;
   void turn(HXL3_branch* branch);
-  HXL3_vec_3d nearest_to_known() const;
+  HXL3_vec_3d nearest_to_known(const HXL3_dir_3d& turned) const;
   HXL3_dir_3d normal_of(const held_distance& from_line) const;
   HXL3_offset_surface surface_of(const held_distance& held) const;
   void weigh_place();

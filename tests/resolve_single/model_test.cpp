@@ -253,6 +253,19 @@ TEST(models, of_a_line_tell_how_well_it_is_defined) {
 }
 
 // Each kind for itself, so that a failure tells which.
+TEST(models, of_a_line_beside_a_parallel_one_keep_it_on_its_side) {
+  for (const vec& askew : {vec{0.02, 0, 1}, vec{-0.02, 0.02, 1}, vec{0.3, 0.1, -1}}) {
+    application app;
+    auto* axis = app.fixed(app.line({}, {0, 0, 1}));
+    auto* beside = app.line({9, 0, 3}, unit(askew));
+    app.parallel(axis, beside);
+    app.distance(axis, beside, 10);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(beside->at - vec{10, 0, 3}), 1e-8);
+  }
+}
+
 TEST(models, of_every_kind_are_solved_to_where_they_were_measured) {
   const struct {
     const char* name;
