@@ -233,10 +233,29 @@ bool HXL3_split_axial_set::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const
          can_be_cut_between(a, b);
 }
 
-// A point turns about the axis at its distance from that, and from whatever stays in place along it.
+// A point turns about the axis at its distance from that, and from whatever stays in place along it. What is
+// said of these already holds on either side.
 void HXL3_split_axial_set::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
   const HXL3_split_end& end = marker.ends[marker.ends[0].is_split ? 0 : 1];
-  for (HXL3_g_node* held : {reference_, plane_ ? plane_ : on_axis_.back()}) {
+  bool says_radius = false, says_height = false, says_reach = false;
+  if (piece.joining)
+    for (const HXL3_h_node* half : piece.joining->halves) {
+      HXL3_d_node& d = half->d_node();
+      if (d.variable_link || d.equal_size_group()) continue;
+      const bool is_first = d.g_node_2()->split_vertex->is_reference;
+      HXL3_g_node &outside = is_first ? *d.g_node_1() : *d.g_node_2(),
+                  &held = is_first ? *d.g_node_2() : *d.g_node_1();
+      bool& says = has_axis(held) ? says_radius : is_plane(held) ? says_height : says_reach;
+      if (says) continue;
+      says = true;
+      HXL3_g_node& copy = *outside.children.front();
+      marker.piece.freedom_count -= copy_constraint(d, is_first ? copy : held, is_first ? held : copy).dof();
+    }
+
+  std::vector<HXL3_g_node*> to_find;
+  if (!says_radius && !(says_height && says_reach)) to_find.push_back(reference_);
+  if (!says_height && !says_reach) to_find.push_back(plane_ ? plane_ : on_axis_.back());
+  for (HXL3_g_node* held : to_find) {
     HXL3_renormalise_d_node& inside = marker.tie(end, {held, false}, HXL3_DISTANCE, lists_.d_nodes);
     marker.piece.freedom_count -= inside.dof();
     piece.stand_in->halves.push_back(&inside.next_renormalised()->h_node_1());

@@ -16,8 +16,10 @@ class frame {
 
   joint* point(const vec& at) { return joints.emplace_back(app.point(at)); }
   joint* point() { return point(place()); }
-  joint* line() { return joints.emplace_back(app.line(place(), unit(place()))); }
-  joint* plane() { return joints.emplace_back(app.plane(place(), unit(place()))); }
+  joint* line() { return line(unit(place())); }
+  joint* plane() { return plane(unit(place())); }
+  joint* line(const vec& along) { return joints.emplace_back(app.line(place(), along)); }
+  joint* plane(const vec& normal) { return joints.emplace_back(app.plane(place(), normal)); }
   application::dimension* bar(joint* a, joint* b) {
     const vec offset = b->at - a->at;
     const double size = b->type == HXL3_POINT  ? length(offset)

@@ -73,6 +73,46 @@ const drawing drawings[] = {
            if (i >= back) f.diamond(corners[i - back], corners[i]);
        }
      }},
+    {"parallel poles that points hold apart",
+     [](frame& f) {
+       const vec up{0, 0, 1};
+       joint* poles[] = {f.app.fixed(f.line(up)), f.line(up), f.line(up), f.line(up)};
+       for (joint* pole : {poles[1], poles[2], poles[3]}) f.app.parallel(pole, poles[0]);
+       f.bar(poles[0], poles[1]);
+       f.bar(poles[2], poles[3]);
+       joint *a = f.point(), *b = f.point();
+       for (joint* pole : poles) f.bar(a, pole);
+       for (joint* pole : {poles[1], poles[2], poles[3]}) f.bar(b, pole);
+     }},
+    {"points around an axis",
+     [](frame& f) {
+       joint *axis = f.app.fixed(f.line({0, 0, 1})), *floor = f.app.fixed(f.plane({0, 0, 1}));
+       joint* shared = f.point();
+       const auto stand = [&](joint* p) { f.bar(p, axis), f.bar(p, floor); };
+       stand(shared);
+       for (int i = 0; i < 3; ++i) {
+         joint *a = f.point(), *b = f.point(), *top = f.point();
+         stand(a), stand(b);
+         f.bar(a, b);
+         f.bar(top, floor);
+         for (joint* each : {a, b, shared}) f.bar(top, each);
+       }
+     }},
+    {"planes of known directions",
+     [](frame& f) {
+       joint *x = f.app.fixed(f.plane({1, 0, 0})), *y = f.app.fixed(f.plane({0, 1, 0})),
+             *z = f.app.fixed(f.plane({0, 0, 1}));
+       joint *roof = f.plane({0.6, 0, 0.8}), *shelf = f.plane({0, 0, 1});
+       f.app.perpendicular(roof, y);
+       f.app.angle(roof, z, std::acos(0.8));
+       f.app.parallel(shelf, z);
+       joint *a = f.point(), *b = f.point();
+       f.bar(a, b);
+       for (joint* each : {a, b}) f.bar(each, roof), f.bar(each, shelf);
+       f.bar(a, y);
+       f.bar(b, x);
+       f.bar(b, z);
+     }},
 };
 
 class frames : public testing::TestWithParam<drawing> {
