@@ -96,10 +96,15 @@ constexpr int most_ties = 50;
 void record_implications(HXL3_d_node& kept, HXL3_d_node& implied) {
   HXL3_record_implication(kept, implied);
   HXL3_ptr_array<HXL3_d_node> ties;
-  for (const HXL3_d_node* d : {&kept, &implied})
-    for (const HXL3_h_node* half : {&d->h_node_1(), &d->h_node_2()})
+  const bool is_crossed = kept.g_node_1() != implied.g_node_1();
+  HXL3_h_node *near = &implied.h_node_1(), *far = &implied.h_node_2();
+  if (is_crossed) std::swap(near, far);
+  for (const auto& [of_kept, of_implied] : {std::pair(&kept.h_node_1(), near), {&kept.h_node_2(), far}}) {
+    if (of_kept->given_g_node() == of_implied->given_g_node()) continue;
+    for (const HXL3_h_node* half : {of_kept, of_implied})
       if (half->owner() != half->given_g_node())
         HXL3_same_centre_path(*half->given_g_node(), *half->owner(), ties, most_ties);
+  }
   for (HXL3_d_node* tie : ties)
     if (tie != &implied) HXL3_record_implication(*tie, implied);
 }

@@ -192,6 +192,36 @@ void HXL3_idimension_system::settle_definitions(bool is_full) {
   }
 }
 
+namespace {
+
+bool is_between_known(const HXL3_v_node& v) {
+  return v.status() == HXL3_solve_state::between_fixed || v.status() == HXL3_solve_state::between_set_members;
+}
+
+// What was left out because others imply it shares the verdict on them. What was derived from others is told
+// apart: it says less than they do, and may well hold where they don't.
+void pass_on_to_implied(const HXL3_node_lists& lists) {
+  std::vector<HXL3_v_node*> failed;
+  HXL3_for_each_v_node(lists, [&](HXL3_v_node& v) {
+    if (v.reported.current != HXL3_D_SOLVED && !is_between_known(v)) failed.push_back(&v);
+  });
+  while (!failed.empty()) {
+    const HXL3_v_node& implying = *failed.back();
+    failed.pop_back();
+    for (HXL3_v_node* implied : implying.implies) {
+      const HXL3_d_node* d = implied->as_d_node();
+      const HXL3_d_node_status known = implied->reported.current;
+      if (!d || !d->derived_from.empty() || d->is_set_aside() || !d->ends_not_open() ||
+          HXL3_graver_status(known, implying.reported.current) == known)
+        continue;
+      implied->set_reported_status(implying.reported.current);
+      failed.push_back(implied);
+    }
+  }
+}
+
+}  // namespace
+
 void HXL3_idimension_system::derive_statuses() {
   const auto each_placed = [this](auto step) {
     for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) step(node);
@@ -203,6 +233,7 @@ void HXL3_idimension_system::derive_statuses() {
   // What the manager made for itself speaks for what it was made from.
   HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.merge_reported_status(v.reported.current); });
   each_placed([](HXL3_basic_g_node& node) { node.offer_status(node.status_from_state()); });
+  pass_on_to_implied(node_lists);
 
   each_placed([](HXL3_basic_g_node& node) {
     if (HXL3_g_node* g = node.as_any_g_node()) g->update_p_node_statuses();

@@ -202,4 +202,17 @@ TEST(a_circle, with_an_axis_that_is_known_leaves_distances_to_others) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// A point can't be nearer to a line than to the plane that holds the line.
+TEST(a_constraint, has_one_verdict_however_often_it_is_said) {
+  const vec normal = unit({0.9, 0.1, 0.3});
+  application app;
+  auto *point = app.point({1, 1, 3}), *plane = app.plane({-1, 0, 3}, normal);
+  auto* line = app.line({-1, -1, 2}, unit(cross(normal, {0.2, 0.3, 0.9})));
+  app.coincident(line, plane);
+  app.distance(line, point, 2);
+  const auto said_twice = {app.distance(point, plane, 2.6), app.distance(plane, point, 2.6)};
+  app.evaluate();
+  for (auto* each : said_twice) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_UNKNOWN);
+}
+
 }  // namespace
