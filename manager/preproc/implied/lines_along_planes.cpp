@@ -11,15 +11,16 @@
 #include "search/edge_collectors.h"
 #include "search/join_geometry.h"
 
-// Two lines that run along one plane, at heights 1 and 2 above it, are 1 or 3 apart wherever they cross. If
-// any other distance is asked for, they can only be parallel.
+// Two lines or axes that run along one plane, at heights 1 and 2 above it, are 1 or 3 apart wherever they
+// cross. If any other distance is asked for, they can only be parallel.
 
 namespace {
 
 using kind = HXL3_g_node_type;
 
 bool is_axis(const HXL3_g_node& node) {
-  return node.has_type(HXL3_kind_bit(kind::line) | HXL3_kind_bit(kind::cylinder));
+  return node.has_type(HXL3_kind_bit(kind::line) | HXL3_kind_bit(kind::circle) |
+                       HXL3_kind_bit(kind::cylinder));
 }
 
 // Geometry that can't move against each other is as far apart as it is now.
@@ -53,7 +54,7 @@ heights stated_heights(HXL3_g_node& line) {
   heights found;
   for (int i = 0; i < edges.count(); ++i) {
     HXL3_g_node* far = edges[i]->partner()->owner();
-    if (far->type != kind::plane) continue;
+    if (far->type != kind::plane || !edges[i]->d_node().implies_perpendicular()) continue;
     if (const auto value = stated_distance(edges[i]->d_node()))
       found.push_back({far, *value, &edges[i]->d_node()});
   }
