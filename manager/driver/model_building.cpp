@@ -220,8 +220,7 @@ bool is_unconstrained(const HXL3_g_node& g) {
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
   if (g.is_dragged()) return false;
-  if (const HXL3_set_g_node* set = g.as_set_g_node())
-    return set->member_list.is_empty() && !set->outer_set;
+  if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty() && !set->outer_set;
   return is_unconstrained(g) && g.children.empty() &&
          (!g.set_entry || (!g.level_not_0() && !g.home_set()->outer_set));
 }
@@ -245,11 +244,24 @@ void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
 
 // --- Fixing, and rigid sets ---
 
+namespace {
+
+// What an undo would take back: a member is rigid with its set, and both stay.
+void forget_motion(HXL3_g_node& g) {
+  HXL3_set_g_node* set = g.as_set_g_node() ? g.as_set_g_node() : g.home_set();
+  if (!set) return g.geometry->reset();
+  set->geometry->reset();
+  for (const HXL3_g_node* member : set->own_members()) member->geometry->reset();
+}
+
+}  // namespace
+
 void HXL3_idimension_system::fix(HXL3_g_node* g) {
   const HXL3_current_system_scope current(this);
   if (!g) return;
   reset();
   g->toggle_fixed();
+  if (g->level() == HXL3_level::fixed) forget_motion(*g);
   g->after_fix_change();
 }
 

@@ -44,6 +44,26 @@ TEST(evaluation, stays_undone_when_there_is_nothing_to_do_again) {
   EXPECT_EQ(equation->status, before);
 }
 
+// What is fixed now has no other place to go back to, and its body stays with it.
+TEST(evaluation, is_undone_around_what_was_fixed_since) {
+  for (bool is_whole_body : {true, false}) {
+    application app;
+    auto *corner = app.point({0, 0, 0}), *tip = app.point({1, 0, 0}), *other = app.point({5, 0, 0});
+    auto* body = app.set({corner, tip});
+    app.coincident(corner, app.fixed(app.point({1, 2, 3})));
+    app.coincident(other, corner);
+    app.evaluate();
+    const vec found = tip->at;
+    app.fixed(is_whole_body ? body : corner);
+    for (const vec& place : {vec{5, 0, 0}, vec{1, 2, 3}}) {
+      app.undo();
+      EXPECT_EQ(tip->at, found);
+      EXPECT_LT(length(other->at - place), 1e-13);
+    }
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
   application app;
   auto* corner = app.fixed(app.point({0, 0, 0}));
