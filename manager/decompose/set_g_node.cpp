@@ -213,7 +213,6 @@ void HXL3_set_g_node::reset() {
   }
 
   HXL3_g_node::reset();
-  perturb_flag = true;
 }
 
 // Like any geometry, by the two placements that an evaluation leaves.

@@ -122,11 +122,8 @@ class HXL3_set_g_node : public HXL3_g_node {
   void drag_move_set(const HXL3_transform_3d& motion, bool propagate);  // if no member is fixed
   void reposition_members();   // those that are solved numerically, after the set has moved
   void rebase_free_members();  // to where the set has moved them, however they were placed
-  void prepare_perturbation() override;
   bool perturb(HXL3_cycle_factor& factor) override;
-  void perturb_set(double scale, bool translation_only);  // as a whole, see HXL3_perturbation_transform
-  void set_perturb_flag() { perturb_flag = true; }
-  void clear_perturb_flag() { perturb_flag = false; }
+  void perturb_set(double scale);  // as a whole, see HXL3_perturbation_transform
 
   HXL3_typed_list<HXL3_si_node, HXL3_set_g_node> member_list{this};
   HXL3_typed_list<HXL3_smd_node, HXL3_set_g_node> dimension_list{this};
@@ -137,7 +134,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   std::unique_ptr<HXL3_merged_place> merged_place;  // while it has an outer set
   std::vector<HXL3_set_g_node*> merged_sets;        // into this one, in the order in which they are fitted
   std::vector<HXL3_split_marker_g_node*> markers;   // that place parts of it, oldest first
-  bool perturb_flag = true;                         // may still be moved to a general position
 };
 
 // The members that have yet to be placed with the set.

@@ -86,7 +86,6 @@ void HXL3_idimension_system::perturb() {
   for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) nodes.push_back(&node);
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) nodes.push_back(&set);
 
-  for (HXL3_basic_g_node* node : nodes) node->prepare_perturbation();
   HXL3_cycle_factor factor;
   for (HXL3_basic_g_node* node : nodes)
     if (node->perturb(factor)) factor.advance();
@@ -96,11 +95,6 @@ void HXL3_idimension_system::perturb() {
     if (!data) continue;
     for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()})
       if (data->nudge_help_point_for(*end->geometry, factor.value())) factor.advance();
-  }
-
-  for (HXL3_basic_g_node* node : nodes) {
-    node->clear_walk_value();
-    if (HXL3_set_g_node* set = node->as_set_g_node()) set->set_perturb_flag();
   }
 }
 

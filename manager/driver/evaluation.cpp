@@ -242,19 +242,15 @@ bool HXL3_idimension_system::resolve() {
 
 // An interrupted walk may have left marks.
 void HXL3_idimension_system::clear_marks() {
-  const auto clear = [](HXL3_node& node) {
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
     node.clear_marks();
-    node.clear_walk_value();
-  };
-  HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
-    clear(node);
-    HXL3_g_node* g = node.as_any_g_node();
-    if (g && g->set_entry) clear(*g->set_entry);
+    const HXL3_g_node* g = node.as_any_g_node();
+    if (g && g->set_entry) g->set_entry->clear_marks();
   });
-  HXL3_for_each_v_node(node_lists, clear);
+  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.clear_marks(); });
   for (HXL3_d_node& d : node_lists.d_nodes) {
-    clear(d.h_node_1());
-    clear(d.h_node_2());
+    d.h_node_1().clear_marks();
+    d.h_node_2().clear_marks();
   }
 }
 

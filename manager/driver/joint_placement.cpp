@@ -225,7 +225,7 @@ class joint_placement {
     for (HXL3_g_node* body : linked_.bodies) {
       if (body->move_record) body->apply_move_record();
       HXL3_set_g_node* set = body->as_set_g_node();
-      if (is_off) set ? set->perturb_set(factor.value(), false) : body->move_generic(factor.value(), false);
+      if (is_off) set ? set->perturb_set(factor.value()) : body->move_generic(factor.value(), false);
       factor.advance();
     }
     let_members_follow();

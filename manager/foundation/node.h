@@ -37,11 +37,6 @@ class HXL3_node {
   void clear_mark(std::uint32_t mark) { marks_ &= ~mark; }
   void clear_marks() { marks_ = 0; }
 
-  // Scratch value of graph walks.
-  int walk_value() const { return walk_value_; }
-  void set_walk_value(int value) { walk_value_ = value; }
-  void clear_walk_value() { walk_value_ = 0; }
-
   // True when the node, its neighbours and its list agree.
   bool check_links() const;
 
@@ -61,7 +56,6 @@ class HXL3_node {
   HXL3_node* next_ = this;
   HXL3_node* prev_ = this;
   std::uint32_t marks_ = 0;
-  int walk_value_ = 0;
 };
 
 // The head of a ring of nodes. It doesn't own them: whoever ends a list ends its nodes first.

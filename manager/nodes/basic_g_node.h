@@ -122,13 +122,12 @@ class HXL3_basic_g_node : public HXL3_node {
 
   // --- Moving ---
 
-  virtual void prepare_perturbation() {}
   // Off a special position; true when it moved something.
   virtual bool perturb(HXL3_cycle_factor&) { return false; }
 
   // --- State ---
 
-  virtual HXL3_level level() const { return raw_level; }  // that of its set, when higher
+  virtual HXL3_level level() const { return raw_level; }        // that of its set, when higher
   virtual HXL3_level given_level() const { return raw_level; }  // without what a super set says
   bool level_not_0() const { return level() != HXL3_level::free; }
   bool is_solved_state() const {

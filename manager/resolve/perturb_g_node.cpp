@@ -10,17 +10,6 @@ bool HXL3_g_node::perturb(HXL3_cycle_factor& factor) {
   return true;
 }
 
-// A member that its set doesn't hold is moved as the set was.
-bool HXL3_g_node::perturb_in_set() {
-  const HXL3_g_node* original = as_basic_g_node()->as_any_g_node();
-  const HXL3_set_g_node* set = original ? original->home_set() : nullptr;
-  if (!set || !set->perturb_flag || type >= HXL3_g_node_type::set ||
-      std::max(raw_level, set->level()) != HXL3_level::free)
-    return false;
-  move_generic(HXL3_cycle_factor::value_at(set->walk_value()), radius_free());
-  return true;
-}
-
 void HXL3_g_node::move_generic(double scale, bool with_radius) {
   if (freedom_status.code == not_analysed) return;
   const HXL3_move_record move = HXL3_perturbation_transform(geometry->position(), scale, with_radius);

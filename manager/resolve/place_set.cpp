@@ -25,16 +25,14 @@ void HXL3_set_g_node::rebase_free_members() {
 
 // --- Off special positions ---
 
-void HXL3_set_g_node::prepare_perturbation() {}
-
 bool HXL3_set_g_node::perturb(HXL3_cycle_factor& factor) {
-  if (level_not_0() || outer_set || !perturb_flag) return false;
-  perturb_set(factor.value(), false);
+  if (level_not_0() || outer_set) return false;
+  perturb_set(factor.value());
   return true;
 }
 
-void HXL3_set_g_node::perturb_set(double scale, bool translation_only) {
-  geometry->apply_current(HXL3_perturbation_transform(centroid(), scale, false, translation_only).transform);
+void HXL3_set_g_node::perturb_set(double scale) {
+  geometry->apply_current(HXL3_perturbation_transform(centroid(), scale, false).transform);
   rebase_free_members();
 }
 

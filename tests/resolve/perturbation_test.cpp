@@ -21,7 +21,6 @@ TEST(perturbation, is_small_and_grows_with_its_scale) {
   EXPECT_LT(turn(first), turn(second));
   EXPECT_GT(first.radius_change, 1e-8);
   EXPECT_EQ(second.radius_change, 0);
-  EXPECT_TRUE(HXL3_perturbation_transform({}, 1.1, true, true).transform.rotation_is_identity(HXL3_strict));
 }
 
 TEST(perturbation, is_as_small_far_from_the_origin) {
