@@ -37,11 +37,7 @@ std::vector<HXL3_g_node*> free_bodies_at(HXL3_d_node& d) {
   return bodies;
 }
 
-// Between the geometry of the application. Copies made where the graph is split may stand elsewhere.
-bool holds(const HXL3_d_node* d) {
-  if (d->is_dimension(HXL3_SYMMETRIC)) return d->is_satisfied_now();
-  return d->check_satisfied(d->given_g_node_1(), d->given_g_node_2()) != HXL3_satisfaction::violated;
-}
+bool holds(const HXL3_d_node* d) { return d->is_met_as_given(); }
 
 // More constraints than it takes may hold where everything is, and yet no stage could take them up.
 bool is_left_unsolved(const HXL3_d_node* d) { return d->status() == HXL3_solve_state::unsolved; }

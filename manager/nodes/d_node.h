@@ -152,6 +152,8 @@ class HXL3_d_node : public HXL3_v_node {
   virtual bool is_satisfied_now() const;  // strictly, within the resolutions
   virtual HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const;
   bool is_met() const override { return check_satisfied() != HXL3_satisfaction::violated; }
+  // Between the geometry of the application: what has taken its place in the graph may stand elsewhere.
+  bool is_met_as_given() const;
   HXL3_satisfaction direction_grade() const;  // of what it says about directions
   bool sense_ok() const;
   bool sides_ok() const;
@@ -244,10 +246,10 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_quiet() const { return is_quiet_; }
   void set_quiet(bool on = true, bool note = false);
 
-  HXL3_d_node* substitute = nullptr;  // the identity dimension that redirects this one while it is collected
-  bool beside_dependence = false;           // joins the two geometries of a dependence
-  bool has_fixed_p_node = false;            // a parameter node holds one of its parameters where it is
-  bool has_equal_para_member = false;       // one of its parameters is in an equal-parameter group
+  HXL3_d_node* substitute = nullptr;   // the identity dimension that redirects this one while it is collected
+  bool beside_dependence = false;      // joins the two geometries of a dependence
+  bool has_fixed_p_node = false;       // a parameter node holds one of its parameters where it is
+  bool has_equal_para_member = false;  // one of its parameters is in an equal-parameter group
 
  protected:
   mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet

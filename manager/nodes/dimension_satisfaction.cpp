@@ -157,6 +157,11 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
   return is_right_solution ? found : HXL3_satisfaction::violated;
 }
 
+bool HXL3_d_node::is_met_as_given() const {
+  if (is_dimension(HXL3_SYMMETRIC)) return is_satisfied_now();
+  return check_satisfied(given_g_node_1(), given_g_node_2()) != HXL3_satisfaction::violated;
+}
+
 HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
   double asked;
   required_value(asked, false);

@@ -240,4 +240,19 @@ TEST(symmetry, puts_a_free_mirror_between_two_faces_however_it_starts) {
   }
 }
 
+// A line has two images that contradict each other, so one of them isn't where the graph has them both.
+TEST(symmetry, that_fails_doesnt_leave_constraints_solved_that_are_violated) {
+  application app;
+  auto* mirror = app.plane({10, 2, -2}, {1, 0, 1});
+  auto *original = app.line({2, 8, 12}, {1, 1, 0}), *image = app.line({-6, 5, 5}, {0, 0, -1}),
+       *other = app.line({-6, 5, 5}, {0, -1, 2});
+  auto *a = app.point({-9, 8, 4}), *b = app.point({-13, -3, 2});
+  app.angle(image, original, 1);
+  app.angle(other, original, 2);
+  const auto asked = {app.symmetric(image, original, mirror), app.symmetric(original, other, mirror),
+                      app.distance(a, image, 4), app.distance(b, other, 11), app.distance(a, b, 11)};
+  app.evaluate();
+  for (auto* each : asked) EXPECT_TRUE(app.satisfied(each) || app.status(each) != HXL3_D_SOLVED);
+}
+
 }  // namespace
