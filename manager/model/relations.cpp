@@ -45,15 +45,18 @@ bool are_equal(const HXL3_cone_3d& a, const HXL3_cone_3d& b) {
          HXL3_is_zero_angle(a.sin_alpha * b.cos_alpha - a.cos_alpha * b.sin_alpha);
 }
 template <typename Value>
-bool are_equal(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  return are_equal(Value(g1), Value(g2));
+bool are_equal(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_pla_3d* mirror) {
+  const Value value(g1);
+  return are_equal(mirror ? value.reflect(*mirror) : value, Value(g2));
 }
-bool have_equal_shapes(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+// With a mirror, whether the first looks like the second there.
+bool have_equal_shapes(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                       const HXL3_pla_3d* mirror = nullptr) {
   if (g1.declared_kind() != g2.declared_kind()) return false;
   switch (g1.declared_kind()) {
-    case kind::ellipse: return are_equal<HXL3_ell_3d>(g1, g2);
-    case kind::torus: return are_equal<HXL3_tor_3d>(g1, g2);
-    case kind::cone: return are_equal<HXL3_cone_3d>(g1, g2);
+    case kind::ellipse: return are_equal<HXL3_ell_3d>(g1, g2, mirror);
+    case kind::torus: return are_equal<HXL3_tor_3d>(g1, g2, mirror);
+    case kind::cone: return are_equal<HXL3_cone_3d>(g1, g2, mirror);
     default: return false;
   }
 }
@@ -155,9 +158,11 @@ bool HXL3_same_orientation(const HXL3_geometry& g1, const HXL3_geometry& g2) {
 
 bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror,
                           bool check_radius) {
+  const HXL3_pla_3d plane(mirror);
+  if (HXL3_has_evaluated_axis(g1)) return have_equal_shapes(g1, g2, &plane);
   const HXL3_geo_3d value = HXL3_new_geo_3d(g1);
   const bool has_value = value.solve_type() == g1.solving_kind();  // a rigid set has none
-  return has_value && value.is_mirror_image(g2, HXL3_pla_3d(mirror), check_radius);
+  return has_value && value.is_mirror_image(g2, plane, check_radius);
 }
 
 // --- Contact ---

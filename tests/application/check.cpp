@@ -213,7 +213,7 @@ bool holds(const dimension& d) {
     case HXL3_EQUAL_RADIUS: return is_near(a.radius, b.radius);
     case HXL3_SYMMETRIC: {
       const geometry image = mirrored(a, *d.mirror);
-      return lies_on(image, b) && lies_on(b, image);
+      return coincide(image, b) && coincide(b, image);
     }
     default: return true;
   }

@@ -19,6 +19,8 @@ HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
 }
 
 bool shall_be_opposite(const HXL3_star_d_node& arm) {
+  // A cone widens one way only.
+  if (arm.star().arm1_g_node()->geometry->declared_kind() == HXL3_g_node_type::cone) return false;
   const HXL3_alignment_code code = arm.alignment_code_for(*arm.g_node_1());
   if (!code.is_unspecified() && code.end1() != 0) return code.symmetric_direction_sign() < 0;
   const HXL3_mirrored_g_nodes ends = arm.star().g_nodes();
