@@ -277,6 +277,15 @@ HXL3_parallel_class* HXL3_g_node::local_parallel_class() const {
   return class_in<HXL3_parallel_class>(local_links);
 }
 
+const void* HXL3_centre_of(const HXL3_g_node& node) {
+  const void* shared = node.same_centre_class_record();
+  return shared ? shared : &node;
+}
+const void* HXL3_identity_of(const HXL3_g_node& node) {
+  const void* shared = node.identity_class_record();
+  return shared ? shared : &node;
+}
+
 void HXL3_g_node::leave_relation_classes() {
   leave_classes(links);
   leave_classes(local_links);

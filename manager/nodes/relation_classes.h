@@ -145,6 +145,10 @@ void HXL3_unite_classes(Class* a, Class* b) {
   if (a && b) Class::unite(*a, *b);
 }
 
+// The same for all that has one centre, or is identical. What is in no class yet stands for itself.
+const void* HXL3_centre_of(const HXL3_g_node& node);
+const void* HXL3_identity_of(const HXL3_g_node& node);
+
 // For geometry that will be parallel. The marks of both classes come to mean the same, by how the two look
 // now.
 void HXL3_unite_parallels(HXL3_g_node& a, HXL3_g_node& b);

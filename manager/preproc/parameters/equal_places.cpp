@@ -9,6 +9,7 @@
 #include "model/dimension_help_points.h"
 #include "nodes/equal_parameter_d_node.h"
 #include "nodes/equal_radius.h"
+#include "nodes/relation_classes.h"
 #include "preproc/parameters/sweep_contact.h"
 #include "preproc/preproc.h"
 #include "search/dependencies.h"
@@ -38,11 +39,6 @@ std::vector<HXL3_h_node*> contacts_of(HXL3_g_node& node) {
   for (HXL3_h_node* half : edges)
     if (half->d_node().is_dimension(HXL3_TANGENT) || half->d_node().is_coincident()) found.push_back(half);
   return found;
-}
-
-const void* identity_of(const HXL3_g_node& node) {
-  const void* shared = node.identity_class_record();
-  return shared ? shared : &node;
 }
 
 // --- Which of two constraints is kept ---
@@ -89,14 +85,14 @@ class place_finder {
     HXL3_ptr_array<HXL3_d_node> constraints;
     shape.collect_contacts(others, constraints);
     for (int i = 0; i < others.count(); ++i) contacts_.push_back({others[i], constraints[i]});
-    for (const contact& each : contacts_) by_identity_[identity_of(*each.with)].push_back(&each);
+    for (const contact& each : contacts_) by_identity_[HXL3_identity_of(*each.with)].push_back(&each);
   }
 
   void find() {
     for (const contact& first : contacts_) {
       std::unordered_set<const void*> seen;
       for (const HXL3_h_node* half : contacts_of(*first.with)) {
-        const auto others = by_identity_.find(identity_of(*half->partner()->owner()));
+        const auto others = by_identity_.find(HXL3_identity_of(*half->partner()->owner()));
         if (others == by_identity_.end() || !seen.insert(others->first).second) continue;
         for (const contact* second : others->second)
           if (second > &first) join(first, *second, half->d_node());
@@ -146,7 +142,7 @@ class place_finder {
       HXL3_d_node& by_a = half_a->d_node();
       for (const HXL3_h_node* half_b : of_b) {
         HXL3_d_node& by_b = half_b->d_node();
-        if (identity_of(*half_b->partner()->given_g_node()) != identity_of(other) ||
+        if (HXL3_identity_of(*half_b->partner()->given_g_node()) != HXL3_identity_of(other) ||
             !by_a.same_help_points_with(other, by_b) ||
             (is_sweep(other) && !HXL3_is_sweep_contact(by_a) && !HXL3_is_sweep_contact(by_b)))
           continue;

@@ -23,8 +23,7 @@ ties ties_of(HXL3_g_node& node, bool with_planes) {
     const bool is_place =
         far.type == HXL3_g_node_type::point || (with_planes && far.type == HXL3_g_node_type::plane);
     if (!is_place || !edges[i]->d_node().is_concentric()) continue;
-    const void* centre = far.same_centre_class_record();
-    found.emplace(centre ? centre : &far, &edges[i]->d_node());
+    found.emplace(HXL3_centre_of(far), &edges[i]->d_node());
   }
   return found;
 }

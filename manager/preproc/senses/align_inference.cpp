@@ -255,9 +255,8 @@ class align_inference {
     const int facing = sign_of_facing(d);
     if (!facing || touched->geometry->is_plane() || class_of(*plane) == 0) return;
     const HXL3_vec_3d seen_side = facing * outward_where_touched(d, *plane->geometry, *touched->geometry);
-    const void* centre = touched->same_centre_class_record();
     const auto [first, is_first] =
-        touching.try_emplace({class_of(*plane), centre ? centre : touched}, plane, seen_side);
+        touching.try_emplace({class_of(*plane), HXL3_centre_of(*touched)}, plane, seen_side);
     const auto& [other, other_side] = first->second;
     if (!is_first) relate(*other, *plane, present_sign(dot(seen_side, other_side)), present_side);
   }

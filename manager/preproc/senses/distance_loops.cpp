@@ -22,10 +22,6 @@ using kind = HXL3_g_node_type;
 
 bool is_plane(const HXL3_g_node& node) { return node.geometry->is_plane(); }
 int sign_of(HXL3_side side) { return HXL3_is_negative(side) ? -1 : 1; }
-const void* centre_of(const HXL3_g_node& node) {
-  const void* shared = node.same_centre_class_record();
-  return shared ? shared : &node;
-}
 
 // A constraint that says how far something is from a plane, wherever it lies along that.
 struct height {
@@ -124,7 +120,7 @@ class places_along {
   int turn(int choice) const { return loops_.is_turned(choice) ? -1 : 1; }
 
   int place_of(const HXL3_g_node& node) {
-    const auto [place, is_new] = places_.try_emplace(centre_of(node), 0);
+    const auto [place, is_new] = places_.try_emplace(HXL3_centre_of(node), 0);
     if (is_new) place->second = loops_.add_place();
     return place->second;
   }
@@ -148,7 +144,7 @@ class places_along {
   }
   // What shares its place may belong to several bodies. Planes are there already.
   void add_relatives(HXL3_g_node& node) {
-    if (is_plane(node) || places_.contains(centre_of(node))) return;
+    if (is_plane(node) || places_.contains(HXL3_centre_of(node))) return;
     if (const HXL3_same_centre_class* centre = node.same_centre_class_record())
       for (const HXL3_same_centre_node& member : centre->members) add_to_body(member.g_node(), false);
     else

@@ -4,6 +4,7 @@
 #include "foundation/timer.h"
 #include "nodes/d_node.h"
 #include "nodes/make_d_node.h"
+#include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
 #include "search/dependencies.h"
 
@@ -25,11 +26,6 @@ struct tangency {
   HXL3_g_node* surface = nullptr;
 };
 
-const void* centre_of(const HXL3_g_node& node) {
-  const void* shared = node.same_centre_class_record();
-  return shared ? shared : &node;
-}
-
 }  // namespace
 
 // Two planes that lie in one another touch one cylinder, on the side where it has its axis: if each says how
@@ -42,7 +38,8 @@ void HXL3_preproc::imp_align_surf_orient_loops() {
     if (!d.is_dimension(HXL3_TANGENT) || !d.has_surface_orientation()) continue;
     const tangency found(*d.given_g_node_1(), *d.given_g_node_2());
     if (!found || !d.dimension_data()->surface_orientation()) continue;
-    const auto [first, is_first] = first_tangents.try_emplace({centre_of(*found.plane), found.surface}, &d);
+    const auto [first, is_first] =
+        first_tangents.try_emplace({HXL3_centre_of(*found.plane), found.surface}, &d);
     if (!is_first) loops.emplace_back(first->second, &d);
   }
   for (const auto& [first, second] : loops) {
@@ -70,7 +67,8 @@ void HXL3_preproc::make_align_excess_red() {
     if (!d.is_dimension(HXL3_TANGENT) || d.is_set_aside() || d.ends_not_open()) continue;
     const tangency found(*d.g_node_1(), *d.g_node_2());
     if (!found) continue;
-    const auto [first, is_first] = kept.try_emplace({centre_of(*found.plane), centre_of(*found.surface)}, &d);
+    const auto [first, is_first] =
+        kept.try_emplace({HXL3_centre_of(*found.plane), HXL3_centre_of(*found.surface)}, &d);
     if (is_first) continue;
     HXL3_d_node& other = *first->second;
     const HXL3_g_node& its_plane = *tangency(*other.g_node_1(), *other.g_node_2()).plane;

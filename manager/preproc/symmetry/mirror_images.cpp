@@ -4,10 +4,7 @@
 #include "nodes/star_nodes.h"
 
 const void* HXL3_place_of(const HXL3_g_node& node) {
-  const void* shared = node.type == HXL3_g_node_type::circle
-                           ? static_cast<const void*>(node.identity_class_record())
-                           : node.same_centre_class_record();
-  return shared ? shared : &node;
+  return node.type == HXL3_g_node_type::circle ? HXL3_identity_of(node) : HXL3_centre_of(node);
 }
 
 void HXL3_mirror_images::add(HXL3_symmetry_star& symmetry) {
