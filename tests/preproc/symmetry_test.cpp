@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "nodes/star_nodes.h"
 #include "preproc/prepared_application.h"
 
 namespace {
@@ -43,8 +44,12 @@ TEST_F(symmetries, of_one_pair_have_one_mirror_unless_lines_cross_between_two) {
   auto *other = app.plane({0.1, 0, 0}, {1, 0, 0}), *across = app.plane({}, {0, 1, 0});
   auto *a = app.point({2, 1, 0}), *b = app.point({-2, 1, 0});
   auto *rising = app.line({}, {1, 1, 0}), *falling = app.line({}, {-1, 1, 0});
+  auto *wheel = app.circle({}, {1, 1, 0}, 1), *its_image = app.circle({}, {-1, 1, 0}, 1);
   for (geometry* plane : {mirror, other}) app.symmetric(a, b, plane);
-  for (geometry* plane : {mirror, across}) app.symmetric(rising, falling, plane);
+  for (geometry* plane : {mirror, across}) {
+    app.symmetric(rising, falling, plane);
+    app.symmetric(wheel, its_image, plane);
+  }
   look_at_symmetries(true);
   EXPECT_TRUE(are_in_one_place(mirror, other));
   EXPECT_FALSE(are_in_one_place(mirror, across));
@@ -169,6 +174,21 @@ TEST_F(symmetries, need_mirrored_constraints_once) {
   EXPECT_NE(app.node(first)->ends_not_open(), app.node(second)->ends_not_open());
 }
 
+TEST_F(symmetries, that_say_how_their_images_look_are_kept_among_those_that_repeat_each_other) {
+  auto *a = app.line({2, 0, 0}, {0, 1, 0}), *b = app.line({3, 0, 0}, {0, 1, 0});
+  auto *its_image = app.line({-2, 0, 0}, {0, 1, 0}), *image_of_b = app.line({-3, 0, 0}, {0, 1, 1});
+  app.parallel(a, b);
+  app.parallel(its_image, image_of_b);
+  auto* any = app.symmetric(a, its_image, mirror);
+  auto* asked = app.symmetric(b, image_of_b, mirror)->aligned();
+  look_at_symmetries(true);
+  const auto sees_to_directions = [this](in_memory::dimension* d) {
+    return app.node(d)->symmetry_star()->has_pair_rotation();
+  };
+  EXPECT_TRUE(sees_to_directions(asked));
+  EXPECT_FALSE(sees_to_directions(any));
+}
+
 TEST_F(symmetries, leave_nothing_behind) {
   auto *p = app.point({5, 0, 0}), *q = app.point({-5, 0, 0}), *in_mirror = app.point({0, 1, 0});
   const auto add_pair = [&](geometry* a, geometry* b) {
@@ -238,6 +258,29 @@ TEST(symmetry, puts_a_free_mirror_between_two_faces_however_it_starts) {
     EXPECT_TRUE(app.satisfied()) << turn;
     EXPECT_NEAR(mirror->at.z, 2, 1e-9);
   }
+}
+
+TEST(symmetry, stands_a_free_mirror_between_circles_on_one_axis_however_it_starts) {
+  for (double turn : {0.3, 1.0, 1.5}) {
+    application app;
+    auto *rim = app.circle({0, 0, 2}, {0, 0, 1}, 1), *its_image = app.circle({0, 0, -2}, {0, 0, 1}, 1);
+    app.concentric(rim, its_image);
+    app.symmetric(rim, its_image, app.plane({1, 1, 0.3}, {std::sin(turn), 0, std::cos(turn)}));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << turn;
+    EXPECT_GT(length(rim->at - its_image->at), 1) << turn;
+  }
+}
+
+// Their walls are apart, but their axes cross in the mirror.
+TEST(symmetry, finds_the_mirror_between_crossing_cylinders) {
+  application app;
+  auto *duct = app.fixed(app.cylinder({}, {1, 0, 2}, 1)),
+       *its_image = app.fixed(app.cylinder({}, {-1, 0, 2}, 1));
+  auto* found = app.symmetric(duct, its_image, app.plane({0.1, 0, 0}, {1, 0.1, 0}));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
 }
 
 TEST(symmetry, places_images_of_tori_cones_and_ellipses) {

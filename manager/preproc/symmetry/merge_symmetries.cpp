@@ -2,6 +2,7 @@
 #include <map>
 
 #include "driver/idimension_system.h"
+#include "model/relations.h"
 #include "nodes/make_d_node.h"
 #include "nodes/star_nodes.h"
 #include "preproc/symmetry/mirror_images.h"
@@ -16,6 +17,7 @@ class merger {
   bool merge(HXL3_symmetry_star& symmetry) {
     HXL3_g_node &first = *symmetry.arm1_g_node(), &second = *symmetry.arm2_g_node();
     HXL3_g_node& plane = *symmetry.plane_g_node();
+    if (first.n_parameters() > 0) return false;  // no class tells which of these are one
     const void *place = HXL3_place_of(first), *image = HXL3_place_of(second);
     if (place == image) return false;
 
@@ -31,10 +33,12 @@ class merger {
   }
 
  private:
-  // Two planes mirror lines that cross onto each other.
+  // Two planes mirror lines that cross onto each other, or circles about one centre. And what is in one place
+  // has many mirrors.
   static bool has_one_mirror(const HXL3_g_node& first, const HXL3_g_node& second) {
-    return !first.geometry->has_direction() || first.type == HXL3_g_node_type::circle ||
-           first.is_parallel(second);
+    const bool has_centre = !first.geometry->has_direction() || first.type == HXL3_g_node_type::circle;
+    if (has_centre) return !coincident(first.geometry->position(), second.geometry->position());
+    return first.is_parallel(second) && !HXL3_same_place(*first.geometry, *second.geometry);
   }
 
   static bool give_up(HXL3_symmetry_star& symmetry, HXL3_symmetry_star& kept, HXL3_g_node& geometry,

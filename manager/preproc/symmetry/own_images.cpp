@@ -27,13 +27,17 @@ bool is_own_image(HXL3_g_node& node, const HXL3_g_node& plane) {
 }
 
 bool are_apart(const HXL3_g_node& a, const HXL3_g_node& b) {
+  if (a.geometry->has_axis()) return !HXL3_axes_meet(*a.geometry, *b.geometry);
   double distance = 0.0;
   return HXL3_closest_distance(*a.geometry, *b.geometry, distance) &&
          distance > HXL3_current_g3_globals().linear_resolution;
 }
 
-// A constraint, or that both are known, keeps the two from meeting.
+// By where they are known to be, or else by a constraint.
 bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
+  const HXL3_g_node* known_first = HXL3_find_identity_representative(first, false);
+  const HXL3_g_node* known_second = HXL3_find_identity_representative(second, false);
+  if (known_first && known_second) return are_apart(*known_first, *known_second);
   HXL3_half_edges edges;
   HXL3_collect_edges_across_identities(first, edges);
   for (const HXL3_h_node* half : edges) {
@@ -45,13 +49,9 @@ bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
         (d.is_dimension(HXL3_TANGENT) && (first.geometry->has_radius() || second.geometry->has_radius()));
     if (keeps_apart && HXL3_g_node::same_centre(*half->partner()->owner(), second)) return true;
   }
-  if (HXL3_set_g_node* set = first.rigid_set()) {
-    const HXL3_g_node* member = HXL3_find_identical_in_set(second, *set, nullptr);
-    if (member && are_apart(first, *member)) return true;
-  }
-  const HXL3_g_node* known_first = HXL3_find_identity_representative(first, false);
-  const HXL3_g_node* known_second = HXL3_find_identity_representative(second, false);
-  return known_first && known_second && are_apart(*known_first, *known_second);
+  HXL3_set_g_node* set = first.rigid_set();
+  const HXL3_g_node* member = set ? HXL3_find_identical_in_set(second, *set, nullptr) : nullptr;
+  return member && are_apart(first, *member);
 }
 
 class mirrored_pair {
@@ -109,15 +109,22 @@ class mirrored_pair {
     return made;
   }
 
-  // What crosses the mirror meets its image there. So what is held apart from it runs along the mirror.
+  // What crosses the mirror meets its image there. So what is held apart from it runs along the mirror, and
+  // circles that share an axis stand on either side.
   bool run_along_plane() {
-    if (is_circle(first_) || is_direction_known() || !are_held_apart(first_, second_)) return false;
+    if (is_direction_known()) return false;
+    if (is_circle(first_)) return stand_apart_on_axis() && make_parallel(first_, plane_);
+    if (!are_held_apart(first_, second_)) return false;
     if (first_.geometry->is_plane())
       make_parallel(first_, plane_);
     else
       HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
     make_parallel(first_, second_);
     return true;
+  }
+  bool stand_apart_on_axis() const {
+    return HXL3_g_node::same_centre(first_, second_) && !first_.is_identical(second_) &&
+           !coincident(first_.geometry->position(), second_.geometry->position());
   }
   void take_nearer_direction() {
     const double cosine = std::abs(HXL3_direction_cosine(*first_.geometry, *plane_.geometry));

@@ -26,6 +26,10 @@ void HXL3_preproc::occ_symmetry_bonds(bool with_angles) {
   for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
     if (HXL3_g_node* g = node.as_any_g_node(); g && g->is_symmetry_star())
       symmetries.push_back(g->as_symmetry_star());
+  // Of those that repeat each other the first is kept, which shall be one that says how its elements look.
+  std::ranges::stable_partition(symmetries, [](const HXL3_symmetry_star* each) {
+    return each->arm_1->symmetry_sign() != HXL3_ALIGNMENT_NOT_SPECIFIED;
+  });
 
   HXL3_merge_symmetries(symmetries);
   HXL3_add_implied_symmetries(symmetries, node_lists);
