@@ -251,8 +251,10 @@ void follow_basic_node(HXL3_basic_g_node& node) {
 bool is_met_with_directions(const HXL3_d_node& d) {
   const HXL3_satisfaction found = d.check_satisfied();
   if (found == HXL3_satisfaction::not_checkable) return true;
-  return found != HXL3_satisfaction::violated && d.direction_grade() != HXL3_satisfaction::violated &&
-         d.is_met_as_given();
+  if (found == HXL3_satisfaction::violated || d.direction_grade() == HXL3_satisfaction::violated)
+    return false;
+  const bool is_as_given = d.g_node_1() == d.given_g_node_1() && d.g_node_2() == d.given_g_node_2();
+  return (is_as_given && !d.is_dimension(HXL3_SYMMETRIC)) || d.is_met_as_given();
 }
 
 }  // namespace
