@@ -17,6 +17,7 @@ class HXL3_dimension_system;
 class HXL3_drag_data;
 class HXL3_level_queue;
 class HXL3_p_node;
+class HXL3_stuck_groups;
 class HXL3_v_node;
 struct HXL3_freedoms;
 struct HXL3_level_queues;
@@ -266,8 +267,8 @@ class HXL3_idimension_system {
   bool split_fixed_sets(HXL3_level_queue& level_one);
   bool split();
   bool resolve_numerical_set();
-  bool seek_numerical(group_search search);
-  bool solve_group_from(HXL3_basic_g_node& seed, group_search search);
+  bool seek_numerical(group_search search, HXL3_stuck_groups& stuck);
+  bool solve_group_from(HXL3_basic_g_node& seed, group_search search, HXL3_stuck_groups& stuck);
 
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;

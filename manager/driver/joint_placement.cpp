@@ -69,12 +69,15 @@ struct linked_bodies {
   }
 };
 
+bool is_between_points(const HXL3_d_node* d) {
+  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
+  return is_point(d->given_g_node_1()) && is_point(d->given_g_node_2());
+}
+
 // A distance that can be kept on either side, or a mirror image that may look either way.
 bool has_sides(const HXL3_d_node& d) {
   if (d.is_dimension(HXL3_SYMMETRIC)) return d.given_g_node_1()->geometry->has_direction();
-  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
-  return d.is_dimension(HXL3_TANGENT) ||
-         (d.is_dimension(HXL3_DISTANCE) && !(is_point(d.given_g_node_1()) && is_point(d.given_g_node_2())));
+  return d.is_dimension(HXL3_TANGENT) || (d.is_dimension(HXL3_DISTANCE) && !is_between_points(&d));
 }
 
 struct mirrored_set {
@@ -139,6 +142,7 @@ class joint_placement {
       go_to_start(is_trial);
       if (!as_inferred) read_sides();
       if (descend_repeatedly()) return true;
+      if (!has_choices_) break;
     }
     return false;
   }
@@ -163,13 +167,13 @@ class joint_placement {
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
   // read off anew.
   bool descend_repeatedly() {
-    constexpr int most_attempts = 4;
-    for (int i = 0; i < most_attempts; ++i) {
-      if (i > 0) read_sides();
+    const int most_attempts = has_choices_ ? 4 : 1;
+    for (int i = 1;; ++i) {
       if (descend(true)) return true;
+      if (i == most_attempts) return false;
       descend(false);
+      read_sides();
     }
-    return false;
   }
 
   // Two faces of which one mirrors the other are mostly those on either side of a middle plane.
@@ -296,6 +300,8 @@ class joint_placement {
   const linked_bodies& linked_;
   double size_;
   HXL3_kept_sides sides_;
+  // Between points there are no sides, and nothing looks one way or the other.
+  const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
   bool is_as_inferred_ = true;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::vector<HXL3_si_node*> cut_off_;  // members that were placed apart from their set

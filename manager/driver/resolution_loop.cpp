@@ -112,6 +112,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::resolve_more");
   HXL3_level_queues queues(this);
+  HXL3_stuck_groups stuck;
   const bool relaxing = mode_is_relaxation();
   const auto take_next = [&] {
     return resolve_level_zero(queues.level_zero) || resolve_level_one(queues.level_one) ||
@@ -119,8 +120,9 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
            (prepare_kind == HXL3_prepare_kind::new_drag && !relaxing && split_fixed_sets(queues.level_one));
   };
   const auto solve_next = [&] {
-    return (!relaxing && (resolve_numerical_set() || seek_numerical(group_search::strict))) ||
-           seek_numerical(group_search::lenient) || (last_pass && seek_numerical(group_search::partial));
+    return (!relaxing && (resolve_numerical_set() || seek_numerical(group_search::strict, stuck))) ||
+           seek_numerical(group_search::lenient, stuck) ||
+           (last_pass && seek_numerical(group_search::partial, stuck));
   };
 
   // To split again leads on only when something was taken out that has relieved others, and a constraint has
@@ -299,7 +301,7 @@ bool can_seed_group(HXL3_basic_g_node& node) {
 
 }  // namespace
 
-bool HXL3_idimension_system::seek_numerical(group_search search) {
+bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_groups& stuck) {
   const HXL3_timer timer("HXL3_idimension_system::seek_numerical");
   if (node_lists.unresolved_g_nodes.is_empty()) return false;
   HXL3_g_node_list sought(this);
@@ -315,7 +317,7 @@ bool HXL3_idimension_system::seek_numerical(group_search search) {
   bool has_found = false;
   while (HXL3_basic_g_node* node = has_found && has_free_node(relieved) ? nullptr : sought.first()) {
     relieved.move_all_to(waiting);
-    const bool is_solved = can_seed_group(*node) && solve_group_from(*node, search);
+    const bool is_solved = can_seed_group(*node) && solve_group_from(*node, search, stuck);
     has_found |= is_solved;
     if (sought.first() != node) continue;
     if (is_solved) break;
@@ -329,9 +331,10 @@ bool HXL3_idimension_system::seek_numerical(group_search search) {
   return has_found;
 }
 
-bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_search search) {
+bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_search search,
+                                              HXL3_stuck_groups& stuck) {
   auto group = std::make_unique<HXL3_subdiagram>(seed, search == group_search::strict);
-  switch (group->solve(search == group_search::partial)) {
+  switch (group->solve(search == group_search::partial, &stuck)) {
     case HXL3_subdiagram_outcome::not_solved:
       group->move_nodes_to_list(node_lists.unresolved_g_nodes);
       return false;

@@ -107,9 +107,20 @@ void HXL3_subdiagram::add_equations(HXL3_equation_system& system) const {
 
 // --- The trial ---
 
-HXL3_subdiagram_outcome HXL3_subdiagram::solve(bool allow_partial) {
+HXL3_stuck_groups::identity HXL3_stuck_groups::identity_of(const HXL3_subdiagram& group) {
+  identity id{{}, {group.constraints().begin(), group.constraints().end()}};
+  for (const HXL3_basic_g_node* node : group.g_nodes()) id.nodes.push_back(node->number);
+  std::ranges::sort(id.nodes);
+  std::ranges::sort(id.constraints);
+  return id;
+}
+
+HXL3_subdiagram_outcome HXL3_subdiagram::solve(bool allow_partial, HXL3_stuck_groups* stuck) {
   collect(allow_partial);
-  return attempt(allow_partial);
+  if (stuck && stuck->contains(*this)) return HXL3_subdiagram_outcome::not_solved;
+  const HXL3_subdiagram_outcome outcome = attempt(allow_partial);
+  if (stuck && is_stuck_) stuck->add(*this);
+  return outcome;
 }
 
 HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* conditioning) {
@@ -119,7 +130,8 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
   add_equations(system);
   HXL3_normal_equations normal(system);
   system.save(trial_start_);
-  if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return HXL3_subdiagram_outcome::not_solved;
+  is_stuck_ = HXL3_iterate(system, normal) != HXL3_iteration_end::solved;
+  if (is_stuck_) return HXL3_subdiagram_outcome::not_solved;
   system.save(trial_solution_);
 
   HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "nodes/g_node.h"
 #include "numeric/group_places.h"
 
 class HXL3_equation_system;
+class HXL3_subdiagram;
 class HXL3_v_node;
 
 enum class HXL3_subdiagram_outcome : std::int32_t {
@@ -14,6 +16,24 @@ enum class HXL3_subdiagram_outcome : std::int32_t {
   solved = 1,
   partly_over_defined = 2,  // solved but for a part
   graph_changed = 3,        // a constraint was replaced, before anything was solved
+};
+
+// Groups for which no solution was found. Nothing moves while the graph is resolved, so the next search would
+// only get stuck at the same place.
+class HXL3_stuck_groups {
+ public:
+  void add(const HXL3_subdiagram& group) { known_.insert(identity_of(group)); }
+  bool contains(const HXL3_subdiagram& group) const { return known_.contains(identity_of(group)); }
+
+ private:
+  struct identity {
+    std::vector<int> nodes;  // their numbers
+    std::vector<const HXL3_v_node*> constraints;
+    auto operator<=>(const identity&) const = default;
+  };
+  static identity identity_of(const HXL3_subdiagram& group);
+
+  std::set<identity> known_;
 };
 
 // A group of geometry that can't be placed one after the other, and is solved as one system of equations.
@@ -31,7 +51,7 @@ class HXL3_subdiagram {
 
   // With allow_partial a group that has too many constraints is solved if some of its geometry isn't
   // concerned.
-  HXL3_subdiagram_outcome solve(bool allow_partial);
+  HXL3_subdiagram_outcome solve(bool allow_partial, HXL3_stuck_groups* stuck = nullptr);
   // Hands the solved nodes to the graph, and counts the freedoms that they keep.
   void mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms);
 
@@ -49,6 +69,7 @@ class HXL3_subdiagram {
   void set_node_statuses(HXL3_solve_state state);
   // Also sets, without their members, and variables.
   const std::vector<HXL3_basic_g_node*>& g_nodes() const { return unknowns_; }
+  const std::vector<HXL3_v_node*>& constraints() const { return constraints_; }
 
  protected:
   HXL3_subdiagram() = default;
@@ -62,6 +83,7 @@ class HXL3_subdiagram {
   std::vector<HXL3_basic_g_node*> boundary_;  // known geometry that the constraints lead to
   std::vector<HXL3_v_node*> constraints_;
   std::optional<int> freedoms_;  // that the constraints leave; known after a trial
+  bool is_stuck_ = false;        // the trial found no solution
 
  private:
   void collect(bool across_sets);

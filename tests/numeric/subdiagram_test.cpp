@@ -62,6 +62,19 @@ TEST(subdiagram, is_not_solved_with_more_distances_than_fit) {
   EXPECT_EQ(HXL3_subdiagram(*g.points[0], true).solve(false), HXL3_subdiagram_outcome::solved);
 }
 
+TEST(subdiagram, is_not_tried_again_where_it_got_stuck) {
+  points_apart g({corners.begin(), corners.begin() + 4});
+  g.hold_all();
+  HXL3_d_node& impossible = g.dimension(HXL3_DISTANCE, *g.points[0], *g.points[1], 100);
+  HXL3_stuck_groups stuck;
+  HXL3_subdiagram group(*g.points[0], true);
+  EXPECT_EQ(group.solve(false, &stuck), HXL3_subdiagram_outcome::not_solved);
+  EXPECT_TRUE(stuck.contains(group));
+
+  impossible.destroy();
+  EXPECT_EQ(HXL3_subdiagram(*g.points[0], true).solve(false, &stuck), HXL3_subdiagram_outcome::solved);
+}
+
 TEST(subdiagram, can_be_over_defined_in_part) {
   std::vector<HXL3_vec_3d> places = corners;
   places.push_back({9, 9, 9});
