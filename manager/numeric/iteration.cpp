@@ -14,6 +14,8 @@ constexpr int max_steps = 200;
 constexpr int patience = 30;    // steps; a descent that takes longer to halve its squares leads nowhere
 constexpr double exact = 1e-6;  // resolutions; the equations can't be solved much better
 constexpr int max_restarts = 3;
+constexpr double least_damping = 1e-13;
+constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
 
 // The method of Levenberg and Marquardt. Every step is one of least squares, so it makes no difference
 // whether the equations are fewer or more than the unknowns, or depend on each other: what they leave open
@@ -25,14 +27,21 @@ constexpr int max_restarts = 3;
 class descent {
  public:
   descent(HXL3_equation_system& system, HXL3_normal_equations& normal)
-      : system_(system), normal_(normal), step_(system.column_count()) {}
+      : system_(system),
+        normal_(normal),
+        step_(system.column_count()),
+        bend_(system.column_count()),
+        gradient_(system.column_count()),
+        residuals_(system.equations().size()) {}
 
   // From where the system is. The more damping at the start, the nearer the solution that is found, and the
-  // more steps lead there. False when the equations aren't defined at the start.
-  bool run(double damping) {
+  // more steps lead there; near a solution it takes little. False when the equations aren't defined at the
+  // start.
+  bool run(double most_damping) {
     if (!system_.evaluate()) return false;
     take_over();
-    damping_ = damping;
+    const double error = std::sqrt(2.0 * half_square_) / system_.size();
+    damping_ = std::clamp(error * error, least_damping, most_damping);
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i) {
       if (i % patience == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
@@ -57,18 +66,51 @@ class descent {
       const double expected = propose();
       if (!(expected > 0.0)) return false;
       system_.save(before_step_);
-      system_.take_step(step_.data());
       const double before = half_square_;
-      if (system_.evaluate() && half_square() < before) {
+      double after = arrive_by(step_);
+      if (std::isfinite(after) && before - after < straight * expected) after = bend_step(after);
+      if (after < before) {
         take_over();
         const double surplus = 2.0 * (before - half_square_) / expected - 1.0;
         const double approach = std::min(1.0 / 3.0, std::sqrt(half_square_ / before));
-        damping_ = std::max(1e-13, damping_ * std::max(approach, 1.0 - surplus * surplus * surplus));
+        damping_ = std::max(least_damping, damping_ * std::max(approach, 1.0 - surplus * surplus * surplus));
         return half_square_ < 0.9999 * before;
       }
       system_.restore(before_step_);
     }
     return false;
+  }
+
+  // Answers the half square there; infinite where the equations aren't defined.
+  double arrive_by(const std::vector<double>& step) {
+    system_.take_step(step.data());
+    return system_.evaluate() ? half_square() : std::numeric_limits<double>::infinity();
+  }
+
+  // A straight step leaves a narrow valley that winds. What the equations say there, other than they should
+  // if they were linear, tells how the step has to bend (Transtrum and Sethna 2012). Goes the better way.
+  double bend_step(double after) {
+    const std::vector<HXL3_equation_system::equation>& equations = system_.equations();
+    system_.save(after_step_);
+    std::ranges::transform(equations, residuals_.begin(), &HXL3_equation_system::equation::residual);
+    system_.restore(before_step_);
+    system_.evaluate();
+    std::ranges::fill(gradient_, 0.0);
+    for (std::size_t k = 0; k < equations.size(); ++k) {
+      const auto& [row, index, residual, columns, derivatives] = equations[k];
+      double missed = residuals_[k] - residual;
+      for (std::size_t i = 0; i < columns.size(); ++i) missed -= derivatives[i] * step_[columns[i]];
+      for (std::size_t i = 0; i < columns.size(); ++i) gradient_[columns[i]] += derivatives[i] * missed;
+    }
+    normal_.solve_again(gradient_, bend_);
+    const double part = system_.part_to_limit(bend_.data());
+    for (double& column : bend_) column *= part;
+
+    system_.restore(after_step_);
+    if (const double bent = arrive_by(bend_); bent < after) return bent;
+    system_.restore(after_step_);
+    system_.evaluate();
+    return after;
   }
 
   void take_over() {
@@ -100,8 +142,9 @@ class descent {
 
   HXL3_equation_system& system_;
   HXL3_normal_equations& normal_;
-  std::vector<double> step_;
-  HXL3_group_places before_step_;
+  std::vector<double> step_, bend_;
+  std::vector<double> gradient_, residuals_;  // that bend the step
+  HXL3_group_places before_step_, after_step_;
   double half_square_ = 0.0;
   double damping_ = 0.0;
   HXL3_random random_;

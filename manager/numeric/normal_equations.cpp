@@ -1,45 +1,10 @@
 #include "numeric/normal_equations.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
-#include <cstdint>
-#include <limits>
 
 #include "foundation/dense_kernels.h"
-
-namespace {
-
-// A set of small numbers.
-class bit_set {
- public:
-  explicit bit_set(int size) : words_((size + 63) / 64) {}
-
-  void insert(int i) { words_[i / 64] |= bit(i); }
-  void erase(int i) { words_[i / 64] &= ~bit(i); }
-  bit_set& operator|=(const bit_set& other) {
-    for (std::size_t i = 0; i < words_.size(); ++i) words_[i] |= other.words_[i];
-    return *this;
-  }
-  int count() const {
-    int sum = 0;
-    for (const std::uint64_t word : words_) sum += std::popcount(word);
-    return sum;
-  }
-  template <typename Step>
-  void for_each(Step step) const {
-    for (std::size_t i = 0; i < words_.size(); ++i)
-      for (std::uint64_t rest = words_[i]; rest; rest &= rest - 1)
-        step(static_cast<int>(64 * i) + std::countr_zero(rest));
-  }
-
- private:
-  static std::uint64_t bit(int i) { return std::uint64_t{1} << i % 64; }
-
-  std::vector<std::uint64_t> words_;
-};
-
-}  // namespace
+#include "numeric/elimination_order.h"
 
 HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
     : size_(system.column_count()),
@@ -48,58 +13,28 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
       held_(size_),
       gradient_(size_),
       solution_(size_) {
-  order_blocks(system);
+  order_columns(system);
   store_rows();
   find_products(system);
 }
 
-// --- The order of elimination ---
+// --- The matrix ---
 
-// Always next the block that shares an equation with the fewest others. What it leaves behind ties all of
-// these together.
-void HXL3_normal_equations::order_blocks(const HXL3_equation_system& system) {
-  const std::vector<int>& starts = system.column_blocks();
-  const int count = static_cast<int>(starts.size());
-  const auto end_of = [&](int i) { return i + 1 < count ? starts[i + 1] : size_; };
-  std::vector<int> block_of(size_);
-  for (int i = 0; i < count; ++i) std::fill(block_of.begin() + starts[i], block_of.begin() + end_of(i), i);
-
-  std::vector<bit_set> neighbours(count, bit_set(count));
-  for (const HXL3_equation_system::equation& equation : system.equations()) {
-    if (equation.index > 0) continue;
-    for (const int a : equation.columns)
-      for (const int b : equation.columns)
-        if (block_of[a] != block_of[b]) neighbours[block_of[a]].insert(block_of[b]);
-  }
-
-  std::vector<int> left(count), order_of(count);
-  for (int i = 0; i < count; ++i) left[i] = i;
-  blocks_.resize(count);
-  for (int order = 0, first = 0; order < count; ++order) {
-    const auto next = std::ranges::min_element(left, {}, [&](int i) { return neighbours[i].count(); });
-    const int chosen = *next;
-    left.erase(next);
-    order_of[chosen] = order;
-    neighbours[chosen].for_each([&](int other) {
-      neighbours[other] |= neighbours[chosen];
-      neighbours[other].erase(other);
-      neighbours[other].erase(chosen);
-    });
-    blocks_[order].first = first;
-    blocks_[order].size = end_of(chosen) - starts[chosen];
-    for (int column = starts[chosen]; column < end_of(chosen); ++column) {
+void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
+  int first = 0;
+  for (HXL3_elimination_block& each : HXL3_elimination_order(system)) {
+    blocks_.push_back({.first = first, .size = static_cast<int>(each.columns.size())});
+    blocks_.back().shared = std::move(each.tied);
+    for (const int column : each.columns) {
       column_at_[first] = column;
       place_[column] = first++;
     }
   }
-  for (int i = 0; i < count; ++i)
-    neighbours[i].for_each([&](int other) { blocks_[order_of[other]].shared.push_back(order_of[i]); });
 }
 
 void HXL3_normal_equations::store_rows() {
   std::size_t size = 0;
   for (block& rows : blocks_) {
-    std::ranges::sort(rows.shared);
     for (const int j : rows.shared) rows.shared_size += blocks_[j].size;
     rows.start = size;
     size += std::size_t(rows.size) * (rows.shared_size + rows.size);
@@ -107,33 +42,34 @@ void HXL3_normal_equations::store_rows() {
   matrix_.resize(size);
   factor_.resize(size);
 
-  for (const block& rows : blocks_)
+  for (const block& rows : blocks_) {
+    int offset = 0;
     for (const int j : rows.shared) {
-      const block& cols = blocks_[j];
-      const std::size_t first_run = runs_.size();
-      int left = 0, right = 0;
-      for (auto a = rows.shared.begin(), b = cols.shared.begin(); b != cols.shared.end();) {
-        const int shared_size = blocks_[*b].size;
-        if (*a < *b) {
-          left += blocks_[*a++].size;
-          continue;
-        }
-        if (*a == *b) {
-          run* last = runs_.size() > first_run ? &runs_.back() : nullptr;
-          if (last && last->left + last->size == left && last->right + last->size == right)
-            last->size += shared_size;
-          else
-            runs_.push_back({left, right, shared_size});
-          left += blocks_[*a++].size;
-        }
-        right += shared_size;
-        ++b;
-      }
-      run_counts_.push_back(static_cast<int>(runs_.size() - first_run));
+      find_runs(rows, blocks_[j], offset);
+      offset += blocks_[j].size;
     }
+  }
 }
 
-// --- The matrix ---
+void HXL3_normal_equations::find_runs(const block& rows, const block& cols, int offset) {
+  const std::size_t first = runs_.size();
+  const auto add = [&](int left, int right, int size) {
+    run* last = runs_.size() > first ? &runs_.back() : nullptr;
+    if (last && last->left + last->size == left && last->right + last->size == right)
+      last->size += size;
+    else
+      runs_.push_back({left, right, size});
+  };
+  int left = 0, right = 0;
+  auto shared = rows.shared.begin();
+  for (const int j : cols.shared) {
+    for (; *shared < j; ++shared) left += blocks_[*shared].size;
+    if (*shared == j) add(left, right, blocks_[j].size);
+    right += blocks_[j].size;
+  }
+  add(offset, cols.shared_size, 0);
+  run_counts_.push_back(static_cast<int>(runs_.size() - first));
+}
 
 void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
   std::vector<int> block_at(size_);
@@ -207,19 +143,18 @@ void HXL3_normal_equations::factorise(double damping) {
     int offset = 0;
     for (const int j : rows.shared) {
       const block& cols = blocks_[j];
-      const std::span<const run> common(next_run, *run_count);
+      const std::span<const run> before(next_run, *run_count - 1);
+      const run& last = next_run[before.size()];
       next_run += *run_count++;
       for (int r = 0; r < rows.size; ++r) {
         const double* from = rows.row(matrix_, r) + offset;
         double* left = rows.row(factor_, r);
-        double* target = left + offset;
         for (int c = 0; c < cols.size; ++c) {
           const double* right = cols.row(factor_, c);
           double value = from[c];
-          for (const run& each : common) value -= HXL3_dot(left + each.left, right + each.right, each.size);
-          const double* triangle = right + cols.shared_size;
-          for (int k = 0; k < c; ++k) value -= target[k] * triangle[k];
-          target[c] = value / triangle[c];
+          for (const run& each : before) value -= HXL3_dot(left + each.left, right + each.right, each.size);
+          value -= HXL3_dot(left + last.left, right + last.right, last.size + c);
+          left[offset + c] = value * right[cols.shared_size + c];
         }
       }
       offset += cols.size;
@@ -229,7 +164,7 @@ void HXL3_normal_equations::factorise(double damping) {
       double* left = rows.row(factor_, r);
       for (int c = 0; c < r; ++c) {
         const double* right = rows.row(factor_, c);
-        left[offset + c] = (from[c] - HXL3_dot(left, right, offset + c)) / right[offset + c];
+        left[offset + c] = (from[c] - HXL3_dot(left, right, offset + c)) * right[offset + c];
       }
       const double before = from[r] + damping * std::max(from[r], least_weight_);
       const double pivot = before - HXL3_dot(left, left, offset + r);
@@ -237,36 +172,14 @@ void HXL3_normal_equations::factorise(double damping) {
       doubtful_pivots_ += pivot > vanished * before && pivot < sound * before;
       // What is held, or isn't determined by anything, stays where it is.
       const bool is_free = pivot > vanished * before && !held_[column_at_[rows.first + r]];
-      left[offset + r] = is_free ? std::sqrt(pivot) : std::numeric_limits<double>::infinity();
+      left[offset + r] = is_free ? 1.0 / std::sqrt(pivot) : 0.0;
     }
   }
 }
 
 double HXL3_normal_equations::solve(double damping, std::span<double> step) {
   factorise(damping);
-  for (int column = 0; column < size_; ++column) solution_[place_[column]] = -gradient_[column];
-  for (const block& rows : blocks_)
-    for (int r = 0; r < rows.size; ++r) {
-      const double* factor = rows.row(factor_, r);
-      double sum = solution_[rows.first + r];
-      for (const int j : rows.shared) {
-        const block& cols = blocks_[j];
-        for (int k = 0; k < cols.size; ++k) sum -= *factor++ * solution_[cols.first + k];
-      }
-      for (int k = 0; k < r; ++k) sum -= factor[k] * solution_[rows.first + k];
-      solution_[rows.first + r] = sum / factor[r];
-    }
-  for (auto rows = blocks_.rbegin(); rows != blocks_.rend(); ++rows)
-    for (int r = rows->size - 1; r >= 0; --r) {
-      const double* factor = rows->row(factor_, r);
-      const double x = solution_[rows->first + r] /= factor[rows->shared_size + r];
-      for (const int j : rows->shared) {
-        const block& cols = blocks_[j];
-        for (int k = 0; k < cols.size; ++k) solution_[cols.first + k] -= *factor++ * x;
-      }
-      for (int k = 0; k < r; ++k) solution_[rows->first + k] -= factor[k] * x;
-    }
-  for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
+  solve_again(gradient_, step);
 
   double damped = 0.0;
   for (const block& rows : blocks_)
@@ -275,6 +188,34 @@ double HXL3_normal_equations::solve(double damping, std::span<double> step) {
       damped += damping * std::max(rows.row(matrix_, r)[rows.shared_size + r], least_weight_) * x * x;
     }
   return damped;
+}
+
+void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::span<double> step) {
+  for (int column = 0; column < size_; ++column) solution_[place_[column]] = -gradient[column];
+  for (const block& rows : blocks_)
+    for (int r = 0; r < rows.size; ++r) {
+      const double* factor = rows.row(factor_, r);
+      double sum = solution_[rows.first + r];
+      for (const int j : rows.shared) {
+        const block& cols = blocks_[j];
+        sum -= HXL3_dot(factor, &solution_[cols.first], cols.size);
+        factor += cols.size;
+      }
+      sum -= HXL3_dot(factor, &solution_[rows.first], r);
+      solution_[rows.first + r] = sum * factor[r];
+    }
+  for (auto rows = blocks_.rbegin(); rows != blocks_.rend(); ++rows)
+    for (int r = rows->size - 1; r >= 0; --r) {
+      const double* factor = rows->row(factor_, r);
+      const double x = solution_[rows->first + r] *= factor[rows->shared_size + r];
+      for (const int j : rows->shared) {
+        const block& cols = blocks_[j];
+        HXL3_add_scaled(&solution_[cols.first], -x, factor, cols.size);
+        factor += cols.size;
+      }
+      HXL3_add_scaled(&solution_[rows->first], -x, factor, r);
+    }
+  for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
 }
 
 std::optional<int> HXL3_normal_equations::rank() {

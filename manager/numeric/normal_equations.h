@@ -24,6 +24,8 @@ class HXL3_normal_equations {
 
   // Answers the part of the minimum that is due to the damping.
   double solve(double damping, std::span<double> step);
+  // The same for another gradient, with the matrix and damping of the last time.
+  void solve_again(std::span<const double> gradient, std::span<double> step);
   // The columns that aren't moved.
   std::vector<char>& held() { return held_; }
 
@@ -31,21 +33,21 @@ class HXL3_normal_equations {
   std::optional<int> rank();
 
  private:
-  // Columns that always stand together, such as those of a body, in the order of elimination. Their rows are
-  // stored next to each other, without the places that stay zero: first what they share with the blocks
-  // before them, then their own triangle.
+  // Columns that are eliminated together. Their rows are stored next to each other, without the places that
+  // stay zero: first what they share with the blocks before them, then their own triangle.
   struct block {
     int first;  // column
     int size;
     int shared_size = 0;
-    std::vector<int> shared;  // the blocks that they share places with
-    std::size_t start = 0;    // of their values
+    std::vector<int> shared = {};  // the blocks that they share places with
+    std::size_t start = 0;         // of their values
 
     auto* row(auto& values, int i) const {
       return values.data() + start + std::size_t(i) * (shared_size + size);
     }
   };
-  // Columns that two rows have in common.
+  // Columns that the rows of two blocks have in common. The last ones lead on into the triangle of the
+  // earlier block.
   struct run {
     int left;
     int right;
@@ -58,8 +60,9 @@ class HXL3_normal_equations {
     int target;
   };
 
-  void order_blocks(const HXL3_equation_system& system);
+  void order_columns(const HXL3_equation_system& system);
   void store_rows();
+  void find_runs(const block& rows, const block& cols, int offset);
   void find_products(const HXL3_equation_system& system);
   void factorise(double damping);
 
@@ -73,7 +76,7 @@ class HXL3_normal_equations {
   std::vector<int> product_counts_;  // of each row of the system
   std::vector<char> held_;
   std::vector<double> matrix_;
-  std::vector<double> factor_;
+  std::vector<double> factor_;  // L, but 1 / x in place of its diagonal
   std::vector<double> gradient_;
   std::vector<double> solution_;
   double least_weight_ = 0.0;  // in D, so that nothing is left quite undamped

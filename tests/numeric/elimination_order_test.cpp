@@ -1,0 +1,38 @@
+#include "numeric/elimination_order.h"
+
+#include <gtest/gtest.h>
+
+#include "numeric/equation_system.h"
+#include "numeric/row_assembly.h"
+#include "support/graph.h"
+
+namespace {
+
+// However long the ring is and wherever it is entered.
+TEST(elimination_order, leaves_a_ring_nearly_empty) {
+  constexpr int count = 101, step = 37;
+  graph g;
+  std::vector<HXL3_g_node*> points;
+  std::vector<HXL3_v_node*> distances;
+  for (int i = 0; i < count; ++i) points.push_back(&g.point({std::cos(i), std::sin(i), 0.1 * i}));
+  for (int i = 0; i < count; ++i)
+    for (const int next : {1, 2})
+      distances.push_back(&g.dimension(HXL3_DISTANCE, *points[i], *points[(i + next) % count], 1));
+
+  HXL3_equation_system system(10);
+  for (int i = 0; i < count; ++i) system.add_unknown(*points[i * step % count]);
+  system.number_columns();
+  HXL3_add_rows(system, distances);
+  const std::vector<HXL3_elimination_block> blocks = HXL3_elimination_order(system);
+  std::size_t columns = 0, places = 0;
+  for (const HXL3_elimination_block& each : blocks) {
+    std::size_t width = each.columns.size();
+    columns += width;
+    for (const int earlier : each.tied) width += blocks[earlier].columns.size();
+    places += each.columns.size() * width;
+  }
+  EXPECT_EQ(columns, 3 * count);
+  EXPECT_LT(places, 16 * columns);
+}
+
+}  // namespace
