@@ -200,8 +200,12 @@ directions directions_together(const HXL3_d_node& d) {
 
 bool HXL3_d_node::fixes_direction() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  const auto is_directed = [](const HXL3_g_node& g) {
+    return g.geometry->has_direction() || HXL3_has_evaluated_axis(*g.geometry);
+  };
+  if (!is_directed(g1) || !is_directed(g2)) return false;
+  if (is_dimension(HXL3_PARALLEL) || joins_evaluated_axes()) return true;
   if (!have_directions(g1, g2)) return false;
-  if (is_dimension(HXL3_PARALLEL)) return true;
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::parallel;
   return type_class() == HXL3_DISTANCE_LIKE && !only_meets(*this) && are_both(g1, g2, bits(kind::plane));

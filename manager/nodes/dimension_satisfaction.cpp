@@ -247,7 +247,7 @@ bool HXL3_d_node::directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const HXL3_alignment asked = dimension_data()->alignment();
   if (!asked || !are_senses_known(end1, end2)) return true;
-  if (!is_dimension(HXL3_PARALLEL) && !implies_parallel()) return true;
+  if (!fixes_direction() && !implies_parallel()) return true;
   const bool is_aligned = (HXL3_direction_cosine(g1, g2) > 0.0) != ends_reversed();
   return is_aligned == (asked == HXL3_ALIGNMENT_ALIGN);
 }

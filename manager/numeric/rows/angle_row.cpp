@@ -18,12 +18,6 @@ bool look_opposite_ways(const HXL3_geometry& a, const HXL3_geometry& b) {
   return is_known ? !a.same_geometry_mark(b) : HXL3_directions_opposed(a, b);
 }
 
-bool shall_be_opposite(const HXL3_d_node& d) {
-  const HXL3_alignment asked = d.symmetry_sign();
-  if (asked) return (asked == HXL3_ALIGNMENT_ANTI_ALIGN) != d.ends_reversed();
-  return look_opposite_ways(*d.g_node_1()->geometry, *d.g_node_2()->geometry);
-}
-
 // What is added to the asked value. A stated value already knows that the ends are reversed.
 double angle_offset(const HXL3_d_node& d) {
   if (d.is_dimension(HXL3_PERPENDICULAR)) return pi / 2.0;
@@ -31,6 +25,12 @@ double angle_offset(const HXL3_d_node& d) {
 }
 
 }  // namespace
+
+bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
+  const HXL3_alignment asked = d.symmetry_sign();
+  if (asked) return (asked == HXL3_ALIGNMENT_ANTI_ALIGN) != d.ends_reversed();
+  return look_opposite_ways(*d.g_node_1()->geometry, *d.g_node_2()->geometry);
+}
 
 void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
                     double factor) {
@@ -60,7 +60,7 @@ HXL3_parallel_row::HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& 
     : HXL3_matrix_row(system, d, 2),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
-      is_opposite_(shall_be_opposite(d)) {}
+      is_opposite_(HXL3_shall_be_opposite(d)) {}
 
 bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
   const HXL3_dir_3d axis = oriented(is_opposite_, first_->direction);

@@ -2,6 +2,9 @@
 
 #include "numeric/rows/matrix_row.h"
 
+// Of a dimension that makes the directions of its ends parallel: as is asked for, or else as they are.
+bool HXL3_shall_be_opposite(const HXL3_d_node& d);
+
 // Adds the angle between two directions so many times to an equation.
 void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
                     double factor = 1.0);

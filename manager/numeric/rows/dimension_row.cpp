@@ -5,6 +5,7 @@
 
 #include "model/relations.h"
 #include "nodes/d_node.h"
+#include "numeric/rows/angle_row.h"
 #include "numeric/rows/lean.h"
 #include "values/ray_3d.h"
 
@@ -157,6 +158,11 @@ HXL3_vec_3d centre_of(const HXL3_geometry_eval_cache& place) {
   return place.point - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * place.direction;
 }
 
+// They widen the same way.
+bool are_same_cone(const HXL3_d_node& d) {
+  return d.is_dimension(HXL3_COINCIDENT) && d.g_node_1()->geometry->declared_kind() == kind::cone;
+}
+
 // An axis leaves the other end free along itself, and a point has no direction to compare.
 int axis_equation_count(const HXL3_d_node& d) {
   const bool is_same_place = d.is_dimension(HXL3_COINCIDENT);
@@ -176,8 +182,7 @@ HXL3_axis_coincidence_row::HXL3_axis_coincidence_row(HXL3_equation_system& syste
       coordinates_(d.is_dimension(HXL3_COINCIDENT) ? 3 : 2),
       frame_(end(axis_end(d))),
       other_(end(*d.other_end(&axis_end(d)))),
-      is_opposite_(frame_->geometry().declared_kind() != kind::cone &&
-                   dot(frame_->direction, other_->direction) < 0.0) {}
+      is_opposite_(!are_same_cone(d) && HXL3_shall_be_opposite(d)) {}
 
 bool HXL3_axis_coincidence_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d centre = centre_of(*other_), offset = centre - centre_of(*frame_);

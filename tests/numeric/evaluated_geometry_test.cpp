@@ -1,0 +1,47 @@
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+
+// Geometry that is solved by evaluation: ellipses, tori, cones, and what the application evaluates.
+
+namespace {
+
+using geometry = in_memory::geometry;
+
+constexpr vec axis = {0.3, -0.2, 0.9};
+
+struct kind {
+  const char* description;
+  geometry* (*make)(application& app);
+};
+
+const kind kinds[] = {
+    {"an ellipse",
+     [](application& app) {
+       return app.ellipse({4, 5, 6}, axis, across(axis), 5, 2);
+     }},
+    {"a torus",
+     [](application& app) {
+       return app.torus({4, 5, 6}, axis, 5, 2);
+     }},
+    {"a cone",
+     [](application& app) {
+       return app.cone({4, 5, 6}, axis, 3, 0.4);
+     }},
+};
+
+TEST(evaluated_geometry, looks_as_it_is_aligned) {
+  for (const kind& each : kinds)
+    for (const HXL3_alignment asked : {HXL3_ALIGNMENT_ALIGN, HXL3_ALIGNMENT_ANTI_ALIGN})
+      for (const bool is_concentric : {false, true}) {
+        SCOPED_TRACE(each.description);
+        application app;
+        geometry *line = app.fixed(app.line({1, 2, 3}, {0, 0, 1})), *turned = each.make(app);
+        if (is_concentric && turned->type == HXL3_TORUS) continue;
+        (is_concentric ? app.concentric(line, turned) : app.parallel(line, turned))->aligned(asked);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied());
+      }
+}
+
+}  // namespace
