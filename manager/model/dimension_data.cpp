@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "foundation/tolerance.h"
 #include "interface/frustum.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
@@ -264,6 +265,20 @@ HXL3_help_need HXL3_dimension_data::help_need(const HXL3_dimension_end& end) con
   return HXL3_help_point_class(end.geometry->solving_kind(), type_, other.geometry->solving_kind());
 }
 
+// On a geometry of which the application doesn't know the place: where the last evaluation has left it, as
+// long as the dimension has its value there, and else facing the other end.
+HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const {
+  const HXL3_geometry& other = *ends_[&end == ends_.data() ? 1 : 0].geometry;
+  const auto facing = [&](const HXL3_vec_3d& point) {
+    const bool is_evaluated = other.n_parameters() > 0;
+    return is_evaluated ? help_point_position(other)
+                        : other.closest_point_to(point, help_status(other) == HXL3_DIM_TO_CENTRE);
+  };
+  const HXL3_vec_3d last = end.help_point->position();
+  const double value = type_ == HXL3_DISTANCE ? request_.value : 0.0;
+  return HXL3_equal_lengths(distance(last, facing(last)), value) ? last : facing(end.geometry->position());
+}
+
 // The application speaks of its geometry as it has it, not as solving has moved it.
 void HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   const HXL3_phase_scope as_given(0);
@@ -284,8 +299,9 @@ void HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   if (!end.help_point) end.help_point = HXL3_make_dd_help_point(*end.geometry);
   HXL3_dd_help_point& place = *end.help_point;
   if (!place.is_told_by_parameters()) {
-    if (need == HXL3_help_need::parameters)
-      HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
+    if (need == HXL3_help_need::parameters &&
+        HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g) != HXL3_DIM_TO_HELP_POINT)
+      point = find_place(end);
     place.set_base_point(point);
   } else if (place.has_uv()) {
     double u = 0.0, v = 0.0;

@@ -133,6 +133,7 @@ class HXL3_dimension_data {
 
   HXL3_help_need help_need(const HXL3_dimension_end& end) const;
   void reload_end(HXL3_dimension_end& end);
+  HXL3_vec_3d find_place(const HXL3_dimension_end& end) const;
   void report_help_point(const HXL3_dimension_end& end) const;
 
   void* application_pointer_;

@@ -124,7 +124,7 @@ bool lies_on(const geometry& inner, const geometry& outer) {
 
 // The one with fewer dimensions lies on the other.
 bool coincide(const geometry& a, const geometry& b) {
-  if (a.type == HXL3_TORUS)  // its samples wouldn't lie on the tube
+  if (a.type == HXL3_TORUS && b.type == HXL3_TORUS)  // its samples wouldn't lie on the tube
     return is_near(length(a.at - b.at), 0) && are_parallel(a, b) && is_near(a.radius, b.radius) &&
            is_near(a.minor_radius, b.minor_radius);
   const auto extent = [](const geometry& g) { return g.type == HXL3_POINT ? 0 : is_curve(g) ? 1 : 2; };

@@ -44,4 +44,42 @@ TEST(evaluated_geometry, looks_as_it_is_aligned) {
       }
 }
 
+// The application doesn't know where a dimension ends on these.
+TEST(evaluated_geometry, stays_where_its_dimension_holds) {
+  const kind partners[] = {
+      {"a point",
+       [](application& app) {
+         return app.point({-9, -4, -1});
+       }},
+      {"a line",
+       [](application& app) {
+         return app.line({-9, -4, -1}, {0.1, 1, 0.3});
+       }},
+      {"a ball",
+       [](application& app) {
+         return app.sphere({-9, -4, -1}, 2);
+       }},
+      {"a torus",
+       [](application& app) {
+         return app.torus({-9, -4, -1}, {1, 0.5, 0.2}, 4, 1);
+       }},
+  };
+  for (const kind& each : kinds)
+    for (const kind& partner : partners)
+      for (const double value : {0.0, 1.5}) {
+        SCOPED_TRACE(testing::Message()
+                     << each.description << " and " << partner.description << ", " << value);
+        application app;
+        geometry *held = app.fixed(partner.make(app)), *moved = each.make(app);
+        if (value == 0 && held->type != HXL3_POINT)
+          app.tangent(held, moved);
+        else
+          app.distance(held, moved, value)->to_boundary();
+        app.evaluate();
+        const vec at = moved->at;
+        app.evaluate();
+        EXPECT_LT(length(moved->at - at), 1e-6);
+      }
+}
+
 }  // namespace
