@@ -119,8 +119,8 @@ closed_form at_angle_beside_curve(HXL3_pla_3d& plane, const constraints& to, HXL
   if (!known.pair_solve(contact, partner, on_plane, contact, on_plane)) return closed_form::needs_iteration;
 
   const bool is_behind =
-      curve.alignment.end2() != 0
-          ? curve.alignment.sign2() < 0
+      curve.alignment.end1() != 0
+          ? curve.alignment.sign1() > 0
           : branch.next(HXL3_is_behind(dot(plane.point - contact.point(), turned.plane.normal)));
   turned.hold_before_point(contact.point(), is_behind ? curve.value : -curve.value);
   return place(std::move(turned), plane, branch);

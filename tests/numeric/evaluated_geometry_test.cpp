@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "application/application.h"
 
 // Geometry that is solved by evaluation: ellipses, tori, cones, and what the application evaluates.
@@ -9,6 +11,11 @@ namespace {
 using geometry = in_memory::geometry;
 
 constexpr vec axis = {0.3, -0.2, 0.9};
+
+in_memory::curve_point oval(double t) {
+  const double x = 3 * std::cos(t), y = 2 * std::sin(t);
+  return {{x, y, 0}, {-1.5 * y, x / 1.5, 0}, {-x, -y, 0}};
+}
 
 struct kind {
   const char* description;
@@ -80,6 +87,20 @@ TEST(evaluated_geometry, stays_where_its_dimension_holds) {
         app.evaluate();
         EXPECT_LT(length(moved->at - at), 1e-6);
       }
+}
+
+TEST(evaluated_geometry, keeps_a_plane_on_its_side) {
+  for (const double sense : {1, -1}) {
+    application app;
+    geometry* sweep = app.fixed(app.sweep(oval, {0, 0, 1}, {0, 2 * std::numbers::pi, true}));
+    geometry* plane = app.plane({6, 3, 2}, sense * vec{0.8, 0.3, 0.2});
+    app.distance(sweep, plane, 1.5)->to_boundary()->to_parameter(sweep, 0.2);
+    for (int i = 0; i < 2; ++i) {
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_GT(plane->at.x, 3) << "it has changed sides";
+    }
+  }
 }
 
 }  // namespace
