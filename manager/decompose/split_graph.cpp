@@ -52,6 +52,11 @@ bool HXL3_split_graph::enter_all(HXL3_g_node& start, HXL3_met_nodes& met) {
   holders_.emplace();
   hub_ = {.g_node = rules_.reference_node(), .number = INT_MAX, .is_reference = true};
   has_ground_ = start.level_not_0();
+  if (HXL3_g_node* const reference = hub_.g_node)
+    for (HXL3_g_node& each : HXL3_reached_nodes(*reference, joins_identical, HXL3_h_state::open)) {
+      hub_.is_known |= each.level_not_0();
+      hub_.is_in_set |= each.set_entry != nullptr;
+    }
   if (has_ground_) {
     vertices_ = {{nullptr, 0}, {nullptr, 1}};
     add_tie({&vertices_[0], &vertices_[1]});
@@ -83,14 +88,14 @@ HXL3_split_vertex& HXL3_split_graph::vertex_of(HXL3_g_node& node) {
     return *(node.split_vertex = &hub_);
   }
   HXL3_split_vertex& made = vertices_.emplace_back(&node, static_cast<int>(vertices_.size()));
-  bool is_known = false;
   for (HXL3_g_node& each : HXL3_reached_nodes(node, joins_identical, HXL3_h_state::open)) {
     each.split_vertex = &made;
     nodes_.push_back(&each);
     met_->add(each);
-    is_known |= each.level_not_0();
+    made.is_known |= each.level_not_0();
+    made.is_in_set |= each.set_entry != nullptr;
   }
-  if (is_known && has_ground_)
+  if (made.is_known && has_ground_)
     for (int i : {0, 1}) add_tie({&made, &vertices_[i]});
   return made;
 }
@@ -108,7 +113,11 @@ void HXL3_split_graph::follow(HXL3_g_node& node) {
     HXL3_d_node& d = half.d_node();
     if (joins_identical(half) || !takes_part(half) || !rules_.accepts_dimension(d)) continue;
     HXL3_split_vertex& other = vertex_of(*half.partner()->owner());
-    if (other.is_reference && rules_.has_common_ground()) continue;
+    if (other.is_reference && rules_.has_common_ground()) {
+      std::vector<HXL3_h_node*>& held = node.split_vertex->to_ground;
+      if (half.is_open() && (held.empty() || held.front()->owner() == &node)) held.push_back(&half);
+      continue;
+    }
     if (&half == &d.h_node_1() || other.is_reference) add_tie({node.split_vertex, &other, &half});
   }
   if (node.is_in_rigid_set()) hold_together(HXL3_members_to_place(*node.rigid_set()), *node.rigid_set());

@@ -17,6 +17,9 @@ struct HXL3_split_vertex {
   HXL3_g_node* g_node;        // the first of them; none for the ground
   int number = 0;             // from 0
   bool is_reference = false;  // belongs to the set that the splitter cuts along, and is never cut itself
+  bool is_known = false;      // one of them
+  bool is_in_set = false;     // one of them is a member of a rigid set
+  std::vector<HXL3_h_node*> to_ground{};  // what holds one of them to a common ground
 };
 
 // All that ties two vertices to each other: constraints, membership in one rigid set, or a piece that was cut

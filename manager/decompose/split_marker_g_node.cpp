@@ -237,6 +237,7 @@ void HXL3_split_marker_g_node::move_ends_to_list(HXL3_g_node_list& list) {
   for (const HXL3_split_end& end : ends) {
     if (!end.is_split) continue;
     for (HXL3_g_node* side : {end.node, end.node->split_parent()}) {
+      if (side->list() == &list) continue;  // another marker has moved them
       HXL3_ptr_array<HXL3_g_node> group;
       side->collect_identity_made(group);
       for (HXL3_g_node* node : group) {

@@ -18,6 +18,10 @@
 
 namespace {
 
+HXL3_h_node& half_at(const HXL3_split_vertex& end, const HXL3_split_edge& edge, HXL3_h_node& half) {
+  return edge.tail == &end ? half : *half.partner();
+}
+
 bool is_open(const HXL3_split_edge* edge) {
   return edge->set ||
          std::ranges::any_of(edge->halves, [](const HXL3_h_node* half) { return half->is_open(); });
@@ -28,16 +32,32 @@ bool is_direction_known(const HXL3_g_node& g) {
   return g.level_not_0() || (parallels && parallels->representative()->level_not_0());
 }
 
+// And on nothing that is only identical to it.
+bool hangs_on_known(const HXL3_split_vertex* end, const HXL3_split_component& piece) {
+  if (!end) return true;
+  if (!end->is_known) return false;
+  return std::ranges::none_of(piece.edges, [end](const HXL3_split_edge* edge) {
+    return edge->joins(*end) && std::ranges::any_of(edge->halves, [&](HXL3_h_node* half) {
+             return !half_at(*end, *edge, *half).owner()->level_not_0();
+           });
+  });
+}
+
 }  // namespace
 
 bool HXL3_split::unsplittable_piece(const HXL3_split_component& piece) const {
   if (piece.is_bond || std::ranges::none_of(piece.edges, is_open)) return true;
   const auto& [first, second] = piece.ends;
+  // Rigid sets are cut loose by means of their own (resolve/resolve_set.cpp), so the graph is left alone at
+  // their members, and at what is identical to one.
+  if (first->is_in_set || (second && second->is_in_set)) return true;
+  // At known geometry it isn't worth it: the rest has nothing to learn from the piece.
+  if (hangs_on_known(first, piece) && hangs_on_known(second, piece)) return true;
   // A direction that is yet to be found can't be kept.
   for (const HXL3_split_vertex* end : piece.ends)
     if (end && !end->is_reference && keeps_direction(*end->g_node) && !is_direction_known(*end->g_node))
       return true;
-  if (!second) return first->g_node->find_identical_known(false) || !splittable_g_node(*first->g_node);
+  if (!second) return !splittable_g_node(*first->g_node);
   if (first->is_reference && second->is_reference) return true;
   const auto g_node_at = [this](const HXL3_split_vertex& end) -> HXL3_g_node& {
     return end.is_reference ? *reference_node() : *end.g_node;
@@ -50,11 +70,13 @@ bool HXL3_split::unsplittable_piece(const HXL3_split_component& piece) const {
 namespace {
 
 // Of the cut that is being made.
-HXL3_g_node& copy_of(const HXL3_g_node& node) { return *node.children.front(); }
+HXL3_g_node& copy_of(HXL3_g_node& node) {
+  return node.split_vertex->is_reference ? node : *node.children.front();
+}
 
 void take_along(const HXL3_split_vertex& end, const HXL3_split_edge& edge) {
   for (HXL3_h_node* half : edge.halves) {
-    HXL3_h_node& near = edge.tail == &end ? *half : *half->partner();
+    HXL3_h_node& near = half_at(end, edge, *half);
     near.move_to_g_node(copy_of(*near.owner()));
   }
   // Another piece that was cut off from this one now hangs on the copy.
@@ -81,13 +103,19 @@ void join_directions(const std::vector<HXL3_g_node*>& group, HXL3_node_list& dim
   }
 }
 
-// One of each type, and none whose value is still to be found.
-std::vector<HXL3_d_node*> constraints_to_repeat(const HXL3_split_edge& joining) {
+// Those that tie the two ends of a piece to each other: one of each type, and none whose value is still to be
+// found.
+std::vector<HXL3_d_node*> constraints_to_repeat(const HXL3_split_component& piece) {
   std::vector<HXL3_d_node*> found;
-  for (const HXL3_h_node* half : joining.halves) {
+  if (!piece.joining) return found;
+  const auto held_kind = [](const HXL3_d_node& d) {  // that of the end which stays, if there is one
+    const HXL3_g_node& end = d.g_node_1()->split_vertex->is_reference ? *d.g_node_1() : *d.g_node_2();
+    return end.geometry->surface_centre_kind();
+  };
+  for (const HXL3_h_node* half : piece.joining->halves) {
     HXL3_d_node& d = half->d_node();
-    const auto says_the_same = [&d](const HXL3_d_node* other) {
-      return other->is_dimension(d.dimension_type());
+    const auto says_the_same = [&](const HXL3_d_node* other) {
+      return other->is_dimension(d.dimension_type()) && held_kind(*other) == held_kind(d);
     };
     if (!d.variable_link && !d.equal_size_group() && std::ranges::none_of(found, says_the_same))
       found.push_back(&d);
@@ -95,25 +123,49 @@ std::vector<HXL3_d_node*> constraints_to_repeat(const HXL3_split_edge& joining) 
   return found;
 }
 
+// Where the piece hangs. It needs no copy of what else is identical to that.
+std::vector<HXL3_g_node*> geometry_to_copy(const HXL3_split_vertex& end, const HXL3_split_component& piece) {
+  std::vector<HXL3_g_node*> found;
+  HXL3_met_nodes met;
+  const auto take = [&](HXL3_g_node& node) {
+    if (node.split_vertex != &end || met.has(node)) return;
+    met.add(node);
+    found.push_back(&node);
+  };
+  for (const HXL3_split_edge* edge : piece.edges) {
+    if (!edge->joins(end)) continue;
+    for (HXL3_h_node* half : edge->halves) take(*half_at(end, *edge, *half).owner());
+    if (edge->marker)
+      for (HXL3_g_node* copy : edge->marker->piece.split_copies) take(*copy->split_parent());
+  }
+  for (HXL3_d_node* d : constraints_to_repeat(piece))
+    for (HXL3_g_node* node : {d->g_node_1(), d->g_node_2()}) take(*node);
+  if (found.empty()) take(*end.g_node);
+  return found;
+}
+
 }  // namespace
 
-// Together with what is identical to it. Answers the freedoms that it will have for itself.
-int HXL3_split::copy_geometry(HXL3_g_node& g_node, std::vector<HXL3_g_node*>& made) {
-  const auto joins = [](const HXL3_h_node& half) { return half.d_node().makes_identical_free(); };
-  HXL3_reached_nodes group(g_node, joins, HXL3_h_state::open);
-  for (HXL3_g_node& node : group) {
-    HXL3_split_g_node& copy = HXL3_make_split_g_node(node, copies_);
+// Answers the freedoms that the end will have for itself.
+int HXL3_split::copy_end(const HXL3_split_vertex& end, const HXL3_split_component& piece,
+                         std::vector<HXL3_g_node*>& made) {
+  HXL3_g_node* first = nullptr;
+  for (HXL3_g_node* node : geometry_to_copy(end, piece)) {
+    HXL3_split_g_node& copy = HXL3_make_split_g_node(*node, copies_);
     made.push_back(&copy);
-    for (HXL3_h_node& half : HXL3_open_h_nodes(node))
-      if (HXL3_d_node& d = half.d_node(); group.came_by(half))
-        HXL3_make_d_node_from(copy_of(*d.g_node_1()), copy_of(*d.g_node_2()), d.dimension_type(),
-                              lists_.d_nodes, d)
-            .set_quiet();
-    if (!keeps_direction(node)) continue;
-    HXL3_d_node& parallel = HXL3_make_d_node(node, copy, HXL3_PARALLEL, lists_.d_nodes);
+    if (first) {
+      const bool is_one_kind = first->type == copy.type && !copy.geometry->has_radius();
+      HXL3_make_d_node(*first, copy, is_one_kind ? HXL3_COINCIDENT : HXL3_CONCENTRIC, lists_.d_nodes)
+          .set_quiet();
+    } else {
+      first = &copy;
+    }
+    if (!keeps_direction(*node)) continue;
+    HXL3_d_node& parallel = HXL3_make_d_node(*node, copy, HXL3_PARALLEL, lists_.d_nodes);
     parallel.set_quiet();
     copy.set_split_attachment(&parallel);
   }
+  HXL3_g_node& g_node = *end.g_node;
   const HXL3_geometry& g = *g_node.geometry;
   return (g_node.angular_source() ? g.n_rotation_dof() : g.n_dof()) - (keeps_direction(g_node) ? 2 : 0);
 }
@@ -137,16 +189,20 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
       ends.push_back({reference_node(), false});
       continue;
     }
-    cut.freedom_count += copy_geometry(*end->g_node, cut.split_copies);
-    const HXL3_g_node* known = end->g_node->find_identical_known(false);
-    ends.push_back({&copy_of(known ? *known : *end->g_node)});
+    const std::size_t first = cut.split_copies.size();
+    cut.freedom_count += copy_end(*end, piece, cut.split_copies);
+    HXL3_g_node& copy = *cut.split_copies[first];
+    for (HXL3_h_node* half : end->to_ground) {
+      HXL3_d_node& d = half->d_node();
+      HXL3_g_node& ground = *half->partner()->owner();
+      const bool is_first = half == &d.h_node_1();
+      cut.freedom_count -= copy_constraint(d, is_first ? copy : ground, is_first ? ground : copy).dof();
+    }
+    ends.push_back({&copy});
   }
 
   const bool has_identical = cut.split_copies.size() > ends.size();
-  if (has_common_ground()) {
-    for (HXL3_g_node* copy : cut.split_copies) hold_to_ground(*copy, cut.freedom_count);
-    ends.push_back({reference_node(), false});
-  }
+  if (has_common_ground()) ends.push_back({reference_node(), false});
 
   for (const HXL3_split_edge* edge : piece.edges)
     for (const HXL3_split_vertex* end : piece.ends)
@@ -154,47 +210,43 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
 
   auto& marker = *new HXL3_split_marker_g_node(std::move(ends), std::move(cut), lists_.resolved_g_nodes);
   new_markers_.push_back(&marker);
-  if (piece.ends[1]) tie_ends(marker, piece);
+  if (piece.ends[1]) {
+    tie_ends(marker, piece);
+    piece.stand_in->marker = &marker;
+  }
   if (!has_identical) return;
   std::vector<HXL3_g_node*> parents;
   for (HXL3_g_node* copy : marker.piece.split_copies) parents.push_back(copy->split_parent());
   for (const auto* group : {&parents, &marker.piece.split_copies}) join_directions(*group, lists_.d_nodes);
 }
 
-// The constraints between its parent and what stays in place.
-void HXL3_split::hold_to_ground(HXL3_g_node& copy, int& freedoms) {
-  for (HXL3_h_node& half : HXL3_open_h_nodes(*copy.split_parent())) {
-    HXL3_g_node& other = *half.partner()->owner();
-    HXL3_d_node& d = half.d_node();
-    if (!other.split_vertex || !other.split_vertex->is_reference) continue;
-    const bool is_first = &half == &d.h_node_1();
-    freedoms -= copy_constraint(d, is_first ? copy : other, is_first ? other : copy).dof();
-  }
+// What ties the two ends directly holds on either side.
+std::vector<HXL3_d_node*> HXL3_split::repeat_constraints(HXL3_split_marker_g_node& marker,
+                                                         const HXL3_split_component& piece) {
+  const std::vector<HXL3_d_node*> repeated = constraints_to_repeat(piece);
+  for (HXL3_d_node* d : repeated)
+    marker.piece.freedom_count -= copy_constraint(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2())).dof();
+  return repeated;
 }
 
-// Constraints between the two hold on either side. Only what they leave open is found out on one side for the
-// other.
+// What is left open is found out on one side for the other.
+void HXL3_split::find_between(const HXL3_split_end& a, const HXL3_split_end& b, std::int32_t type,
+                              HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
+  HXL3_renormalise_d_node& inside = marker.tie(a, b, type, lists_.d_nodes);
+  marker.piece.freedom_count -= inside.dof();
+  piece.stand_in->halves.push_back(&inside.next_renormalised()->h_node_1());
+}
+
 void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
   const HXL3_split_end &first = marker.ends[0], &second = marker.ends[1];
-  std::vector<HXL3_d_node*> joining;
-  if (piece.joining && first.is_split && second.is_split) joining = constraints_to_repeat(*piece.joining);
-  for (HXL3_d_node* d : joining) {
-    const HXL3_d_node& copy = copy_constraint(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2()));
-    marker.piece.freedom_count -= copy.dof();
-  }
-
+  const std::vector<HXL3_d_node*> repeated = repeat_constraints(marker, piece);
   const auto is_said = [&](const HXL3_pair_tie& tie) {
-    return std::ranges::any_of(joining, [&](const HXL3_d_node* d) {
+    return std::ranges::any_of(repeated, [&](const HXL3_d_node* d) {
       return d->type_class() == HXL3_dimension_type_class(tie.type) && d->dof() >= tie.freedoms;
     });
   };
-  for (const HXL3_pair_tie& tie : ties_between(first.outside(), second.outside())) {
-    if (is_said(tie)) continue;
-    HXL3_renormalise_d_node& inside = marker.tie(first, second, tie.type, lists_.d_nodes);
-    marker.piece.freedom_count -= inside.dof();
-    piece.stand_in->halves.push_back(&inside.next_renormalised()->h_node_1());
-  }
-  piece.stand_in->marker = &marker;
+  for (const HXL3_pair_tie& tie : ties_between(first.outside(), second.outside()))
+    if (!is_said(tie)) find_between(first, second, tie.type, marker, piece);
 }
 
 // What is taken out first relieves the other pieces, so they come apart together or not at all.

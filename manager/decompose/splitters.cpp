@@ -27,24 +27,12 @@ bool can_be_end(const HXL3_g_node& g) { return is_point_like(g) || is_line_like(
 bool are_known(const HXL3_g_node& a, const HXL3_g_node& b) { return a.level_not_0() && b.level_not_0(); }
 bool stands_for_direction(HXL3_g_node& g) { return g.angular_source() != nullptr; }
 
-// Rigid sets are cut loose by means of their own (resolve/resolve_set.cpp), so the graph is left alone at
-// their members, and at what is identical to one.
-bool can_be_cut_at(HXL3_g_node& g) {
-  if (!g.split_candidate()) return false;
-  const auto joins = [](const HXL3_h_node& half) { return half.d_node().makes_identical_free(); };
-  for (const HXL3_g_node& each : HXL3_reached_nodes(g, joins, HXL3_h_state::open))
-    if (each.set_entry) return false;
-  return true;
-}
-
-// Between known geometry it isn't worth it: the rest has nothing to learn from the piece.
 bool can_be_cut_between(HXL3_g_node& a, HXL3_g_node& b) {
   if (a.n_parameters() > 0 || b.n_parameters() > 0) return false;
   if ((a.is_dragged() || b.is_dragged()) && has_direction(a) && has_direction(b) &&
       HXL3_directions_parallel(*a.geometry, *b.geometry))
     return false;
-  if (a.find_identical_known(false) && b.find_identical_known(false)) return false;
-  return can_be_cut_at(a) && can_be_cut_at(b);
+  return a.split_candidate() && b.split_candidate();
 }
 
 // To cut along one set of geometry takes a walk over all of the graph. So that a large one doesn't take more
@@ -95,7 +83,7 @@ std::vector<HXL3_pair_tie> HXL3_split::ties_between(HXL3_g_node& a, HXL3_g_node&
 // --- With angles ---
 
 bool HXL3_split::splittable_g_node(HXL3_g_node& g) const {
-  return can_be_cut_at(g) && !g.has_type(HXL3_kind_bit(kind::none) | HXL3_kind_bit(kind::star));
+  return g.split_candidate() && !g.has_type(HXL3_kind_bit(kind::none) | HXL3_kind_bit(kind::star));
 }
 
 bool HXL3_split::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
@@ -120,10 +108,9 @@ bool HXL3_split_drawing::accepts_g_node(HXL3_g_node& g) const {
 
 // Points and lines in the plane, or at a distance, and what stands upright on it: they can only be shifted in
 // two directions, or in one and turned. So a distance or an angle says all about two of them.
-bool HXL3_split_drawing::is_drawn(const HXL3_g_node& g) const {
+bool HXL3_split_drawing::is_drawn(const HXL3_g_node& g) {
   int freedoms = g.geometry->n_dof();
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(g))
-    if (accepts_g_node(*half.partner()->owner())) freedoms -= half.d_node().dof();
+  for (const HXL3_h_node* half : g.split_vertex->to_ground) freedoms -= half->d_node().dof();
   return freedoms == 2;
 }
 
@@ -142,7 +129,7 @@ bool HXL3_split_without_angles::accepts_dimension(const HXL3_d_node& d) const {
 }
 
 bool HXL3_split_without_angles::splittable_g_node(HXL3_g_node& g) const {
-  return can_be_end(g) && !stands_for_direction(g) && can_be_cut_at(g);
+  return can_be_end(g) && !stands_for_direction(g) && g.split_candidate();
 }
 
 // Two points, or parallel lines, would have to tell the piece how to turn.
@@ -167,7 +154,7 @@ HXL3_split::references HXL3_split_direction_set::find_references(const reference
 }
 
 bool HXL3_split_direction_set::splittable_g_node(HXL3_g_node& g) const {
-  return can_be_cut_at(g) && !stands_for_direction(g) && g.is_parallel(*reference_);
+  return g.split_candidate() && !stands_for_direction(g) && g.is_parallel(*reference_);
 }
 
 bool HXL3_split_direction_set::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
@@ -233,32 +220,16 @@ bool HXL3_split_axial_set::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const
          can_be_cut_between(a, b);
 }
 
-// A point turns about the axis at its distance from that, and from whatever stays in place along it. What is
-// said of these already holds on either side.
+// A point turns about the axis at its distance from that, and from whatever stays in place along it.
 void HXL3_split_axial_set::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
   const HXL3_split_end& end = marker.ends[marker.ends[0].is_split ? 0 : 1];
-  bool says_radius = false, says_height = false, says_reach = false;
-  if (piece.joining)
-    for (const HXL3_h_node* half : piece.joining->halves) {
-      HXL3_d_node& d = half->d_node();
-      if (d.variable_link || d.equal_size_group()) continue;
-      const bool is_first = d.g_node_2()->split_vertex->is_reference;
-      HXL3_g_node &outside = is_first ? *d.g_node_1() : *d.g_node_2(),
-                  &held = is_first ? *d.g_node_2() : *d.g_node_1();
-      bool& says = has_axis(held) ? says_radius : is_plane(held) ? says_height : says_reach;
-      if (says) continue;
-      says = true;
-      HXL3_g_node& copy = *outside.children.front();
-      marker.piece.freedom_count -= copy_constraint(d, is_first ? copy : held, is_first ? held : copy).dof();
-    }
-
-  std::vector<HXL3_g_node*> to_find;
-  if (!says_radius && !(says_height && says_reach)) to_find.push_back(reference_);
-  if (!says_height && !says_reach) to_find.push_back(plane_ ? plane_ : on_axis_.back());
-  for (HXL3_g_node* held : to_find) {
-    HXL3_renormalise_d_node& inside = marker.tie(end, {held, false}, HXL3_DISTANCE, lists_.d_nodes);
-    marker.piece.freedom_count -= inside.dof();
-    piece.stand_in->halves.push_back(&inside.next_renormalised()->h_node_1());
+  bool from_axis = false, from_plane = false, from_point = false;
+  for (const HXL3_d_node* d : repeat_constraints(marker, piece)) {
+    const HXL3_g_node& held = d->g_node_1()->split_vertex->is_reference ? *d->g_node_1() : *d->g_node_2();
+    (has_axis(held) ? from_axis : is_plane(held) ? from_plane : from_point) = true;
   }
-  piece.stand_in->marker = &marker;
+  if (!from_axis && !(from_plane && from_point))
+    find_between(end, {reference_, false}, HXL3_DISTANCE, marker, piece);
+  if (!from_plane && !from_point)
+    find_between(end, {plane_ ? plane_ : on_axis_.back(), false}, HXL3_DISTANCE, marker, piece);
 }

@@ -30,7 +30,7 @@ class HXL3_split_drawing : public HXL3_split_with_angles {
   bool compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const override;
 
  private:
-  bool is_drawn(const HXL3_g_node& g_node) const;
+  static bool is_drawn(const HXL3_g_node& g_node);
 };
 
 // Pieces whose directions are known, so that they only need to be shifted. Angles don't hold them together.

@@ -48,6 +48,7 @@ void HXL3_resolving_sctree::take_group(int most_constraints) {
       [&](HXL3_g_node& node) {
         is_too_large = node.h_count > most_constraints;
         if (!is_too_large) add(node);
+        is_too_large |= open_list.count() > most_constraints;
         return !is_too_large;
       });
   has_loop |= joins_same_centre;

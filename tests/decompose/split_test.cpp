@@ -31,6 +31,15 @@ const drawing drawings[] = {
        joint* shared = f.point();
        for (int i = 0; i < 4; ++i) f.foot(shared);
      }},
+    {"feet on many joints in one place",
+     [](frame& f) {
+       joint* first = f.point();
+       for (int i = 0; i < 40; ++i) {
+         joint* other = f.point(first->at);
+         f.app.coincident(other, first);
+         f.foot(other);
+       }
+     }},
     {"a triangle of spindles",
      [](frame& f) {
        close_ring(f, {f.point(), f.point(), f.point()});
@@ -71,6 +80,20 @@ const drawing drawings[] = {
          corners.push_back(f.drawn({4.0 * i, i % 2 == 0 ? 0.0 : 6.0, 0}));
          for (int back : {1, 2})
            if (i >= back) f.diamond(corners[i - back], corners[i]);
+       }
+     }},
+    {"a drawing of diamonds, each on points of its own",
+     [](frame& f) {
+       std::vector<joint*> corners;
+       const auto at = [&](joint* corner) {
+         joint* made = f.point(corner->at);
+         f.app.coincident(made, corner);
+         return made;
+       };
+       for (int i = 0; i < 8; ++i) {
+         corners.push_back(f.drawn({4.0 * i, i % 2 == 0 ? 0.0 : 6.0, 0}));
+         for (int back : {1, 2})
+           if (i >= back) f.diamond(at(corners[i - back]), at(corners[i]));
        }
      }},
     {"parallel poles that points hold apart",

@@ -1,4 +1,5 @@
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "driver/each_node.h"
@@ -43,6 +44,7 @@ class plane_maker {
   HXL3_node_lists& lists_;
   std::unordered_map<const HXL3_g_node*, int> directions_;  // groups that constraints keep parallel
   std::unordered_map<const HXL3_g_node*, HXL3_g_node*> known_equals_;
+  std::unordered_set<const HXL3_g_node*> seen_points_;
 };
 
 HXL3_g_node& plane_maker::make(const HXL3_g_node& source, const HXL3_dir_3d& normal) {
@@ -99,8 +101,12 @@ HXL3_g_node& plane_maker::known_equal(HXL3_g_node& line) {
   return *known_equals_[&line];
 }
 
-// Where many lines meet, each is joined with the next two: that relates them all.
+// Where many lines meet, each is joined with the next two: that relates them all. Points in one place see the
+// same lines.
 void plane_maker::span_by_lines(HXL3_g_node& point) {
+  if (seen_points_.contains(&point)) return;
+  for (const HXL3_g_node& equal : HXL3_reached_nodes(point, HXL3_joins_identical, HXL3_h_state::open))
+    seen_points_.insert(&equal);
   HXL3_half_edges edges;
   HXL3_collect_edges_across_coincidences(point, HXL3_CONCENTRIC, edges);
   std::vector<HXL3_g_node*> lines;
