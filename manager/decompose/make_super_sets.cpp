@@ -20,6 +20,7 @@ class assembly {
  public:
   explicit assembly(const HXL3_node_lists& lists) {
     for (HXL3_set_g_node& set : HXL3_sets_of(lists.unknown_g_nodes)) enter(set);
+    if (numbers_.empty()) return;
     for (HXL3_d_node& d : lists.d_nodes)
       if (!d.ends_not_open()) enter(d);
   }

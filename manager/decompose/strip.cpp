@@ -14,6 +14,7 @@
 
 void HXL3_strip::strip() {
   const HXL3_timer timer("HXL3_strip::strip");
+  if (!lists.seen.has_contact() && !lists.seen.has_dimension(HXL3_PERPENDICULAR)) return;
   for (bool is_changed = true; is_changed;) {
     is_changed = strip_perpendicular_diamonds();
     is_changed |= strip_zero_triangles();

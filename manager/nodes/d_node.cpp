@@ -27,6 +27,7 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
   first_half_->set_partner(*second_half);
   second_half->set_partner(*first_half_);
   if (is_internal()) move_to_back();
+  driver().node_lists.seen.note_dimension(dimension_type());
   driver().unnote_change();
 }
 

@@ -37,6 +37,8 @@ std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL
 HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> made)
     : HXL3_basic_g_node(list), geometry(std::move(made)), freedoms(geometry->n_dof()) {
   type = geometry->solving_kind();
+  if (HXL3_idimension_system* driver = HXL3_current_hxl3_globals().driver)
+    driver->node_lists.seen.note_geometry(type);
 }
 
 HXL3_g_node::HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3_g_node_type kind)

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "nodes/dof_counter.h"
+#include "nodes/kinds_seen.h"
 
 class HXL3_d_node;
 class HXL3_e_node;
@@ -32,6 +33,7 @@ struct HXL3_node_lists {
   HXL3_g_node_list* seek_list = nullptr;  // the unresolved, while a numerical group is sought among them
   HXL3_typed_list<HXL3_soft_reference> soft_reference_nodes;
   HXL3_dof_counter resolution_tally;
+  HXL3_kinds_seen seen;
 
   std::array<HXL3_g_node_list*, 4> g_node_lists() {
     return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes, &over_defined_g_nodes};

@@ -45,6 +45,7 @@ class HXL3_relation_class : public HXL3_node {
 
   HXL3_relation_registry<Class>& registry() const { return *list_owner<HXL3_relation_registry<Class>>(); }
   HXL3_g_node* representative() const { return members.is_empty() ? nullptr : &members.first()->g_node(); }
+  bool relates_anything() const { return members.first() && members.first()->next() != members.first(); }
   HXL3_g_node* first_unsolved_member() const;
   void merge(Class& other);  // takes over the members; the other stays, empty
   // The class with the smaller number takes over the members of the other, and is answered.

@@ -5,6 +5,7 @@
 using kind = HXL3_g_node_type;
 
 HXL3_flat_geometry::HXL3_flat_geometry(const HXL3_node_lists& lists) {
+  if (!lists.seen.has_geometry(HXL3_kind_bit(kind::circle))) return;
   constexpr std::uint32_t flat = HXL3_kind_bit(kind::circle) | HXL3_kind_bit(kind::plane);
   for (const HXL3_d_node& d : lists.d_nodes) {
     const HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();

@@ -9,6 +9,7 @@ void HXL3_preproc::make_perpendicular_table() {
   const HXL3_timer timer("HXL3_preproc::make_perpendicular_table");
   HXL3_class_pair_table& table = *HXL3_current_idimsys_g3_globals().class_pair_table;
   table = {};
+  if (!node_lists.seen.has_dimension(HXL3_PERPENDICULAR, HXL3_ANGLE)) return;
   const auto enter = [&](HXL3_d_node& d, bool is_lasting) {
     if (d.is_set_aside() || d.ends_not_open()) return;
     const std::int32_t class1 = d.given_g_node_1()->geometry->parallel_class(),

@@ -67,6 +67,7 @@ void HXL3_preproc::tidy_centre() {
 
 void HXL3_preproc::tidy_parallel() {
   const HXL3_timer timer("HXL3_preproc::tidy_parallel");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::directed)) return;
   HXL3_parallel_registry& classes = relations().parallel;
   seed_with_fixed<HXL3_parallel_class>(node_lists, classes, HXL3_likeness::direction, has_direction,
                                        HXL3_add_to_parallel_class);
@@ -93,6 +94,7 @@ void HXL3_preproc::tidy_identity() {
 
 void HXL3_preproc::tidy_coplanar() {
   const HXL3_timer timer("HXL3_preproc::tidy_coplanar");
+  if (!node_lists.seen.has_plane()) return;
   HXL3_coplanar_registry& classes = relations().coplanar;
   for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes))
     if (node.geometry->is_plane() && !node.geometry->has_tags())
@@ -132,6 +134,7 @@ void join_implied_radii(const std::vector<HXL3_g_node*>& round) {
 
 void HXL3_preproc::tidy_radius() {
   const HXL3_timer timer("HXL3_preproc::tidy_radius");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::round)) return;
   std::vector<HXL3_g_node*> round;
   for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes)) {
     node.geometry->relations().radius_class = 0;

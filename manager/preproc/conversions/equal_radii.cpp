@@ -26,6 +26,7 @@ bool are_both(const HXL3_g_node& a, const HXL3_g_node& b, std::uint32_t kinds) {
 // What is concentric can only touch when it has one radius.
 void HXL3_preproc::convert_conc_and_tang() {
   const HXL3_timer timer("HXL3_preproc::convert_conc_and_tang");
+  if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();
     if (!d.is_dimension(HXL3_CONCENTRIC) || !a.geometry->has_radius() || !b.geometry->has_radius()) continue;
@@ -39,6 +40,7 @@ void HXL3_preproc::convert_conc_and_tang() {
 // What lies on one another has one radius, and is concentric. Circles must have their plane in common too.
 void HXL3_preproc::convert_to_equal_radius() {
   const HXL3_timer timer("HXL3_preproc::convert_to_equal_radius");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::round)) return;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();
     if (!d.is_dimension(HXL3_COINCIDENT) || d.ends_not_open()) continue;
@@ -93,6 +95,7 @@ std::vector<HXL3_d_node*> make_substitute(HXL3_d_node& tangent, HXL3_node_list& 
 
 void HXL3_preproc::add_conc_to_eq_rad_and_tan() {
   const HXL3_timer timer("HXL3_preproc::add_conc_to_eq_rad_and_tan");
+  if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (!d.is_dimension(HXL3_TANGENT) || d.is_set_aside() || !are_one_in_the_other(d)) continue;
     for (HXL3_d_node* made : make_substitute(d, node_lists.d_nodes)) HXL3_record_dependency(*made, d);

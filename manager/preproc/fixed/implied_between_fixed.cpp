@@ -68,6 +68,7 @@ void HXL3_preproc::imply_between_fixed() {
 }
 
 void HXL3_preproc::add_fixed_angles() {
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::directed)) return;
   touched_pairs pairs_of_directions(HXL3_likeness::direction);
   for (const HXL3_free_piece& piece : HXL3_free_pieces(node_lists.unknown_g_nodes))
     pairs_of_directions.for_each_new(piece, [&](HXL3_g_node& a, HXL3_g_node& b) {

@@ -22,6 +22,7 @@ bool is_fixed(const HXL3_g_node& node) { return node.level() == HXL3_level::fixe
 template <typename Class, typename Rank, typename Move>
 void gather(const HXL3_relation_registry<Class>& registry, Rank rank, Move move) {
   for (const Class& related : registry.classes) {
+    if (!related.relates_anything()) continue;
     std::map<int, std::vector<HXL3_g_node*>> components;
     for (const HXL3_relation_node<Class>& member : related.members)
       components[member.g_node().component_number()].push_back(&member.g_node());

@@ -26,6 +26,7 @@ bool concerns_centre(const HXL3_h_node& half, const HXL3_g_node& centre) {
 // In its plane, a circle is held by constraints on its centre; there they are easier to see through.
 void HXL3_preproc::reassign_circles() {
   const HXL3_timer timer("HXL3_preproc::reassign_circles");
+  if (!node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::circle))) return;
   for (HXL3_g_node& circle : HXL3_geometry_of(node_lists.unknown_g_nodes)) {
     if (circle.type != HXL3_g_node_type::circle) continue;
     HXL3_g_node* centre = find_centre_in_plane(circle);

@@ -42,6 +42,7 @@ bool is_circle_beside_or_over_plane(const HXL3_d_node& d) {
 
 void HXL3_preproc::add_implied_except_same_centre() {
   const HXL3_timer timer("HXL3_preproc::add_implied_except_same_centre");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::round | HXL3_kinds_seen::directed)) return;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (d.is_set_aside() || d.makes_identical()) continue;
     if (d.variable_link && d.is_between_fixed_or_set()) continue;
@@ -63,6 +64,7 @@ void HXL3_preproc::add_perpendicular_to_circles() {
 
 void HXL3_preproc::add_parallel_to_same_centre() {
   const HXL3_timer timer("HXL3_preproc::add_parallel_to_same_centre");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::directed)) return;
   for (HXL3_d_node& d : node_lists.d_nodes)
     if (!d.is_set_aside() && !d.ends_not_open() && d.makes_identical() &&
         d.g_node_1()->geometry->has_direction() && d.g_node_2()->geometry->has_direction())

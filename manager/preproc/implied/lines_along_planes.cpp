@@ -105,6 +105,7 @@ std::vector<HXL3_d_node*> find_proof(HXL3_d_node& distance, const heights& of_li
 
 void HXL3_preproc::l_l_pl_triangles() {
   const HXL3_timer timer("HXL3_preproc::l_l_pl_triangles");
+  if (!node_lists.seen.has_plane()) return;
   std::unordered_map<HXL3_g_node*, heights> stated;
   const auto heights_of = [&](HXL3_g_node& line) -> const heights& {
     const auto [entry, is_new] = stated.try_emplace(&line);

@@ -177,6 +177,7 @@ class place_finder {
 
 void HXL3_preproc::imply_equal_p_nodes() {
   const HXL3_timer timer("HXL3_preproc::imply_equal_p_nodes");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes))
     if (node.n_parameters() > 0) place_finder(node, node_lists.d_nodes).find();
 }

@@ -53,6 +53,7 @@ void hold_at_fixed_points(HXL3_g_node& shape) {
 
 void HXL3_preproc::imply_to_fixed_parametrics() {
   const HXL3_timer timer("HXL3_preproc::imply_to_fixed_parametrics");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes))
     if (node.n_parameters() > 0 && node.type != kind::sweep_surface && node.level() == HXL3_level::fixed)
       hold_at_fixed_points(node);
@@ -105,6 +106,7 @@ void bring_to_point(HXL3_d_node& point_member, HXL3_d_node& member, HXL3_node_li
 
 void HXL3_preproc::imply_constraints_from_equal_para() {
   const HXL3_timer timer("HXL3_preproc::imply_constraints_from_equal_para");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes) {
     HXL3_equal_para* group = node.as_equal_para();
     if (!group) continue;

@@ -168,6 +168,7 @@ void plane_maker::add_around(HXL3_g_node& circle) {
 
 void HXL3_preproc::add_planes() {
   const HXL3_timer timer("HXL3_preproc::add_planes");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::directed)) return;
   std::vector<HXL3_g_node*> present;
   for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes)) present.push_back(&node);
   plane_maker maker(node_lists);

@@ -32,6 +32,7 @@ bool holds_asked_constraint(const HXL3_g_node& plane) {
 
 void HXL3_preproc::prune_planes() {
   const HXL3_timer timer("HXL3_preproc::prune_planes");
+  if (!node_lists.seen.has_plane()) return;
   const HXL3_mark seen;
   for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes)) {
     if (!is_made_plane(node) || node.is_marked(seen)) continue;

@@ -53,6 +53,7 @@ std::optional<std::int32_t> common_direction(const HXL3_g_node& a, const HXL3_g_
 
 void HXL3_preproc::make_excess_concentrics_redundant() {
   const HXL3_timer timer("HXL3_preproc::make_excess_concentrics_redundant");
+  if (!node_lists.seen.has_contact()) return;
   joined_places points, lines;
   const auto join = [&](const HXL3_d_node& d, std::int32_t direction) {
     const auto place_of = [&](const HXL3_g_node& end) {

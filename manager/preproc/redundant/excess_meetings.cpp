@@ -47,6 +47,7 @@ bool is_implied(HXL3_d_node& meeting) {
 
 void HXL3_preproc::make_excess_intersects_redundant() {
   const HXL3_timer timer("HXL3_preproc::make_excess_intersects_redundant");
+  if (!node_lists.seen.has_dimension(HXL3_MEETING)) return;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (d.is_set_aside() || d.ends_not_open() || !d.is_dimension(HXL3_MEETING)) continue;
     HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();

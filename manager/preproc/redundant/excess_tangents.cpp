@@ -84,6 +84,7 @@ std::vector<HXL3_d_node*> tangents_of(const HXL3_g_node& node) {
 
 void HXL3_preproc::make_excess_tangents_redundant() {
   const HXL3_timer timer("HXL3_preproc::make_excess_tangents_redundant");
+  if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
   for (kind round : {kind::circle, kind::cylinder})
     for (const HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes)) {
       if (node.type != round) continue;

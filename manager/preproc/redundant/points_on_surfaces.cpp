@@ -64,6 +64,7 @@ bool is_implied(HXL3_d_node& d) {
 
 void HXL3_preproc::make_cu_po_sf_redundant() {
   const HXL3_timer timer("HXL3_preproc::make_cu_po_sf_redundant");
+  if (!node_lists.seen.has_contact()) return;
   for (HXL3_d_node& d : node_lists.d_nodes)
     if (!d.is_set_aside() && !d.ends_not_open() && is_implied(d)) d.make_pending();
 }

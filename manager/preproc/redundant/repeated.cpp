@@ -17,6 +17,7 @@ void HXL3_preproc::settle_self_dimensions() {
 
 // The application derives one geometry of a dependence from the other, with its direction.
 void HXL3_preproc::process_dependence_duplicates(bool make_redundant) {
+  if (!node_lists.seen.has_dimension(HXL3_DEPENDENCE)) return;
   std::vector<HXL3_d_node*> parallels;
   for (const HXL3_d_node& dependence : node_lists.d_nodes) {
     if (!dependence.is_dependence()) continue;
@@ -43,6 +44,7 @@ void HXL3_preproc::check_equal_size_groups() {
 // A parameter can't be held at two places.
 void HXL3_preproc::process_equal_parameter_constraints() {
   const HXL3_timer timer("HXL3_preproc::process_equal_parameter_constraints");
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
     if (HXL3_equal_para* group = node.as_equal_para()) group->check_members();
 }

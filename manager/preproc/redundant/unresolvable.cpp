@@ -90,9 +90,11 @@ separation separation_by(const HXL3_d_node& d) {
 
 bool mark_separated(const HXL3_d_node& d) {
   HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();
+  bool centres = HXL3_g_node::same_centre(a, b), directions = a.is_parallel(b);
+  if (!centres && !directions) return false;
   const separation found = separation_by(d);
-  const bool centres = found.of_centres && HXL3_g_node::same_centre(a, b);
-  const bool directions = found.of_directions && a.is_parallel(b);
+  centres &= found.of_centres;
+  directions &= found.of_directions;
   if (centres) mark_contradiction(a, b, tie::centre);
   if (directions) mark_contradiction(a, b, tie::direction);
   return centres || directions;
@@ -111,17 +113,16 @@ std::optional<double> asked_size(const HXL3_d_node& d) {
 
 // Two values can't both hold between the same two.
 bool has_second_value(const HXL3_d_node& d) {
-  const std::optional<double> asked = asked_size(d);
-  if (!asked) return false;
   const auto [few, many] = std::minmax({d.g_node_1(), d.g_node_2()}, [](const auto* a, const auto* b) {
     return a->h_count < b->h_count;  // a datum plane may have thousands
   });
   for (const HXL3_h_node& half : HXL3_open_h_nodes(*few)) {
     const HXL3_d_node& other = half.d_node();
-    const bool is_alike = half.partner()->owner() == many && !other.variable_link &&
-                          other.dimension_type() == d.dimension_type();
-    const std::optional<double> also_asked = is_alike ? asked_size(other) : std::nullopt;
-    if (also_asked && !HXL3_is_zero_length(*asked - *also_asked)) return true;
+    if (&other == &d || half.partner()->owner() != many || other.variable_link ||
+        other.dimension_type() != d.dimension_type())
+      continue;
+    const std::optional<double> asked = asked_size(d), also_asked = asked_size(other);
+    if (asked && also_asked && !HXL3_is_zero_length(*asked - *also_asked)) return true;
   }
   return false;
 }

@@ -326,4 +326,7 @@ class align_inference {
 
 }  // namespace
 
-HXL3_certain_senses HXL3_infer_alignments(HXL3_node_lists& lists) { return align_inference().run(lists); }
+HXL3_certain_senses HXL3_infer_alignments(HXL3_node_lists& lists) {
+  if (!lists.seen.has_geometry(HXL3_kinds_seen::directed)) return {};
+  return align_inference().run(lists);
+}

@@ -180,6 +180,7 @@ class perpendicular_classes {
 
 void HXL3_preproc::close_angle_loops() {
   const HXL3_timer timer("HXL3_preproc::close_angle_loops");
+  if (!node_lists.seen.has_dimension(HXL3_ANGLE, HXL3_PERPENDICULAR)) return;
   perpendicular_classes perpendiculars;
   perpendiculars.add(node_lists.d_nodes);
   perpendiculars.add(node_lists.extra_d_nodes);

@@ -164,6 +164,7 @@ class places_along {
 
 void HXL3_preproc::fix_unidir_dis_loops() {
   const HXL3_timer timer("HXL3_preproc::fix_unidir_dis_loops");
+  if (!node_lists.seen.has_plane()) return;
   std::unordered_map<const HXL3_parallel_class*, std::vector<height>> heights;
   for (HXL3_d_node& d : node_lists.d_nodes)
     if (const height found(d); found.is_usable)

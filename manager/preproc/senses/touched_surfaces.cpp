@@ -32,6 +32,7 @@ struct tangency {
 // it faces the cylinder, that tells whether they look the same way.
 void HXL3_preproc::imp_align_surf_orient_loops() {
   const HXL3_timer timer("HXL3_preproc::imp_align_surf_orient_loops");
+  if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
   std::map<std::pair<const void*, const void*>, HXL3_d_node*> first_tangents;
   std::vector<std::pair<HXL3_d_node*, HXL3_d_node*>> loops;
   for (HXL3_d_node& d : node_lists.d_nodes) {
@@ -58,6 +59,7 @@ void HXL3_preproc::imp_align_surf_orient_loops() {
 // Of tangencies between the same plane and surface one is enough, unless they ask for different senses.
 void HXL3_preproc::make_align_excess_red() {
   const HXL3_timer timer("HXL3_preproc::make_align_excess_red");
+  if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
   std::map<std::pair<const void*, const void*>, HXL3_d_node*> kept;
   const auto retire = [](HXL3_d_node& implied, HXL3_d_node& by) {
     HXL3_record_implication(by, implied);

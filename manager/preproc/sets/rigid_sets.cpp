@@ -25,6 +25,7 @@ void HXL3_preproc::prepare_set_dimensions() {
 
 // Nothing holds these members but their set, so nothing is to be found out about them.
 void HXL3_preproc::set_aside_idle_members() {
+  if (!node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::set))) return;
   for (HXL3_g_node& member : HXL3_removable(HXL3_geometry_of(node_lists.unknown_g_nodes))) {
     if (!member.set_record_idle()) continue;
     while (!member.h_nodes.is_empty()) {

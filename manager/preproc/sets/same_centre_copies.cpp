@@ -79,11 +79,13 @@ void restore_for(HXL3_h_node& half, const HXL3_same_centre_class& same_centre, H
 
 void HXL3_preproc::restore_same_centre_copies() {
   for (HXL3_same_centre_class& same_centre :
-       HXL3_current_idimsys_hxl3_globals().relations->same_centre.classes)
+       HXL3_current_idimsys_hxl3_globals().relations->same_centre.classes) {
+    if (!same_centre.relates_anything()) continue;
     for (const HXL3_same_centre_node& member : same_centre.members) {
       std::vector<HXL3_h_node*> copied;
       for (HXL3_h_node& half : member.g_node().h_nodes)
         if (is_copy_out_of_graph(half.d_node())) copied.push_back(&half);
       for (HXL3_h_node* half : copied) restore_for(*half, same_centre, node_lists.d_nodes);
     }
+  }
 }

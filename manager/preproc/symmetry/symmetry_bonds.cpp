@@ -22,6 +22,7 @@ void HXL3_settle_symmetry(HXL3_symmetry_star& symmetry) {
 
 void HXL3_preproc::occ_symmetry_bonds(bool with_angles) {
   const HXL3_timer timer("HXL3_preproc::occ_symmetry_bonds");
+  if (!node_lists.seen.has_dimension(HXL3_SYMMETRIC)) return;
   HXL3_symmetries symmetries;
   for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
     if (HXL3_g_node* g = node.as_any_g_node(); g && g->is_symmetry_star())
