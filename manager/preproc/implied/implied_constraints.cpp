@@ -57,6 +57,7 @@ void HXL3_preproc::add_implied_except_same_centre() {
 }
 
 void HXL3_preproc::add_perpendicular_to_circles() {
+  if (!node_lists.seen.has_geometry(HXL3_kind_bit(kind::circle))) return;
   for (HXL3_d_node& d : node_lists.d_nodes)
     if (!d.is_set_aside() && is_circle_beside_or_over_plane(d) && d.implies_perpendicular())
       imply(d, HXL3_PERPENDICULAR, node_lists.d_nodes);
