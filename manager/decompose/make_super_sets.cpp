@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <unordered_map>
 #include <vector>
 
+#include "decompose/body_search.h"
 #include "decompose/rigid_mate.h"
 #include "decompose/set_g_node.h"
 #include "driver/each_node.h"
+#include "foundation/eq_elt.h"
+#include "foundation/graph_blocks.h"
 #include "foundation/timer.h"
 
 namespace {
@@ -26,6 +30,9 @@ class assembly {
   }
 
   void merge_bodies() {
+    std::vector<int> all(bodies_.size());
+    std::iota(all.begin(), all.end(), 0);
+    merge_loops(all);
     while (!waiting_.empty()) {
       const int next = waiting_.front();
       waiting_.pop_front();
@@ -40,6 +47,7 @@ class assembly {
     bool is_free = false;         // and so are all its members
     std::size_t size = 0;         // of the largest set in it, which stays where it is
     std::map<int, int> joints{};  // by the other body
+    int holder = -1;              // into which it was merged
   };
   // All dimensions between two bodies.
   struct joint {
@@ -52,12 +60,24 @@ class assembly {
   void enter(HXL3_d_node& d);
   int joint_between(int a, int b);
   void wait(int number);
+  void merge_loops(const std::vector<int>& among);
+  void merge_loop(std::vector<int> loop);
+  std::vector<HXL3_mated_body> mated_bodies(const std::vector<int>& numbers) const;
   void try_to_merge(int number);
+  void merge(int base, int moved, HXL3_rigid_mate mate, const HXL3_transform_3d& motion);
   void join(int base, int moved);
+  int holder_of(int number) const {
+    while (bodies_[number].holder >= 0) number = bodies_[number].holder;
+    return number;
+  }
+  // What is smaller is moved, as far as it can be.
+  auto order(int i) const {
+    return std::pair(i != ground && bodies_[i].is_free, -static_cast<std::ptrdiff_t>(bodies_[i].size));
+  }
 
   static constexpr int ground = 0;
   std::vector<body> bodies_{1};  // the first one is all that is fixed
-  std::vector<joint> joints_;
+  std::deque<joint> joints_;
   std::deque<int> waiting_;
   std::unordered_map<const HXL3_set_g_node*, int> numbers_;
 };
@@ -121,14 +141,77 @@ void settle(HXL3_d_node& d) {
       end->set_entry->retire();
 }
 
+// Around a loop, one side that is wrong leaves the last body no place. So the bodies of a loop find theirs
+// together, and merge if all of them do.
+void assembly::merge_loops(const std::vector<int>& among) {
+  std::unordered_map<int, int> vertices;
+  for (int number : among) vertices.emplace(number, static_cast<int>(vertices.size()));
+  HXL3_graph graph{static_cast<int>(among.size()), {}};
+  std::vector<HXL3_eq_elt> parts(among.size());
+  const auto link = [&](int a, int b) {
+    graph.edges.push_back({a, b});
+    HXL3_eq_elt::join(parts[a], parts[b]);
+  };
+  for (int number : among)
+    for (const auto& [other, between] : bodies_[number].joints)
+      if (const auto end = vertices.find(other); end != vertices.end() && number < other)
+        link(vertices[number], end->second);
+  for (int i = 1; i < graph.vertex_count; ++i)  // the walk wants a connected graph
+    if (parts[i].find() != parts[0].find()) link(0, i);
+
+  for (const HXL3_graph_block& block : HXL3_find_blocks(graph, graph.vertex_count)) {
+    std::vector<int> loop{holder_of(among[block.top()])};
+    for (const HXL3_graph_arc& arc : block.arcs)
+      if (arc.leads_on) loop.push_back(holder_of(among[arc.head]));
+    if (loop.size() > 2) merge_loop(std::move(loop));
+  }
+}
+
+void assembly::merge_loop(std::vector<int> loop) {
+  std::ranges::stable_sort(loop, {}, [this](int number) { return order(number); });
+  std::vector<HXL3_mated_body> mated = mated_bodies(loop);
+  std::vector<bool> is_done(loop.size(), false);
+  for (std::size_t start = 0; start < loop.size(); ++start) {
+    if (is_done[start]) continue;
+    mated[start].can_move = false;
+    std::optional<std::vector<HXL3_found_place>> found = HXL3_find_places(mated, static_cast<int>(start));
+    if (!found) return;
+    if (found->size() + 1 == loop.size()) {
+      for (HXL3_found_place& each : *found)
+        merge(loop[start], loop[each.body], std::move(each.mate), each.motion);
+      return;
+    }
+    std::vector<int> part{loop[start]};  // may still close loops of its own
+    for (const HXL3_found_place& each : *found) {
+      part.push_back(loop[each.body]);
+      is_done[each.body] = true;
+      mated[each.body].can_move = false;
+    }
+    if (part.size() > 2) merge_loops(part);
+  }
+}
+
+std::vector<HXL3_mated_body> assembly::mated_bodies(const std::vector<int>& numbers) const {
+  std::unordered_map<int, int> places;
+  for (int number : numbers) places.emplace(number, static_cast<int>(places.size()));
+  std::vector<HXL3_mated_body> mated;
+  for (int number : numbers) {
+    mated.push_back({bodies_[number].set, number != ground && bodies_[number].is_free});
+    for (const auto& [other, between] : bodies_[number].joints)
+      if (const auto place = places.find(other); place != places.end()) {
+        const std::vector<HXL3_d_node*>& dimensions = joints_[between].dimensions;
+        const bool can_hold = std::ranges::all_of(dimensions, concerns_only_its_ends);
+        mated.back().joints.push_back({place->second, &dimensions, can_hold});
+      }
+  }
+  return mated;
+}
+
 // The smaller body goes to the larger one.
 void assembly::try_to_merge(int number) {
   const std::vector<HXL3_d_node*>& dimensions = joints_[number].dimensions;
   if (dimensions.empty()) return;  // another joint has taken them over
   int base = joints_[number].first, moved = joints_[number].second;
-  const auto order = [this](int i) {
-    return std::pair(i != ground && bodies_[i].is_free, -static_cast<std::ptrdiff_t>(bodies_[i].size));
-  };
   if (order(moved) < order(base)) std::swap(base, moved);
   if (!bodies_[moved].is_free || !std::ranges::all_of(dimensions, concerns_only_its_ends)) return;
 
@@ -140,8 +223,15 @@ void assembly::try_to_merge(int number) {
   if (!mate || mate->leaves_sides_open()) return;  // that may be up to their neighbours
   const std::optional<HXL3_transform_3d> motion = mate->fit();
   if (!motion) return;
-  bodies_[base].set->merge_set(set, std::move(*mate), *motion);
-  for (HXL3_d_node* d : dimensions) settle(*d);
+  merge(base, moved, std::move(*mate), *motion);
+}
+
+void assembly::merge(int base, int moved, HXL3_rigid_mate mate, const HXL3_transform_3d& motion) {
+  bodies_[base].set->merge_set(*bodies_[moved].set, std::move(mate), motion);
+  std::vector<HXL3_d_node*>& between = joints_[bodies_[base].joints.at(moved)].dimensions;
+  for (HXL3_d_node* d : between) settle(*d);
+  between.clear();
+  bodies_[moved].holder = base;
   join(base, moved);
 }
 

@@ -14,5 +14,5 @@ struct HXL3_merged_place {
   HXL3_transform_3d in_outer_set{};   // its motion, seen from the outer set
   // Where it stood in the outer set when the constraints were looked through. What was found out then holds
   // as long as it stands there.
-  std::optional<HXL3_transform_3d> known_place{};
+  HXL3_transform_3d known_place{};
 };

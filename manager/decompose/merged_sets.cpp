@@ -14,7 +14,18 @@ void move_with_members(HXL3_set_g_node& set, const HXL3_transform_3d& place) {
   for (HXL3_g_node* member : set.merged_place->members) member->geometry->set_transform(place);
 }
 
+// Seen from the outer one.
+HXL3_transform_3d place_in(const HXL3_set_g_node& outer, const HXL3_set_g_node& set) {
+  return outer.geometry->full_transform().inverse() * set.geometry->full_transform();
+}
+
 }  // namespace
+
+void HXL3_set_g_node::move_whole(const HXL3_transform_3d& motion) {
+  geometry->apply_current(motion);
+  for (const HXL3_set_g_node* set : merged_sets) set->geometry->apply_current(motion);
+  for (const HXL3_si_node& entry : member_list) entry.member.geometry->apply_current(motion);
+}
 
 void HXL3_set_g_node::merge_set(HXL3_set_g_node& other, HXL3_rigid_mate mate,
                                 const HXL3_transform_3d& motion) {
@@ -32,12 +43,19 @@ void HXL3_set_g_node::merge_set(HXL3_set_g_node& other, HXL3_rigid_mate mate,
   moved.push_back(&other);
   for (HXL3_set_g_node* set : moved) {
     move_with_members(*set, motion * set->geometry->current_transform());
+    set->merged_place->known_place = place_in(*this, *set);
     set->outer_set = this;
     merged_sets.push_back(set);
   }
 }
 
 bool HXL3_set_g_node::fit_merged_sets() {
+  // From where they stood last: other places may fit too.
+  for (HXL3_set_g_node* set : merged_sets) {
+    const HXL3_transform_3d motion = geometry->full_transform() * set->merged_place->known_place *
+                                     set->geometry->full_transform().inverse();
+    if (!motion.is_identity()) move_with_members(*set, motion * set->geometry->current_transform());
+  }
   bool do_fit = true;
   for (auto set = merged_sets.begin(); set != merged_sets.end(); ++set) {
     const HXL3_merged_place& place = *(*set)->merged_place;
@@ -47,14 +65,11 @@ bool HXL3_set_g_node::fit_merged_sets() {
     for (HXL3_set_g_node* moved : std::ranges::subrange(set - place.follower_count, set + 1))
       move_with_members(*moved, *motion * moved->geometry->current_transform());
   }
-  const HXL3_transform_3d back = geometry->current_transform().inverse(),
-                          back_from_place = geometry->full_transform().inverse();
+  const HXL3_transform_3d back = geometry->current_transform().inverse();
   for (const HXL3_set_g_node* set : merged_sets) {
     HXL3_merged_place& merged = *set->merged_place;
     merged.in_outer_set = back * set->geometry->current_transform();
-    const HXL3_transform_3d stands = back_from_place * set->geometry->full_transform();
-    if (!merged.known_place) merged.known_place = stands;
-    do_fit &= (stands * merged.known_place->inverse()).is_identity();
+    do_fit &= (place_in(*this, *set) * merged.known_place.inverse()).is_identity();
   }
   return do_fit;
 }

@@ -161,8 +161,10 @@ bool HXL3_rigid_mate::leaves_sides_open() const {
 }
 
 // Where the dimensions leave a choice of senses and sides, the present ones go first.
-std::optional<HXL3_transform_3d> HXL3_rigid_mate::fit() const {
-  if (is_met()) return HXL3_transform_3d();
+std::vector<HXL3_transform_3d> HXL3_rigid_mate::find_places(bool only_first) const {
+  std::vector<HXL3_transform_3d> found;
+  if (is_met()) found.emplace_back();
+  if (only_first && !found.empty()) return found;
   const std::vector<held_figure> figures = figures_of(placing_);
   int choices = 1;
   for (const held_figure& figure : figures) choices <<= figure.has_free_sense() + figure.has_two_sides();
@@ -188,7 +190,18 @@ std::optional<HXL3_transform_3d> HXL3_rigid_mate::fit() const {
                        .is_turned_round = !figure.axis && figure.is_opposed() != other_sense});
     }
     HXL3_transform_3d motion;
-    if (HXL3_find_placing_transform(motion, pairs) && is_met_after(motion)) return motion;
+    if (!HXL3_find_placing_transform(motion, pairs)) continue;
+    const auto is_same = [&motion](const HXL3_transform_3d& known) {
+      return (motion * known.inverse()).is_identity();
+    };
+    if (std::ranges::any_of(found, is_same) || !is_met_after(motion)) continue;
+    found.push_back(motion);
+    if (only_first) break;
   }
-  return {};
+  return found;
+}
+
+std::optional<HXL3_transform_3d> HXL3_rigid_mate::fit() const {
+  const std::vector<HXL3_transform_3d> found = find_places(true);
+  return found.empty() ? std::nullopt : std::optional(found.front());
 }

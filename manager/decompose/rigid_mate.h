@@ -19,12 +19,15 @@ class HXL3_rigid_mate {
   // What takes the set to its place beside the other one, as that stands now. None when there is no such
   // place.
   std::optional<HXL3_transform_3d> fit() const;
+  // To all such places, that of fit() first. They differ by senses and sides.
+  std::vector<HXL3_transform_3d> places() const { return find_places(false); }
   // The set may lie on other sides of the other one, and isn't in such a place yet.
   bool leaves_sides_open() const;
 
  private:
   explicit HXL3_rigid_mate(std::vector<HXL3_h_node*> ends);
   bool choose_placing();
+  std::vector<HXL3_transform_3d> find_places(bool only_first) const;
   bool is_met() const;
   bool is_met_after(const HXL3_transform_3d& motion) const;
 

@@ -63,7 +63,8 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   // --- Super sets: other sets that are held to this one go with it (merged_sets.cpp) ---
 
-  // Moves the other set, with what was merged into it, and takes over all members.
+  void move_whole(const HXL3_transform_3d& motion);  // with what was merged into it
+  // Moves the other set like that, and takes over all members.
   void merge_set(HXL3_set_g_node& other, HXL3_rigid_mate mate, const HXL3_transform_3d& motion);
   bool fit_merged_sets();  // anew, at the start of a pass; false when constraints don't allow that any more
   void release_merged_sets();

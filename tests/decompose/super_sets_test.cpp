@@ -70,6 +70,34 @@ TEST(super_sets, stand_on_several_fixed_bodies) {
   }
 }
 
+// Each mate could be kept on eight sides. Only the loop as a whole tells on which.
+TEST(super_sets, close_a_loop_from_wherever_they_are) {
+  const vec corners[] = {{0, 0, 0}, {7, 1, 3}, {12, 8, -2}, {4, 9, 5}};
+  for (unsigned seed = 0; seed < 10; ++seed) {
+    random_places places(seed);
+    application app;
+    std::deque<block> blocks;
+    for (std::size_t i = 0; i < std::size(corners); ++i) blocks.emplace_back(app, places.any());
+    if (seed % 2 == 0) app.fixed(blocks[0].body);
+    for (std::size_t i = 0; i < std::size(corners); ++i) {
+      const std::size_t next = (i + 1) % std::size(corners);
+      const vec way = corners[next] - corners[i];
+      app.distance(blocks[i].end, blocks[next].end, std::abs(way.x));
+      app.distance(blocks[i].side, blocks[next].side, std::abs(way.y));
+      app.distance(blocks[i].bottom, blocks[next].bottom, std::abs(way.z));
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+    app.undo();
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+    for (const block& each : blocks)
+      EXPECT_EQ(app.status(each.body), each.body->is_fixed ? HXL3_G_FIXED
+                                       : seed % 2 == 0     ? HXL3_G_WELL_DEFINED
+                                                           : HXL3_G_UNDER_DEFINED);
+  }
+}
+
 // What failed together goes back to where it was, with all that was merged.
 TEST(super_sets, are_solved_again_after_a_contradiction) {
   application app;
