@@ -84,7 +84,7 @@ class assembly {
 
 // --- The graph ---
 
-// What is drawn to another body has to be able to move there.
+// What is merged has to be able to move to the other body, and isn't wanted elsewhere.
 void assembly::enter(HXL3_set_g_node& set) {
   if (set.joining_dimension_count > 0) return;
   if (set.level() == HXL3_level::fixed) {
@@ -93,7 +93,9 @@ void assembly::enter(HXL3_set_g_node& set) {
     return;
   }
   const std::vector<HXL3_g_node*> members = set.own_members();
-  const auto is_free = [](const HXL3_g_node* g) { return !g->level_not_0() && !g->is_dragged(); };
+  const auto is_free = [](const HXL3_g_node* g) {
+    return !g->level_not_0() && !g->is_dragged() && !g->move_record;
+  };
   numbers_[&set] = static_cast<int>(bodies_.size());
   bodies_.push_back({&set, is_free(&set) && std::ranges::all_of(members, is_free), members.size()});
 }

@@ -48,8 +48,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   bool remove_member(HXL3_g_node& node);
   std::vector<HXL3_g_node*> own_members() const;  // what moves with it: also the members of merged sets
   bool has_dragged_member() const;
-  bool has_moved_member() const;       // that the application asked to be moved
-  bool has_split_member() const;       // a split copy, or a node that has one
   HXL3_vec_3d centroid() const;        // of the positions
   HXL3_vec_3d mean_direction() const;  // of those that have one, not normalised
   // The halves by which live members are tied to other sets, or to the given one; answers how many there are.

@@ -53,6 +53,28 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
   return (has_moved ? 1 : 0) | (has_grown ? 2 : 0);
 }
 
+// --- Freedoms ---
+
+HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, int* constrained,
+                                                               int* rigid_freedoms) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::constraint_balance");
+  const HXL3_node_lists& lists = node_lists;
+  const bool is_empty = lists.unknown_g_nodes.is_empty() && lists.resolved_g_nodes.is_empty() &&
+                        lists.unresolved_g_nodes.is_empty() && lists.d_nodes.is_empty() &&
+                        lists.e_nodes.is_empty();
+  if (is_empty || !is_computed()) {
+    *freedoms = *constrained = *rigid_freedoms = 0;
+    return is_empty ? HXL3_CONSBAL_COMPLETED : HXL3_CONSBAL_NOT_EVALUATED;
+  }
+  const HXL3_dof_counter& tally = lists.resolution_tally;
+  *freedoms = tally.geometry_freedoms;
+  *rigid_freedoms = tally.rigid_freedoms;
+  if (tally.remaining_freedoms == HXL3_dof_counter::unknown) return HXL3_CONSBAL_INCOMPLETE;
+  *constrained = tally.geometry_freedoms - tally.remaining_freedoms;
+  return HXL3_CONSBAL_COMPLETED;
+}
+
 double HXL3_idimension_system::enquire_value(HXL3_variable_g_node* v) const { return v ? v->value() : 0.0; }
 
 // --- Where a dimension ends, on the geometry as the application has it ---

@@ -7,9 +7,9 @@
 
 namespace {
 
-// The solver can't move it.
+// The application holds it. Another set may have taken in its own.
 bool is_held(const HXL3_g_node& node) {
-  return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->level() == HXL3_level::fixed);
+  return node.free_dof() == 0 || (node.home_set() && node.home_set()->level() == HXL3_level::fixed);
 }
 
 int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {

@@ -138,6 +138,51 @@ TEST(assemblies, close_all_their_loops) {
   }
 }
 
+struct balance {
+  void (*make)(application&, block& part, block& base);
+  int freedoms;  // that the part keeps on the base
+};
+
+const balance balances[] = {
+    {[](application&, block&, block&) {}, 6},
+    {[](application& app, block& a, block& b) { app.coincident(a.bottom, b.top); }, 3},
+    {[](application& app, block& a, block& b) { app.angle(a.side, b.top, 1); }, 5},
+    {[](application& app, block& a, block& b) { app.tangent(a.pin, b.top); }, 4},
+    {[](application& app, block& a, block& b) {
+       app.coincident(a.hole, b.hole);
+       app.coincident(a.bottom, b.top);
+     },
+     1},
+    {[](application& app, block& a, block& b) {
+       app.coincident(a.corner, b.edge);
+       app.coincident(a.foot, b.edge);
+     },
+     2},
+    {[](application& app, block& a, block& b) {
+       for (auto [face, other] : {std::pair(a.bottom, b.top), {a.side, b.end}, {a.end, b.side}})
+         app.coincident(face, other);
+     },
+     0},
+};
+
+TEST(assemblies, tell_how_many_freedoms_are_left) {
+  for (const balance& row : balances)
+    for (bool is_fixed : {true, false}) {
+      application app;
+      random_places places(1);
+      block base(app, places.any()), part(app, places.any());
+      if (is_fixed) app.fixed(base.body);
+      row.make(app, part, base);
+      app.evaluate();
+      int freedoms = 0, constrained = 0, rigid = 0;
+      ASSERT_EQ(HXL3_constraint_balance(app.system(), &freedoms, &constrained, &rigid),
+                HXL3_CONSBAL_COMPLETED);
+      EXPECT_EQ(freedoms, is_fixed ? 6 : 12);
+      EXPECT_EQ(constrained, 6 - row.freedoms);
+      EXPECT_EQ(rigid, is_fixed ? 0 : 6);
+    }
+}
+
 struct contradiction {
   std::vector<application::dimension*> (*make)(application&, block& part, block& base);
   HXL3_g_node_status verdict = HXL3_G_NOT_CONSISTENT_UNKNOWN;

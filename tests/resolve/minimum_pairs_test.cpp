@@ -24,6 +24,30 @@ class minimum_distances : public testing::TestWithParam<pull>, protected graph {
 constexpr HXL3_min_d_status solved = HXL3_MIN_D_SOLVED, minimised = HXL3_MIN_D_MINIMISED,
                             ignored = HXL3_MIN_D_IGNORED;
 
+class drawn_sets : public testing::Test, protected graph {
+ protected:
+  void draw(HXL3_set_g_node& one, HXL3_set_g_node& other) {
+    HXL3_g_node &own = point({0, 0, 0}), &target = point({1, 0, 0});
+    one.add_member(own);
+    other.add_member(target);
+    auto* d = new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), own, target, lists.minimum_d_nodes);
+    d->to_minimum_lists();
+    d->attach_to_sets();
+    for (HXL3_set_g_node* set : {&one, &other}) set->resort_dimensions();
+  }
+};
+
+TEST_F(drawn_sets, wait_for_those_that_they_are_drawn_to) {
+  HXL3_set_g_node &last = rigid_set(), &middle = rigid_set(), &base = rigid_set();
+  base.toggle_fixed();
+  draw(last, middle);
+  draw(middle, base);
+  for (HXL3_set_g_node* set : {&last, &middle, &base})
+    EXPECT_EQ(set->mark_resolved(false), HXL3_resolvability::after_others);
+  EXPECT_GT(last.measure, middle.measure);
+  EXPECT_GT(middle.measure, base.measure);
+}
+
 TEST_P(minimum_distances, draw_a_set_to_another) {
   const auto& [_, from, to, came_of_it] = GetParam();
   HXL3_set_g_node &free = rigid_set(), &other = rigid_set();
