@@ -307,32 +307,31 @@ class joint_placement {
   std::vector<HXL3_si_node*> cut_off_;  // members that were placed apart from their set
 };
 
-// Only those with a constraint that has failed: mostly few or none, however large the model is.
-std::vector<linked_bodies> find_failed(const HXL3_node_lists& lists) {
-  std::vector<HXL3_d_node*> asked, failed;
-  for (HXL3_d_node& d : lists.d_nodes) {
-    if (d.is_internal() || d.between_known) continue;
-    asked.push_back(&d);
-    if (is_left_unsolved(&d) || !holds(&d)) failed.push_back(&d);
-  }
-  if (failed.empty()) return {};
-
+// The groups that some of the constraints belong to. One body may count as known.
+std::vector<linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
+                                       const std::vector<HXL3_d_node*>& of,
+                                       const HXL3_g_node* known = nullptr) {
+  const auto bodies_at = [known](HXL3_d_node& d) {
+    std::vector<HXL3_g_node*> bodies = free_bodies_at(d);
+    std::erase(bodies, known);
+    return bodies;
+  };
   std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
   std::vector<HXL3_g_node*> bodies;
   for (HXL3_d_node* d : asked) {
-    const std::vector<HXL3_g_node*> joined = free_bodies_at(*d);
+    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
     for (HXL3_g_node* body : joined) {
       if (elements.try_emplace(body).second) bodies.push_back(body);
       HXL3_eq_elt::join(elements[joined.front()], elements[body]);
     }
   }
   const auto root_of = [&](HXL3_d_node* d) -> const HXL3_eq_elt* {
-    const std::vector<HXL3_g_node*> joined = free_bodies_at(*d);
+    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
     return joined.empty() ? nullptr : elements[joined.front()].find();
   };
   std::vector<linked_bodies> found;
   std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
-  for (HXL3_d_node* d : failed)
+  for (HXL3_d_node* d : of)
     if (const HXL3_eq_elt* root = root_of(d); root && places.try_emplace(root, found.size()).second)
       found.emplace_back();
   for (HXL3_g_node* body : bodies)
@@ -342,6 +341,30 @@ std::vector<linked_bodies> find_failed(const HXL3_node_lists& lists) {
     if (const auto place = places.find(root_of(d)); place != places.end())
       found[place->second].constraints.push_back(d);
   return found;
+}
+
+// Only those with a constraint that has failed: mostly few or none, however large the model is.
+std::vector<linked_bodies> find_failed(const HXL3_node_lists& lists) {
+  std::vector<HXL3_d_node*> asked, failed;
+  for (HXL3_d_node& d : lists.d_nodes) {
+    if (d.is_internal() || d.between_known) continue;
+    asked.push_back(&d);
+    if (is_left_unsolved(&d) || !holds(&d)) failed.push_back(&d);
+  }
+  return failed.empty() ? std::vector<linked_bodies>() : find_groups(asked, failed);
+}
+
+// What hangs on the body with the most constraints, each for itself: if that one stays, a contradiction in
+// one part is none of the others' business.
+std::vector<linked_bodies> find_parts(const linked_bodies& linked) {
+  std::unordered_map<const HXL3_g_node*, int> counts;
+  for (HXL3_d_node* d : linked.constraints)
+    for (const HXL3_g_node* body : free_bodies_at(*d)) ++counts[body];
+  const auto count = [&counts](const HXL3_g_node* body) { return counts[body]; };
+  const HXL3_g_node* hub = *std::ranges::max_element(linked.bodies, {}, count);
+  std::vector<linked_bodies> parts = find_groups(linked.constraints, linked.constraints, hub);
+  if (parts.size() == 1) parts.clear();
+  return parts;
 }
 
 // The stages have spread their verdicts to all that was made for these bodies.
@@ -367,10 +390,13 @@ void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HX
 
 void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   std::unordered_set<const HXL3_g_node*> placed;
-  for (const linked_bodies& linked : find_failed(lists)) {
-    if (!linked.can_be_placed()) continue;
-    if (linked.hold() || joint_placement(linked).run(is_trial))
-      placed.insert(linked.bodies.begin(), linked.bodies.end());
-  }
+  const auto place = [&](const linked_bodies& linked) {
+    if (!linked.hold() && !joint_placement(linked).run(is_trial)) return false;
+    placed.insert(linked.bodies.begin(), linked.bodies.end());
+    return true;
+  };
+  for (const linked_bodies& linked : find_failed(lists))
+    if (linked.can_be_placed() && !place(linked))
+      for (const linked_bodies& part : find_parts(linked)) place(part);
   if (!placed.empty()) mark_placed(lists, placed);
 }

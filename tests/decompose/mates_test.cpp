@@ -122,6 +122,36 @@ TEST(assemblies, close_rings) {
     }
 }
 
+// One of two linkages on a base can't be closed.
+TEST(assemblies, leave_linkages_alone_when_another_is_impossible) {
+  for (unsigned seed = 0; seed < 6; ++seed) {
+    random_places places(seed);
+    application app;
+    std::deque<block> bars;
+    const auto add = [&](const vec& hinge, double angle) -> block& {
+      const motion around = motion::translation(hinge) * motion::rotation({0, 0, 0}, {0, 0, 1}, angle);
+      return bars.emplace_back(app, places.near(0.1, 0.05) * around * motion::translation({-2, -3, 0}));
+    };
+    std::vector<application::dimension*> asked;
+    const auto hinge = [&](block& one, block& next) {
+      asked.push_back(app.concentric(one.pin, next.hole));
+      asked.push_back(app.coincident(one.bottom, next.bottom));
+    };
+    block& base = add({0, 0, 0}, 0);
+    if (seed % 2 == 0) app.fixed(base.body);
+    for (bool is_possible : {false, true}) {
+      constexpr double quarter = 0.5 * std::numbers::pi;
+      block &second = add({4, 0, 0}, quarter), &third = add({4, 4, 0}, 2 * quarter),
+            &fourth = add({0, 4, 0}, 3 * quarter);
+      asked.clear();
+      hinge(base, second), hinge(second, third), hinge(third, fourth), hinge(fourth, base);
+      if (!is_possible) app.distance(second.top, third.top, 1);
+    }
+    app.evaluate();
+    for (const application::dimension* each : asked) EXPECT_TRUE(app.satisfied(each)) << seed;
+  }
+}
+
 // Chains, trees and closed loops, some with more joints than are needed.
 TEST(assemblies, close_all_their_loops) {
   for (unsigned seed = 0; seed < 200; ++seed) {
