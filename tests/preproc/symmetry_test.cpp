@@ -283,6 +283,21 @@ TEST(symmetry, finds_the_mirror_between_crossing_cylinders) {
   EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
 }
 
+TEST(symmetry, holds_between_crossing_cylinders_on_bodies_that_hold_each_other) {
+  application app;
+  auto *duct = app.cylinder({}, {1, 0, 2}, 1), *its_image = app.cylinder({}, {-1, 0, 2}, 1);
+  auto *pin = app.cylinder({0, 3, 0}, {0, 1, 2}, 2), *hole = app.cylinder({0, 3, 0}, {0, 1, 2}, 2);
+  auto *tip = app.point({5, 0, 0}), *notch = app.point({5, 0, 0});
+  app.set({duct, pin, tip});
+  app.set({its_image, hole, notch});
+  app.concentric(pin, hole);
+  app.coincident(tip, notch);
+  auto* found = app.symmetric(duct, its_image, app.fixed(app.plane({}, {1, 0, 0})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
+}
+
 TEST(symmetry, places_images_of_tori_cones_and_ellipses) {
   application app;
   auto* mirror = app.fixed(app.plane({}, {1, 0, 0}));

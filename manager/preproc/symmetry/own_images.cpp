@@ -33,11 +33,14 @@ bool are_apart(const HXL3_g_node& a, const HXL3_g_node& b) {
          distance > HXL3_current_g3_globals().linear_resolution;
 }
 
-// By where they are known to be, or else by a constraint.
+// By where they are known to be, or stand in their body, or else by a constraint.
 bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
   const HXL3_g_node* known_first = HXL3_find_identity_representative(first, false);
   const HXL3_g_node* known_second = HXL3_find_identity_representative(second, false);
   if (known_first && known_second) return are_apart(*known_first, *known_second);
+  HXL3_set_g_node* set = first.rigid_set();
+  const HXL3_g_node* member = set ? HXL3_find_identical_in_set(second, *set, nullptr) : nullptr;
+  if (member) return are_apart(first, *member);
   HXL3_half_edges edges;
   HXL3_collect_edges_across_identities(first, edges);
   for (const HXL3_h_node* half : edges) {
@@ -49,9 +52,7 @@ bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
         (d.is_dimension(HXL3_TANGENT) && (first.geometry->has_radius() || second.geometry->has_radius()));
     if (keeps_apart && HXL3_g_node::same_centre(*half->partner()->owner(), second)) return true;
   }
-  HXL3_set_g_node* set = first.rigid_set();
-  const HXL3_g_node* member = set ? HXL3_find_identical_in_set(second, *set, nullptr) : nullptr;
-  return member && are_apart(first, *member);
+  return false;
 }
 
 class mirrored_pair {
