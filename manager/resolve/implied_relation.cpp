@@ -46,9 +46,9 @@ bool HXL3_implied_relation::is_missing() {
   if ((a_->group.known_node && b_->group.known_node) || is_said()) return false;
   // What is implied for their mirror images is implied for them.
   bool is_found = false;
-  const auto visit = [&](HXL3_g_node& node, std::span<const HXL3_counterpart> others) {
-    for (const HXL3_counterpart& other : others) is_found = is_found || is_implied(node, *other.node);
-    return is_found ? HXL3_mirror_step::finish : HXL3_mirror_step::go_on;
+  const auto visit = [&](HXL3_g_node& node, std::span<HXL3_g_node* const> others) {
+    for (HXL3_g_node* other : others) is_found = is_found || is_implied(node, *other);
+    return !is_found;
   };
   HXL3_visit_mirrored_pairs(*a_->node, *b_->node, HXL3_mirrored::centre, visit);
   if (!is_found) HXL3_visit_mirrored_pairs(*b_->node, *a_->node, HXL3_mirrored::centre, visit);

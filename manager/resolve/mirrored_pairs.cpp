@@ -6,7 +6,7 @@
 
 namespace {
 
-using counterparts = std::vector<HXL3_counterpart>;
+using counterparts = std::vector<HXL3_g_node*>;
 
 class mirror_walk {
  public:
@@ -23,11 +23,7 @@ class mirror_walk {
     if (node.is_marked(mark_)) return true;
     node.set_mark(mark_);
     visited_.push_back(&node);
-    switch (visit_(node, others)) {
-      case HXL3_mirror_step::turn_back: return true;
-      case HXL3_mirror_step::finish: return false;
-      case HXL3_mirror_step::go_on: break;
-    }
+    if (!visit_(node, others)) return false;
     for (HXL3_h_node* half : mirroring(node)) {
       if (half == arrival) continue;
       HXL3_star_node& star = *half->d_node().star_node();
@@ -53,23 +49,18 @@ class mirror_walk {
   bool is_same_mirror(const HXL3_g_node& a, const HXL3_g_node& b) const {
     return by_direction_ ? a.is_parallel(b) : HXL3_g_node::same_centre(a, b);
   }
-  static int sense_of(const HXL3_d_node& arm, const HXL3_g_node& end) {
-    return arm.alignment_code_for(end).symmetric_direction_sign();
-  }
 
   counterparts images_of(const counterparts& nodes, const HXL3_star_node& star) const {
     HXL3_g_node& plane = *star.plane_g_node();
-    const int sense = sense_of(*star.arm_1, *star.arm1_g_node());
     counterparts images;
-    for (const HXL3_counterpart& each : nodes) {
-      for (const HXL3_h_node* half : mirroring(*each.node)) {
+    for (HXL3_g_node* node : nodes) {
+      for (const HXL3_h_node* half : mirroring(*node)) {
         HXL3_star_node& other = *half->d_node().star_node();
         if (&other == &star || !is_same_mirror(*other.plane_g_node(), plane)) continue;
-        const HXL3_g_node& end = *half->owner();
-        images.push_back({other.other_arm_g_node(&end), each.sense * sense * sense_of(half->d_node(), end)});
+        images.push_back(other.other_arm_g_node(half->owner()));
       }
-      const int own = by_direction_ ? each.node->is_direction_incident(plane) : each.node->is_incident(plane);
-      if (own != 0) images.push_back({each.node, each.sense * sense * own});
+      const int own = by_direction_ ? node->is_direction_incident(plane) : node->is_incident(plane);
+      if (own != 0) images.push_back(node);
     }
     return images;
   }
@@ -96,5 +87,5 @@ std::vector<HXL3_h_node*> HXL3_edges_leaving(HXL3_g_node& node, HXL3_mirrored wh
 
 void HXL3_visit_mirrored_pairs(HXL3_g_node& node, HXL3_g_node& other, HXL3_mirrored what,
                                const HXL3_pair_visitor& visit) {
-  mirror_walk(what, visit).run(node, {{&other, 1}});
+  mirror_walk(what, visit).run(node, {&other});
 }

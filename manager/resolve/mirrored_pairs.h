@@ -13,19 +13,8 @@ class HXL3_h_node;
 // What the symmetries must mirror, and what makes geometry the same or parallel on the way.
 enum class HXL3_mirrored { centre, direction };
 
-// What corresponds to a node in a pair; of directions, 1 or -1 when it has turned round against the node.
-struct HXL3_counterpart {
-  HXL3_g_node* node;
-  int sense;
-};
-
-enum class HXL3_mirror_step {
-  go_on,
-  turn_back,  // doesn't follow the symmetries of this pair
-  finish,
-};
-using HXL3_pair_visitor =
-    std::function<HXL3_mirror_step(HXL3_g_node& node, std::span<const HXL3_counterpart> counterparts)>;
+// Gets a node, and what corresponds to it in pairs. Answers whether to go on.
+using HXL3_pair_visitor = std::function<bool(HXL3_g_node& node, std::span<HXL3_g_node* const> counterparts)>;
 
 // From the pair itself to all that chains of symmetries make of it, which starts with those of the first
 // node.

@@ -11,8 +11,3 @@ class HXL3_g_node;
 // the one to an image of the other.
 void HXL3_collect_symmetry_pair_constraints(HXL3_g_node& node, HXL3_g_node& other,
                                             HXL3_ptr_array<HXL3_d_node>& found);
-
-// Whether a rigid set holds two images of its ends as the constraint asks.
-bool HXL3_rigid_by_symmetry(HXL3_d_node& d);
-// Whether other constraints make two images of its ends identical, or parallel.
-bool HXL3_equivalent_by_symmetry(HXL3_d_node& d);

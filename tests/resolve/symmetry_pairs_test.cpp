@@ -37,11 +37,4 @@ TEST_F(symmetry_pairs, share_their_constraints) {
   EXPECT_EQ(found[0], &d);
 }
 
-TEST_F(symmetry_pairs, are_equivalent_together) {
-  HXL3_d_node& d = dimension(HXL3_PARALLEL, l, m);
-  EXPECT_FALSE(HXL3_equivalent_by_symmetry(d));
-  dimension(HXL3_PARALLEL, l_image, m_image);
-  EXPECT_TRUE(HXL3_equivalent_by_symmetry(d));
-}
-
 }  // namespace
