@@ -130,6 +130,19 @@ TEST(a_point, stands_on_the_axis_of_a_fixed_circle_beside_a_plane_through_its_ce
   EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
 }
 
+TEST(a_plane, gives_its_radius_to_each_of_two_coaxial_cylinders_that_touch_it) {
+  application app;
+  auto* floor = app.fixed(app.plane({}, {0, 0, 1}));
+  auto *pin = app.cylinder({0, 0, 2}, {1, 0, 0}, 2), *sleeve = app.cylinder({0, 0, 2.1}, {1, 0, 0}, 1.5);
+  app.concentric(pin, sleeve);
+  app.tangent(floor, pin);
+  app.tangent(floor, sleeve);
+  app.radius(pin, 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(sleeve->radius, 2, 1e-7);
+}
+
 TEST(equal_radii, may_each_be_asked_for) {
   for (const bool has_known : {false, true}) {
     application app;

@@ -70,7 +70,7 @@ void HXL3_preproc::make_align_excess_red() {
     const tangency found(*d.g_node_1(), *d.g_node_2());
     if (!found) continue;
     const auto [first, is_first] =
-        kept.try_emplace({HXL3_centre_of(*found.plane), HXL3_centre_of(*found.surface)}, &d);
+        kept.try_emplace({HXL3_centre_of(*found.plane), HXL3_identity_of(*found.surface)}, &d);
     if (is_first) continue;
     HXL3_d_node& other = *first->second;
     const HXL3_g_node& its_plane = *tangency(*other.g_node_1(), *other.g_node_2()).plane;
