@@ -52,7 +52,9 @@ class random_shelves {
       heights_.push_back(number(10));
       is_upward_.push_back(below(2) == 0);
       const vec at{number(3), number(3), heights_[i]};
-      shelves.push_back(i > 2 && below(4) == 0 ? app.point(at)
+      geometry* between[]{app.point(at), app.sphere(at, 1), app.cylinder(at, {1, 0, 0}, 1),
+                          app.circle(at, {0, 1, 0}, 1)};
+      shelves.push_back(i > 2 && below(4) == 0 ? between[below(4)]
                                                : app.plane(at, {0, 0, is_upward_[i] ? 1.0 : -1.0}));
     }
     for (int i = 1; i < count; ++i) tie(i, below(std::min(i, 3)));
@@ -79,8 +81,8 @@ class random_shelves {
 
   // On one side, or on any.
   void tie(int a, int b) {
-    if (shelves[a]->type == HXL3_POINT) std::swap(a, b);
-    if (a == b || shelves[a]->type == HXL3_POINT) return;
+    if (shelves[a]->type != HXL3_PLANE) std::swap(a, b);
+    if (a == b || shelves[a]->type != HXL3_PLANE) return;
     const double height = heights_[b] - heights_[a];
     distances.push_back(app.distance(shelves[a], shelves[b], std::abs(height)));
     if (below(5) == 0)

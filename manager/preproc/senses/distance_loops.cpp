@@ -23,17 +23,20 @@ using kind = HXL3_g_node_type;
 bool is_plane(const HXL3_g_node& node) { return node.geometry->is_plane(); }
 int sign_of(HXL3_side side) { return HXL3_is_negative(side) ? -1 : 1; }
 
-// A constraint that says how far something is from a plane, wherever it lies along that.
+// A constraint that says how far something is from a plane, wherever it lies along that. Round geometry
+// counts by its centre or axis.
 struct height {
   explicit height(HXL3_d_node& by) : d(&by), plane(by.given_g_node_1()), other(by.given_g_node_2()) {
     if (!is_plane(*plane)) std::swap(plane, other);
-    const bool runs_along =
-        other->type == kind::point || is_plane(*other) ||
-        (other->type == kind::line && (by.is_coincident() || other->is_perpendicular(*plane)));
-    if (!is_plane(*plane) || !runs_along || by.is_set_aside() || by.ends_not_open() || by.variable_link ||
-        by.is_between_known())
+    if (!is_plane(*plane) || by.is_set_aside() || by.ends_not_open() || by.variable_link ||
+        by.is_between_known() || by.depends_on(*other))
       return;
-    is_usable = by.is_coincident() || (by.is_dimension(HXL3_DISTANCE) && by.stated_value(value));
+    const bool is_axis = other->geometry->centre_kind() == kind::line;
+    const bool lies_in = other->geometry->has_radius() ? by.is_concentric() && other->type != kind::circle
+                                                       : by.is_coincident();
+    const bool runs_along = other->geometry->centre_kind() == kind::point || is_plane(*other) ||
+                            (is_axis && (lies_in || other->is_perpendicular(*plane)));
+    is_usable = runs_along && (lies_in || (by.is_dimension(HXL3_DISTANCE) && by.stated_value(value)));
   }
   HXL3_side& side(const HXL3_g_node& end) const {
     HXL3_half_space_pair& sides = d->dimension_data()->half_space_pair;
@@ -83,6 +86,11 @@ class places_along {
       HXL3_g_node &plane = *free.found.plane, &other = *free.found.other;
       settle(plane, sign * turn(free.plane_choice) * plane.geometry->geometry_mark());
       if (is_plane(other)) settle(other, -sign * turn(free.other_choice) * other.geometry->geometry_mark());
+      // For round geometry the side of the plane follows from how the two face each other.
+      HXL3_dimension_data& record = *free.found.d->dimension_data();
+      if (other.geometry->is_surface() && !is_plane(other) && !HXL3_is_given(record.alignment_value))
+        record.alignment_value = HXL3_is_positive(free.found.side(plane)) ? HXL3_side::inferred_negative
+                                                                          : HXL3_side::inferred_positive;
     }
 
     return blocks_.tell(dimensions);
