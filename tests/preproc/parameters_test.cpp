@@ -69,6 +69,24 @@ TEST_F(places_on_a_curve, are_shared_with_a_second_one) {
   EXPECT_NE(app.node(curve)->find_dimension_to(HXL3_TANGENT, *app.node(second)), nullptr);
 }
 
+// One of the two curves keeps the point, also where several lines say that they touch.
+TEST_F(places_on_a_curve, that_several_share_with_a_second_one_are_kept_by_one_contact) {
+  geometry* second = app.curve([this](double t) {
+    return in_memory::curve_point{at + t * along, along, {}};
+  });
+  geometry* other = app.line(at - along, along);
+  app.tangent(other, curve)->to_parameter(curve, 0.5);
+  auto* of_point_there = app.coincident(point, second)->to_parameter(second, 0);
+  for (geometry* line : {tangent, other}) {
+    app.coincident(point, line);
+    app.tangent(line, second)->to_parameter(second, 0);
+  }
+  HXL3_preproc& preproc = prepare();
+  classify();
+  preproc.imply_equal_p_nodes();
+  EXPECT_TRUE(is_open(of_point) || is_open(of_point_there));
+}
+
 TEST_F(places_on_a_curve, are_known_where_a_fixed_point_lies_on_a_fixed_curve) {
   for (double off : {0.0, 1e-3}) {
     app.fixed(curve), app.fixed(point);

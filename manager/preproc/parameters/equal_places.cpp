@@ -55,8 +55,7 @@ HXL3_d_node& simpler(HXL3_d_node& a, HXL3_d_node& b) {
 // Of the contacts of one geometry with two curves or surfaces that are tied to each other there; null for
 // none.
 HXL3_d_node* find_dispensable(HXL3_d_node& first, HXL3_d_node& second, const HXL3_g_node& common) {
-  if (first.ends_not_open()) return &second;
-  if (second.ends_not_open()) return &first;
+  if (first.ends_not_open() || second.ends_not_open()) return nullptr;  // the other one is needed
   const auto shape_of = [&common](const HXL3_d_node& d) -> HXL3_g_node* {
     for (HXL3_g_node* end : d.ends())
       if (end->n_parameters() > 0 && (end == d.g_node_2() || !end->is_identical(common))) return end;
