@@ -1,6 +1,8 @@
 #include "driver/joint_placement.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -97,6 +99,8 @@ struct mirrored_set {
   }
 };
 
+using constraint_set = std::unordered_set<const HXL3_v_node*>;
+
 class joint_placement {
  public:
   explicit joint_placement(const linked_bodies& linked) : linked_(linked) {
@@ -127,6 +131,7 @@ class joint_placement {
 
   bool run(bool is_trial) {
     if (descend_from_start(is_trial) || descend_turned_over(is_trial)) return true;
+    if (!is_trial) find_contradicting();
     go_to_start(false);
     for (const auto& [geometry, change] : places_) {
       geometry->set_transform(change.motion);
@@ -134,6 +139,8 @@ class joint_placement {
     }
     return false;
   }
+  // Once no place was found.
+  const constraint_set& contradicting() const { return contradicting_; }
 
  private:
   bool descend_from_start(bool is_trial) {
@@ -145,6 +152,19 @@ class joint_placement {
       if (!has_choices_) break;
     }
     return false;
+  }
+  // Where a descent ends without a solution, the constraints that contradict each other pull against each
+  // other. All others hold there, as near as the descent has come.
+  void find_contradicting() {
+    constexpr double least_pull = 1e-2;
+    is_as_inferred_ = false;
+    go_to_start(false);
+    read_sides();
+    if (descend(true)) return;
+    double greatest = 0.0;
+    for (const auto& [d, error] : errors_) greatest = std::max(greatest, error);
+    for (const auto& [d, error] : errors_)
+      if (error > least_pull * greatest) contradicting_.insert(d);
   }
   // Mirror images may look either way, and no descent turns a body over.
   bool descend_turned_over(bool is_trial) {
@@ -247,14 +267,16 @@ class joint_placement {
 
   // Since the graph was resolved, the constraints themselves may hang on other nodes. What they imply about
   // directions is stated apart.
-  std::vector<HXL3_v_node*> state_constraints(HXL3_node_lists& lists, bool with_sides) const {
+  std::vector<HXL3_v_node*> state_constraints(HXL3_node_lists& lists, bool with_sides) {
     HXL3_typed_list<HXL3_d_node>& list = lists.d_nodes;
     std::vector<HXL3_v_node*> stated;
-    const auto state = [&stated](HXL3_d_node& made) {
-      made.set_quiet();
-      stated.push_back(&made);
-    };
+    stated_for_.clear();
     for (HXL3_d_node* d : linked_.constraints) {
+      const auto state = [&](HXL3_d_node& made) {
+        made.set_quiet();
+        stated.push_back(&made);
+        stated_for_[&made] = d;
+      };
       HXL3_g_node &g1 = *d->given_g_node_1(), &g2 = *d->given_g_node_2();
       if (HXL3_g_node* mirror = d->symmetry_plane()) {
         if (with_sides || !has_sides(*d)) state(state_symmetry(*d, g1, g2, *mirror, lists));
@@ -289,6 +311,11 @@ class joint_placement {
       HXL3_add_rows(system, state_constraints(stated, with_sides));
       HXL3_normal_equations normal(system);
       end = HXL3_iterate(system, normal);
+      errors_.clear();
+      for (const HXL3_equation_system::equation& equation : system.equations()) {
+        double& error = errors_[stated_for_[&equation.row->constraint()]];
+        error = std::max(error, std::abs(equation.residual));
+      }
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     stated.unknown_g_nodes.destroy_nodes();  // the stars, with their arms
@@ -305,6 +332,9 @@ class joint_placement {
   bool is_as_inferred_ = true;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::vector<HXL3_si_node*> cut_off_;  // members that were placed apart from their set
+  std::unordered_map<const HXL3_v_node*, const HXL3_v_node*> stated_for_;
+  std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
+  constraint_set contradicting_;
 };
 
 // The groups that some of the constraints belong to. One body may count as known.
@@ -386,17 +416,73 @@ void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HX
     if (!r.between_known && placed.contains(&r.given_g_node())) r.set_status(HXL3_solve_state::solved);
 }
 
+// The stages blame all that hangs on what they couldn't place. What takes no part in the contradiction is
+// told by whether it holds as things stand.
+void clear_of_blame(const linked_bodies& linked, const constraint_set& contradicting,
+                    const HXL3_node_lists& lists) {
+  const auto is_blamed = [](const HXL3_v_node* v) {
+    return v->status() < HXL3_solve_state::between_fixed ||
+           (v->status() > HXL3_solve_state::between_set_members &&
+            v->status() < HXL3_solve_state::not_changed);
+  };
+  const auto takes_part = [&](const HXL3_v_node* v) { return contradicting.contains(v); };
+  if (std::ranges::none_of(contradicting, is_blamed)) return;
+
+  std::unordered_map<const HXL3_g_node*, HXL3_solve_state> bodies;
+  const auto lower = [&](HXL3_d_node& d, HXL3_solve_state state) {
+    for (HXL3_g_node* body : free_bodies_at(d)) {
+      HXL3_solve_state& of_body = bodies.try_emplace(body, HXL3_solve_state::under_defined).first->second;
+      of_body = std::min(of_body, state);
+    }
+  };
+  for (HXL3_d_node* d : linked.constraints) {
+    if (takes_part(d) || d->is_set_aside()) {  // what was set aside has its verdict
+      lower(*d, HXL3_solve_state::over_defined);
+      continue;
+    }
+    const bool does_hold = holds(d);
+    lower(*d, does_hold ? HXL3_solve_state::under_defined : HXL3_solve_state::not_changed);
+    if (is_blamed(d)) d->set_status(does_hold ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
+    for (HXL3_v_node* implying : d->implied_by) std::erase(implying->implies, d);
+    d->implied_by.clear();
+  }
+  for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
+    for (HXL3_basic_g_node& node : *list) {
+      const auto found = bodies.find(free_body_of(node));
+      if (found != bodies.end() && found->second != HXL3_solve_state::over_defined &&
+          node.solve_state < found->second)
+        node.solve_state = found->second;
+    }
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (d.is_internal() && is_blamed(&d) && std::ranges::none_of(d.derived_from, takes_part) &&
+        std::ranges::any_of(free_bodies_at(d), [&](HXL3_g_node* body) { return bodies.contains(body); }))
+      d.set_status(HXL3_solve_state::solved);
+}
+
 }  // namespace
 
 void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   std::unordered_set<const HXL3_g_node*> placed;
-  const auto place = [&](const linked_bodies& linked) {
-    if (!linked.hold() && !joint_placement(linked).run(is_trial)) return false;
+  // Answers what contradicts itself; none when all have found their places.
+  const auto place = [&](const linked_bodies& linked) -> std::optional<constraint_set> {
+    if (!linked.hold()) {
+      joint_placement placement(linked);
+      if (!placement.run(is_trial)) return placement.contradicting();
+    }
     placed.insert(linked.bodies.begin(), linked.bodies.end());
-    return true;
+    return {};
   };
-  for (const linked_bodies& linked : find_failed(lists))
-    if (linked.can_be_placed() && !place(linked))
-      for (const linked_bodies& part : find_parts(linked)) place(part);
+  const auto blame = [&](const linked_bodies& linked, const constraint_set& contradicting) {
+    if (!is_trial) clear_of_blame(linked, contradicting, lists);
+  };
+  for (const linked_bodies& linked : find_failed(lists)) {
+    if (!linked.can_be_placed()) continue;
+    const std::optional<constraint_set> contradicting = place(linked);
+    if (!contradicting) continue;
+    const std::vector<linked_bodies> parts = find_parts(linked);
+    if (parts.empty()) blame(linked, *contradicting);
+    for (const linked_bodies& part : parts)
+      if (const std::optional<constraint_set> in_part = place(part)) blame(part, *in_part);
+  }
   if (!placed.empty()) mark_placed(lists, placed);
 }

@@ -228,4 +228,17 @@ TEST(a_constraint, has_one_verdict_however_often_it_is_said) {
   for (auto* each : said_twice) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_UNKNOWN);
 }
 
+// Whatever the heights of the shelves, they can stand square to the rail.
+TEST(a_contradiction, is_blamed_only_on_what_takes_part_in_it) {
+  application app;
+  auto* rail = app.fixed(app.line({}, {1, 0, 0}));
+  auto *shelf = app.plane({0, 0, 2}, {0, 0, 1}), *lid = app.plane({0, 0, 1}, {0, 0, 1});
+  const auto heights = {app.distance(shelf, rail, 2), app.distance(lid, rail, 1),
+                        app.distance(lid, shelf, 1.3)};
+  auto* square = app.perpendicular(shelf, rail);
+  app.evaluate();
+  for (auto* each : heights) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
+  EXPECT_EQ(app.status(square), HXL3_D_SOLVED);
+}
+
 }  // namespace
