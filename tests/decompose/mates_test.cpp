@@ -67,6 +67,22 @@ TEST(assemblies, are_symmetric_about_a_middle_plane) {
     }
 }
 
+// They can't turn against each other, so their sides stay parallel, and a plane can lie along both.
+TEST(assemblies, stand_straight_on_two_pins) {
+  for (unsigned seed = 0; seed < 40; ++seed) {
+    random_places places(seed);
+    application app;
+    block base(app), lid(app, places.near(2, 2) * motion::translation({0, 0, 2}));
+    app.fixed(base.body);
+    app.coincident(lid.hole, base.hole)->aligned();
+    app.concentric(lid.pin, base.pin)->aligned();
+    auto* beside = app.plane({1, -3, 1}, {0.1, -1, 0.1});
+    for (block* each : {&base, &lid}) app.distance(beside, each->side, 3);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
 TEST(assemblies, hang_together_however_they_branch) {
   for (unsigned seed = 0; seed < 50; ++seed) {
     random_places places(seed);
