@@ -226,9 +226,20 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
     place2 = hint2;
     return HXL3_help_placement::agreed;
   }
-  if (!HXL3_help_point_pair(g1, &hint1, g2, &hint2, place1, place2, to_centre1, to_centre2))
+  const bool is_found = HXL3_help_point_pair(g1, &hint1, g2, &hint2, place1, place2, to_centre1, to_centre2);
+  if (touches) {
+    // Where curves nearly touch, the search may lose its way.
+    const auto apart = [](const HXL3_help_point& a, const HXL3_help_point& b) {
+      return distance(a.point(), b.point());
+    };
+    if (is_found) HXL3_find_curve_contact(g1, place1, g2, place2);
+    if (!is_found || apart(place1, place2) > apart(hint1, hint2)) {
+      place1 = hint1;
+      place2 = hint2;
+    }
+  } else if (!is_found) {
     return HXL3_help_placement::failed;
-  if (touches) HXL3_find_curve_contact(g1, place1, g2, place2);
+  }
 
   return placed_pair(dimension, g1, g2, place1, place2).sides(code);
 }

@@ -1,0 +1,38 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "application/application.h"
+
+// Curves and surfaces that nearly touch where they shall, and find together there.
+
+namespace {
+
+using std::numbers::pi;
+using geometry = in_memory::geometry;
+
+// Round about its axis, but for two bumps.
+in_memory::curve_function cam(const vec& centre, double radius, double bump) {
+  return [=](double t) {
+    const double r = radius + bump * std::cos(2 * t), dr = -2 * bump * std::sin(2 * t),
+                 ddr = -4 * bump * std::cos(2 * t);
+    const vec out = {std::cos(t), std::sin(t), 0}, along = {-out.y, out.x, 0};
+    return in_memory::curve_point{centre + r * out, dr * out + r * along, (ddr - r) * out + 2 * dr * along};
+  };
+}
+
+TEST(near_contacts, of_a_circle_and_two_cams) {
+  application app;
+  geometry* left = app.fixed(app.curve(cam({-4, 0, 0}, 2, 0.3), {0, 2 * pi, true}));
+  geometry* right = app.fixed(app.curve(cam({4, 0, 0}, 2.2, 0.2), {0, 2 * pi, true}));
+  geometry* circle = app.circle({-0.0828, 2.6309, 0.0751}, {0.0163, 0.0197, 1}, 2.56849);
+  app.radius(circle, 2.56849);
+  app.coincident(circle, app.fixed(app.plane({}, {0, 0, 1})));
+  app.tangent(circle, left)->to_parameter(left, 0.4736);
+  app.tangent(right, circle)->to_parameter(right, 2.6452);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(circle->at - vec{-0.09, 2.63, 0}), 0.1);
+}
+
+}  // namespace
