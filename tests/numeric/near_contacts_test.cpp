@@ -35,4 +35,22 @@ TEST(near_contacts, of_a_circle_and_two_cams) {
   EXPECT_LT(length(circle->at - vec{-0.09, 2.63, 0}), 0.1);
 }
 
+// They lean, so their axes pass one another much nearer than their centres.
+TEST(near_contacts, of_equal_circles_around_another) {
+  application app;
+  geometry* paper = app.fixed(app.plane({}, {0, 0, 1}));
+  geometry* middle = app.fixed(app.circle({}, {0, 0, 1}, 2));
+  std::vector<geometry*> ring;
+  for (const vec& out : {vec{1, 0, 0}, vec{0, 1, 0}, vec{-1, 0, 0}, vec{0, -1, 0}}) {
+    ring.push_back(app.circle(6.8 * out, vec{0, 0, 1} - 0.1 * out, 4.8));
+    app.coincident(ring.back(), paper);
+    app.tangent(ring.back(), middle);
+  }
+  for (std::size_t i = 0; i < 4; ++i) app.tangent(ring[i], ring[(i + 1) % 4]);
+  for (std::size_t i = 0; i < 3; ++i) app.equal_radius(ring[i], ring[i + 1]);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(ring[0]->radius, 2 / (std::numbers::sqrt2 - 1), 1e-6);
+}
+
 }  // namespace

@@ -57,15 +57,16 @@ void HXL3_preproc::convert_to_equal_radius() {
 
 namespace {
 
-// A circle counts as the cylinder that it is a section of.
-HXL3_geometry endless(const HXL3_geometry& g) {
+// A circle counts as the cylinder that it is a section of. The axes shall be parallel, but may still lean.
+HXL3_geometry endless(const HXL3_geometry& g, const HXL3_dir_3d& along) {
   return HXL3_geometry(g.solving_kind() == kind::circle ? kind::cylinder : g.solving_kind(),
-                       HXL3_geometry_data(HXL3_ray_3d(g), g.radius()));
+                       HXL3_geometry_data(HXL3_ray_3d(g.position(), along), g.radius()));
 }
 
 bool touch_from_outside(const HXL3_d_node& tangent, const HXL3_g_node& a, const HXL3_g_node& b) {
   HXL3_surface_orientation facing = tangent.surface_orientation();
-  if (!facing) facing = HXL3_tangency_side(endless(*a.geometry), endless(*b.geometry));
+  const HXL3_dir_3d along = (a.geometry->has_direction() ? a : b).geometry->direction();
+  if (!facing) facing = HXL3_tangency_side(endless(*a.geometry, along), endless(*b.geometry, along));
   return facing == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
 }
 
