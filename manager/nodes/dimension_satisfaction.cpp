@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "foundation/parameter.h"
@@ -123,8 +124,11 @@ bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& 
   HXL3_dir_3d direction1, direction2;
   if (!place1.is_placed() || !place2.is_placed()) return true;
   if (!contact_direction(g1, place1, direction1) || !contact_direction(g2, place2, direction2)) return true;
-  return g1.is_surface() == g2.is_surface() ? parallel(direction1, direction2)
-                                            : perpendicular(direction1, direction2);
+  // What crosses at a smaller angle still touches within the linear resolution. Far from the origin the
+  // directions aren't known any better.
+  const double tolerance = std::sqrt(HXL3_current_g3_globals().angular_resolution);
+  return tolerance > (g1.is_surface() == g2.is_surface() ? length(cross(direction1, direction2))
+                                                         : std::abs(dot(direction1, direction2)));
 }
 
 bool HXL3_d_node::can_be_checked() const {

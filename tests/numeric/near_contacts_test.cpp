@@ -53,4 +53,18 @@ TEST(near_contacts, of_equal_circles_around_another) {
   EXPECT_NEAR(ring[0]->radius, 2 / (std::numbers::sqrt2 - 1), 1e-6);
 }
 
+TEST(near_contacts, far_from_the_origin) {
+  const vec far = {1e5, 1e5, 1e5};
+  application app;
+  geometry* sweep = app.fixed(app.sweep(cam(far, 2, 0.2), {0, 0.2, 1}, {0, 2 * pi, true}));
+  geometry* ball = app.sphere(far + vec{-2.5, 1.6, 3}, 1);
+  app.radius(ball, 1);
+  in_memory::dimension* touch = app.tangent(ball, sweep)->to_parameter(sweep, pi - 0.5);
+  for (const vec& from : {vec{-4, 0, 6}, vec{-5, 3, 1}})
+    app.distance(ball, app.fixed(app.point(far + from)), 3.5);
+  app.evaluate();
+  EXPECT_EQ(app.status(touch), HXL3_D_SOLVED);
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
