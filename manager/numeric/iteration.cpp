@@ -13,7 +13,6 @@ namespace {
 constexpr int max_steps = 200;
 constexpr int patience = 30;    // steps; a descent that takes longer to halve its squares leads nowhere
 constexpr double exact = 1e-6;  // resolutions; the equations can't be solved much better
-constexpr int max_restarts = 3;
 constexpr double least_damping = 1e-13;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
 
@@ -47,7 +46,7 @@ class descent {
       if (i % patience == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
       if (!advance()) break;
     }
-    return system_.evaluate();
+    return true;
   }
 
   // Moves everything a little, by up to the length.
@@ -64,7 +63,7 @@ class descent {
     if (half_square_ == 0.0) return false;
     for (double growth = 2.0; damping_ < 1e16; damping_ *= growth, growth *= 2.0) {
       const double expected = propose();
-      if (!(expected > 0.0)) return false;
+      if (!(expected > 0.0)) break;
       system_.save(before_step_);
       const double before = half_square_;
       double after = arrive_by(step_);
@@ -78,6 +77,7 @@ class descent {
       }
       system_.restore(before_step_);
     }
+    system_.evaluate();
     return false;
   }
 
@@ -165,13 +165,14 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
 }
 
 // Where the equations are as close to a solution as anywhere near, and yet not solved, a slightly different
-// start and more caution mostly lead past that place.
+// start and more caution mostly lead past that place. In a large group another one is waiting then.
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  const int most_restarts = std::min(3, 1500 / std::max(1, system.column_count()));
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
   if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
-  for (int i = 0; i < max_restarts && HXL3_greatest_error(system) > 1.0; ++i) {
+  for (int i = 0; i < most_restarts && HXL3_greatest_error(system) > 1.0; ++i) {
     system.restore(start);
     search.disturb((0.02 + 0.01 * i) * system.size());
     if (!search.run(0.1)) return HXL3_iteration_end::undefined;

@@ -192,18 +192,7 @@ double HXL3_normal_equations::solve(double damping, std::span<double> step) {
 
 void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::span<double> step) {
   for (int column = 0; column < size_; ++column) solution_[place_[column]] = -gradient[column];
-  for (const block& rows : blocks_)
-    for (int r = 0; r < rows.size; ++r) {
-      const double* factor = rows.row(factor_, r);
-      double sum = solution_[rows.first + r];
-      for (const int j : rows.shared) {
-        const block& cols = blocks_[j];
-        sum -= HXL3_dot(factor, &solution_[cols.first], cols.size);
-        factor += cols.size;
-      }
-      sum -= HXL3_dot(factor, &solution_[rows.first], r);
-      solution_[rows.first + r] = sum * factor[r];
-    }
+  substitute_forward();
   for (auto rows = blocks_.rbegin(); rows != blocks_.rend(); ++rows)
     for (int r = rows->size - 1; r >= 0; --r) {
       const double* factor = rows->row(factor_, r);
@@ -218,8 +207,33 @@ void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::s
   for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
 }
 
+void HXL3_normal_equations::substitute_forward() {
+  for (const block& rows : blocks_)
+    for (int r = 0; r < rows.size; ++r) {
+      const double* factor = rows.row(factor_, r);
+      double sum = solution_[rows.first + r];
+      for (const int j : rows.shared) {
+        const block& cols = blocks_[j];
+        sum -= HXL3_dot(factor, &solution_[cols.first], cols.size);
+        factor += cols.size;
+      }
+      sum -= HXL3_dot(factor, &solution_[rows.first], r);
+      solution_[rows.first + r] = sum * factor[r];
+    }
+}
+
 std::optional<int> HXL3_normal_equations::rank() {
+  constexpr int large = 500;  // another way to find it takes too long
   factorise(0.0);
-  if (doubtful_pivots_ > 0) return {};
+  if (doubtful_pivots_ > 0 && size_ < large) return {};
   return size_ - vanished_pivots_;
+}
+
+// The squared length of what the equation becomes in the space of all equations.
+double HXL3_normal_equations::share_of_its_own(const HXL3_equation_system::equation& equation) {
+  std::ranges::fill(solution_, 0.0);
+  for (std::size_t i = 0; i < equation.columns.size(); ++i)
+    solution_[place_[equation.columns[i]]] += equation.derivatives[i];
+  substitute_forward();
+  return HXL3_dot(solution_.data(), solution_.data(), size_);
 }

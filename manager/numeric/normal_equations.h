@@ -31,6 +31,8 @@ class HXL3_normal_equations {
 
   // How many of the equations are independent; nothing when that can't be told for sure from here.
   std::optional<int> rank();
+  // After that: 1 for an equation that depends on no others, less the more they say of it too.
+  double share_of_its_own(const HXL3_equation_system::equation& equation);
 
  private:
   // Columns that are eliminated together. Their rows are stored next to each other, without the places that
@@ -65,6 +67,7 @@ class HXL3_normal_equations {
   void find_runs(const block& rows, const block& cols, int offset);
   void find_products(const HXL3_equation_system& system);
   void factorise(double damping);
+  void substitute_forward();  // the solution by L alone
 
   int size_;
   std::vector<int> place_;      // of each column in the order of elimination

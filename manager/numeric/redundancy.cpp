@@ -25,25 +25,39 @@ HXL3_rank_analysis analyse(const HXL3_equation_system& system, std::span<const e
 }
 
 // Mostly the factorisation of the iteration tells. Near a special position it takes singular values.
-int rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal, bool only_needed) {
-  normal.read(system, only_needed);
+int rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  normal.read(system);
   if (const std::optional<int> rank = normal.rank()) return *rank;
-  return analyse(system, equations_of(system, only_needed)).rank;
+  return analyse(system, equations_of(system, false)).rank;
+}
+
+// Those of the needed equations that others of them say too.
+std::vector<const equation*> dependent_equations(const HXL3_equation_system& system,
+                                                 HXL3_normal_equations& normal) {
+  constexpr double rounding = 1e-7;
+  std::vector<const equation*> needed = equations_of(system, true);
+  normal.read(system, true);
+  if (const std::optional<int> rank = normal.rank()) {
+    if (*rank == std::ssize(needed)) return {};
+    std::erase_if(needed, [&](const equation* e) { return normal.share_of_its_own(*e) > 1.0 - rounding; });
+    return needed;
+  }
+  const HXL3_rank_analysis analysis = analyse(system, needed);
+  if (analysis.rank == std::ssize(needed)) return {};
+  std::size_t i = 0;
+  std::erase_if(needed, [&](const equation*) { return analysis.rows[i++] == HXL3_ROW_INDEPENDENT; });
+  return needed;
 }
 
 }  // namespace
 
 HXL3_redundancy HXL3_find_redundancy(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  HXL3_redundancy found{rank_of(system, normal, false), {}};
+  HXL3_redundancy found{rank_of(system, normal), {}};
   if (found.rank == std::ssize(system.equations())) return found;
-  const std::vector<const equation*> needed = equations_of(system, true);
-  if (rank_of(system, normal, true) == std::ssize(needed)) return found;
-
-  const HXL3_rank_analysis analysis = analyse(system, needed);
-  for (std::size_t i = 0; i < needed.size(); ++i) {
-    HXL3_v_node* constraint = &needed[i]->row->constraint();
-    const bool is_known = !found.over_defining.empty() && found.over_defining.back() == constraint;
-    if (analysis.rows[i] != HXL3_ROW_INDEPENDENT && !is_known) found.over_defining.push_back(constraint);
+  for (const equation* each : dependent_equations(system, normal)) {
+    HXL3_v_node* constraint = &each->row->constraint();
+    if (found.over_defining.empty() || found.over_defining.back() != constraint)
+      found.over_defining.push_back(constraint);
   }
   return found;
 }

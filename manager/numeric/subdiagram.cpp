@@ -119,7 +119,7 @@ HXL3_subdiagram_outcome HXL3_subdiagram::solve(bool allow_partial, HXL3_stuck_gr
   collect(allow_partial);
   if (stuck && stuck->contains(*this)) return HXL3_subdiagram_outcome::not_solved;
   const HXL3_subdiagram_outcome outcome = attempt(allow_partial);
-  if (stuck && is_stuck_) stuck->add(*this);
+  if (stuck && is_hopeless_) stuck->add(*this);
   return outcome;
 }
 
@@ -130,15 +130,16 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
   add_equations(system);
   HXL3_normal_equations normal(system);
   system.save(trial_start_);
-  is_stuck_ = HXL3_iterate(system, normal) != HXL3_iteration_end::solved;
-  if (is_stuck_) return HXL3_subdiagram_outcome::not_solved;
+  is_hopeless_ = HXL3_iterate(system, normal) != HXL3_iteration_end::solved;
+  if (is_hopeless_) return HXL3_subdiagram_outcome::not_solved;
   system.save(trial_solution_);
 
   HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);
   over_defining_ = std::move(redundancy.over_defining);
   if (!over_defining_.empty()) {
     const auto is_concerned = [this](HXL3_basic_g_node* node) { return is_over_defined(*node); };
-    const bool is_partly = allow_partial && !std::ranges::all_of(unknowns_, is_concerned);
+    is_hopeless_ = std::ranges::all_of(unknowns_, is_concerned);
+    const bool is_partly = allow_partial && !is_hopeless_;
     return is_partly ? HXL3_subdiagram_outcome::partly_over_defined : HXL3_subdiagram_outcome::not_solved;
   }
   freedoms_ = system.column_count() - redundancy.rank - idle_motions();

@@ -18,8 +18,8 @@ enum class HXL3_subdiagram_outcome : std::int32_t {
   graph_changed = 3,        // a constraint was replaced, before anything was solved
 };
 
-// Groups for which no solution was found. Nothing moves while the graph is resolved, so the next search would
-// only get stuck at the same place.
+// Groups that got stuck where they are, or are over-defined altogether. Nothing moves while the graph is
+// resolved, so the next search would end the same.
 class HXL3_stuck_groups {
  public:
   void add(const HXL3_subdiagram& group) { known_.insert(identity_of(group)); }
@@ -83,7 +83,7 @@ class HXL3_subdiagram {
   std::vector<HXL3_basic_g_node*> boundary_;  // known geometry that the constraints lead to
   std::vector<HXL3_v_node*> constraints_;
   std::optional<int> freedoms_;  // that the constraints leave; known after a trial
-  bool is_stuck_ = false;        // the trial found no solution
+  bool is_hopeless_ = false;     // the trial will end the same, whatever is allowed
 
  private:
   void collect(bool across_sets);
