@@ -115,6 +115,14 @@ bool HXL3_has_evaluated_axis(const HXL3_geometry& g) {
          g.declared_kind() == kind::cone;
 }
 
+bool HXL3_joins_evaluated_axes(std::int32_t type, const HXL3_geometry& a, const HXL3_geometry& b) {
+  switch (type) {
+    case HXL3_COINCIDENT: return HXL3_has_evaluated_axis(a) && a.declared_kind() == b.declared_kind();
+    case HXL3_CONCENTRIC: return HXL3_has_evaluated_axis(a) || HXL3_has_evaluated_axis(b);
+    default: return false;
+  }
+}
+
 bool HXL3_are_concentric(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   const auto has_axis = [](const HXL3_geometry& g) { return g.has_axis() || HXL3_has_evaluated_axis(g); };
   if (!has_axis(g1))

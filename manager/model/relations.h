@@ -14,6 +14,8 @@ class HXL3_help_point;
 bool HXL3_lies_on(const HXL3_geometry& g1, bool by_centre1, const HXL3_geometry& g2, bool by_centre2);
 // Ellipses, tori and cones are known by evaluation, and still have an axis.
 bool HXL3_has_evaluated_axis(const HXL3_geometry& g);
+// Whether a dimension of this type puts such an axis onto that of the other geometry.
+bool HXL3_joins_evaluated_axes(std::int32_t type, const HXL3_geometry& a, const HXL3_geometry& b);
 // Their axes and centres lie on each other. For evaluated geometry that has an axis too.
 bool HXL3_are_concentric(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // They lie on each other, and lines, planes and cylinders have the same sense too.

@@ -92,12 +92,7 @@ bool HXL3_d_node::is_identity_102() const {
 }
 
 bool HXL3_d_node::joins_evaluated_axes() const {
-  const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
-  switch (dimension_type()) {
-    case HXL3_COINCIDENT: return HXL3_has_evaluated_axis(g1) && g1.declared_kind() == g2.declared_kind();
-    case HXL3_CONCENTRIC: return HXL3_has_evaluated_axis(g1) || HXL3_has_evaluated_axis(g2);
-    default: return false;
-  }
+  return HXL3_joins_evaluated_axes(dimension_type(), *g_node_1()->geometry, *g_node_2()->geometry);
 }
 
 // --- Contact with round geometry ---

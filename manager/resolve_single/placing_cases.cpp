@@ -14,26 +14,14 @@ HXL3_freedom_status HXL3_branch::next(const HXL3_freedom_status& present) {
 
 // --- Letters and words ---
 
-namespace {
-
-// Those of ellipses, tori and cones, which have no closed form.
-bool joins_evaluated_axes(const HXL3_fixed_constraint& constraint) {
-  const HXL3_geometry &moving = *constraint.moving_geometry, &fixed = *constraint.fixed_geometry;
-  if (constraint.type == HXL3_COINCIDENT)
-    return HXL3_has_evaluated_axis(fixed) && moving.declared_kind() == fixed.declared_kind();
-  return constraint.type == HXL3_CONCENTRIC &&
-         (HXL3_has_evaluated_axis(moving) || HXL3_has_evaluated_axis(fixed));
-}
-
-}  // namespace
-
 char HXL3_letter_of(const HXL3_fixed_constraint& constraint) {
   switch (constraint.type_class()) {
     case HXL3_ANGLE_LIKE: return 'A';
     case HXL3_SYMMETRY_LIKE: return 'M';
     default: break;
   }
-  if (joins_evaluated_axes(constraint)) return '?';
+  if (HXL3_joins_evaluated_axes(constraint.type, *constraint.moving_geometry, *constraint.fixed_geometry))
+    return '?';  // which has no closed form
   switch (constraint.fixed_kind()) {
     case HXL3_g_node_type::point:
     case HXL3_g_node_type::sphere: return 'P';
@@ -75,13 +63,6 @@ bool HXL3_meets_parametric(const HXL3_fixed_constraint_list& list) {
   for (int i = 0; i < list.count(); ++i)
     if (list[i].fixed_geometry->n_parameters() > 0) return true;
   return false;
-}
-
-HXL3_saved_resolutions HXL3_resolutions_for(const HXL3_fixed_constraint& a, const HXL3_fixed_constraint& b) {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
-  if (!a.ends_fixed_or_in_one_set || !b.ends_fixed_or_in_one_set)
-    return {settings.linear_resolution, settings.angular_resolution};
-  return {50 * settings.numeric_length_tolerance, 50 * HXL3_singular};
 }
 
 // --- Moving ---

@@ -95,10 +95,6 @@ class HXL3_case_word {
 bool HXL3_constraint_goes_before(char letter_a, const HXL3_fixed_constraint& a, char letter_b,
                                  const HXL3_fixed_constraint& b);
 
-// The resolutions to place geometry with from two constraints, as long as the answer lives. Where fixed
-// geometry or a rigid set holds the ends together in any case, even the smallest offset is meant.
-HXL3_saved_resolutions HXL3_resolutions_for(const HXL3_fixed_constraint& a, const HXL3_fixed_constraint& b);
-
 // Moves the geometry of the list as one body, by the motion that takes one value to the other.
 void HXL3_move_along(HXL3_fixed_constraint_list& list, const HXL3_vec_3d& from, const HXL3_vec_3d& to);
 void HXL3_move_along(HXL3_fixed_constraint_list& list, const HXL3_ray_3d& from, const HXL3_ray_3d& to);
