@@ -90,6 +90,7 @@ HXL3_solve_state HXL3_g_node::failure_verdict() {
 
 // Constraints that the resolution set aside follow the verdicts on their ends.
 void HXL3_g_node::settle_set_aside_dimensions() {
+  const auto has_place = [](const HXL3_g_node& g) { return g.is_defined() || g.level_not_0(); };
   HXL3_basic_g_node* original = as_basic_g_node();
   if (original != this) {
     if (!is_solved_state())
@@ -105,7 +106,7 @@ void HXL3_g_node::settle_set_aside_dimensions() {
     if (!is_solved_state() && !other.is_solved_state())
       d.set_status(HXL3_solve_state::over_defined);
     else
-      d.set_status(is_defined() && other.is_defined() ? HXL3_solve_state::solved
-                                                      : HXL3_solve_state::not_changed);
+      d.set_status(has_place(*this) && has_place(other) ? HXL3_solve_state::solved
+                                                        : HXL3_solve_state::not_changed);
   }
 }

@@ -83,6 +83,24 @@ TEST(assemblies, stand_straight_on_two_pins) {
   }
 }
 
+TEST(assemblies, know_that_a_symmetry_holds) {
+  for (unsigned seed = 0; seed < 40; ++seed) {
+    random_places places(seed);
+    application app;
+    const vec normal{1, 0, 0}, slanted{0.6, 0.8, 0}, across = unit({1, 2, 3});
+    auto *face = app.plane({}, normal), *other = app.plane({}, slanted);
+    const motion away = places.any();
+    for (application::geometry* g : {face, other}) g->move(away);
+    app.set({face, other});
+    auto* image = app.fixed(app.plane({}, normal - (2 * dot(normal, across)) * across));
+    auto* symmetry = app.symmetric(face, image, app.fixed(app.plane({}, across)));
+    app.coincident(other, app.fixed(app.plane({}, slanted)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+    EXPECT_EQ(app.status(symmetry), HXL3_D_SOLVED) << seed;
+  }
+}
+
 TEST(assemblies, hang_together_however_they_branch) {
   for (unsigned seed = 0; seed < 50; ++seed) {
     random_places places(seed);
