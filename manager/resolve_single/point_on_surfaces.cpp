@@ -131,6 +131,7 @@ class placement {
   HXL3_closed_form finish_on_line();
   HXL3_closed_form finish_in_plane();
   HXL3_closed_form finish_in_space();
+  void move_along_both(const HXL3_vec_3d& start, const HXL3_freedom_status& side);
 
   HXL3_vec_3d& point_;
   HXL3_branch& branch_;
@@ -340,13 +341,33 @@ HXL3_closed_form placement::finish_in_plane() {
   return HXL3_closed_form::placed;
 }
 
+// The ruling next to where the point was misses the sphere, so it went to the end of the reach. The nearest
+// place lies further along the curve that the two have in common.
+void placement::move_along_both(const HXL3_vec_3d& start, const HXL3_freedom_status& side) {
+  constexpr int steps = 5;
+  const HXL3_cyl_3d& cylinder = cylinders_[0];
+  const HXL3_sph_3d& sphere = spheres_[0];
+  for (int i = 0; i < steps; ++i) {
+    const HXL3_vec_3d outward = point_ - cylinder.axis.project(point_);
+    const HXL3_dir_3d along = unit_or(cross(outward, point_ - sphere.centre), cylinder.axis.direction);
+    HXL3_vec_3d next = point_ + dot(start - point_, along) * along;
+    HXL3_place_point_at_distance_from_point(next, sphere.centre, sphere.radius);
+    if (cylinder.intersect_sphere(next, sphere, &side) == HXL3_meeting::none) return;
+    point_ = next;
+  }
+}
+
 HXL3_closed_form placement::finish_in_space() {
   if (spheres_.size() > 1 || cylinders_.size() > 1) return HXL3_closed_form::needs_iteration;
   const bool has_sphere = spheres_.size() == 1, has_cylinder = cylinders_.size() == 1;
   if (has_sphere && has_cylinder) {
     const HXL3_freedom_status side = side_of(spheres_[0].centre, cylinders_[0].axis.direction);
-    const HXL3_meeting meeting = cylinders_[0].intersect_sphere(point_, spheres_[0], &side);
-    return meeting == HXL3_meeting::none ? HXL3_closed_form::failed : HXL3_closed_form::placed;
+    const HXL3_vec_3d start = point_;
+    if (cylinders_[0].intersect_sphere(point_, spheres_[0], &side) == HXL3_meeting::none)
+      return HXL3_closed_form::failed;
+    const HXL3_ray_3d ruling(cylinders_[0].project(start), cylinders_[0].axis.direction);
+    if (ruling.distance_to_point(spheres_[0].centre) > spheres_[0].radius) move_along_both(start, side);
+    return HXL3_closed_form::placed;
   }
   // As near to the line as the surface allows, on the side of the point.
   if (has_sphere && approached_)

@@ -172,4 +172,29 @@ TEST(closed_form, splits_the_directions_of_mirrored_faces_once) {
   EXPECT_EQ(app.status(centres) == HXL3_D_SOLVED, bool(app.satisfied(centres)));
 }
 
+// Where it does so isn't said.
+TEST(closed_form, has_planes_touch_round_surfaces_next_to_where_they_are) {
+  for (const vec& place :
+       {vec{2.5, 0, 0}, vec{0, -2.5, 0}, vec{-1.5, 0, 0}, vec{0, 1.5, 0}, vec{2, 0, 0.5}}) {
+    application app;
+    const vec start = place + vec{0.02, 0.03, 0.01}, normal = place.z == 0 ? unit(place) : vec{0.1, 0, 1};
+    auto* ring = app.fixed(app.torus({0, 0, 0}, {0, 0, 1}, 2, 0.5));
+    auto* plane = app.plane(start, unit(normal + vec{0, 0, 0.1}));
+    app.tangent(plane, ring);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(plane->at - start), 0.1);
+  }
+}
+
+TEST(closed_form, knows_that_a_point_can_move_along_two_distances) {
+  application app;
+  auto* point = app.point({0.1, 1.2, 0.3});  // the nearest place isn't along the line
+  app.distance(point, app.fixed(app.line({0, 0, 0}, {0, 0, 1})), 1);
+  app.distance(point, app.fixed(app.point({2, 0, 0})), 1.5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(point), HXL3_G_UNDER_DEFINED);
+}
+
 }  // namespace
