@@ -63,7 +63,7 @@ class set_iteration {
     const forgotten_senses any_way_round(set_);
     if (solve_from(start)) return true;
     for (const HXL3_transform_3d& turned : turned_round(nearest))
-      if (solve_from(turned)) return true;
+      if (solve_from(turned, true)) return true;
     move_to(start);
     return false;
   }
@@ -103,12 +103,13 @@ class set_iteration {
     set_.rebase_free_members();
   }
 
-  // Where it gets stuck, other sides and senses may be nearer than those that it started with.
-  bool solve_from(const HXL3_transform_3d& place) {
+  // Where it gets stuck, other sides and senses may be nearer than those that it started with. Another start
+  // has its own.
+  bool solve_from(const HXL3_transform_3d& place, bool is_other_start = false) {
     constexpr int most_attempts = 4;
     move_to(place);
     for (int i = 0; i < most_attempts; ++i) {
-      if (i > 0)
+      if (i > 0 || is_other_start)
         for (HXL3_v_node* constraint : constraints_) constraint->as_d_node()->update_record();
       if (descend()) return true;
     }

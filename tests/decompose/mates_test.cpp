@@ -83,6 +83,21 @@ TEST(assemblies, stand_straight_on_two_pins) {
   }
 }
 
+// Only some sides of the faces go together.
+TEST(assemblies, find_the_sides_on_which_all_mates_hold) {
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    random_places places(seed);
+    application app;
+    block base(app, places.any()), part(app, places.any());
+    app.fixed(base.body);
+    app.coincident(part.hole, base.hole);
+    app.distance(part.bottom, base.top, 4);
+    app.distance(part.corner, base.side, 2);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
 TEST(assemblies, know_that_a_symmetry_holds) {
   for (unsigned seed = 0; seed < 40; ++seed) {
     random_places places(seed);
