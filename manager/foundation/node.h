@@ -95,23 +95,34 @@ Owner* HXL3_node::list_owner() const {
 }
 
 // Walks a ring from its first node. The next node is looked up when the step is taken, so a walk meets what
-// entered behind the current node, never what entered at the front.
+// entered behind the current node, never what entered at the front. Neighbours can lie far apart in memory:
+// the next one is fetched while the caller looks at this one.
 // The current node must stay: see HXL3_removable.
 template <typename Node>
 class HXL3_node_iterator {
  public:
   HXL3_node_iterator() = default;
-  explicit HXL3_node_iterator(const HXL3_node_list& nodes) : list(&nodes), current(nodes.first()) {}
+  explicit HXL3_node_iterator(const HXL3_node_list& nodes) : list(&nodes), current(nodes.first()) {
+    fetch_next();
+  }
 
   Node& operator*() const { return static_cast<Node&>(*current); }
   Node* operator->() const { return static_cast<Node*>(current); }
   HXL3_node_iterator& operator++() {
     current = current->next() == list->first() ? nullptr : current->next();
+    fetch_next();
     return *this;
   }
   bool operator==(std::default_sentinel_t) const { return !current; }
 
  private:
+  void fetch_next() const {
+    if (!current) return;
+    constexpr int cache_line = 64, lines = 3;  // that hold what most walks ask for
+    const char* next = reinterpret_cast<const char*>(current->next());
+    for (int i = 0; i < lines; ++i) __builtin_prefetch(next + i * cache_line);
+  }
+
   const HXL3_node_list* list = nullptr;
   HXL3_node* current = nullptr;
 };
