@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 
 #include "foundation/globals.h"
 #include "foundation/vec_3d.h"
@@ -36,15 +37,23 @@ class HXL3_undoable {
   const Change& current() const { return in_phase() ? copies_[phase() - 1] : unchanged; }
   const Change& total() const { return total_; }
   bool is_folded() const { return is_folded_; }
+  // Another one after every change: what was found out about the value holds as long as this stays.
+  std::uint32_t revision() const { return revision_; }
 
   // In phase 0 there is nothing to change, and these do nothing.
   void set(const Change& change) {
-    if (in_phase()) copies_[phase() - 1] = change;
+    if (!in_phase()) return;
+    copies_[phase() - 1] = change;
+    ++revision_;
   }
   void add(const Change& change) { set(compose(change, current())); }
   void clear() { set(unchanged); }
 
-  void reset() { *this = {}; }
+  void reset() {
+    const std::uint32_t last_revision = revision_;
+    *this = {};
+    revision_ = last_revision + 1;
+  }
   void enable_undo() { records_undo_ = true; }
   bool undo_enabled() const { return records_undo_ && HXL3_current_g3_globals().undo_enabled; }
 
@@ -104,6 +113,7 @@ class HXL3_undoable {
   bool records_undo_ = false;
   bool is_folded_ = false;    // the change contains the total
   bool is_inverted_ = false;  // the change leads from the new state back
+  std::uint32_t revision_ = 1;
 };
 
 using HXL3_undoable_real = HXL3_undoable<double>;

@@ -47,6 +47,7 @@ class HXL3_undoable_transform {
   // The change of the current phase: nothing in phase 0.
   const HXL3_transform_3d& current_transform() const { return change_.current().motion; }
   double current_value() const { return change_.current().value; }
+  std::uint32_t revision() const { return change_.revision(); }
 
   void enable_undo() { change_.enable_undo(); }
   bool undo_enabled() const { return change_.undo_enabled(); }

@@ -83,6 +83,11 @@ void HXL3_d_node::reset() {
   compute_dof();
 }
 
+void HXL3_d_node::update_from_application() {
+  met_at_ = {};
+  HXL3_v_node::update_from_application();
+}
+
 void HXL3_d_node::refresh_between_known() {
   update_record();
   beside_dependence = false;

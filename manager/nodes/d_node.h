@@ -49,6 +49,7 @@ class HXL3_d_node : public HXL3_v_node {
   // --- An evaluation: start, results, undo ---
 
   void reset() override;
+  void update_from_application() override;
   void refresh_between_known() override;
   virtual void update_record();  // reads off the geometry which of the mirror solutions is meant
   void update_position_code();
@@ -151,6 +152,8 @@ class HXL3_d_node : public HXL3_v_node {
 
   virtual bool is_satisfied_now() const;  // strictly, within the resolutions
   virtual HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const;
+  // What was met between the given ends needn't be checked again until one of them moves.
+  void remember_met();
   bool is_met() const override { return check_satisfied() != HXL3_satisfaction::violated; }
   // Between the geometry of the application: what has taken its place in the graph may stand elsewhere.
   bool is_met_as_given() const;
@@ -276,7 +279,12 @@ class HXL3_d_node : public HXL3_v_node {
   bool planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   bool directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
 
+  std::array<std::uint32_t, 2> given_revisions() const {
+    return {given_g_node_1()->geometry->revision(), given_g_node_2()->geometry->revision()};
+  }
+
   HXL3_h_node* first_half_ = nullptr;
+  std::array<std::uint32_t, 2> met_at_{};  // the revisions of the given ends
   bool is_quiet_ = false;
 };
 

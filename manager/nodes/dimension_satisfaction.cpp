@@ -137,12 +137,22 @@ bool HXL3_d_node::can_be_checked() const {
   return !is_dimension(HXL3_COINCIDENT) || !is_sweep(g_node_1()) || !is_sweep(g_node_2());
 }
 
+// Unless it depends on more than where these are.
+void HXL3_d_node::remember_met() {
+  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  if (&g1 == g_node_1() && &g2 == g_node_2() && can_be_checked() && type_class() <= HXL3_ANGLE_LIKE &&
+      !variable_link && !angle_axis() && !g1.geometry->needs_help_point() && !g2.geometry->needs_help_point())
+    met_at_ = given_revisions();
+}
+
 HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2) const {
-  if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
   if (!g1 || !g2) {
     g1 = g_node_1();
     g2 = g_node_2();
   }
+  if (g1 == given_g_node_1() && g2 == given_g_node_2() && met_at_ == given_revisions())
+    return HXL3_satisfaction::satisfied;
+  if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
   const auto is_related = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
     return is_purely_angular() ? a.is_parallel(b) : HXL3_g_node::same_centre(a, b);
   };

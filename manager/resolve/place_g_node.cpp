@@ -176,10 +176,13 @@ HXL3_placement HXL3_g_node::place_by_constraints(bool propagate) {
 HXL3_placement HXL3_g_node::check_dimensions() const {
   HXL3_placement result = HXL3_placement::placed;
   for (const HXL3_h_node& half : h_nodes) {
-    const HXL3_d_node& d = half.d_node();
+    HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (d.between_known || d.variable_link || d.status() == HXL3_solve_state::over_defined || d.is_met())
+    if (d.between_known || d.variable_link || d.status() == HXL3_solve_state::over_defined) continue;
+    if (d.is_met()) {
+      d.remember_met();
       continue;
+    }
     if (d.ends_not_open()) return HXL3_placement::inconsistent;
     result = HXL3_placement::failed;
   }
