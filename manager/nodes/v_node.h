@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/node.h"
+#include "foundation/rare_list.h"
 #include "model/dimension_data.h"
 #include "nodes/basic_g_node.h"
 #include "nodes/solve_state.h"
@@ -109,14 +110,14 @@ class HXL3_v_node : public HXL3_node {
   }
   HXL3_d_node_status reported_status_of() const;
 
-  HXL3_status_history<HXL3_d_node_status> reported;
-  bool between_known = false;             // both ends are known: left out of evaluations
   HXL3_cf_node* variable_link = nullptr;  // to the variable that drives the value
+  HXL3_status_history<HXL3_d_node_status> reported;
+  bool between_known = false;  // both ends are known: left out of evaluations
 
   // Kept by search/dependencies.h.
-  std::vector<HXL3_v_node*> derived_from;
-  std::vector<HXL3_v_node*> implies;
-  std::vector<HXL3_v_node*> implied_by;
+  HXL3_rare_list<HXL3_v_node*> derived_from;
+  HXL3_rare_list<HXL3_v_node*> implies;
+  HXL3_rare_list<HXL3_v_node*> implied_by;
 
  protected:
   HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,

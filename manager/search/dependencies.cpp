@@ -9,11 +9,11 @@ namespace {
 
 using v_nodes = std::vector<HXL3_v_node*>;
 
-bool contains(const v_nodes& nodes, const HXL3_v_node& node) {
+bool contains(const auto& nodes, const HXL3_v_node& node) {
   return std::ranges::find(nodes, &node) != nodes.end();
 }
 
-void add(v_nodes& nodes, HXL3_v_node& node) {
+void add(auto& nodes, HXL3_v_node& node) {
   if (!contains(nodes, node)) nodes.push_back(&node);
 }
 
@@ -72,13 +72,13 @@ void HXL3_record_implication(HXL3_v_node& implying, HXL3_v_node& implied) {
 
 void HXL3_end_dependencies(HXL3_v_node& node) {
   for (HXL3_v_node* implied : node.implies) {
-    std::erase(implied->implied_by, &node);
-    std::erase(implied->derived_from, &node);
+    implied->implied_by.remove(&node);
+    implied->derived_from.remove(&node);
   }
-  for (HXL3_v_node* implying : node.implied_by) std::erase(implying->implies, &node);
+  for (HXL3_v_node* implying : node.implied_by) implying->implies.remove(&node);
   HXL3_forget_dependencies(node);
 }
 
 void HXL3_forget_dependencies(HXL3_v_node& node) {
-  for (v_nodes* list : {&node.derived_from, &node.implies, &node.implied_by}) list->clear();
+  for (auto* list : {&node.derived_from, &node.implies, &node.implied_by}) list->clear();
 }
