@@ -146,6 +146,7 @@ void reduce_list(const HXL3_typed_list<HXL3_d_node>& list) {
 }  // namespace
 
 void HXL3_find_duplicate_constraints(HXL3_node_lists& lists) {
+  if (!lists.seen.has_rule()) return;
   reduce_list(lists.d_nodes);
   reduce_list(lists.extra_d_nodes);
 }

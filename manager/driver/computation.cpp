@@ -274,11 +274,12 @@ void HXL3_idimension_system::output_results() {
     const bool is_coarse = op_status_option == HXL3_OP_STATUS_240;
     v.reported.current = is_coarse ? HXL3_D_NOT_CONSISTENT : HXL3_D_NOT_CONSISTENT_UNKNOWN;
   };
-  for (HXL3_d_node& d : node_lists.d_nodes) check(d, is_met_with_directions);
   for (HXL3_r_node& r : node_lists.r_nodes) check(r, &HXL3_r_node::is_met);
   for (HXL3_e_node& e : node_lists.e_nodes) check(e, &HXL3_e_node::is_satisfied);
-
-  for (HXL3_d_node& d : node_lists.d_nodes) d.move_help_points();
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    check(d, is_met_with_directions);
+    d.move_help_points();
+  }
   HXL3_set_phase(1);
   output_statuses(was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "driver/idimension_system.h"
 #include "nodes/d_node.h"
 #include "nodes/e_node.h"
 #include "nodes/node_lists.h"
@@ -12,8 +13,12 @@ inline auto HXL3_geometry_of(const HXL3_g_node_list& list) {
   return HXL3_views(list, [](HXL3_basic_g_node& node) { return node.as_g_node(); });
 }
 
+// Many models have none: then there is nothing to walk.
 inline auto HXL3_sets_of(const HXL3_g_node_list& list) {
-  return HXL3_views(list, [](HXL3_basic_g_node& node) { return node.as_set_g_node(); });
+  static const HXL3_g_node_list none;
+  const HXL3_idimension_system* driver = list.owner();
+  const bool has_sets = !driver || driver->node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::set));
+  return HXL3_views(has_sets ? list : none, [](HXL3_basic_g_node& node) { return node.as_set_g_node(); });
 }
 
 template <typename Step>

@@ -375,13 +375,14 @@ std::vector<linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
 
 // Only those with a constraint that has failed: mostly few or none, however large the model is.
 std::vector<linked_bodies> find_failed(const HXL3_node_lists& lists) {
+  const auto is_asked = [](const HXL3_d_node& d) { return !d.between_known && !d.is_internal(); };
   std::vector<HXL3_d_node*> asked, failed;
-  for (HXL3_d_node& d : lists.d_nodes) {
-    if (d.is_internal() || d.between_known) continue;
-    asked.push_back(&d);
-    if (is_left_unsolved(&d) || !holds(&d)) failed.push_back(&d);
-  }
-  return failed.empty() ? std::vector<linked_bodies>() : find_groups(asked, failed);
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (is_asked(d) && (is_left_unsolved(&d) || !holds(&d))) failed.push_back(&d);
+  if (failed.empty()) return {};
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (is_asked(d)) asked.push_back(&d);
+  return find_groups(asked, failed);
 }
 
 // What hangs on the body with the most constraints, each for itself: if that one stays, a contradiction in

@@ -60,22 +60,21 @@ namespace {
 struct freedoms {
   int position = 0;
   int rotation = 0;
-  int parameters = 0;  // of a place on the geometry
 };
 
 freedoms freedoms_of(HXL3_g_node_type solving_kind) {
   switch (solving_kind) {
     case HXL3_g_node_type::point:
-    case HXL3_g_node_type::sphere: return {3, 0, 0};
-    case HXL3_g_node_type::plane: return {1, 2, 0};
+    case HXL3_g_node_type::sphere: return {3, 0};
+    case HXL3_g_node_type::plane: return {1, 2};
     case HXL3_g_node_type::line:
-    case HXL3_g_node_type::cylinder: return {2, 2, 0};
-    case HXL3_g_node_type::circle: return {3, 2, 0};
-    case HXL3_g_node_type::sweep_surface: return {2, 2, 1};
+    case HXL3_g_node_type::cylinder: return {2, 2};
+    case HXL3_g_node_type::circle: return {3, 2};
+    case HXL3_g_node_type::sweep_surface: return {2, 2};
     case HXL3_g_node_type::parametric_curve:
-    case HXL3_g_node_type::spline_curve: return {3, 3, 1};
-    case HXL3_g_node_type::parametric_surface: return {3, 3, 2};
-    case HXL3_g_node_type::set: return {3, 3, 0};
+    case HXL3_g_node_type::spline_curve: return {3, 3};
+    case HXL3_g_node_type::parametric_surface: return {3, 3};
+    case HXL3_g_node_type::set: return {3, 3};
     default: return {};
   }
 }
@@ -89,7 +88,6 @@ int HXL3_geometry::n_dof() const {
 }
 int HXL3_geometry::n_position_dof() const { return freedoms_of(solving_kind_).position; }
 int HXL3_geometry::n_rotation_dof() const { return freedoms_of(solving_kind_).rotation; }
-int HXL3_geometry::n_parameters() const { return freedoms_of(solving_kind_).parameters; }
 
 // --- Exchange with the source ---
 

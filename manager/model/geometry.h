@@ -96,7 +96,12 @@ class HXL3_geometry : public HXL3_undoable_transform {
   int n_dof() const;
   int n_position_dof() const;
   int n_rotation_dof() const;
-  int n_parameters() const;
+  // Of a place on it.
+  int n_parameters() const {
+    if (is(HXL3_g_node_type::parametric_surface)) return 2;
+    return is(HXL3_g_node_type::parametric_curve, HXL3_g_node_type::spline_curve,
+              HXL3_g_node_type::sweep_surface);
+  }
 
   void* app_pointer() const { return app_pointer_; }
   HXL3_internal_geometry* internal_geometry() const { return internal_geometry_; }

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "interface/enumerations.h"
+#include "model/dimension_type.h"
 #include "values/g_node_type.h"
 
 // Which kinds of geometry and of dimensions a system has ever had in its graph, those of the manager
@@ -20,6 +20,8 @@ class HXL3_kinds_seen {
       HXL3_kind_bit(HXL3_g_node_type::parametric_curve) | HXL3_kind_bit(HXL3_g_node_type::spline_curve) |
       HXL3_kind_bit(HXL3_g_node_type::sweep_surface) | HXL3_kind_bit(HXL3_g_node_type::parametric_surface);
 
+  bool has_rigid_value = false;  // a distance or angle that solving can't change
+
   void note_geometry(HXL3_g_node_type kind) { geometry_ |= HXL3_kind_bit(kind); }
   void note_dimension(std::int32_t type) { dimensions_ |= bit_of(type); }
 
@@ -28,6 +30,11 @@ class HXL3_kinds_seen {
   bool has_dimension(auto... types) const { return (dimensions_ & (bit_of(types) | ...)) != 0; }
   // Something that lies on other geometry, or has its centre in common with it.
   bool has_contact() const { return has_dimension(HXL3_COINCIDENT, HXL3_CONCENTRIC); }
+  // Constraints without a value, and those that can't change theirs.
+  bool has_rule() const {
+    return has_rigid_value || has_contact() ||
+           has_dimension(HXL3_PARALLEL, HXL3_PERPENDICULAR, HXL3_TANGENT, HXL3_BOUNDARY_MEETING);
+  }
 
  private:
   // No two types have the same remainder.

@@ -38,7 +38,7 @@ namespace {
 std::vector<HXL3_d_node*> grouped_dimensions(const HXL3_g_node& node) {
   std::vector<HXL3_d_node*> found;
   for (HXL3_h_node& half : HXL3_open_h_nodes(node))
-    if (half.d_node().is_renormalised() || half.d_node().is_dimension(HXL3_EQUAL_PARA))
+    if (half.d_node().is_renormalised() || half.d_node().as_equal_para_d_node())
       found.push_back(&half.d_node());
   return found;
 }

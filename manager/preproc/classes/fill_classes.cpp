@@ -74,15 +74,18 @@ void fill(HXL3_g_node& start, Class& related) {
   reached_ways ways;
   std::vector<HXL3_d_node*> closing;
   const auto take_in = [&](HXL3_g_node& node, const HXL3_h_node* arrival) {
-    if (number_of(node) != -related.number)
+    bool is_related = false;
+    for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
+      if (!Links::relates(half.d_node())) continue;
+      is_related = true;
+      if (&half != arrival && Links::leads_on(node)) ahead.append(&half);
+    }
+    if (is_related && number_of(node) != -related.number)
       for (HXL3_g_node& held : HXL3_reached_nodes(node, is_kept, HXL3_h_state::open))
         number_of(held) = -related.number;
     enter(node, related);
     number_of(node) = related.number;
-    ways.add(node, arrival);
-    if (!Links::leads_on(node)) return;
-    for (HXL3_h_node& half : HXL3_open_h_nodes(node))
-      if (&half != arrival && Links::relates(half.d_node())) ahead.append(&half);
+    if (is_related) ways.add(node, arrival);
   };
 
   take_in(start, nullptr);

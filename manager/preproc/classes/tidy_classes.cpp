@@ -84,6 +84,10 @@ void HXL3_preproc::tidy_identity() {
   classify_rest(node_lists, identities, any, [&](HXL3_g_node& node) {
     if (node.type == HXL3_g_node_type::circle)
       return HXL3_add_identical_circles(node, *new HXL3_identity_class(identities), in_one_plane);
+    if (!node.same_centre_class_record()->relates_anything()) {
+      new HXL3_identity_node(*new HXL3_identity_class(identities), node);
+      return;
+    }
     const HXL3_relation_numbers& numbers = node.geometry->relations();
     const int radius = node.geometry->has_radius() ? numbers.radius_class : 0;
     HXL3_identity_class*& identity = classes[{numbers.same_centre_class, node.type, radius}];

@@ -125,6 +125,7 @@ bool convert(HXL3_d_node& d, bool classes_known, HXL3_node_list& list) {
 }  // namespace
 
 void HXL3_preproc::convert_to_logical(bool late) {
+  if (!node_lists.seen.has_rigid_value) return;
   for (bool is_changed = true; is_changed;) {
     is_changed = false;
     for (HXL3_d_node& d : node_lists.d_nodes)

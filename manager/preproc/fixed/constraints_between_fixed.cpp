@@ -26,6 +26,7 @@ bool says_nothing(const HXL3_d_node& d) {
 
 // Angles that hold between the directions as fixed geometry has them.
 void settle_fixed_angles(HXL3_node_lists& lists) {
+  if (!lists.seen.has_dimension(HXL3_ANGLE)) return;
   std::vector<const HXL3_g_node*> fixed_by_class;
   for (const HXL3_g_node& node : HXL3_geometry_of(lists.unknown_g_nodes)) {
     const std::size_t number = node.geometry->parallel_class();
