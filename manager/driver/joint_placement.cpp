@@ -444,7 +444,7 @@ void clear_of_blame(const linked_bodies& linked, const constraint_set& contradic
     const bool does_hold = holds(d);
     lower(*d, does_hold ? HXL3_solve_state::under_defined : HXL3_solve_state::not_changed);
     if (is_blamed(d)) d->set_status(does_hold ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
-    for (HXL3_v_node* implying : d->implied_by) std::erase(implying->implies, d);
+    for (HXL3_v_node* implying : d->implied_by) implying->implies.remove(d);
     d->implied_by.clear();
   }
   for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})

@@ -37,8 +37,9 @@ class HXL3_undoable {
   const Change& current() const { return in_phase() ? copies_[phase() - 1] : unchanged; }
   const Change& total() const { return total_; }
   bool is_folded() const { return is_folded_; }
-  // Another one after every change: what was found out about the value holds as long as this stays.
-  std::uint32_t revision() const { return revision_; }
+  // Another one after every change and in every phase: what was found out about the value holds as long as
+  // this stays.
+  std::uint32_t revision() const { return 4 * revision_ + static_cast<std::uint32_t>(phase()); }
 
   // In phase 0 there is nothing to change, and these do nothing.
   void set(const Change& change) {
