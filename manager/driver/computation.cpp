@@ -111,11 +111,8 @@ void HXL3_idimension_system::settle(pass which) {
 
   if (!drag_data) HXL3_place_failed_together(node_lists, !is_real);
   if (!is_real) {
-    for (HXL3_basic_g_node& node : resolved) node.defined_before = node.is_defined();
-    // Of the others only rigid sets have started a little off.
-    for (HXL3_basic_g_node& node : unresolved)
-      if (const HXL3_g_node* g = node.as_any_g_node(); g && g->rigid_set())
-        node.defined_before = node.is_defined();
+    for (const HXL3_g_node_list* list : {&resolved, &unresolved})
+      for (HXL3_basic_g_node& node : *list) node.defined_before = node.is_defined();
     return;
   }
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})

@@ -39,6 +39,13 @@ std::vector<HXL3_g_node*> free_bodies_at(HXL3_d_node& d) {
   return bodies;
 }
 
+// Nothing asks for one: the manager's own entries only tie copies to the body.
+bool may_have_any_radius(HXL3_g_node& body) {
+  for (const HXL3_hr_node& entry : body.radius_entries)
+    if (!entry.r_node.is_internal()) return false;
+  return body.radius_free();
+}
+
 bool holds(const HXL3_d_node* d) { return d->is_met_as_given(); }
 
 // More constraints than it takes may hold where everything is, and yet no stage could take them up.
@@ -245,7 +252,9 @@ class joint_placement {
     for (HXL3_g_node* body : linked_.bodies) {
       if (body->move_record) body->apply_move_record();
       HXL3_set_g_node* set = body->as_set_g_node();
-      if (is_off) set ? set->perturb_set(factor.value()) : body->move_generic(factor.value(), false);
+      if (is_off)
+        set ? set->perturb_set(factor.value())
+            : body->move_generic(factor.value(), may_have_any_radius(*body));
       factor.advance();
     }
     let_members_follow();
@@ -466,7 +475,7 @@ void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   std::unordered_set<const HXL3_g_node*> placed;
   // Answers what contradicts itself; none when all have found their places.
   const auto place = [&](const linked_bodies& linked) -> std::optional<constraint_set> {
-    if (!linked.hold()) {
+    if (is_trial || !linked.hold()) {  // the trial has to start off a place that holds, too
       joint_placement placement(linked);
       if (!placement.run(is_trial)) return placement.contradicting();
     }

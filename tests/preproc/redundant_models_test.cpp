@@ -228,6 +228,31 @@ TEST(a_constraint, has_one_verdict_however_often_it_is_said) {
   for (auto* each : said_twice) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_UNKNOWN);
 }
 
+// The lid and the place of the ball are known, and its radius is if it was asked for. The bead swings about
+// it.
+TEST(geometry, is_as_well_defined_when_a_constraint_is_said_twice) {
+  for (const bool has_radius : {false, true})
+    for (const int times : {1, 2}) {
+      SCOPED_TRACE(testing::Message() << "radius " << has_radius << ", times " << times);
+      application app;
+      auto *floor = app.fixed(app.plane({}, {0, 0, 1})), *lid = app.plane({0, 0, 5.41}, {0, 0, 1});
+      auto *peg = app.point({1, 1, 2.3}), *ball = app.sphere({4, 1, -5.59}, 1), *bead = app.point({9, 3, -2});
+      app.parallel(lid, floor);
+      app.distance(peg, floor, 2.3);
+      app.distance(peg, lid, 3.1);
+      app.distance(ball, lid, 11);
+      app.distance(ball, app.fixed(app.plane({}, {1, 0, 0})), 4);
+      app.distance(ball, app.fixed(app.plane({}, {0, 1, 0})), 1);
+      if (has_radius) app.radius(ball, 1);
+      for (int i = 0; i < times; ++i) app.distance(bead, ball, 6.5);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_EQ(app.status(lid), HXL3_G_WELL_DEFINED);
+      EXPECT_EQ(app.status(ball), has_radius ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED);
+      for (auto* free : {peg, bead}) EXPECT_EQ(app.status(free), HXL3_G_UNDER_DEFINED);
+    }
+}
+
 // Whatever the heights of the shelves, they can stand square to the rail.
 TEST(a_contradiction, is_blamed_only_on_what_takes_part_in_it) {
   application app;
