@@ -164,10 +164,12 @@ class joint_placement {
   // other. All others hold there, as near as the descent has come.
   void find_contradicting() {
     constexpr double least_pull = 1e-2;
-    is_as_inferred_ = false;
-    go_to_start(false);
-    read_sides();
-    if (descend(true)) return;
+    if (has_choices_) {  // else the last descent was this one
+      is_as_inferred_ = false;
+      go_to_start(false);
+      read_sides();
+      if (descend(true)) return;
+    }
     double greatest = 0.0;
     for (const auto& [d, error] : errors_) greatest = std::max(greatest, error);
     for (const auto& [d, error] : errors_)
