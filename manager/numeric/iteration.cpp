@@ -11,10 +11,16 @@
 namespace {
 
 constexpr int max_steps = 200;
-constexpr int patience = 30;    // steps; a descent that takes longer to halve its squares leads nowhere
 constexpr double exact = 1e-6;  // resolutions; the equations can't be solved much better
 constexpr double least_damping = 1e-13;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
+
+// In steps: a descent that takes longer to halve its squares leads nowhere. Steps are dear where much hangs
+// on much in a large group. There a solution is reached in few of them, or mostly not at all.
+int patience_with(const HXL3_normal_equations& normal) {
+  constexpr double most_products = 4e8;
+  return static_cast<int>(std::clamp(most_products / normal.products_a_step(), 5.0, 30.0));
+}
 
 // The method of Levenberg and Marquardt. Every step is one of least squares, so it makes no difference
 // whether the equations are fewer or more than the unknowns, or depend on each other: what they leave open
@@ -28,6 +34,7 @@ class descent {
   descent(HXL3_equation_system& system, HXL3_normal_equations& normal)
       : system_(system),
         normal_(normal),
+        patience_(patience_with(normal)),
         step_(system.column_count()),
         bend_(system.column_count()),
         gradient_(system.column_count()),
@@ -43,7 +50,7 @@ class descent {
     damping_ = std::clamp(error * error, least_damping, most_damping);
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i) {
-      if (i % patience == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
+      if (i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
       if (!advance()) break;
     }
     return true;
@@ -142,6 +149,7 @@ class descent {
 
   HXL3_equation_system& system_;
   HXL3_normal_equations& normal_;
+  const int patience_;
   std::vector<double> step_, bend_;
   std::vector<double> gradient_, residuals_;  // that bend the step
   HXL3_group_places before_step_, after_step_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <vector>
@@ -16,6 +17,12 @@
 class HXL3_normal_equations {
  public:
   explicit HXL3_normal_equations(const HXL3_equation_system& system);
+
+  // About as many as a factorisation takes.
+  double products_a_step() const {
+    const auto values = static_cast<double>(matrix_.size());
+    return values * values / std::max(1, size_);
+  }
 
   // Takes over the equations as they were last evaluated, or only those that may not be left out.
   void read(const HXL3_equation_system& system, bool only_needed = false);
