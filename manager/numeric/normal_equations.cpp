@@ -122,7 +122,8 @@ void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_n
   for (const block& rows : blocks_)
     for (int i = 0; i < rows.size; ++i)
       largest = std::max(largest, rows.row(matrix_, i)[rows.shared_size + i]);
-  least_weight_ = 1e-6 * largest;
+  // A single equation would else turn a body most about the axes that it hardly feels.
+  least_weight_ = (system.equations().size() == 1 ? 1.0 : 1e-6) * largest;
 }
 
 // --- L Lᵀ = JᵀJ + damping D, block by block ---

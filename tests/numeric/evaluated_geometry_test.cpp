@@ -51,6 +51,20 @@ TEST(evaluated_geometry, looks_as_it_is_aligned) {
       }
 }
 
+TEST(evaluated_geometry, turns_to_an_angle_in_its_place) {
+  for (const kind& each : kinds)
+    for (const double angle : {0.05, 0.25, 1.0, 2.0, 3.0})
+      for (const vec along : {vec{0, 0, 1}, vec{-0.98, 0.003, -0.17}, vec{-0.3, 0.2, -0.8}}) {
+        SCOPED_TRACE(testing::Message() << each.description << ", " << angle << ", line along " << along.x);
+        application app;
+        geometry *line = app.fixed(app.line({1, 2, 3}, along)), *turned = each.make(app);
+        app.angle(line, turned, angle);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied());
+        EXPECT_LT(length(turned->at - vec{4, 5, 6}), 1e-9);
+      }
+}
+
 // The application doesn't know where a dimension ends on these.
 TEST(evaluated_geometry, stays_where_its_dimension_holds) {
   const kind partners[] = {
