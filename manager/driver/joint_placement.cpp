@@ -9,9 +9,9 @@
 
 #include "decompose/set_g_node.h"
 #include "driver/each_node.h"
+#include "driver/linked_bodies.h"
 #include "foundation/bounding_box.h"
 #include "foundation/cycle_factor.h"
-#include "foundation/eq_elt.h"
 #include "nodes/copy_d_node.h"
 #include "nodes/make_d_node.h"
 #include "nodes/r_node.h"
@@ -22,61 +22,12 @@
 
 namespace {
 
-// What a node or its original moves with: its rigid set, or the original alone. None for what is known.
-HXL3_g_node* free_body_of(HXL3_basic_g_node& node) {
-  HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
-  if (!original || original->level_not_0()) return nullptr;
-  HXL3_set_g_node* set = original->rigid_set();
-  if (!set) return original;
-  return set->level_not_0() ? nullptr : set;
-}
-
-// The free bodies at the ends of a constraint, and that of the plane that mirrors them.
-std::vector<HXL3_g_node*> free_bodies_at(HXL3_d_node& d) {
-  std::vector<HXL3_g_node*> bodies;
-  for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()})
-    if (HXL3_g_node* body = end ? free_body_of(*end) : nullptr) bodies.push_back(body);
-  return bodies;
-}
-
 // Nothing asks for one: the manager's own entries only tie copies to the body.
 bool may_have_any_radius(HXL3_g_node& body) {
   for (const HXL3_hr_node& entry : body.radius_entries)
     if (!entry.r_node.is_internal()) return false;
   return body.radius_free();
 }
-
-bool holds(const HXL3_d_node* d) { return d->is_met_as_given(); }
-
-// More constraints than it takes may hold where everything is, and yet no stage could take them up.
-bool is_left_unsolved(const HXL3_d_node* d) { return d->status() == HXL3_solve_state::unsolved; }
-
-// Free bodies that hang together by constraints of the application.
-struct linked_bodies {
-  std::vector<HXL3_g_node*> bodies;
-  std::vector<HXL3_d_node*> constraints;
-
-  bool hold() const { return std::ranges::all_of(constraints, holds); }
-  // Numbers that are solved for are left to the stages that know them. A very large group more likely
-  // contradicts itself than that it is worth the time.
-  bool can_be_placed() const {
-    constexpr std::size_t most_bodies = 1000;
-    const auto is_plain = [&](const HXL3_d_node* d) {
-      return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link;
-    };
-    return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
-           std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return has_radius_to_solve(*body); });
-  }
-
- private:
-  // A radius that is asked for isn't among the equations: it must be so already, and nothing may change it.
-  bool has_radius_to_solve(HXL3_g_node& body) const {
-    if (!body.radius_free() || body.radius_entries.is_empty()) return false;
-    for (const HXL3_hr_node& entry : body.radius_entries)
-      if (!entry.r_node.is_met()) return true;
-    return std::ranges::any_of(constraints, [&body](const HXL3_d_node* d) { return d->depends_on(body); });
-  }
-};
 
 bool is_between_points(const HXL3_d_node* d) {
   const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
@@ -110,7 +61,7 @@ using constraint_set = std::unordered_set<const HXL3_v_node*>;
 
 class joint_placement {
  public:
-  explicit joint_placement(const linked_bodies& linked) : linked_(linked) {
+  explicit joint_placement(const HXL3_linked_bodies& linked) : linked_(linked) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
     HXL3_bounding_box box;
     for (const HXL3_d_node* d : linked.constraints)
@@ -212,7 +163,7 @@ class joint_placement {
       if (!d->is_dimension(HXL3_SYMMETRIC) || !has_sides(*d)) continue;
       const HXL3_dir_3d normal = d->symmetry_plane()->geometry->direction();
       for (HXL3_g_node* image : {d->given_g_node_1(), d->given_g_node_2()}) {
-        HXL3_g_node* body = free_body_of(*image);
+        HXL3_g_node* body = HXL3_free_body_of(*image);
         HXL3_set_g_node* set = body ? body->as_set_g_node() : nullptr;
         if (!set || !turned.insert(set).second) continue;
         const HXL3_dir_3d direction = image->geometry->direction();
@@ -227,8 +178,9 @@ class joint_placement {
     std::vector<mirrored_set> found;
     for (HXL3_d_node* d : linked_.constraints) {
       if (!d->is_dimension(HXL3_SYMMETRIC) || !has_sides(*d)) continue;
-      HXL3_g_node* image = free_body_of(*d->given_g_node_1()) ? d->given_g_node_1() : d->given_g_node_2();
-      HXL3_g_node* body = free_body_of(*image);
+      HXL3_g_node* image =
+          HXL3_free_body_of(*d->given_g_node_1()) ? d->given_g_node_1() : d->given_g_node_2();
+      HXL3_g_node* body = HXL3_free_body_of(*image);
       HXL3_set_g_node* set = body ? body->as_set_g_node() : nullptr;
       if (!set) continue;
       auto place = std::ranges::find(found, set, &mirrored_set::set);
@@ -335,7 +287,7 @@ class joint_placement {
     return with_sides && end == HXL3_iteration_end::solved && linked_.hold();
   }
 
-  const linked_bodies& linked_;
+  const HXL3_linked_bodies& linked_;
   double size_;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
@@ -348,70 +300,11 @@ class joint_placement {
   constraint_set contradicting_;
 };
 
-// The groups that some of the constraints belong to. One body may count as known.
-std::vector<linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
-                                       const std::vector<HXL3_d_node*>& of,
-                                       const HXL3_g_node* known = nullptr) {
-  const auto bodies_at = [known](HXL3_d_node& d) {
-    std::vector<HXL3_g_node*> bodies = free_bodies_at(d);
-    std::erase(bodies, known);
-    return bodies;
-  };
-  std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
-  std::vector<HXL3_g_node*> bodies;
-  for (HXL3_d_node* d : asked) {
-    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
-    for (HXL3_g_node* body : joined) {
-      if (elements.try_emplace(body).second) bodies.push_back(body);
-      HXL3_eq_elt::join(elements[joined.front()], elements[body]);
-    }
-  }
-  const auto root_of = [&](HXL3_d_node* d) -> const HXL3_eq_elt* {
-    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
-    return joined.empty() ? nullptr : elements[joined.front()].find();
-  };
-  std::vector<linked_bodies> found;
-  std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
-  for (HXL3_d_node* d : of)
-    if (const HXL3_eq_elt* root = root_of(d); root && places.try_emplace(root, found.size()).second)
-      found.emplace_back();
-  for (HXL3_g_node* body : bodies)
-    if (const auto place = places.find(elements[body].find()); place != places.end())
-      found[place->second].bodies.push_back(body);
-  for (HXL3_d_node* d : asked)
-    if (const auto place = places.find(root_of(d)); place != places.end())
-      found[place->second].constraints.push_back(d);
-  return found;
-}
-
-// Only those with a constraint that has failed: mostly few or none, however large the model is.
-std::vector<linked_bodies> find_failed(const HXL3_node_lists& lists) {
-  const auto is_asked = [](const HXL3_d_node& d) { return !d.between_known && !d.is_internal(); };
-  std::vector<HXL3_d_node*> asked, failed;
-  for (HXL3_d_node& d : lists.d_nodes)
-    if (is_asked(d) && (is_left_unsolved(&d) || !holds(&d))) failed.push_back(&d);
-  if (failed.empty()) return {};
-  for (HXL3_d_node& d : lists.d_nodes)
-    if (is_asked(d)) asked.push_back(&d);
-  return find_groups(asked, failed);
-}
-
-// What hangs on the body with the most constraints, each for itself: if that one stays, a contradiction in
-// one part is none of the others' business.
-std::vector<linked_bodies> find_parts(const linked_bodies& linked) {
-  std::unordered_map<const HXL3_g_node*, int> counts;
-  for (HXL3_d_node* d : linked.constraints)
-    for (const HXL3_g_node* body : free_bodies_at(*d)) ++counts[body];
-  const auto count = [&counts](const HXL3_g_node* body) { return counts[body]; };
-  const HXL3_g_node* hub = *std::ranges::max_element(linked.bodies, {}, count);
-  std::vector<linked_bodies> parts = find_groups(linked.constraints, linked.constraints, hub);
-  if (parts.size() == 1) parts.clear();
-  return parts;
-}
-
 // The stages have spread their verdicts to all that was made for these bodies.
 void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HXL3_g_node*>& placed) {
-  const auto is_placed = [&placed](HXL3_basic_g_node& node) { return placed.contains(free_body_of(node)); };
+  const auto is_placed = [&placed](HXL3_basic_g_node& node) {
+    return placed.contains(HXL3_free_body_of(node));
+  };
   for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
     for (HXL3_basic_g_node& node : *list)
       if (is_placed(node)) node.solve_state = HXL3_solve_state::under_defined;
@@ -430,7 +323,7 @@ void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HX
 
 // The stages blame all that hangs on what they couldn't place. What takes no part in the contradiction is
 // told by whether it holds as things stand.
-void clear_of_blame(const linked_bodies& linked, const constraint_set& contradicting,
+void clear_of_blame(const HXL3_linked_bodies& linked, const constraint_set& contradicting,
                     const HXL3_node_lists& lists) {
   const auto is_blamed = [](const HXL3_v_node* v) {
     return v->status() < HXL3_solve_state::between_fixed ||
@@ -442,7 +335,7 @@ void clear_of_blame(const linked_bodies& linked, const constraint_set& contradic
 
   std::unordered_map<const HXL3_g_node*, HXL3_solve_state> bodies;
   const auto lower = [&](HXL3_d_node& d, HXL3_solve_state state) {
-    for (HXL3_g_node* body : free_bodies_at(d)) {
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d)) {
       HXL3_solve_state& of_body = bodies.try_emplace(body, HXL3_solve_state::under_defined).first->second;
       of_body = std::min(of_body, state);
     }
@@ -452,7 +345,7 @@ void clear_of_blame(const linked_bodies& linked, const constraint_set& contradic
       lower(*d, HXL3_solve_state::over_defined);
       continue;
     }
-    const bool does_hold = holds(d);
+    const bool does_hold = d->is_met_as_given();
     lower(*d, does_hold ? HXL3_solve_state::under_defined : HXL3_solve_state::not_changed);
     if (is_blamed(d)) d->set_status(does_hold ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
     for (HXL3_v_node* implying : d->implied_by) implying->implies.remove(d);
@@ -460,14 +353,14 @@ void clear_of_blame(const linked_bodies& linked, const constraint_set& contradic
   }
   for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
     for (HXL3_basic_g_node& node : *list) {
-      const auto found = bodies.find(free_body_of(node));
+      const auto found = bodies.find(HXL3_free_body_of(node));
       if (found != bodies.end() && found->second != HXL3_solve_state::over_defined &&
           node.solve_state < found->second)
         node.solve_state = found->second;
     }
   for (HXL3_d_node& d : lists.d_nodes)
     if (d.is_internal() && is_blamed(&d) && std::ranges::none_of(d.derived_from, takes_part) &&
-        std::ranges::any_of(free_bodies_at(d), [&](HXL3_g_node* body) { return bodies.contains(body); }))
+        std::ranges::any_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) { return bodies.contains(body); }))
       d.set_status(HXL3_solve_state::solved);
 }
 
@@ -476,7 +369,7 @@ void clear_of_blame(const linked_bodies& linked, const constraint_set& contradic
 void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   std::unordered_set<const HXL3_g_node*> placed;
   // Answers what contradicts itself; none when all have found their places.
-  const auto place = [&](const linked_bodies& linked) -> std::optional<constraint_set> {
+  const auto place = [&](const HXL3_linked_bodies& linked) -> std::optional<constraint_set> {
     if (is_trial || !linked.hold()) {  // the trial has to start off a place that holds, too
       joint_placement placement(linked);
       if (!placement.run(is_trial)) return placement.contradicting();
@@ -484,16 +377,16 @@ void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
     placed.insert(linked.bodies.begin(), linked.bodies.end());
     return {};
   };
-  const auto blame = [&](const linked_bodies& linked, const constraint_set& contradicting) {
+  const auto blame = [&](const HXL3_linked_bodies& linked, const constraint_set& contradicting) {
     if (!is_trial) clear_of_blame(linked, contradicting, lists);
   };
-  for (const linked_bodies& linked : find_failed(lists)) {
+  for (const HXL3_linked_bodies& linked : HXL3_find_failed_bodies(lists)) {
     if (!linked.can_be_placed()) continue;
     const std::optional<constraint_set> contradicting = place(linked);
     if (!contradicting) continue;
-    const std::vector<linked_bodies> parts = find_parts(linked);
+    const std::vector<HXL3_linked_bodies> parts = HXL3_find_parts(linked);
     if (parts.empty()) blame(linked, *contradicting);
-    for (const linked_bodies& part : parts)
+    for (const HXL3_linked_bodies& part : parts)
       if (const std::optional<constraint_set> in_part = place(part)) blame(part, *in_part);
   }
   if (!placed.empty()) mark_placed(lists, placed);

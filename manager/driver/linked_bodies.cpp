@@ -1,0 +1,113 @@
+#include "driver/linked_bodies.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "decompose/set_g_node.h"
+#include "foundation/eq_elt.h"
+#include "nodes/d_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/r_node.h"
+
+HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
+  HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
+  if (!original || original->level_not_0()) return nullptr;
+  HXL3_set_g_node* set = original->rigid_set();
+  if (!set) return original;
+  return set->level_not_0() ? nullptr : set;
+}
+
+std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
+  std::vector<HXL3_g_node*> bodies;
+  for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()})
+    if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
+  return bodies;
+}
+
+bool HXL3_linked_bodies::hold() const {
+  return std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given);
+}
+
+// Numbers that are solved for are left to the stages that know them. A very large group more likely
+// contradicts itself than that it is worth the time.
+bool HXL3_linked_bodies::can_be_placed() const {
+  constexpr std::size_t most_bodies = 1000;
+  const auto is_plain = [&](const HXL3_d_node* d) {
+    return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link;
+  };
+  return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
+         std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return has_radius_to_solve(*body); });
+}
+
+// A radius that is asked for isn't among the equations: it must be so already, and nothing may change it.
+bool HXL3_linked_bodies::has_radius_to_solve(HXL3_g_node& body) const {
+  if (!body.radius_free() || body.radius_entries.is_empty()) return false;
+  for (const HXL3_hr_node& entry : body.radius_entries)
+    if (!entry.r_node.is_met()) return true;
+  return std::ranges::any_of(constraints, [&body](const HXL3_d_node* d) { return d->depends_on(body); });
+}
+
+namespace {
+
+// More constraints than it takes may hold where everything is, and yet no stage could take them up.
+bool is_left_unsolved(const HXL3_d_node* d) { return d->status() == HXL3_solve_state::unsolved; }
+
+// The groups that some of the constraints belong to. One body may count as known.
+std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
+                                            const std::vector<HXL3_d_node*>& of,
+                                            const HXL3_g_node* known = nullptr) {
+  const auto bodies_at = [known](HXL3_d_node& d) {
+    std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(d);
+    std::erase(bodies, known);
+    return bodies;
+  };
+  std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
+  std::vector<HXL3_g_node*> bodies;
+  for (HXL3_d_node* d : asked) {
+    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
+    for (HXL3_g_node* body : joined) {
+      if (elements.try_emplace(body).second) bodies.push_back(body);
+      HXL3_eq_elt::join(elements[joined.front()], elements[body]);
+    }
+  }
+  const auto root_of = [&](HXL3_d_node* d) -> const HXL3_eq_elt* {
+    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
+    return joined.empty() ? nullptr : elements[joined.front()].find();
+  };
+  std::vector<HXL3_linked_bodies> found;
+  std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
+  for (HXL3_d_node* d : of)
+    if (const HXL3_eq_elt* root = root_of(d); root && places.try_emplace(root, found.size()).second)
+      found.emplace_back();
+  for (HXL3_g_node* body : bodies)
+    if (const auto place = places.find(elements[body].find()); place != places.end())
+      found[place->second].bodies.push_back(body);
+  for (HXL3_d_node* d : asked)
+    if (const auto place = places.find(root_of(d)); place != places.end())
+      found[place->second].constraints.push_back(d);
+  return found;
+}
+
+}  // namespace
+
+std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists) {
+  const auto is_asked = [](const HXL3_d_node& d) { return !d.between_known && !d.is_internal(); };
+  std::vector<HXL3_d_node*> asked, failed;
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (is_asked(d) && (is_left_unsolved(&d) || !d.is_met_as_given())) failed.push_back(&d);
+  if (failed.empty()) return {};
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (is_asked(d)) asked.push_back(&d);
+  return find_groups(asked, failed);
+}
+
+std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked) {
+  std::unordered_map<const HXL3_g_node*, int> counts;
+  for (HXL3_d_node* d : linked.constraints)
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) ++counts[body];
+  const auto count = [&counts](const HXL3_g_node* body) { return counts[body]; };
+  const HXL3_g_node* hub = *std::ranges::max_element(linked.bodies, {}, count);
+  std::vector<HXL3_linked_bodies> parts = find_groups(linked.constraints, linked.constraints, hub);
+  if (parts.size() == 1) parts.clear();
+  return parts;
+}

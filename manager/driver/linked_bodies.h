@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vector>
+
+class HXL3_basic_g_node;
+class HXL3_d_node;
+class HXL3_g_node;
+struct HXL3_node_lists;
+
+// What a node or its original moves with: its rigid set, or the original alone. None for what is known.
+HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
+
+// The free bodies at the ends of a constraint, and that of the plane that mirrors them.
+std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d);
+
+// Free bodies that hang together by constraints of the application.
+struct HXL3_linked_bodies {
+  std::vector<HXL3_g_node*> bodies;
+  std::vector<HXL3_d_node*> constraints;
+
+  bool hold() const;
+  bool can_be_placed() const;  // by their constraints alone
+
+ private:
+  bool has_radius_to_solve(HXL3_g_node& body) const;
+};
+
+// Only those with a constraint that has failed: mostly few or none, however large the model is.
+std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists);
+
+// What hangs on the body with the most constraints, each for itself: if that one stays, a contradiction in
+// one part is none of the others' business. None when there is only one.
+std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked);
