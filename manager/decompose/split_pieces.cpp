@@ -109,8 +109,9 @@ std::vector<HXL3_d_node*> constraints_to_repeat(const HXL3_split_component& piec
   std::vector<HXL3_d_node*> found;
   if (!piece.joining) return found;
   const auto held_kind = [](const HXL3_d_node& d) {  // that of the end which stays, if there is one
-    const HXL3_g_node& end = d.g_node_1()->split_vertex->is_reference ? *d.g_node_1() : *d.g_node_2();
-    return end.geometry->surface_centre_kind();
+    for (const HXL3_g_node* end : d.ends())
+      if (end->split_vertex->is_reference) return end->geometry->surface_centre_kind();
+    return HXL3_g_node_type::none;
   };
   for (const HXL3_h_node* half : piece.joining->halves) {
     HXL3_d_node& d = half->d_node();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <ostream>
 
@@ -244,6 +245,24 @@ TEST(frames_with_an_impossible_bar, leave_the_other_pieces_alone) {
     for (const auto* bar : f.bars)
       EXPECT_TRUE(bar->first.on == a || bar->second.on == a || f.app.satisfied(bar)) << "seed " << seed;
   }
+}
+
+// The floor hangs on the drum and on the point, and takes the distance between them along once.
+TEST(a_distance_that_is_said_from_either_end, does_not_hold_a_piece_twice) {
+  application app;
+  auto* point = app.fixed(app.point({0, 0, 0}));
+  auto* floor = app.plane({0, 0, 0}, {0, 0, 1});
+  auto* drum = app.cylinder({0.1, 2.1, 1.05}, {1, 0, 0}, 1);
+  auto* wall = app.plane({1, 0, 0}, {1, 0, 0});
+  auto* ring = app.fixed(app.circle({0, 0, 0}, {0, 1, 0}, 1));
+  const double away = std::hypot(1, 2);
+  for (auto* each : {app.distance(drum, point, away), app.distance(point, drum, away),
+                     app.tangent(drum, floor), app.distance(drum, floor, 1), app.coincident(point, floor),
+                     app.parallel(drum, wall), app.distance(ring, wall, 1)})
+    each->rigidity = HXL3_DIMENSION_RIGID;
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(drum->status, HXL3_G_UNDER_DEFINED);
 }
 
 }  // namespace
