@@ -266,4 +266,15 @@ TEST(a_contradiction, is_blamed_only_on_what_takes_part_in_it) {
   EXPECT_EQ(app.status(square), HXL3_D_SOLVED);
 }
 
+// Their axes lie equally high above the plane: where they cross, they have no distance.
+TEST(circles, beside_a_plane_are_parallel_if_their_axes_cannot_cross) {
+  application app;
+  auto* floor = app.plane({}, {0, 0, 1});
+  auto *one = app.circle({0, 0, 3}, unit({1, 0.01, 0.02}), 1), *other = app.circle({4, 1, 3}, {1, 0, 0}, 1);
+  for (auto* rim : {one, other}) app.distance(rim, floor, 3);
+  app.distance(one, other, 1);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
