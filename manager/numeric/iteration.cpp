@@ -27,7 +27,7 @@ int patience_with(const HXL3_normal_equations& normal) {
 // moves as little as possible.
 //
 // Damping shortens the steps where the equations are far from linear. It follows from how well the last step
-// did what was expected of it (Nielsen 1999), and vanishes as fast as the residuals, so that towards a
+// did what was expected of it (Nielsen 1999), and vanishes as fast as the squares, so that towards a
 // solution the steps become those of Newton's method.
 class descent {
  public:
@@ -46,8 +46,8 @@ class descent {
   bool run(double most_damping) {
     if (!system_.evaluate()) return false;
     take_over();
-    const double error = std::sqrt(2.0 * half_square_) / system_.size();
-    damping_ = std::clamp(error * error, least_damping, most_damping);
+    const double size = system_.size();
+    damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i) {
       if (i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
@@ -78,7 +78,7 @@ class descent {
       if (after < before) {
         take_over();
         const double surplus = 2.0 * (before - half_square_) / expected - 1.0;
-        const double approach = std::min(1.0 / 3.0, std::sqrt(half_square_ / before));
+        const double approach = std::min(1.0 / 3.0, half_square_ / before);
         damping_ = std::max(least_damping, damping_ * std::max(approach, 1.0 - surplus * surplus * surplus));
         return half_square_ < 0.9999 * before;
       }

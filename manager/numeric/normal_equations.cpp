@@ -117,16 +117,9 @@ void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_n
     }
     if (equation.index + 1 == equation.row->equation_count()) next += *count++;
   }
-
-  double largest = 0.0;
-  for (const block& rows : blocks_)
-    for (int i = 0; i < rows.size; ++i)
-      largest = std::max(largest, rows.row(matrix_, i)[rows.shared_size + i]);
-  // A single equation would else turn a body most about the axes that it hardly feels.
-  least_weight_ = (system.equations().size() == 1 ? 1.0 : 1e-6) * largest;
 }
 
-// --- L Lᵀ = JᵀJ + damping D, block by block ---
+// --- L Lᵀ = JᵀJ + damping, block by block ---
 
 namespace {
 
@@ -167,7 +160,7 @@ void HXL3_normal_equations::factorise(double damping) {
         const double* right = rows.row(factor_, c);
         left[offset + c] = (from[c] - HXL3_dot(left, right, offset + c)) * right[offset + c];
       }
-      const double before = from[r] + damping * std::max(from[r], least_weight_);
+      const double before = from[r] + damping;
       const double pivot = before - HXL3_dot(left, left, offset + r);
       vanished_pivots_ += pivot <= vanished * before;
       doubtful_pivots_ += pivot > vanished * before && pivot < sound * before;
@@ -181,14 +174,7 @@ void HXL3_normal_equations::factorise(double damping) {
 double HXL3_normal_equations::solve(double damping, std::span<double> step) {
   factorise(damping);
   solve_again(gradient_, step);
-
-  double damped = 0.0;
-  for (const block& rows : blocks_)
-    for (int r = 0; r < rows.size; ++r) {
-      const double x = solution_[rows.first + r];
-      damped += damping * std::max(rows.row(matrix_, r)[rows.shared_size + r], least_weight_) * x * x;
-    }
-  return damped;
+  return damping * HXL3_dot(solution_.data(), solution_.data(), size_);
 }
 
 void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::span<double> step) {

@@ -7,9 +7,10 @@
 
 #include "numeric/equation_system.h"
 
-// Steps of least squares: the x that minimises |J x + f|² + damping xᵀ D x, from the derivatives J and the
-// residuals f of a system, by a factorisation of its normal matrix. D is the diagonal of that: what the
-// equations feel strongly is damped as strongly (Marquardt 1963).
+// Steps of least squares: the x that minimises |J x + f|² + damping |x|², from the derivatives J and the
+// residuals f of a system, by a factorisation of its normal matrix. All columns are lengths and damped alike
+// (Levenberg 1944). Near a singular solution some are hardly felt, and if these were damped less, the steps
+// would go astray along them.
 //
 // Few bodies of a group touch each other, so most of the matrix is zero, and stays zero if the columns are
 // eliminated in a good order. That order and the places that fill up are found out once, at construction;
@@ -89,7 +90,6 @@ class HXL3_normal_equations {
   std::vector<double> factor_;  // L, but 1 / x in place of its diagonal
   std::vector<double> gradient_;
   std::vector<double> solution_;
-  double least_weight_ = 0.0;  // in D, so that nothing is left quite undamped
   int vanished_pivots_ = 0;
   int doubtful_pivots_ = 0;
 };

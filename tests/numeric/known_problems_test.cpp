@@ -234,33 +234,36 @@ TEST(known_problems, points_that_hold_each_other_on_a_curve_and_a_surface) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Bars between points on a table, as long as they are there: they fit nowhere else, and nothing to first
-// order tells the points to lie down.
+// Bars between points on a table, or on one line, as long as they are there: they fit nowhere else, and
+// nothing to first order tells the points to lie down.
 TEST(known_problems, frames_that_only_fit_lying_flat) {
-  int solved = 0;
-  for (int seed = 0; seed < 100; ++seed) {
-    application app;
-    std::vector<in_memory::geometry*> points;
-    for (int i = 0; i < 9; ++i)
-      points.push_back(app.point({5 * std::sin(seed + 3.0 * i), 5 * std::sin(1 + 2.0 * seed + 5.0 * i), 0}));
-    const auto join = [&](int i, int k) {
-      app.distance(points[i], points[k], length(points[i]->at - points[k]->at));
-    };
-    for (int i = 0; i < 6; ++i) {
-      join(3 + i, 3 + (i + 1) % 6);
-      join(3 + i, 3 + (i + 2) % 6);
-      join(3 + i, i % 3);
+  for (const double width : {5.0, 0.0}) {
+    int solved = 0;
+    for (int seed = 0; seed < 100; ++seed) {
+      application app;
+      std::vector<in_memory::geometry*> points;
+      for (int i = 0; i < 9; ++i)
+        points.push_back(
+            app.point({5 * std::sin(seed + 3.0 * i), width * std::sin(1 + 2.0 * seed + 5.0 * i), 0}));
+      const auto join = [&](int i, int k) {
+        app.distance(points[i], points[k], length(points[i]->at - points[k]->at));
+      };
+      for (int i = 0; i < 6; ++i) {
+        join(3 + i, 3 + (i + 1) % 6);
+        join(3 + i, 3 + (i + 2) % 6);
+        join(3 + i, i % 3);
+      }
+      for (int i = 0; i < 9; ++i)
+        if (i < 3)
+          app.fixed(points[i]);
+        else
+          points[i]->at =
+              points[i]->at + 0.4 * vec{std::sin(1.0 + 5 * i), std::sin(2.0 + 7 * i), std::sin(3.0 + 9 * i)};
+      app.evaluate();
+      solved += static_cast<bool>(app.satisfied());
     }
-    for (int i = 0; i < 9; ++i)
-      if (i < 3)
-        app.fixed(points[i]);
-      else
-        points[i]->at =
-            points[i]->at + 0.4 * vec{std::sin(1.0 + 5 * i), std::sin(2.0 + 7 * i), std::sin(3.0 + 9 * i)};
-    app.evaluate();
-    solved += static_cast<bool>(app.satisfied());
+    EXPECT_GE(solved, 99) << "width " << width;
   }
-  EXPECT_GE(solved, 98);
 }
 
 }  // namespace
