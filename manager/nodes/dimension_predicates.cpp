@@ -116,20 +116,18 @@ bool HXL3_d_node::is_circle_on_plane_or_sphere() const {
          are(*g_node_1(), bits(kind::circle), *g_node_2(), bits(kind::plane, kind::sphere));
 }
 
-// Besides the axes or centres. A circle lies on a sphere where it is a section of it, circles must lie in one
-// plane, and spheres must be equal. The other radii are up to the equal-radius group.
+// Besides the axes or centres. A circle lies on a sphere where it is a section of it; all others have equal
+// radii, and circles lie in one plane.
 bool HXL3_d_node::radius_coincidence_ok() const {
   if (!is_radius_coincidence()) return true;
   const HXL3_geometry *g1 = g_node_1()->geometry.get(), *g2 = g_node_2()->geometry.get();
   if (g1->solving_kind() == kind::sphere) std::swap(g1, g2);
-  if (g1->solving_kind() == kind::sphere) return HXL3_equal_lengths(g1->radius(), g2->radius());
-
   const HXL3_vec_3d between_centres = g2->position() - g1->position();
-  if (g2->solving_kind() == kind::sphere)
+  if (g1->solving_kind() != kind::sphere && g2->solving_kind() == kind::sphere)
     return is_zero(cross(g1->direction(), between_centres)) &&
            HXL3_equal_lengths(std::hypot(g1->radius(), length(between_centres)), g2->radius());
   const bool are_circles = g1->solving_kind() == kind::circle && g2->solving_kind() == kind::circle;
-  return !are_circles || is_zero(between_centres);
+  return HXL3_equal_lengths(g1->radius(), g2->radius()) && (!are_circles || is_zero(between_centres));
 }
 
 double HXL3_d_node::circle_on_plane_or_sphere_distance() const {

@@ -49,6 +49,7 @@ TEST_F(measured_dimension, is_met_or_not) {
       {"a circle beside the axis of its section", ready(HXL3_COINCIDENT, ring({4, 0, 0}, 3), ball({}, 5)),
        false},
       {"circles one above the other", ready(HXL3_COINCIDENT, ring({}, 2), ring({0, 0, 1}, 2)), false},
+      {"circles of different size", ready(HXL3_COINCIDENT, ring({}, 2), ring({}, 3)), false},
       {"equal balls", ready(HXL3_COINCIDENT, ball({}, 2), ball({}, 2)), true},
       {"a ball on a line", ready(HXL3_COINCIDENT, line(), ball({0, 0, 4}, 2)), true},
       {"a ball beside a line that cuts it", ready(HXL3_COINCIDENT, line(), ball({1, 0, 0}, 2)), false},
