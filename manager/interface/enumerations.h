@@ -78,8 +78,8 @@ enum HXL3_alignment : std::int32_t {
   HXL3_ALIGNMENT_ANTI_ALIGN = 2,
 };
 
-// On which side of a geometry the other one lies. The positive side is where a plane's normal points, and the
-// outside of round geometry.
+// On which side of a geometry the place lies where the dimension ends on the other one. The positive side is
+// where a plane's normal points, and the outside of round geometry.
 enum HXL3_half_space : std::int32_t {
   HXL3_HALF_SPACE_NOT_SPECIFIED = 0,
   HXL3_HALF_SPACE_POSITIVE = 1,
@@ -105,7 +105,7 @@ enum HXL3_d_rigidity : std::int32_t {
 enum HXL3_help_points : std::int32_t {
   HXL3_DIM_TO_HELP_POINT = 0,  // at the place that is given, and then wherever that moves on the boundary
   HXL3_DIM_TO_BOUNDARY = 1,    // on the curve of a circle or the surface, where it is nearest
-  HXL3_DIM_TO_CENTRE = 2,      // at the centre of a sphere, and the axis of a cylinder or circle
+  HXL3_DIM_TO_CENTRE = 2,      // at a sphere's centre, a cylinder's or circle's axis; else on the boundary
 };
 
 enum HXL3_parametric_type : std::int32_t {

@@ -51,29 +51,39 @@ bool stand_apart(const geometry& a, const geometry& b) {
   return (other.type != HXL3_LINE && other.type != HXL3_CYLINDER) || are_perpendicular(a, b);
 }
 
+// Only planes are parallel for being at a distance.
 bool is_aligned(const dimension& d) {
+  const bool are_planes = d.first.on->type == HXL3_PLANE && d.second.on->type == HXL3_PLANE;
   if (d.alignment == HXL3_ALIGNMENT_NOT_SPECIFIED || !has_direction(*d.first.on) ||
-      !has_direction(*d.second.on)) {
+      !has_direction(*d.second.on) || (d.type == HXL3_DISTANCE && !are_planes)) {
     return true;
   }
   return (dot(d.first.on->along, d.second.on->along) > 0) == (d.alignment == HXL3_ALIGNMENT_ALIGN);
 }
 
-// The positive side is that of a plane's normal, and the outside of a round geometry.
-bool is_on_side(const dimension_end& of, const geometry& other, double distance) {
-  if (of.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED) return true;
+// To a torus, cone or ellipse there are only distances from their boundary.
+bool ends_at_centre(const dimension_end& end) {
+  const bool has_centre =
+      end.on->type == HXL3_CIRCLE || end.on->type == HXL3_CYLINDER || end.on->type == HXL3_SPHERE;
+  return has_centre && end.meets == HXL3_DIM_TO_CENTRE;
+}
+
+// The positive side is that of a plane's normal, and the outside of a round geometry. What counts is where
+// the dimension meets the other end: so far away, towards the other centre.
+bool is_on_side(const dimension_end& of, const geometry& other, double away) {
+  if (of.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED || ends_at_centre(of)) return true;
   double outward = 0;
   if (of.on->type == HXL3_PLANE) {
-    outward = dot(other.at - of.on->at, of.on->along);
+    outward = dot(other.at - of.on->at, of.on->along) < 0 ? -away : away;
   } else if (of.on->type == HXL3_CYLINDER || of.on->type == HXL3_SPHERE) {
-    outward = distance - of.on->radius;
+    outward = std::abs(away) - of.on->radius;
   }
   return of.half_space == HXL3_HALF_SPACE_POSITIVE ? outward > -length_tolerance : outward < length_tolerance;
 }
 
 // A circle that lies flat to a plane has its centre at a distance from it, which its axis has not.
 shape end_shape(const dimension_end& end, const geometry& other) {
-  const bool to_centre = end.meets == HXL3_DIM_TO_CENTRE;
+  const bool to_centre = ends_at_centre(end);
   if (to_centre && end.on->type == HXL3_CIRCLE && other.type == HXL3_PLANE && are_parallel(*end.on, other))
     return {.core = {element::a_point, end.on->at, {}}};
   return shape_of(*end.on, to_centre);
@@ -87,10 +97,10 @@ std::vector<double> possible_values(const dimension& d) {
   std::vector<double> values;
   for (const approach& each : approaches(shape_a, shape_b)) {
     if (d.type == HXL3_TANGENT && each.is_abrupt) continue;
-    if (!is_on_side(d.first, b, each.distance) || !is_on_side(d.second, a, each.distance)) continue;
-    for (double r : {shape_a.radius, -shape_a.radius}) {
-      for (double s : {shape_b.radius, -shape_b.radius}) values.push_back(std::abs(each.distance + r + s));
-    }
+    for (double r : {shape_a.radius, -shape_a.radius})
+      for (double s : {shape_b.radius, -shape_b.radius})
+        if (is_on_side(d.first, b, each.distance + s) && is_on_side(d.second, a, each.distance + r))
+          values.push_back(std::abs(each.distance + r + s));
   }
   return values;
 }

@@ -30,6 +30,8 @@ TEST(check, accepts_what_holds) {
   app.distance(origin, ball, 5);
   app.distance(origin, ball, 3)->to_boundary()->on_side(ball, HXL3_HALF_SPACE_POSITIVE);
   app.distance(origin, ball, 7)->to_boundary();  // its far side
+  auto* wall = app.plane({4, 0, 0}, {1, 0, 0});
+  app.distance(wall, ball, 1)->to_boundary()->on_side(wall, HXL3_HALF_SPACE_NEGATIVE);  // it cuts the ball
   app.distance(ground, pipe, 1);
   app.distance(post, pipe, 3);
   app.distance(origin, ring, std::sqrt(13.0))->to_boundary();
@@ -67,6 +69,7 @@ TEST(check, measures_curves_and_surfaces) {
   app.distance(app.point({0, 0, 0.5}), surface, 0.5);
   app.distance(app.sweep(parabola, {0, 0, 1}, {-3, 3}), app.line({0, -1, 5}, {0, 0, 1}), 1);
   app.coincident(app.point({0, 1, 0}), app.torus({0, 0, 0}, {0, 0, 1}, 3, 2));
+  app.distance(app.point({0, 9, 0}), app.torus({0, 0, 0}, {0, 0, 1}, 3, 2), 4);
   app.coincident(app.point({3, 0, 2}), app.cone({0, 0, 0}, {0, 0, 1}, 1, pi / 4));
   app.coincident(app.point({0, 1, 0}), app.ellipse({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 2, 1));
   EXPECT_TRUE(app.satisfied());
@@ -78,11 +81,13 @@ TEST(check, refuses_what_does_not_hold) {
   auto* tilted = app.line({0, 0, 1}, {1, 0, 1e-6});
   auto* ball = app.sphere({0, 0, 5}, 2);
   auto* ring = app.circle({0, 0, 0}, {0, 0, 1}, 3);
+  auto* wall = app.plane({0, 0, 4}, {0, 0, 1});  // cuts the ball
   const application::dimension* wrong[] = {
       app.distance(app.point({0, 0, 0}), ball, 5.000001),
       app.distance(ground, tilted, 1),
       app.distance(ground, ball, 5)->on_side(ground, HXL3_HALF_SPACE_NEGATIVE),
       app.distance(app.point({0, 0, 0}), ball, 3)->to_boundary()->on_side(ball, HXL3_HALF_SPACE_NEGATIVE),
+      app.distance(wall, ball, 1)->to_boundary()->on_side(wall, HXL3_HALF_SPACE_POSITIVE),
       app.angle(ground, ring, 1e-6),
       app.parallel(ground, tilted),
       app.parallel(ground, ring)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN),

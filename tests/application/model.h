@@ -115,7 +115,7 @@ struct dimension {
   dimension* to_centre() { return meeting(HXL3_DIM_TO_CENTRE); }
   dimension* to_point(const geometry* on, const vec& point);  // measured at the point of this geometry
   dimension* to_parameter(const geometry* on, double u, double v = 0.0);
-  dimension* on_side(const geometry* of, HXL3_half_space side);  // the other one lies on this side of it
+  dimension* on_side(const geometry* of, HXL3_half_space side);  // it ends on this side of it
   dimension* aligned(HXL3_alignment how = HXL3_ALIGNMENT_ALIGN);
   dimension* oriented(HXL3_surface_orientation how);
   dimension* about(geometry* axis);
