@@ -83,12 +83,27 @@ HXL3_fit copy_of(HXL3_g_node* node) {
   return {std::make_unique<Internal>(made), {node}};
 }
 
+// Whether only one place on the axis of the circle lies on the other geometry, too.
+bool crosses_axis(const HXL3_g_node& circle, const HXL3_g_node& other) {
+  const HXL3_geometry &axis = *circle.geometry, &g = *other.geometry;
+  return g.is_plane() ? !HXL3_is_zero_angle(HXL3_direction_cosine(axis, g))
+                      : !HXL3_directions_parallel(axis, g);
+}
+
 HXL3_fit fit_point(std::span<const HXL3_contact> contacts) {
   const nodes centres =
       contacts_of_type(contacts, [](const HXL3_g_node&, const HXL3_d_node& d) { return d.is_concentric(); });
   for (HXL3_g_node* node : centres)
-    if (is_point(*node) || node->type == kind::circle) return copy_of<HXL3_internal_point>(node);
-  return define_from<HXL3_internal_point>(centres);
+    if (is_point(*node)) return copy_of<HXL3_internal_point>(node);
+  if (centres.empty() || centres.front()->type != kind::circle)
+    return define_from<HXL3_internal_point>(centres);
+  // It may be anywhere on the axis of a circle, unless something else holds it at the centre.
+  const auto other = std::ranges::find_if(
+      centres, [&](const HXL3_g_node* node) { return crosses_axis(*centres.front(), *node); });
+  if (other == centres.end()) return {};
+  HXL3_fit fit = copy_of<HXL3_internal_point>(centres.front());
+  fit.defined_by[1] = *other;
+  return fit;
 }
 
 HXL3_fit fit_plane(std::span<const HXL3_contact> contacts, HXL3_g_node* direction) {
