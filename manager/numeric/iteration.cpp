@@ -7,6 +7,7 @@
 
 #include "foundation/random.h"
 #include "foundation/tolerance.h"
+#include "numeric/refinement.h"
 
 namespace {
 
@@ -180,6 +181,7 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
   system.save(start);
   descent search(system, normal);
   if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
+  HXL3_refine(system);
   for (int i = 0; i < most_restarts && HXL3_greatest_error(system) > 1.0; ++i) {
     system.restore(start);
     search.disturb((0.02 + 0.01 * i) * system.size());

@@ -145,6 +145,21 @@ TEST(assemblies, may_be_mated_more_often_than_is_needed) {
   }
 }
 
+// As in imported parts: only how the pin leans from the face tells how the part is turned.
+TEST(assemblies, fit_where_directions_are_nearly_parallel) {
+  for (const double lean : {1e-5, 1e-6, 1e-7, 1e-8, 1e-9}) {
+    application app;
+    auto *face = app.plane({}, {0, 0, 1}), *pin = app.line({2, 0, 0}, {lean, 0, 1});
+    for (auto* each : {face, pin})
+      each->move(motion::translation({0.1, 0.2, 0.3}) * motion::rotation({1, 2, 3}, {1, 1, 2}, 0.05));
+    app.set({face, pin, app.point({3, 4, 5})});
+    app.coincident(face, app.fixed(app.plane({1, 1, 0}, {0, 0, 1})));
+    app.coincident(pin, app.fixed(app.line({2, 0, 5}, {lean, 0, 1})));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << lean;
+  }
+}
+
 // Each bar holds the next one by its pin: the last one holds the first.
 TEST(assemblies, close_rings) {
   for (int bars : {3, 4, 5, 6})
