@@ -22,13 +22,6 @@
 
 namespace {
 
-// Nothing asks for one: the manager's own entries only tie copies to the body.
-bool may_have_any_radius(HXL3_g_node& body) {
-  for (const HXL3_hr_node& entry : body.radius_entries)
-    if (!entry.r_node.is_internal()) return false;
-  return body.radius_free();
-}
-
 bool is_between_points(const HXL3_d_node* d) {
   const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
   return is_point(d->given_g_node_1()) && is_point(d->given_g_node_2());
@@ -208,7 +201,7 @@ class joint_placement {
       HXL3_set_g_node* set = body->as_set_g_node();
       if (is_off)
         set ? set->perturb_set(factor.value())
-            : body->move_generic(factor.value(), may_have_any_radius(*body));
+            : body->move_generic(factor.value(), HXL3_may_have_any_radius(*body));
       factor.advance();
     }
     let_members_follow();
@@ -381,7 +374,7 @@ void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
     if (!is_trial) clear_of_blame(linked, contradicting, lists);
   };
   for (const HXL3_linked_bodies& linked : HXL3_find_failed_bodies(lists)) {
-    if (!linked.can_be_placed()) continue;
+    if (!linked.can_be_placed() && (is_trial || !linked.hold())) continue;
     const std::optional<constraint_set> contradicting = place(linked);
     if (!contradicting) continue;
     const std::vector<HXL3_linked_bodies> parts = HXL3_find_parts(linked);

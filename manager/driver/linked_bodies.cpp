@@ -6,6 +6,7 @@
 #include "decompose/set_g_node.h"
 #include "foundation/eq_elt.h"
 #include "nodes/d_node.h"
+#include "nodes/equal_size.h"
 #include "nodes/node_lists.h"
 #include "nodes/r_node.h"
 
@@ -25,7 +26,13 @@ std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
 }
 
 bool HXL3_linked_bodies::hold() const {
-  return std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given);
+  const auto has_its_radius = [](const HXL3_g_node* body) {
+    for (const HXL3_hr_node& entry : body->radius_entries)
+      if (!entry.r_node.is_met()) return false;
+    return true;
+  };
+  const auto is_met = [](const HXL3_d_node* d) { return !d->variable_link && d->is_met_as_given(); };
+  return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius);
 }
 
 // Numbers that are solved for are left to the stages that know them. A very large group more likely
@@ -39,9 +46,20 @@ bool HXL3_linked_bodies::can_be_placed() const {
          std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return has_radius_to_solve(*body); });
 }
 
+// The manager's own entries may tie no more than copies to the body.
+bool HXL3_may_have_any_radius(HXL3_g_node& body) {
+  for (const HXL3_hr_node& entry : body.radius_entries) {
+    const HXL3_equal_size* group = entry.r_node.group_of_link();
+    if (!group) return false;
+    for (const HXL3_hes_node& equal : group->members)
+      if (equal.member.as_r_node()->g_node().as_basic_g_node() != &body) return false;
+  }
+  return body.radius_free();
+}
+
 // A radius that is asked for isn't among the equations: it must be so already, and nothing may change it.
 bool HXL3_linked_bodies::has_radius_to_solve(HXL3_g_node& body) const {
-  if (!body.radius_free() || body.radius_entries.is_empty()) return false;
+  if (!body.radius_free() || HXL3_may_have_any_radius(body)) return false;
   for (const HXL3_hr_node& entry : body.radius_entries)
     if (!entry.r_node.is_met()) return true;
   return std::ranges::any_of(constraints, [&body](const HXL3_d_node* d) { return d->depends_on(body); });
@@ -49,8 +67,11 @@ bool HXL3_linked_bodies::has_radius_to_solve(HXL3_g_node& body) const {
 
 namespace {
 
-// More constraints than it takes may hold where everything is, and yet no stage could take them up.
-bool is_left_unsolved(const HXL3_d_node* d) { return d->status() == HXL3_solve_state::unsolved; }
+// More constraints than it takes may hold where everything is, and yet some stage took one for a
+// contradiction, or none could take it up.
+bool has_verdict_against(const HXL3_d_node& d) {
+  return d.status() < HXL3_solve_state::solved && !d.is_between_fixed_or_set();
+}
 
 // The groups that some of the constraints belong to. One body may count as known.
 std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
@@ -94,7 +115,7 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
   const auto is_asked = [](const HXL3_d_node& d) { return !d.between_known && !d.is_internal(); };
   std::vector<HXL3_d_node*> asked, failed;
   for (HXL3_d_node& d : lists.d_nodes)
-    if (is_asked(d) && (is_left_unsolved(&d) || !d.is_met_as_given())) failed.push_back(&d);
+    if (is_asked(d) && (has_verdict_against(d) || !d.is_met_as_given())) failed.push_back(&d);
   if (failed.empty()) return {};
   for (HXL3_d_node& d : lists.d_nodes)
     if (is_asked(d)) asked.push_back(&d);

@@ -23,8 +23,10 @@ class grid_model {
     for (; count > 0; --count) {
       const vec at{1.0 * below(3), 1.0 * below(3), 1.0 * below(3)}, axes[]{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
       const vec along = axes[below(3)];
-      geometry* made[]{app.point(at), app.line(at, along), app.plane(at, along), app.cylinder(at, along, 1)};
-      parts_.push_back(made[below(4)]);
+      geometry* made[]{app.point(at),        app.line(at, along),
+                       app.plane(at, along), app.cylinder(at, along, 1),
+                       app.sphere(at, 1),    app.circle(at, along, 1)};
+      parts_.push_back(made[below(std::size(made))]);
       parts_.back()->move(turn);
       if (below(4) == 0) app.fixed(parts_.back());
       before_.push_back(*parts_.back());
@@ -41,7 +43,7 @@ class grid_model {
       else if (!app.satisfied(tried))
         app.erase(tried);
       else
-        --count;
+        constraints_.push_back(tried), --count;
     }
   }
   bool is_unchanged() const {
@@ -51,10 +53,12 @@ class grid_model {
     return true;
   }
   bool is_solved() {
-    return std::ranges::all_of(parts_, [this](geometry* g) {
+    const auto has_place = [this](geometry* g) {
       const HXL3_g_node_status status = app.status(g);
       return status == HXL3_G_FIXED || status == HXL3_G_WELL_DEFINED || status == HXL3_G_UNDER_DEFINED;
-    });
+    };
+    const auto holds = [this](in_memory::dimension* d) { return app.status(d) == HXL3_D_SOLVED; };
+    return std::ranges::all_of(parts_, has_place) && std::ranges::all_of(constraints_, holds);
   }
 
   application app;
@@ -74,6 +78,7 @@ class grid_model {
 
   std::mt19937 random_;
   std::vector<geometry*> parts_;
+  std::vector<in_memory::dimension*> constraints_;
   std::vector<geometry> before_;
 };
 
@@ -87,6 +92,26 @@ TEST(redundant_models, stay_as_they_are) {
     EXPECT_TRUE(model.app.satisfied());
     EXPECT_TRUE(model.is_solved());
     EXPECT_TRUE(model.is_unchanged());
+  }
+}
+
+// The pin is where the drum touches the ball that its distance from the hub means. All is said twice.
+TEST(redundant_models, are_solved_where_they_only_just_fit) {
+  for (const double off : {0.0, 0.05}) {
+    application app;
+    auto *hub = app.fixed(app.point({})), *drum = app.fixed(app.cylinder({}, {0, 0, 1}, 1));
+    auto *pin = app.point({2 - off, 1 + off, off}), *ball = app.sphere({2 + off, -off, off}, 1);
+    const auto said = {app.distance(ball, pin, 1),
+                       app.coincident(ball, pin),
+                       app.distance(ball, hub, 2),
+                       app.distance(ball, drum, 2),
+                       app.distance(pin, hub, std::sqrt(5.0)),
+                       app.distance(pin, drum, std::sqrt(5.0)),
+                       app.distance(ball, app.fixed(app.sphere({2, 1, 1}, 1)), std::sqrt(2.0))};
+    for (auto* each : said) each->rigidity = HXL3_DIMENSION_RIGID;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    for (auto* each : said) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
   }
 }
 
@@ -128,6 +153,19 @@ TEST(a_point, stands_on_the_axis_of_a_fixed_circle_beside_a_plane_through_its_ce
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
+}
+
+// It lies on the axis, but needn't be the centre.
+TEST(a_point, on_the_axis_of_a_circle_leaves_the_body_of_the_circle_where_it_is) {
+  application app;
+  auto* bore = app.circle({2, 0, 1}, {2, 0, 1}, 1);
+  app.set({bore, app.point({7, 7, 7}), app.point({7, 8, 7})});
+  auto* point = app.point({});
+  app.concentric(point, bore);
+  app.coincident(point, app.fixed(app.plane({}, {0, 0, 1})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(bore->at - vec{2, 0, 1}), 1e-9);
 }
 
 TEST(a_plane, gives_its_radius_to_each_of_two_coaxial_cylinders_that_touch_it) {
