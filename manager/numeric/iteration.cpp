@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int max_steps = 200;
-constexpr double exact = 1e-6;  // resolutions; the equations can't be solved much better
+constexpr double exact = 1e-3;  // resolutions
 constexpr double least_damping = 1e-13;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
 
@@ -27,9 +27,9 @@ int patience_with(const HXL3_normal_equations& normal) {
 // whether the equations are fewer or more than the unknowns, or depend on each other: what they leave open
 // moves as little as possible.
 //
-// Damping shortens the steps where the equations are far from linear. It follows from how well the last step
-// did what was expected of it (Nielsen 1999), and vanishes as fast as the squares, so that towards a
-// solution the steps become those of Newton's method.
+// Damping shortens the steps where the equations are far from linear. It vanishes with the squares of the
+// residuals, so that towards a solution the steps become those of Newton's method. Towards a singular one
+// too: there the equations bend as much as they slope, and a damped step would hardly lead on.
 class descent {
  public:
   descent(HXL3_equation_system& system, HXL3_normal_equations& normal)
@@ -78,9 +78,7 @@ class descent {
       if (std::isfinite(after) && before - after < straight * expected) after = bend_step(after);
       if (after < before) {
         take_over();
-        const double surplus = 2.0 * (before - half_square_) / expected - 1.0;
-        const double approach = std::min(1.0 / 3.0, half_square_ / before);
-        damping_ = std::max(least_damping, damping_ * std::max(approach, 1.0 - surplus * surplus * surplus));
+        damping_ = std::max(least_damping, damping_ * half_square_ / before);
         return half_square_ < 0.9999 * before;
       }
       system_.restore(before_step_);
