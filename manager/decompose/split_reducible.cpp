@@ -23,13 +23,20 @@ void split_by_each(HXL3_node_lists& lists, std::vector<HXL3_split_marker_g_node*
 
 int HXL3_split_reducible(HXL3_node_lists& lists) {
   const HXL3_timer timer("HXL3_split_reducible");
-  bool has_free = false;
-  for (const HXL3_basic_g_node& node : lists.unresolved_g_nodes) has_free |= !node.level_not_0();
+  bool has_free = false, has_directions = false;
+  for (HXL3_basic_g_node& node : lists.unresolved_g_nodes) {
+    has_free |= !node.level_not_0();
+    const HXL3_g_node* g = node.as_g_node();
+    has_directions |= g && g->geometry->has_direction();
+  }
   if (!has_free) return 0;
 
   std::vector<HXL3_split_marker_g_node*> markers;
-  split_by_each<HXL3_split_with_angles, HXL3_split_drawing, HXL3_split_direction_set, HXL3_split_axial_set,
-                HXL3_split_without_angles, HXL3_split_line_set>(lists, markers);
+  if (has_directions)
+    split_by_each<HXL3_split_with_angles, HXL3_split_drawing, HXL3_split_direction_set, HXL3_split_axial_set,
+                  HXL3_split_without_angles, HXL3_split_line_set>(lists, markers);
+  else
+    split_by_each<HXL3_split_with_angles>(lists, markers);  // the others keep a direction
 
   int added_freedoms = 0;
   for (HXL3_split_marker_g_node* marker : markers) {
