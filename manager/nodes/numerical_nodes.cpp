@@ -9,8 +9,10 @@ HXL3_numerical_g_node::HXL3_numerical_g_node(std::unique_ptr<HXL3_subdiagram> gr
 }
 HXL3_numerical_g_node::~HXL3_numerical_g_node() = default;
 
-HXL3_placement HXL3_numerical_g_node::compute_position(bool, bool) {
-  if (!subdiagram->solve_dense()) return HXL3_placement::failed;
+HXL3_placement HXL3_numerical_g_node::compute_position(bool is_real, bool) {
+  const bool is_solved = subdiagram->solve_dense();
+  if (is_real) subdiagram->forget_trial();
+  if (!is_solved) return HXL3_placement::failed;
   subdiagram->prepare_entries(rank);
   return HXL3_placement::placed;
 }

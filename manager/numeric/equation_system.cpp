@@ -4,10 +4,8 @@
 #include <numbers>
 #include <utility>
 
-#include "model/help_point.h"
 #include "nodes/d_node.h"
 #include "nodes/equal_para.h"
-#include "nodes/equal_radius.h"
 #include "nodes/p_node.h"
 #include "nodes/variable_g_node.h"
 
@@ -225,9 +223,8 @@ void HXL3_equation_system::save(HXL3_group_places& saved) const {
   saved.movers.clear();
   saved.movers.reserve(movers_.size());
   for (const HXL3_subdiagram_geometry_entry* each : movers_)
-    saved.movers.push_back({each->body, each->number});
-  saved.parameters.clear();
-  for (const help_place& place : help_places_) saved.parameters.push_back(place.parameters);
+    saved.movers.push_back({&each->node, each->body, each->number});
+  saved.help_places.assign(help_places_.begin(), help_places_.end());
 }
 
 void HXL3_equation_system::restore(const HXL3_group_places& saved) {
@@ -237,12 +234,11 @@ void HXL3_equation_system::restore(const HXL3_group_places& saved) {
     each->number = next++->number;
   }
   for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
-  auto parameters = saved.parameters.begin();
-  for (help_place& place : help_places_) place.parameters = *parameters++;
+  std::ranges::copy(saved.help_places, help_places_.begin());
 }
 
 bool HXL3_equation_system::repeat(const HXL3_group_places& from, const HXL3_group_places& to) {
-  if (to.movers.size() != movers_.size() || to.parameters.size() != help_places_.size()) return false;
+  if (to.movers.size() != movers_.size() || to.help_places.size() != help_places_.size()) return false;
   for (std::size_t i = 0; i < movers_.size(); ++i) {
     movers_[i]->body.move_like(to.movers[i].body);
     movers_[i]->number.change(to.movers[i].number.value - from.movers[i].number.value);
@@ -250,36 +246,15 @@ bool HXL3_equation_system::repeat(const HXL3_group_places& from, const HXL3_grou
   for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
   for (std::size_t i = 0; i < help_places_.size(); ++i)
     for (int k : {0, 1})
-      help_places_[i].parameters[k].change(to.parameters[i][k].value - from.parameters[i][k].value);
+      help_places_[i].parameters[k].change(to.help_places[i].parameters[k].value -
+                                           from.help_places[i].parameters[k].value);
   return true;
 }
 
 // --- When it ends ---
 
-void HXL3_equation_system::commit() {
-  for (const HXL3_subdiagram_geometry_entry& each : entries_) commit(each);
-  for (const help_place& place : help_places_) {
-    const HXL3_geometry& geometry = *place.end->geometry;
-    HXL3_help_point at(geometry);
-    if (geometry.n_parameters() == 2)
-      at.set_uv(place.parameters[0].value, place.parameters[1].value);
-    else
-      at.set_parameter(place.parameters[0].value);
-    place.dimension->dimension_data()->set_help_parameters_for(geometry, at);
-  }
-}
-
-void HXL3_equation_system::commit(const HXL3_subdiagram_geometry_entry& entry) {
-  const bool has_number = entry.number.column >= 0;
-  if (entry.carrier != &entry || (!has_number && entry.body.freedom_count() == 0)) return;
-  if (HXL3_variable_g_node* variable = entry.node.as_variable_g_node()) {
-    variable->set_value(entry.number.value);
-  } else if (HXL3_equal_size* group = entry.node.as_equal_size()) {
-    group->value = entry.number.value;
-    if (!group->as_equal_para()) static_cast<HXL3_equal_radius*>(group)->publish_value();
-  } else {
-    HXL3_g_node& g_node = *entry.node.as_any_g_node();
-    const double growth = has_number ? entry.number.value - g_node.geometry->radius() : 0.0;
-    g_node.apply_motion(entry.body.motion(), growth, true);
-  }
+void HXL3_equation_system::commit() const {
+  HXL3_group_places now;
+  save(now);
+  now.commit();
 }

@@ -83,15 +83,10 @@ class HXL3_equation_system {
 
   // --- When it ends ---
 
-  void commit();  // moves the nodes to where the iteration has taken them
+  void commit() const;  // moves the nodes to where the iteration has taken them
 
  private:
-  // A place on a curve or surface that is solved for.
-  struct help_place {
-    HXL3_d_node* dimension;
-    HXL3_g_node* end;
-    std::array<HXL3_solved_number, 2> parameters;
-  };
+  using help_place = HXL3_group_places::help_place;
 
   template <typename Step>
   void for_each_number(Step step) const {
@@ -103,7 +98,6 @@ class HXL3_equation_system {
   bool evaluate_rows();
   bool evaluate_with_shapes();
   void enter_row(std::unique_ptr<HXL3_matrix_row> row);
-  static void commit(const HXL3_subdiagram_geometry_entry& entry);
 
   const double size_;
   const double length_per_radian_;

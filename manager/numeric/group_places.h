@@ -6,12 +6,26 @@
 #include "numeric/body.h"
 #include "numeric/solved_number.h"
 
+class HXL3_basic_g_node;
+class HXL3_d_node;
+class HXL3_g_node;
+
 // Where everything is that a group is solved for.
 struct HXL3_group_places {
   struct mover {
+    HXL3_basic_g_node* node;
     HXL3_body body;
-    HXL3_solved_number number;
+    HXL3_solved_number number;  // the radius, or the value of a variable or an equal-size group
+  };
+  // Where a dimension ends on a curve or surface.
+  struct help_place {
+    HXL3_d_node* dimension;
+    HXL3_g_node* end;
+    std::array<HXL3_solved_number, 2> parameters;
   };
   std::vector<mover> movers;
-  std::vector<std::array<HXL3_solved_number, 2>> parameters;
+  std::vector<help_place> help_places;
+
+  // Takes the nodes there from where the bodies have started.
+  void commit() const;
 };

@@ -133,6 +133,7 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
   is_hopeless_ = HXL3_iterate(system, normal) != HXL3_iteration_end::solved;
   if (is_hopeless_) return HXL3_subdiagram_outcome::not_solved;
   system.save(trial_solution_);
+  changes_at_trial_ = changes_now();
 
   HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);
   over_defining_ = std::move(redundancy.over_defining);
@@ -216,12 +217,61 @@ bool HXL3_subdiagram::resume_trial(HXL3_equation_system& system) const {
   return false;
 }
 
+std::vector<HXL3_geometry_change> HXL3_subdiagram::changes_now() const {
+  std::vector<HXL3_geometry_change> changes;
+  changes.reserve(unknowns_.size() + boundary_.size());
+  for (const auto* nodes : {&unknowns_, &boundary_})
+    for (HXL3_basic_g_node* node : *nodes) {
+      const HXL3_g_node* g = node->as_any_g_node();
+      if (!g || !g->geometry) return {};
+      changes.push_back({g->geometry->current_transform(), g->geometry->current_value()});
+    }
+  return changes;
+}
+
+namespace {
+
+bool are_same(const HXL3_geometry_change& a, const HXL3_geometry_change& b) {
+  return a.value == b.value && a.motion.equals(b.motion);
+}
+
+// Along itself, or about itself. How far isn't solved for: it stays as it was at the start.
+bool can_slide(HXL3_basic_g_node* node) {
+  const HXL3_set_g_node* set = node->as_set_g_node();
+  return set ? set->dof_count() < 6 : node->as_any_g_node()->geometry->has_direction();
+}
+
+}  // namespace
+
+// As long as everything stands where it stood at the trial, the solution is the same. If the group keeps no
+// freedom at all, there is no other one nearby, so it doesn't matter where the group itself stands.
+bool HXL3_subdiagram::repeat_trial() const {
+  const std::vector<HXL3_geometry_change> now = changes_now();
+  if (now.empty() || now.size() != changes_at_trial_.size()) return false;
+  const bool is_free = *freedoms_ > 0 || std::ranges::any_of(unknowns_, can_slide);
+  const std::size_t first = is_free ? 0 : unknowns_.size();
+  if (!std::equal(now.begin() + first, now.end(), changes_at_trial_.begin() + first, are_same)) return false;
+
+  for (std::size_t i = 0; i < unknowns_.size(); ++i) {
+    const HXL3_geometry_change back = changes_at_trial_[i] * now[i].inverse();
+    unknowns_[i]->as_any_g_node()->apply_motion(back.motion, back.value, true);
+  }
+  trial_solution_.commit();
+  return true;
+}
+
 bool HXL3_subdiagram::solve_dense() {
-  HXL3_equation_system system(size());
-  add_equations(system);
-  if (!resume_trial(system) && !iterate(system)) return false;
-  system.commit();
-  return std::ranges::all_of(constraints_, &HXL3_v_node::is_met);
+  if (!repeat_trial()) {
+    HXL3_equation_system system(size());
+    add_equations(system);
+    if (!resume_trial(system) && !iterate(system)) return false;
+    system.commit();
+  }
+  return std::ranges::all_of(constraints_, [](HXL3_v_node* constraint) {
+    if (!constraint->is_met()) return false;
+    if (HXL3_d_node* d = constraint->as_d_node()) d->remember_met();
+    return true;
+  });
 }
 
 void HXL3_subdiagram::prepare_entries(int rank) {

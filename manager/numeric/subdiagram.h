@@ -4,6 +4,7 @@
 #include <set>
 #include <vector>
 
+#include "foundation/undoable_transform.h"
 #include "nodes/g_node.h"
 #include "numeric/group_places.h"
 
@@ -38,9 +39,9 @@ class HXL3_stuck_groups {
 
 // A group of geometry that can't be placed one after the other, and is solved as one system of equations.
 //
-// It is solved twice. The trial finds out whether the constraints determine the group, and leaves everything
-// in place; then the group is taken out of the graph. When its turn comes to be placed, it is solved from
-// where the geometry is by then.
+// The trial finds out whether the constraints determine the group, and leaves everything in place; then the
+// group is taken out of the graph. When its turn comes to be placed, it goes where the trial has found a
+// place for it, or is solved again if something else stands elsewhere by then.
 class HXL3_subdiagram {
  public:
   // Grows from the owner. A strict one stops at rigid sets, and takes no more constraints than freedoms.
@@ -58,6 +59,8 @@ class HXL3_subdiagram {
   // --- Placing ---
 
   bool solve_dense();  // leaves the geometry at the solution; where there is none, where it was
+  // Before values or geometry may change. The next solution is sought near the last one all the same.
+  void forget_trial() { changes_at_trial_.clear(); }
   void prepare_entries(int rank);
   // Of a group that is partly over-defined: everything stays, and gets its status.
   void settle_over_defined();
@@ -91,12 +94,17 @@ class HXL3_subdiagram {
   bool is_over_defined(HXL3_basic_g_node& node) const;
   int idle_motions() const;
   bool resume_trial(HXL3_equation_system& system) const;
+  bool repeat_trial() const;
+
+  // How the evaluation has moved the unknowns and the boundary by now; empty if not all of them are geometry.
+  std::vector<HXL3_geometry_change> changes_now() const;
 
   HXL3_basic_g_node* owner_ = nullptr;
   bool is_strict_ = true;
   std::vector<HXL3_v_node*> over_defining_;
   HXL3_group_places trial_start_;
   HXL3_group_places trial_solution_;
+  std::vector<HXL3_geometry_change> changes_at_trial_;
 };
 
 // Built around one geometry, from the given constraints and the radii that are asked of it.
