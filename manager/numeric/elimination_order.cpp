@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <numeric>
 #include <ranges>
 #include <utility>
 
@@ -152,6 +153,12 @@ void join_blocks(std::vector<body>& bodies, const std::vector<int>& turns) {
 }  // namespace
 
 std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_system& system) {
+  constexpr int few = 24;  // so many are eliminated in any order before a better one is found
+  if (system.column_count() <= few) {
+    HXL3_elimination_block all{std::vector<int>(system.column_count()), {}};
+    std::iota(all.columns.begin(), all.columns.end(), 0);
+    return {all};
+  }
   std::vector<body> bodies = bodies_of(system);
   const std::vector<int> turns = find_turns(bodies);
   join_blocks(bodies, turns);

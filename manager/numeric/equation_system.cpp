@@ -14,6 +14,7 @@ HXL3_equation_system::HXL3_equation_system(double size)
 
 HXL3_equation_system::~HXL3_equation_system() {
   for (HXL3_subdiagram_geometry_entry& each : entries_) each.node.geometry_entry = nullptr;
+  for (HXL3_matrix_row* row : rows_) std::destroy_at(row);
 }
 
 // --- What is solved for ---
@@ -112,13 +113,12 @@ void HXL3_equation_system::add_dependence(HXL3_d_node& dependence) {
 
 // --- The equations ---
 
-void HXL3_equation_system::enter_row(std::unique_ptr<HXL3_matrix_row> row) {
-  const std::span<const int> columns = row->columns();
-  std::vector<double>& derivatives = derivatives_.emplace_back(row->equation_count() * columns.size());
-  for (int i = 0; i < row->equation_count(); ++i)
+void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
+  rows_.push_back(&row);
+  const std::span<const int> columns = row.columns();
+  for (int i = 0; i < row.equation_count(); ++i)
     equations_.push_back(
-        {row.get(), i, 0.0, columns, std::span(derivatives).subspan(i * columns.size(), columns.size())});
-  rows_.push_back(std::move(row));
+        {&row, i, 0.0, columns, {memory().allocate_object<double>(columns.size()), columns.size()}});
 }
 
 bool HXL3_equation_system::evaluate() {
@@ -164,15 +164,17 @@ bool HXL3_equation_system::evaluate_with_shapes() {
 }
 
 bool HXL3_equation_system::evaluate_rows() {
+  std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
   auto next = equations_.begin();
-  for (std::size_t i = 0; i < rows_.size(); ++i) {
-    HXL3_matrix_row& row = *rows_[i];
-    std::ranges::fill(derivatives_[i], 0.0);
-    std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
-    for (int k = 0; k < row.equation_count(); ++k) stated[k].derivatives_ = next[k].derivatives.data();
-    if (!row.evaluate(stated.data())) return false;
-    for (int k = 0; k < row.equation_count(); ++k, ++next) {
-      const double unit = row.is_angle(k) ? length_per_radian_ : 1.0;
+  for (const HXL3_matrix_row* row : rows_) {
+    for (int k = 0; k < row->equation_count(); ++k) {
+      std::ranges::fill(next[k].derivatives, 0.0);
+      stated[k].residual = 0.0;
+      stated[k].derivatives_ = next[k].derivatives.data();
+    }
+    if (!row->evaluate(stated.data())) return false;
+    for (int k = 0; k < row->equation_count(); ++k, ++next) {
+      const double unit = row->is_angle(k) ? length_per_radian_ : 1.0;
       next->residual = unit * stated[k].residual;
       double sum = next->residual;
       for (double& derivative : next->derivatives) sum += derivative *= unit;

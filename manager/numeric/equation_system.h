@@ -1,8 +1,10 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <deque>
 #include <memory>
+#include <memory_resource>
 #include <span>
 #include <vector>
 
@@ -42,8 +44,8 @@ class HXL3_equation_system {
 
   template <typename Row, typename... Arguments>
   Row& add_row(Arguments&&... arguments) {
-    Row* row = new Row(*this, std::forward<Arguments>(arguments)...);
-    enter_row(std::unique_ptr<HXL3_matrix_row>(row));
+    Row* row = memory().new_object<Row>(*this, std::forward<Arguments>(arguments)...);
+    enter_row(*row);
     return *row;
   }
 
@@ -63,6 +65,9 @@ class HXL3_equation_system {
   const std::vector<equation>& equations() const { return equations_; }
   double size() const { return size_; }
   double length_per_radian() const { return length_per_radian_; }
+
+  // For what lives as long as the system.
+  std::pmr::polymorphic_allocator<> memory() { return &memory_; }
 
   // --- For the iteration; none of it allocates ---
 
@@ -97,20 +102,21 @@ class HXL3_equation_system {
 
   bool evaluate_rows();
   bool evaluate_with_shapes();
-  void enter_row(std::unique_ptr<HXL3_matrix_row> row);
+  void enter_row(HXL3_matrix_row& row);
 
+  alignas(std::max_align_t) std::array<std::byte, 16384> first_piece_;  // a small group needs no more
+  std::pmr::monotonic_buffer_resource memory_{first_piece_.data(), first_piece_.size()};
   const double size_;
   const double length_per_radian_;
   int column_count_ = 0;
   std::vector<int> column_blocks_;
-  std::deque<HXL3_subdiagram_geometry_entry> entries_;
+  std::pmr::deque<HXL3_subdiagram_geometry_entry> entries_{&memory_};
   std::vector<HXL3_subdiagram_geometry_entry*> movers_;     // those that have columns
   std::vector<HXL3_subdiagram_geometry_entry*> followers_;  // and all that they carry, themselves included
   std::deque<help_place> help_places_;
   HXL3_dependent_shapes shapes_;
   std::vector<double> shape_derivatives_;  // of all equations, one column of the shapes after the other
   HXL3_group_places before_shapes_;
-  std::vector<std::unique_ptr<HXL3_matrix_row>> rows_;
-  std::vector<std::vector<double>> derivatives_;  // of each row, one equation after the other
+  std::vector<HXL3_matrix_row*> rows_;
   std::vector<equation> equations_;
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory_resource>
+#include <span>
 #include <vector>
 
 #include "numeric/subdiagram_geometry_entry.h"
@@ -139,11 +141,10 @@ class HXL3_matrix_row {
 
   HXL3_v_node& constraint() const { return constraint_; }
   int equation_count() const { return equation_count_; }
-  const std::vector<int>& columns() const { return columns_; }  // one for each derivative
+  std::span<const int> columns() const { return columns_; }  // one for each derivative
 
  protected:
-  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count)
-      : system_(system), constraint_(constraint), equation_count_(equation_count) {}
+  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count);
 
   // --- For constructors ---
 
@@ -170,5 +171,5 @@ class HXL3_matrix_row {
   HXL3_equation_system& system_;
   HXL3_v_node& constraint_;
   const int equation_count_;
-  std::vector<int> columns_;
+  std::pmr::vector<int> columns_;
 };
