@@ -1,11 +1,19 @@
 #include <cmath>
+#include <optional>
 
+#include "decompose/set_g_node.h"
 #include "driver/dimension_system.h"
+#include "driver/each_node.h"
 #include "driver/idimension_system.h"
+#include "driver/linked_bodies.h"
+#include "driver/stated_constraints.h"
 #include "foundation/undoable.h"
 #include "nodes/d_node.h"
+#include "nodes/make_d_node.h"
 #include "nodes/p_node.h"
 #include "nodes/variable_g_node.h"
+#include "numeric/redundancy.h"
+#include "numeric/row_assembly.h"
 
 // --- Statuses, as the last evaluation left them. The coarsest option may have been chosen since ---
 
@@ -55,6 +63,42 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
 
 // --- Freedoms ---
 
+namespace {
+
+// The freedoms that constraints take from free bodies where these now are.
+int freedoms_taken(const HXL3_linked_bodies& linked) {
+  const HXL3_whole_bodies whole(linked);
+  HXL3_stated_constraints stated;
+  for (HXL3_d_node* d : linked.constraints)
+    stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
+  HXL3_equation_system system(linked.size());
+  for (HXL3_g_node* body : linked.bodies) system.add_unknown(*body);
+  system.number_columns();
+  HXL3_add_rows(system, stated.nodes());
+  if (!system.evaluate()) return 0;
+  HXL3_normal_equations normal(system);
+  return HXL3_rank_of(system, normal);
+}
+
+// The resolution takes one body after the other, and can't tell what their mates say together. None where
+// there are no bodies, or numbers are solved for, too.
+std::optional<int> freedoms_taken_from_bodies(const HXL3_node_lists& lists) {
+  const auto sets = HXL3_sets_of(lists.resolved_g_nodes);
+  if (sets.begin() == sets.end() || !lists.e_nodes.is_empty()) return {};
+  for (const HXL3_r_node& r : lists.r_nodes)
+    if (!r.is_internal()) return {};
+  int taken = 0;
+  for (HXL3_set_g_node& set : sets)
+    if (set.outer_set) taken += HXL3_dof_counter::set_freedoms(set);
+  for (const HXL3_linked_bodies& linked : HXL3_find_linked_bodies(lists)) {
+    if (!linked.can_be_placed()) return {};
+    taken += freedoms_taken(linked);
+  }
+  return taken;
+}
+
+}  // namespace
+
 HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, int* constrained,
                                                                int* rigid_freedoms) {
   const HXL3_current_system_scope current(this);
@@ -71,7 +115,9 @@ HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, in
   *freedoms = tally.geometry_freedoms;
   *rigid_freedoms = tally.rigid_freedoms;
   if (tally.remaining_freedoms == HXL3_dof_counter::unknown) return HXL3_CONSBAL_INCOMPLETE;
-  *constrained = tally.geometry_freedoms - tally.remaining_freedoms;
+  const HXL3_phase_scope with_changes(1, 0);
+  *constrained =
+      freedoms_taken_from_bodies(lists).value_or(tally.geometry_freedoms - tally.remaining_freedoms);
   return HXL3_CONSBAL_COMPLETED;
 }
 

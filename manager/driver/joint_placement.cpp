@@ -10,12 +10,11 @@
 #include "decompose/set_g_node.h"
 #include "driver/each_node.h"
 #include "driver/linked_bodies.h"
-#include "foundation/bounding_box.h"
+#include "driver/stated_constraints.h"
 #include "foundation/cycle_factor.h"
-#include "nodes/copy_d_node.h"
 #include "nodes/make_d_node.h"
 #include "nodes/r_node.h"
-#include "nodes/symmetric_d_node.h"
+#include "nodes/star_nodes.h"
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
 #include "resolve/kept_sides.h"
@@ -54,29 +53,18 @@ using constraint_set = std::unordered_set<const HXL3_v_node*>;
 
 class joint_placement {
  public:
-  explicit joint_placement(const HXL3_linked_bodies& linked) : linked_(linked) {
+  explicit joint_placement(const HXL3_linked_bodies& linked)
+      : linked_(linked), whole_(linked), size_(linked.size()) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
-    HXL3_bounding_box box;
-    for (const HXL3_d_node* d : linked.constraints)
-      for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
-        end->geometry->bounding_box(box);
-    size_ = std::max(box.largest_extent(), 1e-3 * HXL3_current_g3_globals().model_size());
     for (HXL3_g_node* body : linked.bodies) {
       keep(*body);
       const HXL3_set_g_node* set = body->as_set_g_node();
       if (!set) continue;
       for (HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
-      for (HXL3_si_node& entry : set->member_list) {
-        keep(entry.member);
-        if (entry.loose) cut_off_.push_back(&entry);
-        entry.loose = false;
-      }
+      for (HXL3_si_node& entry : set->member_list) keep(entry.member);
     }
   }
-  ~joint_placement() {
-    sides_.restore();
-    for (HXL3_si_node* entry : cut_off_) entry->loose = true;
-  }
+  ~joint_placement() { sides_.restore(); }
   joint_placement(const joint_placement&) = delete;
   joint_placement& operator=(const joint_placement&) = delete;
 
@@ -221,74 +209,39 @@ class joint_placement {
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
-  // Since the graph was resolved, the constraints themselves may hang on other nodes. What they imply about
-  // directions is stated apart.
-  std::vector<HXL3_v_node*> state_constraints(HXL3_node_lists& lists, bool with_sides) {
-    HXL3_typed_list<HXL3_d_node>& list = lists.d_nodes;
-    std::vector<HXL3_v_node*> stated;
-    stated_for_.clear();
-    for (HXL3_d_node* d : linked_.constraints) {
-      const auto state = [&](HXL3_d_node& made) {
-        made.set_quiet();
-        stated.push_back(&made);
-        stated_for_[&made] = d;
-      };
-      HXL3_g_node &g1 = *d->given_g_node_1(), &g2 = *d->given_g_node_2();
-      if (HXL3_g_node* mirror = d->symmetry_plane()) {
-        if (with_sides || !has_sides(*d)) state(state_symmetry(*d, g1, g2, *mirror, lists));
-        continue;
-      }
-      if (with_sides || !has_sides(*d)) state(*new HXL3_copy_d_node(g1, g2, *d, list));
-      const HXL3_alignment asked = d->symmetry_sign();
-      const HXL3_alignment sense = asked ? asked : sense_of(g1, g2);
-      if (d->implies_parallel()) state(HXL3_make_d_node(g1, g2, HXL3_PARALLEL, list, sense));
-      if (d->implies_perpendicular()) state(HXL3_make_d_node(g1, g2, HXL3_PERPENDICULAR, list));
-    }
-    return stated;
-  }
-
-  static HXL3_d_node& state_symmetry(HXL3_d_node& d, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& mirror,
-                                     HXL3_node_lists& lists) {
-    auto* symmetry = new HXL3_symmetric_d_node(d, g1, g2, mirror, lists.d_nodes);
-    symmetry->set_quiet();
-    symmetry->star = new HXL3_symmetry_star(*symmetry, lists);
-    HXL3_d_node& arm = *symmetry->star->arm_1;
-    if (d.symmetry_sign()) arm.dimension_data()->half_space_pair = d.dimension_data()->half_space_pair;
-    return arm;
-  }
-
   bool descend(bool with_sides) {
-    HXL3_node_lists stated(HXL3_current_hxl3_globals().driver);
+    HXL3_stated_constraints stated;
+    for (HXL3_d_node* d : linked_.constraints) {
+      const HXL3_alignment sense = sense_of(*d->given_g_node_1(), *d->given_g_node_2());
+      with_sides || !has_sides(*d) ? stated.state(*d, sense) : stated.state_directions(*d, sense);
+    }
     HXL3_iteration_end end;
     {
       HXL3_equation_system system(size_);
       for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
       system.number_columns();
-      HXL3_add_rows(system, state_constraints(stated, with_sides));
+      HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
       end = HXL3_iterate(system, normal);
       errors_.clear();
       for (const HXL3_equation_system::equation& equation : system.equations()) {
-        double& error = errors_[stated_for_[&equation.row->constraint()]];
+        double& error = errors_[stated.original(equation.row->constraint())];
         error = std::max(error, std::abs(equation.residual));
       }
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
-    stated.unknown_g_nodes.destroy_nodes();  // the stars, with their arms
-    stated.d_nodes.destroy_nodes();
     let_members_follow();
     return with_sides && end == HXL3_iteration_end::solved && linked_.hold();
   }
 
   const HXL3_linked_bodies& linked_;
-  double size_;
+  const HXL3_whole_bodies whole_;
+  const double size_;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
   bool is_as_inferred_ = true;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
-  std::vector<HXL3_si_node*> cut_off_;  // members that were placed apart from their set
-  std::unordered_map<const HXL3_v_node*, const HXL3_v_node*> stated_for_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   constraint_set contradicting_;
 };

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <utility>
 
 #include "decompose/set_g_node.h"
+#include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
 #include "nodes/d_node.h"
 #include "nodes/equal_size.h"
@@ -33,6 +35,25 @@ bool HXL3_linked_bodies::hold() const {
   };
   const auto is_met = [](const HXL3_d_node* d) { return !d->variable_link && d->is_met_as_given(); };
   return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius);
+}
+
+HXL3_whole_bodies::HXL3_whole_bodies(const HXL3_linked_bodies& linked) {
+  for (HXL3_g_node* body : linked.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node())
+      for (HXL3_si_node& entry : set->member_list)
+        if (std::exchange(entry.loose, false)) cut_off_.push_back(&entry);
+}
+
+HXL3_whole_bodies::~HXL3_whole_bodies() {
+  for (HXL3_si_node* entry : cut_off_) entry->loose = true;
+}
+
+double HXL3_linked_bodies::size() const {
+  HXL3_bounding_box box;
+  for (const HXL3_d_node* d : constraints)
+    for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+      end->geometry->bounding_box(box);
+  return std::max(box.largest_extent(), 1e-3 * HXL3_current_g3_globals().model_size());
 }
 
 // Numbers that are solved for are left to the stages that know them. A very large group more likely
@@ -111,15 +132,28 @@ std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& ask
 
 }  // namespace
 
+namespace {
+
+std::vector<HXL3_d_node*> asked_constraints(const HXL3_node_lists& lists, auto accepts) {
+  std::vector<HXL3_d_node*> asked;
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (!d.between_known && !d.is_internal() && accepts(d)) asked.push_back(&d);
+  return asked;
+}
+bool is_any(const HXL3_d_node&) { return true; }
+
+}  // namespace
+
+std::vector<HXL3_linked_bodies> HXL3_find_linked_bodies(const HXL3_node_lists& lists) {
+  const std::vector<HXL3_d_node*> asked = asked_constraints(lists, is_any);
+  return find_groups(asked, asked);
+}
+
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists) {
-  const auto is_asked = [](const HXL3_d_node& d) { return !d.between_known && !d.is_internal(); };
-  std::vector<HXL3_d_node*> asked, failed;
-  for (HXL3_d_node& d : lists.d_nodes)
-    if (is_asked(d) && (has_verdict_against(d) || !d.is_met_as_given())) failed.push_back(&d);
+  const auto has_failed = [](const HXL3_d_node& d) { return has_verdict_against(d) || !d.is_met_as_given(); };
+  const std::vector<HXL3_d_node*> failed = asked_constraints(lists, has_failed);
   if (failed.empty()) return {};
-  for (HXL3_d_node& d : lists.d_nodes)
-    if (is_asked(d)) asked.push_back(&d);
-  return find_groups(asked, failed);
+  return find_groups(asked_constraints(lists, is_any), failed);
 }
 
 std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked) {

@@ -5,6 +5,7 @@
 class HXL3_basic_g_node;
 class HXL3_d_node;
 class HXL3_g_node;
+class HXL3_si_node;
 struct HXL3_node_lists;
 
 // What a node or its original moves with: its rigid set, or the original alone. None for what is known.
@@ -21,6 +22,7 @@ struct HXL3_linked_bodies {
   std::vector<HXL3_g_node*> bodies;
   std::vector<HXL3_d_node*> constraints;
 
+  double size() const;  // of all that they hang on
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone
 
@@ -28,6 +30,19 @@ struct HXL3_linked_bodies {
   bool has_radius_to_solve(HXL3_g_node& body) const;
 };
 
+// As long as this lives, members that were placed apart from their rigid set move with it again.
+class HXL3_whole_bodies {
+ public:
+  explicit HXL3_whole_bodies(const HXL3_linked_bodies& linked);
+  ~HXL3_whole_bodies();
+  HXL3_whole_bodies(const HXL3_whole_bodies&) = delete;
+  HXL3_whole_bodies& operator=(const HXL3_whole_bodies&) = delete;
+
+ private:
+  std::vector<HXL3_si_node*> cut_off_;
+};
+
+std::vector<HXL3_linked_bodies> HXL3_find_linked_bodies(const HXL3_node_lists& lists);
 // Only those with a constraint that has failed: mostly few or none, however large the model is.
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists);
 

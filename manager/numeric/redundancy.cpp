@@ -24,13 +24,6 @@ HXL3_rank_analysis analyse(const HXL3_equation_system& system, std::span<const e
   return HXL3_svd_rank_analysis(matrix);
 }
 
-// Mostly the factorisation of the iteration tells. Near a special position it takes singular values.
-int rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  normal.read(system);
-  if (const std::optional<int> rank = normal.rank()) return *rank;
-  return analyse(system, equations_of(system, false)).rank;
-}
-
 // Those of the needed equations that others of them say too.
 std::vector<const equation*> dependent_equations(const HXL3_equation_system& system,
                                                  HXL3_normal_equations& normal) {
@@ -51,8 +44,15 @@ std::vector<const equation*> dependent_equations(const HXL3_equation_system& sys
 
 }  // namespace
 
+// Mostly the factorisation of the iteration tells. Near a special position it takes singular values.
+int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  normal.read(system);
+  if (const std::optional<int> rank = normal.rank()) return *rank;
+  return analyse(system, equations_of(system, false)).rank;
+}
+
 HXL3_redundancy HXL3_find_redundancy(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  HXL3_redundancy found{rank_of(system, normal), {}};
+  HXL3_redundancy found{HXL3_rank_of(system, normal), {}};
   if (found.rank == std::ssize(system.equations())) return found;
   for (const equation* each : dependent_equations(system, normal)) {
     HXL3_v_node* constraint = &each->row->constraint();

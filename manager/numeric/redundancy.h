@@ -13,6 +13,7 @@ struct HXL3_redundancy {
 };
 
 // At the present places, where the system was evaluated last.
+int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal);
 HXL3_redundancy HXL3_find_redundancy(const HXL3_equation_system& system, HXL3_normal_equations& normal);
 
 // How well the equations determine the solution: from 0, where it could as well be elsewhere, to 1.

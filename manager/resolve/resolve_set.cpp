@@ -2,7 +2,6 @@
 #include <cmath>
 #include <set>
 
-#include "decompose/pair_ties.h"
 #include "decompose/split_g_node.h"
 #include "decompose/split_marker_g_node.h"
 #include "model/relations.h"
@@ -83,42 +82,12 @@ void unite_parallels(const std::vector<HXL3_boundary_member>& members) {
     }
 }
 
-// How many motions the constraints take from a set that they place. Members that are held as a whole may
-// hold it in the same ones, and say the same as constraints on what lies on them.
+// How many motions the constraints take from a set that they place, if each takes its own.
 int motions_taken(const HXL3_set_g_node& set) {
-  std::vector<HXL3_held_geometry> held;
-  std::vector<const HXL3_h_node*> others;
-  std::vector<std::pair<const HXL3_g_node*, const HXL3_g_node*>> identical;
+  int count = 0;
   for (const HXL3_g_node& m : HXL3_members_to_place(set))
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(m)) {
-      const HXL3_d_node& d = half.d_node();
-      const HXL3_g_node& partner = *half.partner()->owner();
-      const bool are_planes = m.geometry->is_plane() && partner.geometry->is_plane();
-      if (d.makes_identical()) identical.emplace_back(&m, &partner);
-      if (d.makes_identical() || (d.is_dimension(HXL3_DISTANCE) && are_planes))
-        held.push_back({m.geometry.get()});
-      else if (d.is_dimension(HXL3_PARALLEL))
-        held.push_back({m.geometry.get(), true});
-      else
-        others.push_back(&half);
-    }
-  // One end is the same line or plane, and the other one lies on what is identical to that.
-  const auto is_implied = [](const HXL3_g_node& same, const HXL3_g_node& known, const HXL3_g_node& on_it,
-                             const HXL3_g_node& identical_to_known) {
-    return same.is_identical(known) && on_it.same_rigid_set(identical_to_known) &&
-           HXL3_lies_on(*on_it.geometry, true, *identical_to_known.geometry, true);
-  };
-  int count = HXL3_motions_held_by(held);
-  for (const HXL3_h_node* half : others) {
-    const HXL3_g_node &own = *half->owner(), &partner = *half->partner()->owner();
-    const auto implies = [&](const auto& pair) {
-      const auto& [member, other] = pair;
-      return is_implied(partner, *other, own, *member) || is_implied(own, *member, partner, *other);
-    };
-    const HXL3_d_node& d = half->d_node();
-    if (!d.is_dimension(HXL3_COINCIDENT) || std::ranges::none_of(identical, implies))
-      count += d.position_dof() + d.direction_dof();
-  }
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(m))
+      count += half.d_node().position_dof() + half.d_node().direction_dof();
   return count;
 }
 

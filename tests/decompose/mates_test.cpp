@@ -257,6 +257,19 @@ const balance balances[] = {
          app.coincident(face, other);
      },
      0},
+    {[](application& app, block& a, block& b) {  // all of them but the first only turn it
+       app.coincident(a.hole, b.hole);
+       app.angle(a.side, b.side, std::numbers::pi / 2);
+       app.perpendicular(a.end, b.end);
+       app.perpendicular(a.side, b.side);
+     },
+     1},
+    {[](application& app, block& a, block& b) {
+       app.perpendicular(a.end, b.top);
+       app.coincident(a.bottom, b.top);
+       app.tangent(a.pin, b.side);
+     },
+     2},
 };
 
 TEST(assemblies, tell_how_many_freedoms_are_left) {

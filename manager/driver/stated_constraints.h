@@ -1,0 +1,35 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "interface/enumerations.h"
+#include "nodes/node_lists.h"
+
+class HXL3_v_node;
+
+// Constraints as the application has made them, between its own geometry: since the graph was resolved, they
+// may hang on other nodes. What they imply about directions is stated apart. The statements last as long as
+// this.
+class HXL3_stated_constraints {
+ public:
+  HXL3_stated_constraints();
+  ~HXL3_stated_constraints();
+  HXL3_stated_constraints(const HXL3_stated_constraints&) = delete;
+  HXL3_stated_constraints& operator=(const HXL3_stated_constraints&) = delete;
+
+  // Where it asks for no sense itself, parallel directions keep the given one.
+  void state(HXL3_d_node& d, HXL3_alignment sense);
+  void state_directions(HXL3_d_node& d, HXL3_alignment sense);  // only what it implies about them
+
+  const std::vector<HXL3_v_node*>& nodes() const { return nodes_; }
+  const HXL3_v_node* original(const HXL3_v_node& stated) const { return originals_.at(&stated); }
+
+ private:
+  void enter(HXL3_d_node& made, HXL3_d_node& original);
+  HXL3_d_node& state_symmetry(HXL3_d_node& d, HXL3_g_node& mirror);
+
+  HXL3_node_lists lists_;
+  std::vector<HXL3_v_node*> nodes_;
+  std::unordered_map<const HXL3_v_node*, const HXL3_v_node*> originals_;
+};
