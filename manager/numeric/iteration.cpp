@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <utility>
 
+#include "foundation/dense_kernels.h"
 #include "foundation/random.h"
 #include "foundation/tolerance.h"
 #include "numeric/refinement.h"
@@ -37,7 +39,8 @@ class descent {
         normal_(normal),
         patience_(patience_with(normal)),
         step_(system.column_count()),
-        bend_(system.column_count()),
+        last_step_(system.column_count()),
+        way_(system.column_count()),
         gradient_(system.column_count()),
         residuals_(system.equations().size()) {}
 
@@ -49,6 +52,7 @@ class descent {
     take_over();
     const double size = system_.size();
     damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
+    std::ranges::fill(last_step_, 0.0);
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i) {
       if (i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
@@ -60,8 +64,7 @@ class descent {
   // Moves everything a little, by up to the length.
   void disturb(double length) {
     for (double& column : step_) column = length * (2.0 * random_.uniform() - 1.0);
-    const double part = system_.part_to_limit(step_.data());
-    for (double& column : step_) column *= part;
+    shorten_to_limit(step_);
     system_.take_step(step_.data());
   }
 
@@ -77,9 +80,11 @@ class descent {
       double after = arrive_by(step_);
       if (std::isfinite(after) && before - after < straight * expected) after = bend_step(after);
       if (after < before) {
+        if (after > 0.5 * before) after = follow_valley(after);
+        last_step_ = step_;
         take_over();
         damping_ = std::max(least_damping, damping_ * half_square_ / before);
-        return half_square_ < 0.9999 * before;
+        return half_square_ < 0.999 * before;
       }
       system_.restore(before_step_);
     }
@@ -108,15 +113,38 @@ class descent {
       for (std::size_t i = 0; i < columns.size(); ++i) missed -= derivatives[i] * step_[columns[i]];
       for (std::size_t i = 0; i < columns.size(); ++i) gradient_[columns[i]] += derivatives[i] * missed;
     }
-    normal_.solve_again(gradient_, bend_);
-    const double part = system_.part_to_limit(bend_.data());
-    for (double& column : bend_) column *= part;
+    normal_.solve_again(gradient_, way_);
+    shorten_to_limit(way_);
 
     system_.restore(after_step_);
-    if (const double bent = arrive_by(bend_); bent < after) return bent;
+    if (const double bent = arrive_by(way_); bent < after) return bent;
     system_.restore(after_step_);
     system_.evaluate();
     return after;
+  }
+
+  // Where the equations hardly tell one way from another, the steps go to and fro across a valley. Two of
+  // them together lead along it (the parallel tangents of Shah, Buehler and Kempthorne 1964).
+  double follow_valley(double after) {
+    std::ranges::transform(last_step_, step_, way_.begin(), std::plus());
+    for (;;) {
+      system_.save(after_step_);
+      shorten_to_limit(way_);
+      const double further = arrive_by(way_);
+      if (!(further < after)) break;
+      after = further;
+      for (double& column : way_) column *= 2.0;
+    }
+    system_.restore(after_step_);
+    system_.evaluate();
+    return after;
+  }
+
+  // Answers the part of the step that is left.
+  double shorten_to_limit(std::vector<double>& step) const {
+    const double part = system_.part_to_limit(step.data());
+    for (double& column : step) column *= part;
+    return part;
   }
 
   void take_over() {
@@ -137,19 +165,15 @@ class descent {
     double damped = 0.0;
     do damped = normal_.solve(damping_, step_);
     while (system_.hold_at_limits(step_.data(), normal_.held()));
-    const double part = system_.part_to_limit(step_.data());
-    double slope = 0.0;
-    for (std::size_t i = 0; i < step_.size(); ++i) {
-      slope -= step_[i] * normal_.gradient()[i];
-      step_[i] *= part;
-    }
+    const double slope = -HXL3_dot(step_.data(), normal_.gradient().data(), system_.column_count());
+    const double part = shorten_to_limit(step_);
     return part * (slope - 0.5 * part * (slope - damped));
   }
 
   HXL3_equation_system& system_;
   HXL3_normal_equations& normal_;
   const int patience_;
-  std::vector<double> step_, bend_;
+  std::vector<double> step_, last_step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step
   HXL3_group_places before_step_, after_step_;
   double half_square_ = 0.0;
