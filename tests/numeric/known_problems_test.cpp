@@ -266,4 +266,23 @@ TEST(known_problems, frames_that_only_fit_lying_flat) {
   }
 }
 
+// It sags by the square root of what its links are off, and nearly as easily one way as another.
+TEST(known_problems, chains_that_are_just_long_enough) {
+  for (const int links : {3, 5, 8, 12}) {
+    application app;
+    std::vector<in_memory::geometry*> joints{app.point({})};
+    for (int i = 0; i < links; ++i) {
+      joints.push_back(app.point(joints.back()->at + (1 + 0.7 * std::sin(2.0 * i)) * vec{1, 0, 0}));
+      app.distance(joints[i], joints[i + 1], length(joints[i + 1]->at - joints[i]->at));
+    }
+    for (int i = 1; i < links; ++i)
+      joints[i]->at =
+          joints[i]->at + 0.4 * vec{std::sin(1.0 + 5 * i), std::sin(2.0 + 7 * i), std::sin(3.0 + 9 * i)};
+    app.fixed(joints.front());
+    app.fixed(joints.back());
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << links << " links";
+  }
+}
+
 }  // namespace
