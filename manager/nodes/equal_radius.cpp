@@ -108,12 +108,7 @@ void HXL3_equal_radius::publish_value() {
 }
 
 void HXL3_equal_radius::resolve_group(HXL3_g_node_list* list) {
-  if (member_count() > 1) {
-    if (!list) return;
-    for (const HXL3_hes_node& entry : members)
-      if (entry.is_live()) entry.member.requeue_ends(*list);
-    return;
-  }
+  if (member_count() > 1) return;  // the others still need a radius of each other
   if (member_count() == 1) {
     HXL3_hes_node& last = *members.first();
     last.member.set_status(HXL3_solve_state::solved);
