@@ -5,6 +5,7 @@
 #include "decompose/set_g_node.h"
 #include "nodes/renormalise_d_node.h"
 #include "resolve/repeated_constraint.h"
+#include "resolve/resolving_trees.h"
 #include "search/reached_nodes.h"
 
 namespace {
@@ -27,7 +28,9 @@ std::vector<counterpart> counterparts(HXL3_g_node& end, const HXL3_d_node& link,
            (link.is_purely_angular() ? d.fixes_direction() : d.makes_identical());
   };
   std::vector<counterpart> found;
+  int count = 0;
   for (HXL3_g_node& node : HXL3_reached_nodes(end, joins)) {
+    if (++count > HXL3_most_relatives) break;
     if (node.level() == HXL3_level::fixed)
       found.push_back({nullptr, &node});
     else if (node.is_in_rigid_set() && node.rigid_set() != &set)
@@ -66,8 +69,11 @@ bool is_repeated(HXL3_d_node& link) {
     return &d != &link && half.is_open() && !half.owner()->level_not_0() &&
            (is_parallel ? d.is_dimension(HXL3_PARALLEL) : d.makes_identical());
   };
-  for (const HXL3_g_node& node : HXL3_reached_nodes(*link.g_node_1(), joins))
+  int count = 0;
+  for (const HXL3_g_node& node : HXL3_reached_nodes(*link.g_node_1(), joins)) {
     if (&node == link.g_node_2()) return true;
+    if (++count > HXL3_most_relatives) break;
+  }
   return false;
 }
 

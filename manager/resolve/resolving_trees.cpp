@@ -46,7 +46,7 @@ void HXL3_resolving_sctree::take_group(int most_constraints) {
   has_loop = !grow_among_free(
       *this, start_, [this](const HXL3_h_node& half) { return crosses(half); },
       [&](HXL3_g_node& node) {
-        is_too_large = node.h_count > most_constraints;
+        is_too_large = node.h_count > most_constraints || member_list.count() == HXL3_most_relatives;
         if (!is_too_large) add(node);
         is_too_large |= open_list.count() > most_constraints;
         return !is_too_large;
@@ -81,9 +81,9 @@ void HXL3_resolving_partree::take_group() {
   has_grown_ = true;
   is_too_large_ = false;
   grow_among_free(*this, start_, HXL3_joins_parallel, [this](HXL3_g_node& node) {
-    is_too_large_ = node.h_count > HXL3_most_open_constraints;
+    is_too_large_ = node.h_count > HXL3_most_open_constraints || member_list.count() == HXL3_most_relatives;
     if (!is_too_large_) add(node, start_);
-    return !is_too_large_ && !is_finished();
+    return !is_too_large_ && !in_set && !is_finished();  // else it can't become valid any more
   });
 }
 

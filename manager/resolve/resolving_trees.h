@@ -9,6 +9,10 @@
 // it alone go first. So geometry that much is tied to needn't be looked at until then.
 inline constexpr int HXL3_most_open_constraints = 24;
 
+// Of a longer chain, those at its ends go first, one by one: to look through all of it for each of them would
+// take too long.
+inline constexpr int HXL3_most_relatives = 200;
+
 // All that constraints make identical to the start.
 class HXL3_resolving_sctree : public HXL3_identity_tree {
  public:
