@@ -260,6 +260,7 @@ class HXL3_idimension_system {
   void release_dragged(HXL3_g_node& node);
   void requeue_known_sets();
   void empty_unknown_list(HXL3_level_queues& queues);
+  void enter_level(HXL3_basic_g_node& node, HXL3_level_queues& queues);
   HXL3_resolvability when_to_resolve(HXL3_basic_g_node& node) const;
   bool resolve_node(HXL3_basic_g_node& node, int& freedoms);  // adds those that the node keeps
   bool resolve_level_zero(HXL3_g_node_list& level_zero);

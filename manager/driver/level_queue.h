@@ -32,10 +32,12 @@ int HXL3_compare_level_two(HXL3_level_queue::entry a, HXL3_level_queue::entry b)
 // What a pass of the resolution loop has found about the unknown nodes.
 struct HXL3_level_queues {
   explicit HXL3_level_queues(HXL3_idimension_system* driver)
-      : level_zero(driver),
+      : large_sets(driver),
+        level_zero(driver),
         level_one(driver, HXL3_compare_level_one),
         level_two(driver, HXL3_compare_level_two) {}
 
+  HXL3_g_node_list large_sets;  // aren't looked at before the first two levels are empty
   HXL3_g_node_list level_zero;  // can be taken out at once
   HXL3_level_queue level_one;   // then these, one at a time
   HXL3_level_queue level_two;

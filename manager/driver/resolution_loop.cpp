@@ -114,9 +114,13 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   HXL3_level_queues queues(this);
   HXL3_stuck_groups stuck;
   const bool relaxing = mode_is_relaxation();
+  const auto take_best = [&] {
+    return resolve_level_zero(queues.level_zero) || resolve_level_one(queues.level_one);
+  };
   const auto take_next = [&] {
-    return resolve_level_zero(queues.level_zero) || resolve_level_one(queues.level_one) ||
-           resolve_level_one(queues.level_two) ||
+    if (take_best()) return true;
+    while (HXL3_basic_g_node* set = queues.large_sets.first()) enter_level(*set, queues);
+    return take_best() || resolve_level_one(queues.level_two) ||
            (prepare_kind == HXL3_prepare_kind::new_drag && !relaxing && split_fixed_sets(queues.level_one));
   };
   const auto solve_next = [&] {
@@ -174,17 +178,27 @@ bool is_relaxable(HXL3_basic_g_node& node) {
   return node.as_equal_size() != nullptr;
 }
 
+// It takes long to look at all that holds such a set, and whatever hangs on it alone goes first.
+bool is_large_set(HXL3_basic_g_node& node) {
+  constexpr int many_members = 24;
+  const HXL3_set_g_node* set = node.as_set_g_node();
+  return set && set->member_list.live_count > many_members;
+}
+
 }  // namespace
 
 void HXL3_idimension_system::empty_unknown_list(HXL3_level_queues& queues) {
   const HXL3_timer timer("HXL3_idimension_system::empty_unknown_list");
-  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first()) {
-    switch (when_to_resolve(*node)) {
-      case HXL3_resolvability::now: node->move_to_list(&queues.level_zero); break;
-      case HXL3_resolvability::after_others: queues.level_one.push(*node); break;
-      case HXL3_resolvability::last: queues.level_two.push(*node); break;
-      default: node->move_to_list(&node_lists.unresolved_g_nodes); break;
-    }
+  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
+    is_large_set(*node) ? node->move_to_list(&queues.large_sets) : enter_level(*node, queues);
+}
+
+void HXL3_idimension_system::enter_level(HXL3_basic_g_node& node, HXL3_level_queues& queues) {
+  switch (when_to_resolve(node)) {
+    case HXL3_resolvability::now: return node.move_to_list(&queues.level_zero);
+    case HXL3_resolvability::after_others: return queues.level_one.push(node);
+    case HXL3_resolvability::last: return queues.level_two.push(node);
+    default: return node.move_to_list(&node_lists.unresolved_g_nodes);
   }
 }
 

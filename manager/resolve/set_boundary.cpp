@@ -1,7 +1,7 @@
 #include "resolve/set_boundary.h"
 
 #include <algorithm>
-#include <functional>
+#include <optional>
 
 #include "decompose/pair_ties.h"
 #include "model/dimension_type.h"
@@ -61,15 +61,22 @@ const HXL3_g_node* body_at(const HXL3_h_node& end) {
 
 // What holds the set in most of its motions goes first.
 void HXL3_set_boundary::collect() {
-  std::vector<const HXL3_g_node*> bodies;
+  std::optional<const HXL3_g_node*> body;
+  const auto lead_to_body = [&body](const HXL3_g_node& m) {
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(m)) {
+      if (half.d_node().common_rigid_set()) continue;
+      if (!body) body = body_at(*half.partner());
+      if (*body != body_at(*half.partner())) return false;
+    }
+    return true;
+  };
+  leads_to_one_body = true;
   for (HXL3_g_node& m : HXL3_members_to_place(set_)) {
     const HXL3_member_tie tie = set_.member_tie(m);
     if (tie == HXL3_member_tie::none) continue;
     members.push_back({&m, tie == HXL3_member_tie::by_direction, 0});
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(m))
-      if (!half.d_node().common_rigid_set()) bodies.push_back(body_at(*half.partner()));
+    leads_to_one_body = leads_to_one_body && lead_to_body(m);
   }
-  leads_to_one_body = std::ranges::adjacent_find(bodies, std::not_equal_to<>()) == bodies.end();
   std::ranges::stable_sort(members, {}, [](const HXL3_boundary_member& m) {
     return std::pair(!m.node->level_not_0(), -freedoms_of(m));
   });
