@@ -8,6 +8,7 @@
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/renormalise_d_node.h"
+#include "search/reached_nodes.h"
 #include "search/trees.h"
 
 bool HXL3_constraint_satisfied(const HXL3_g_node& a, const HXL3_g_node& b, const HXL3_d_node& d) {
@@ -53,23 +54,30 @@ bool HXL3_pairs_measure_alike(const HXL3_g_node& a1, const HXL3_g_node& b1, cons
 
 namespace {
 
-// The constraints that leave the group of one end, and fixed geometry in it.
+// The constraints that leave the group of one end, or fixed geometry in it.
 struct end_group {
   explicit end_group(const HXL3_h_node& half) {
-    if (half.d_node().is_purely_angular())
-      take(HXL3_parallel_tree(fixed_only), half);
-    else
-      take(HXL3_identity_tree(fixed_only), half);
-  }
-  void take(auto&& tree, const HXL3_h_node& half) {
-    tree.grow(*half.owner());
-    for (HXL3_h_node* out : tree.open_list) leaving.push_back(out);
-    fixed = tree.known_node;
+    HXL3_g_node& start = *half.owner();
+    if (half.d_node().is_purely_angular()) {
+      HXL3_parallel_tree tree(true);
+      grow(tree, start, HXL3_joins_parallel, [&](HXL3_g_node& node) { tree.add(node, start); });
+    } else {
+      HXL3_identity_tree tree(true);
+      grow(tree, start, HXL3_joins_identical, [&](HXL3_g_node& node) { tree.add(node); });
+    }
   }
 
-  static constexpr bool fixed_only = true;
   std::vector<HXL3_h_node*> leaving;
   const HXL3_g_node* fixed = nullptr;
+
+ private:
+  void grow(const HXL3_tree& tree, HXL3_g_node& start, auto joins, auto add) {
+    for (HXL3_g_node& node : HXL3_reached_nodes(start, joins, HXL3_h_state::open)) {
+      add(node);
+      if ((fixed = tree.known_node)) return;
+    }
+    for (HXL3_h_node* out : tree.open_list) leaving.push_back(out);
+  }
 };
 
 bool is_repeated(const HXL3_h_node& half, const std::vector<HXL3_h_node*>& others, std::uint32_t mark);

@@ -195,10 +195,12 @@ class align_inference {
   static std::array<std::int32_t, 3> classes_of(const std::array<HXL3_g_node*, 3>& three) {
     return {class_of(*three[0]), class_of(*three[1]), class_of(*three[2])};
   }
-  // Which of two centres comes first along a direction tells its sense.
+  // Which of two centres comes first along a direction tells its sense. Of many, the first ones are enough:
+  // every body has its centres in one order.
   void compare_centres(HXL3_g_node& g, const std::vector<HXL3_g_node*>& centres) {
+    constexpr std::size_t few = 24;
     for (std::size_t i = 0; i < centres.size(); ++i)
-      for (std::size_t j = 0; j < i; ++j) {
+      for (std::size_t j = 0; j < std::min(i, few); ++j) {
         const HXL3_g_node &a = *centres[j], &b = *centres[i];
         const HXL3_order_along order = HXL3_lies_on_projection(*g.geometry, *a.geometry, *b.geometry);
         if (order == HXL3_order_along::ahead || order == HXL3_order_along::behind)
