@@ -17,13 +17,12 @@ void requeue_with_set(HXL3_g_node& node, HXL3_g_node_list& list) {
 // A rigid set that only one direction ties to the node may follow.
 void requeue_parallel_member(HXL3_g_node& node, HXL3_g_node_list& list) {
   HXL3_g_node* found = nullptr;
-  const auto leads_on = [](const HXL3_h_node& half) {
-    return !half.owner()->is_in_rigid_set() && HXL3_joins_parallel(half);
-  };
-  for (HXL3_g_node& reached : HXL3_reached_nodes(node, leads_on, HXL3_h_state::open)) {
+  HXL3_reached_nodes group(node, HXL3_joins_parallel, HXL3_h_state::open);
+  for (HXL3_g_node& reached : group) {
     if (!reached.is_in_rigid_set()) continue;
     if (found) return;
     found = &reached;
+    group.turn_back();
   }
   if (found) requeue_with_set(*found, list);
 }

@@ -9,16 +9,13 @@ namespace {
 // Shows `add` the free geometry that `crosses` reaches. What is known is only noted.
 template <typename Crosses, typename Add>
 bool grow_among_free(HXL3_tree& tree, HXL3_g_node& start, Crosses crosses, Add add) {
-  const auto leads_on = [&](const HXL3_h_node& half) {
-    const HXL3_g_node& from = *half.owner();
-    return (&from == &start || !from.level_not_0()) && crosses(half);
-  };
-  HXL3_reached_nodes group(start, leads_on, HXL3_h_state::open);
+  HXL3_reached_nodes group(start, crosses, HXL3_h_state::open);
   for (HXL3_g_node& node : group) {
     if (&node == &start || !node.level_not_0()) {
       if (!add(node)) break;
       continue;
     }
+    group.turn_back();
     tree.member_list.append(&node);
     tree.known_node = &node;
     tree.in_set |= node.is_in_rigid_set();

@@ -50,11 +50,8 @@ class HXL3_reached_nodes {
   // constraints.
   void add(HXL3_g_node& node) { ahead_.append({&node, nullptr}); }
   void add_last(HXL3_g_node& node) { added_last_.append(&node); }
-  // Doesn't go on from the current node, which may be met again.
-  void turn_back() {
-    current_.node->clear_mark(mark_);
-    turned_back_ = true;
-  }
+  // Doesn't go on from the current node. It isn't even looked at what hangs on it, which may be thousands.
+  void turn_back() { turned_back_ = true; }
 
   bool has_reached(const HXL3_g_node& node) const { return node.is_marked(mark_); }
   bool came_by(const HXL3_h_node& half) const { return &half == current_.arrival; }  // to the current node

@@ -44,7 +44,7 @@ TEST(reached_nodes, can_be_cut_short_and_added_to) {
       if (&node == &g['d']) reached.add(g['x']);
     }
     EXPECT_TRUE(reached.has_reached(g['y']));
-    EXPECT_FALSE(reached.has_reached(g['b']));  // so another way may lead there
+    EXPECT_FALSE(reached.has_reached(g['c']));
   }
   EXPECT_EQ(met, "abdxye");
   EXPECT_FALSE(g.has_marks());
