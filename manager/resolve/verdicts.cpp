@@ -28,6 +28,8 @@ void HXL3_g_node::discard_change() {
 void HXL3_g_node::mark_unsolved() {
   HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::unsolved);
   lower_radius_statuses(HXL3_solve_state::unsolved);
+  for (HXL3_h_node& half : HXL3_open_h_nodes(*this))
+    if (!half.d_node().between_known) half.d_node().lower_status(HXL3_solve_state::unsolved);
 }
 
 // --- Constraints that form groups: the last one is left out until the geometry is placed ---

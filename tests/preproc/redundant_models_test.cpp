@@ -291,6 +291,20 @@ TEST(geometry, is_as_well_defined_when_a_constraint_is_said_twice) {
     }
 }
 
+TEST(geometry, is_told_the_same_when_it_is_evaluated_again) {
+  application app;
+  auto *rail = app.line({-1.6, 0.8, 4.3}, {0.2, 0.5, 0.9}), *ball = app.sphere({0.9, 0.2, 1.7}, 1);
+  for (int i = 0; i < 2; ++i) app.distance(rail, ball, 3);
+  auto* other = app.distance(app.point({}), app.point({5, 0, 0}), 2.5);
+  app.evaluate();
+  app.erase(other);
+  for (int i = 0; i < 3; ++i) {
+    app.re_evaluate(true);
+    EXPECT_EQ(app.status(rail), HXL3_G_UNDER_DEFINED);
+    EXPECT_EQ(app.status(ball), HXL3_G_UNDER_DEFINED);
+  }
+}
+
 // Whatever the heights of the shelves, they can stand square to the rail.
 TEST(a_contradiction, is_blamed_only_on_what_takes_part_in_it) {
   application app;
