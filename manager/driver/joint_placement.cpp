@@ -246,14 +246,19 @@ class joint_placement {
   constraint_set contradicting_;
 };
 
+using body_set = std::unordered_set<const HXL3_g_node*>;
+
 // The stages have spread their verdicts to all that was made for these bodies.
-void mark_placed(const HXL3_node_lists& lists, const std::unordered_set<const HXL3_g_node*>& placed) {
+void mark_placed(const HXL3_node_lists& lists, const body_set& placed, const body_set& incomparable) {
   const auto is_placed = [&placed](HXL3_basic_g_node& node) {
     return placed.contains(HXL3_free_body_of(node));
   };
   for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
     for (HXL3_basic_g_node& node : *list)
-      if (is_placed(node)) node.solve_state = HXL3_solve_state::under_defined;
+      if (is_placed(node)) {
+        node.solve_state = HXL3_solve_state::under_defined;
+        node.defined_before &= !incomparable.contains(HXL3_free_body_of(node));
+      }
   for (HXL3_d_node& d : lists.d_nodes)
     if (!d.between_known && (is_placed(*d.given_g_node_1()) || is_placed(*d.given_g_node_2()))) {
       d.set_status(HXL3_solve_state::solved);
@@ -313,7 +318,7 @@ void clear_of_blame(const HXL3_linked_bodies& linked, const constraint_set& cont
 }  // namespace
 
 void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
-  std::unordered_set<const HXL3_g_node*> placed;
+  body_set placed, incomparable;
   // Answers what contradicts itself; none when all have found their places.
   const auto place = [&](const HXL3_linked_bodies& linked) -> std::optional<constraint_set> {
     if (is_trial || !linked.hold()) {  // the trial has to start off a place that holds, too
@@ -321,6 +326,9 @@ void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
       if (!placement.run(is_trial)) return placement.contradicting();
     }
     placed.insert(linked.bodies.begin(), linked.bodies.end());
+    // What the trial could place among others that it couldn't says nothing about how well it is defined.
+    if (!std::ranges::all_of(linked.bodies, &HXL3_g_node::defined_before))
+      incomparable.insert(linked.bodies.begin(), linked.bodies.end());
     return {};
   };
   const auto blame = [&](const HXL3_linked_bodies& linked, const constraint_set& contradicting) {
@@ -335,5 +343,5 @@ void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
     for (const HXL3_linked_bodies& part : parts)
       if (const std::optional<constraint_set> in_part = place(part)) blame(part, *in_part);
   }
-  if (!placed.empty()) mark_placed(lists, placed);
+  if (!placed.empty()) mark_placed(lists, placed, incomparable);
 }
