@@ -212,6 +212,26 @@ in_memory::surface_point hill(double u, double v) {
           {0, 0, (1 - 0.2 * v * v) * fall}};
 }
 
+// Two of the equations say it all.
+TEST(known_problems, a_triangle_whose_sides_are_equal_each_to_the_next) {
+  for (const double off : {0.0, 0.1}) {
+    application app;
+    auto* paper = app.fixed(app.plane({}, {0, 0, 1}));
+    const std::array corners = {app.point({0, 0, 0}), app.point({4, 0, 0}), app.point({2, 3.5 + off, 0})};
+    std::vector<in_memory::variable*> sides;
+    for (std::size_t i = 0; i < 3; ++i) {
+      app.coincident(corners[i], paper);
+      sides.push_back(app.value_of(app.distance(corners[i], corners[(i + 1) % 3], 4)));
+    }
+    for (std::size_t i = 0; i < 3; ++i) {
+      auto* equal = app.linear({{1, sides[i]}, {-1, sides[(i + 1) % 3]}});
+      app.evaluate();
+      EXPECT_EQ(app.status(equal), HXL3_D_SOLVED);
+    }
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 TEST(known_problems, points_that_hold_each_other_on_a_curve_and_a_surface) {
   application app;
   auto* ridge = app.fixed(app.curve(
