@@ -238,6 +238,8 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
       place2 = hint2;
     }
   } else if (!is_found) {
+    place1 = hint1;
+    place2 = hint2;
     return HXL3_help_placement::failed;
   }
 

@@ -46,8 +46,7 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
   if (centre1 && centre2) return {};
 
   HXL3_help_point place1(g1, centre1), place2(g2, centre2);
-  if (HXL3_dimension_place_help_points(dimension, g1, g2, {}, place1, place2) == HXL3_help_placement::failed)
-    return {};
+  HXL3_dimension_place_help_points(dimension, g1, g2, {}, place1, place2);
   const auto measured = [](const HXL3_geometry& g, const HXL3_help_point& place, bool to_centre) {
     const HXL3_vec_3d point = place.point();
     return measured_end{to_centre, point, g.has_radius() ? g.closest_point_to(point, true) : point};
@@ -102,8 +101,7 @@ class asked_position {
         side2_(sign_of(dimension.half_space(g2))),
         facing_(sign_of(dimension.surface_orientation())),
         is_on_plane_side_((g1.is_plane() && side1_ != 0) || (g2.is_plane() && side2_ != 0)),
-        is_to_kept_place_(dimension.help_status(g1) == HXL3_DIM_TO_HELP_POINT ||
-                          dimension.help_status(g2) == HXL3_DIM_TO_HELP_POINT) {}
+        is_to_kept_place_(keeps_side(dimension, g1) || keeps_side(dimension, g2)) {}
 
   // Of the positions that are possible the one nearest to the present. It turns one end or both around: an
   // end without a boundary has no sign to turn.
@@ -126,6 +124,11 @@ class asked_position {
     return signs.end1 * side1_ <= 0 && signs.end2 * side2_ >= 0 && signs.end1 * signs.end2 * facing_ >= 0;
   }
 
+  // A place on a curve or surface has no opposite.
+  static bool keeps_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
+    return g.has_radius() && dimension.help_status(g) == HXL3_DIM_TO_HELP_POINT;
+  }
+
   // Boundaries are measured where they are nearest to each other.
   bool is_reached(const HXL3_position_signs& signs) const {
     if (is_to_kept_place_) return true;
@@ -136,11 +139,16 @@ class asked_position {
   }
 
   double value_;
-  double radius1_, radius2_;      // of the boundaries at which it is measured
+  double radius1_, radius2_;    // of the boundaries at which it is measured
   int side1_, side2_, facing_;  // 1 or -1, or 0 when it isn't asked for
   bool is_on_plane_side_;
   bool is_to_kept_place_;
 };
+
+// Anywhere on its rim, so that its radius doesn't lie along the distance.
+bool meets_rim(const HXL3_geometry& circle, const HXL3_geometry& other) {
+  return circle.solving_kind() == HXL3_g_node_type::circle && other.n_parameters() > 0;
+}
 
 }  // namespace
 
@@ -149,6 +157,7 @@ HXL3_position_code HXL3_dimension_asked_position(const HXL3_dimension_data& dime
                                                  HXL3_position_code present) {
   if (present.is_unspecified() || dimension.type() != HXL3_DISTANCE || dimension.value() < 0.0)
     return present;
+  if (meets_rim(g1, g2) || meets_rim(g2, g1)) return present;
   const HXL3_position_signs signs = present.signs();
   const HXL3_position_signs asked = asked_position(dimension, g1, g2).choose(signs);
   return asked == signs ? present : HXL3_position_code::from_signs(asked);

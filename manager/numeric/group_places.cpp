@@ -1,10 +1,13 @@
 #include "numeric/group_places.h"
 
+#include <algorithm>
+
 #include "model/help_point.h"
 #include "nodes/d_node.h"
 #include "nodes/equal_para.h"
 #include "nodes/equal_radius.h"
 #include "nodes/variable_g_node.h"
+#include "values/geo_3d.h"
 
 namespace {
 
@@ -22,19 +25,45 @@ void commit(const HXL3_group_places::mover& mover) {
   }
 }
 
-void commit(const HXL3_group_places::help_place& place) {
+using help_place = HXL3_group_places::help_place;
+
+HXL3_help_point place_of(const help_place& place) {
   const HXL3_geometry& geometry = *place.end->geometry;
   HXL3_help_point at(geometry);
   if (geometry.n_parameters() == 2)
     at.set_uv(place.parameters[0].value, place.parameters[1].value);
   else
     at.set_parameter(place.parameters[0].value);
-  place.dimension->dimension_data()->set_help_parameters_for(geometry, at);
+  return at;
+}
+
+// What the dimension leads to from a ruling: a place, the ruling of another sweep, or the core of geometry
+// that has none.
+HXL3_geo_3d beside_ruling(const help_place& on_sweep, const std::vector<help_place>& places) {
+  const HXL3_g_node* other = on_sweep.dimension->other_end(on_sweep.end);
+  const auto place = std::ranges::find_if(
+      places, [&](const help_place& p) { return p.dimension == on_sweep.dimension && p.end == other; });
+  if (place == places.end()) return HXL3_new_geo_3d(*other->geometry, true);
+  const HXL3_help_point at = place_of(*place);
+  if (other->type == HXL3_g_node_type::sweep_surface)
+    return HXL3_swp_3d(*other->geometry).ruling(at.parameter());
+  return at.point();
+}
+
+void commit(const help_place& place, const std::vector<help_place>& places) {
+  HXL3_help_point at = place_of(place);
+  if (place.end->type == HXL3_g_node_type::sweep_surface) {
+    const HXL3_geo_3d ruling = HXL3_swp_3d(*place.end->geometry).ruling(at.parameter());
+    HXL3_vec_3d on_ruling, beside;
+    ruling.pair_solve_2(on_ruling, beside, beside_ruling(place, places));
+    at.set_point(on_ruling);
+  }
+  place.dimension->dimension_data()->set_help_parameters_for(*place.end->geometry, at);
 }
 
 }  // namespace
 
 void HXL3_group_places::commit() const {
   for (const mover& each : movers) ::commit(each);
-  for (const help_place& each : help_places) ::commit(each);
+  for (const help_place& each : help_places) ::commit(each, help_places);
 }

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "application/application.h"
+
+// Round geometry at distances from curves and surfaces that are known by evaluation.
+
+namespace {
+
+using std::numbers::pi;
+using geometry = in_memory::geometry;
+using in_memory::curve_point;
+using in_memory::surface_point;
+
+TEST(distance_from_evaluated, sends_a_ball_out_of_what_it_cuts) {
+  const auto flat = [](double u, double v) {
+    return surface_point{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
+  };
+  application app;
+  for (geometry* cut : {app.plane({}, {0, 0, 1}), app.surface(flat, {-9, 9}, {-9, 9}),
+                        app.sweep(in_memory::along_x, {0, 1, 0}, {-9, 9}),
+                        app.curve(in_memory::along_x, {-9, 9}), app.line({}, {1, 0, 0})}) {
+    geometry* ball = app.sphere({0.3, 0, 0.2}, 1);
+    app.radius(ball, 1);
+    app.distance(ball, app.fixed(cut), 1.6)->to_boundary()->to_parameter(cut, 0.1);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(ball->at.z, 2.6, 1e-8) << cut->type;
+  }
+}
+
+// The faces of a box have no tangent plane along a cylinder that leans.
+TEST(distance_from_evaluated, leads_a_leaning_cylinder_to_a_face) {
+  const auto square = [](double t) {
+    const vec corners[] = {{3, 3, 0}, {-3, 3, 0}, {-3, -3, 0}, {3, -3, 0}, {3, 3, 0}};
+    const int side = std::clamp(static_cast<int>(t), 0, 3);
+    const vec along = corners[side + 1] - corners[side];
+    return curve_point{corners[side] + (t - side) * along, along, {}};
+  };
+  application app;
+  geometry* box = app.fixed(app.sweep(square, {0, 0, 1}, {0, 4, true, {0, 1, 2, 3}}));
+  geometry* cylinder = app.cylinder({0.2, 4.2, 0}, {0, 0.1, 1}, 1);
+  app.radius(cylinder, 1);
+  app.tangent(cylinder, box)->to_parameter(box, 0.45);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(cylinder->at.y, 4, 1e-8);
+}
+
+// It is met at its rim, wherever its centre lies.
+TEST(distance_from_evaluated, holds_a_circle_between_two_sweeps) {
+  const auto round = [](double x) {
+    return [x](double t) {
+      const vec out = {std::cos(t), std::sin(t), 0};
+      return curve_point{vec{x, 0, 0} + 2 * out, 2 * vec{-out.y, out.x, 0}, -2 * out};
+    };
+  };
+  application app;
+  geometry* left = app.fixed(app.sweep(round(-4), {0, 0.3, 1}, {0, 2 * pi, true}));
+  geometry* right = app.fixed(app.sweep(round(4), {0, 1, 1.2}, {0, 2 * pi, true}));
+  for (const double height : {-6, -3, 0, 2, 5}) {
+    for (const vec& axis : {vec{0.3, 0.1, 1}, vec{-0.6, 0.4, 1}}) {
+      geometry* circle = app.circle({0, 1, height}, axis, 1.5);
+      app.radius(circle, 1.5);
+      app.distance(circle, left, 1)->to_boundary()->to_parameter(left, 0.2);
+      app.distance(circle, right, 1)->to_boundary()->to_parameter(right, 3);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << height;
+      app.erase(circle);
+    }
+  }
+}
+
+}  // namespace
