@@ -224,6 +224,7 @@ void HXL3_dimension_data::reload_free_help_points() {
   for (HXL3_dimension_end& end : ends_) {
     if (!end.help_point) continue;
     end.help_point->held_1 = end.help_point->held_2 = false;
+    end.help_point->enable_undo();  // each step goes on from where the last one has left it
     end.help_point->set_undo_change();
     if (!is_internal_ && !end.help_point->is_fixed()) reload_end(end);
   }

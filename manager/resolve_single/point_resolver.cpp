@@ -96,14 +96,15 @@ double has_surface_normal(const HXL3_vec_3d&, const constraints& to) {
   return HXL3_normal_at_contact(to[0]) ? HXL3_surely_placeable : HXL3_unplaceable_measure;
 }
 
-// There is a closed form for a point that lies on a line too, or as near to it as the surface allows: so a
-// point is dragged over it.
-bool leads_to_line(const HXL3_fixed_constraint& to) {
-  return HXL3_letter_of(to) == 'L' && (to.is_minimum || HXL3_is_zero_length(to.value));
+// There is a closed form for a point on the surface that lies on a line too, or as near to it as the surface
+// allows: so a point is dragged over it.
+bool is_on_surface_along_line(const constraints& to) {
+  return HXL3_is_zero_length(to[0].value) && HXL3_letter_of(to[1]) == 'L' &&
+         (to[1].is_minimum || HXL3_is_zero_length(to[1].value));
 }
 
 closed_form on_sweep_near_line(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
-  if (!leads_to_line(to[1])) return closed_form::needs_iteration;
+  if (!is_on_surface_along_line(to)) return closed_form::needs_iteration;
   const HXL3_geometry &surface = *to[0].fixed_geometry, &line = *to[1].fixed_geometry;
   HXL3_help_point on_surface(surface), on_line(line);
   if (!to[0].dimension->copy_help_point_for(surface, on_surface)) return closed_form::needs_iteration;
@@ -113,7 +114,7 @@ closed_form on_sweep_near_line(HXL3_vec_3d& point, const constraints& to, HXL3_b
   return closed_form::placed;
 }
 closed_form where_line_meets_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
-  if (!leads_to_line(to[1])) return closed_form::needs_iteration;
+  if (!is_on_surface_along_line(to)) return closed_form::needs_iteration;
   const HXL3_sur_3d surface(*to[0].fixed_geometry);
   HXL3_help_point on_surface(*surface.geometry);
   if (!to[0].dimension->copy_help_point_for(*surface.geometry, on_surface))

@@ -72,4 +72,42 @@ TEST(distance_from_evaluated, holds_a_circle_between_two_sweeps) {
   }
 }
 
+// Its centre is at a distance from the surface, not on it.
+TEST(distance_from_evaluated, places_a_ball_along_a_line) {
+  const auto wall = [](double t) { return curve_point{{t, 0, 0}, {1, 0, 0}, {}}; };
+  application app;
+  geometry* sweep = app.fixed(app.sweep(wall, {0, 0, 1}, {-9, 9}));
+  geometry* ball = app.sphere({0, 2.7, 0}, 0.8);
+  app.radius(ball, 0.8);
+  app.distance(ball, app.fixed(app.line({}, {0, 1, 0})), 0)->to_centre();
+  app.tangent(ball, sweep)->to_parameter(sweep, 0.1);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(ball->at.y, 0.8, 1e-8);
+}
+
+// The contact is looked for from where the last step has left it.
+TEST(distance_from_evaluated, follows_a_cam_all_around) {
+  const auto excentric = [](double t) {
+    const vec out = {std::cos(t), std::sin(t), 0};
+    return curve_point{vec{0.5, 0, 0} + 2 * out, 2 * vec{-out.y, out.x, 0}, -2 * out};
+  };
+  application app;
+  geometry* cam = app.sweep(excentric, {0, 0, 1}, {0, 2 * pi, true});
+  geometry *axle = app.line({}, {0, 0, 1}), *arm = app.line({}, {1, 0, 0});
+  app.set({cam, axle, arm});
+  geometry* hub = app.fixed(app.line({}, {0, 0, 1}));
+  app.coincident(axle, hub);
+  auto* turn = app.angle(app.fixed(app.line({}, {1, 0, 0})), arm, 0)->about(hub);
+  geometry* rider = app.plane({0, 2, 0}, {0, 1, 0});
+  app.parallel(rider, app.fixed(app.plane({}, {0, 1, 0})));
+  app.tangent(rider, cam)->to_parameter(cam, pi / 2);
+  app.evaluate();
+  for (double angle = 0.1; angle < 2 * pi; angle += 0.1) {
+    turn->value = angle;
+    app.re_evaluate();
+    EXPECT_NEAR(rider->at.y, 2 + 0.5 * std::sin(angle), 1e-7) << angle;
+  }
+}
+
 }  // namespace
