@@ -85,7 +85,7 @@ void HXL3_v_node::update_internal_status() {
 // --- Its value ---
 
 HXL3_satisfaction HXL3_grade_error(double error, double tolerance) {
-  if (std::abs(error) > tolerance) return HXL3_satisfaction::violated;
+  if (!(std::abs(error) <= tolerance)) return HXL3_satisfaction::violated;  // also when it isn't a number
   return std::abs(error) > 0.01 * tolerance ? HXL3_satisfaction::nearly : HXL3_satisfaction::satisfied;
 }
 

@@ -5,6 +5,15 @@
 #include "resolve_single/placing_cases.h"
 #include "values/geo_3d.h"
 
+namespace {
+
+// The application may answer nonsense about some places.
+std::optional<HXL3_ray_3d> if_finite(const HXL3_vec_3d& point, const HXL3_dir_3d& direction) {
+  return std::isfinite(length(point)) ? std::optional(HXL3_ray_3d(point, direction)) : std::nullopt;
+}
+
+}  // namespace
+
 std::optional<HXL3_ray_3d> HXL3_tangent_at_contact(const HXL3_fixed_constraint& to,
                                                    const HXL3_geometry* end) {
   const HXL3_geometry& curve = end ? *end : *to.fixed_geometry;
@@ -12,7 +21,7 @@ std::optional<HXL3_ray_3d> HXL3_tangent_at_contact(const HXL3_fixed_constraint& 
   if (!t) return std::nullopt;
   const HXL3_curve_tangent at = evaluate_tangent(curve, *t);
   if (!at.is_defined()) return std::nullopt;
-  return HXL3_ray_3d(at.point, at.tangent);
+  return if_finite(at.point, at.tangent);
 }
 
 std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& to, const HXL3_geometry* end) {
@@ -22,7 +31,7 @@ std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& t
     const HXL3_swp_3d sweep(surface);
     HXL3_curve_tangent at;
     if (!t || !sweep.profile_tangent(at, *t)) return std::nullopt;
-    return HXL3_ray_3d(at.point, unit(cross(at.tangent, sweep.direction)));
+    return if_finite(at.point, unit(cross(at.tangent, sweep.direction)));
   }
   double u, v;
   if (!to.dimension->help_uv_parameters_for(surface, u, v)) return std::nullopt;
@@ -31,7 +40,7 @@ std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& t
   const double sine = normalise(cross(unit(at.u), unit(at.v)), normal);
   if (length(at.u) < HXL3_singular || length(at.v) < HXL3_singular || sine < HXL3_singular)
     return std::nullopt;
-  return HXL3_ray_3d(at.point, normal);
+  return if_finite(at.point, normal);
 }
 
 char HXL3_contact_letter(const HXL3_fixed_constraint& to) {

@@ -81,4 +81,22 @@ TEST(bad_evaluators, end_a_group_without_false_claims) {
   }
 }
 
+TEST(bad_evaluators, leave_alone_what_would_touch_nowhere) {
+  const auto curve = [](double t) { return in_memory::curve_point{{t, nan, 0}, {1, 0, 0}, {}}; };
+  const auto surface = [](double u, double v) {
+    return in_memory::surface_point{{u, v, nan}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
+  };
+  application app;
+  for (in_memory::geometry* nowhere : {app.curve(curve, {-5, 5}), app.surface(surface, {-5, 5}, {-5, 5})}) {
+    app.fixed(nowhere);
+    for (in_memory::geometry* free :
+         {app.plane({0, 0, 1}, {0, 0.1, 1}), app.line({0, 0, 1}, {1, 0, 0.1}), app.sphere({0, 0, 1}, 1)}) {
+      in_memory::dimension* touch = app.tangent(free, nowhere)->to_parameter(nowhere, 0.1, 0.1);
+      app.evaluate();
+      EXPECT_NE(app.status(touch), HXL3_D_SOLVED) << free->type;
+      EXPECT_EQ(free->at, (vec{0, 0, 1})) << free->type;
+    }
+  }
+}
+
 }  // namespace
