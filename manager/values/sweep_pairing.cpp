@@ -25,18 +25,26 @@ namespace {
 
 // Where the surface has the normal, which is perpendicular to the sweep. The end of a profile can be taken if
 // it's the one nearer to `other`.
+//
+// A closed surface has it on either side. What faces the way that it does at t is looked for first, since
+// straight pieces may put the other side nearer along the profile.
 bool find_tangent_plane(double& t, const HXL3_swp_3d& surface, const HXL3_dir_3d& normal,
                         const HXL3_geo_3d& other, HXL3_nr_status* status) {
   const HXL3_geo_3d sweep = surface;
   std::array<double, 1> found{t};
-  const bool is_found = HXL3_search_tangent(
-      found, {&sweep}, HXL3_compared::angles, status,
-      [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<1>& residuals) {
-        HXL3_ruling_place<1> place;
-        if (!place.evaluate(surface, at[0], unknowns[0].side, 0)) return false;
-        residuals = {dot(HXL3_jet_vector<1>(normal), place.across)};
-        return true;
-      });
+  const auto search = [&](double facing) {
+    return HXL3_search_tangent(
+        found, {&sweep}, HXL3_compared::angles, status,
+        [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<1>& residuals) {
+          HXL3_ruling_place<1> place;
+          if (!place.evaluate(surface, at[0], unknowns[0].side, 0)) return false;
+          if (facing * dot(place.normal.value, normal) < 0.0) return false;
+          residuals = {dot(HXL3_jet_vector<1>(normal), place.across)};
+          return true;
+        });
+  };
+  HXL3_sweep_frame frame;
+  const bool is_found = (surface.surface_frame(frame, t) && search(dot(frame.normal, normal))) || search(0.0);
   const auto gap = [&](double at) {
     HXL3_vec_3d on_ruling, on_other;
     HXL3_geo_3d(surface.ruling(at)).pair_solve_2(on_ruling, on_other, other.geo());

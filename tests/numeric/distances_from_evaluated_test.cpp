@@ -110,4 +110,25 @@ TEST(distance_from_evaluated, follows_a_cam_all_around) {
   }
 }
 
+// Two half circles and the straight sides between them. From the end of a side the other arc of that side is
+// further along the profile than the opposite side is.
+TEST(distance_from_evaluated, keeps_a_plane_on_its_side_of_a_slot) {
+  const auto slot = [](double t) {
+    const int piece = std::clamp(static_cast<int>(t), 0, 3);
+    const double end = piece < 2 ? 1 : -1, part = t - piece;
+    if (piece % 2 == 1) return curve_point{{end * (1.5 - 3 * part), end, 0}, {-3 * end, 0, 0}, {}};
+    const vec out = {end * std::cos(pi * (part - 0.5)), end * std::sin(pi * (part - 0.5)), 0};
+    return curve_point{vec{1.5 * end, 0, 0} + out, pi * vec{-out.y, out.x, 0}, -pi * pi * out};
+  };
+  application app;
+  geometry* sweep = app.fixed(app.sweep(slot, {0, 0, 1}, {0, 4, true, {0, 1, 2, 3}}));
+  const vec normal = unit({0.02, 1, 0});
+  geometry* plane = app.plane({0, 1, 0}, normal);
+  app.parallel(plane, app.fixed(app.plane({0, 9, 0}, normal)));
+  app.tangent(plane, sweep)->to_parameter(sweep, 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(dot(plane->at, normal), 1 + 1.5 * normal.x, 1e-8);
+}
+
 }  // namespace
