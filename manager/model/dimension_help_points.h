@@ -27,8 +27,9 @@ bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const
 // measured the other way round, or on others.
 enum class HXL3_help_placement : std::int32_t { failed = 0, contrary = 1, reversed = 2, agreed = 3 };
 
-// Near the places that the dimension keeps, else the nearest pair of points. The help points were made with
-// the centre of their geometry where the dimension is measured to that.
+// Near the places that the dimension keeps, else the nearest pair of points; where there are none, they stay
+// at the places from which they were looked for. The help points were made with the centre of their geometry
+// where the dimension is measured to that.
 HXL3_help_placement HXL3_dimension_place_help_points(const HXL3_dimension_data& dimension,
                                                      const HXL3_geometry& g1, const HXL3_geometry& g2,
                                                      HXL3_position_code code, HXL3_help_point& place1,

@@ -70,6 +70,7 @@ struct crossed_circle {
 
 closed_form meet_circle(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
   const crossed_circle circle(to);
+  if (!circle.is_known) return closed_form::needs_iteration;
   const bool is_nearer_to_second =
       line.distance_to_point(circle.second) < line.distance_to_point(circle.first);
   const bool takes_second = branch.next(circle.is_crossed && is_nearer_to_second);

@@ -86,6 +86,21 @@ TEST(distance_from_evaluated, places_a_ball_along_a_line) {
   EXPECT_NEAR(ball->at.y, 0.8, 1e-8);
 }
 
+TEST(distance_from_evaluated, holds_a_cylinder_that_lies_on_a_plane) {
+  const auto ring = [](double t) {
+    const vec out = {std::cos(t), std::sin(t), 0};
+    return curve_point{3 * out, 3 * vec{-out.y, out.x, 0}, -3 * out};
+  };
+  application app;
+  geometry* curve = app.fixed(app.curve(ring, {0, 2 * pi, true}));
+  geometry* cylinder = app.cylinder({0, 6, 1.7}, {1, 0.2, 0.1}, 1);
+  app.radius(cylinder, 1);
+  app.tangent(cylinder, app.fixed(app.plane({0, 0, 0.5}, {0, 0, 1})));
+  app.distance(cylinder, curve, 1)->to_boundary()->to_parameter(curve, 1.5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // The contact is looked for from where the last step has left it.
 TEST(distance_from_evaluated, follows_a_cam_all_around) {
   const auto excentric = [](double t) {
