@@ -67,3 +67,19 @@ void HXL3_group_places::commit() const {
   for (const mover& each : movers) ::commit(each);
   for (const help_place& each : help_places) ::commit(each, help_places);
 }
+
+bool HXL3_group_places::pass_corners(bool upwards) {
+  bool has_passed = false;
+  for (help_place& place : help_places) {
+    const HXL3_geometry& geometry = *place.end->geometry;
+    if (geometry.n_parameters() != 1) continue;
+    HXL3_solved_number& t = place.parameters[0];
+    const double around = upwards ? t.range.length() : -t.range.length();
+    const double part = geometry.curve_step_to_discontinuity(t.value, around, t.side);
+    if (part > 1.0) continue;
+    t.change(part * around);
+    t.side = upwards ? HXL3_DS_UPPER : HXL3_DS_LOWER;  // it may be there already
+    has_passed = true;
+  }
+  return has_passed;
+}

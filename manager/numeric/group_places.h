@@ -28,4 +28,7 @@ struct HXL3_group_places {
 
   // Takes the nodes there from where the bodies have started.
   void commit() const;
+  // Has dimensions end beyond the next corner of their curve or sweep, upwards or downwards. False when there
+  // are no corners.
+  bool pass_corners(bool upwards);
 };

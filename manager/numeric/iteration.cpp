@@ -204,6 +204,14 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
   descent search(system, normal);
   if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
   HXL3_refine(system);
+  // Along a straight piece of a curve the equations don't tell that they could be met on its next one.
+  for (const bool upwards : {true, false}) {
+    if (HXL3_greatest_error(system) <= 1.0) break;
+    HXL3_group_places beyond = start;
+    if (!beyond.pass_corners(upwards)) break;
+    system.restore(beyond);
+    if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
+  }
   for (int i = 0; i < most_restarts && HXL3_greatest_error(system) > 1.0; ++i) {
     system.restore(start);
     search.disturb((0.02 + 0.01 * i) * system.size());

@@ -13,6 +13,15 @@ using geometry = in_memory::geometry;
 using in_memory::curve_point;
 using in_memory::surface_point;
 
+// Two half circles around (1.5, 0) and (-1.5, 0), and the straight sides between them.
+curve_point slot(double t) {
+  const int piece = std::clamp(static_cast<int>(t), 0, 3);
+  const double end = piece < 2 ? 1 : -1, part = t - piece;
+  if (piece % 2 == 1) return {{end * (1.5 - 3 * part), end, 0}, {-3 * end, 0, 0}, {}};
+  const vec out = {end * std::cos(pi * (part - 0.5)), end * std::sin(pi * (part - 0.5)), 0};
+  return {vec{1.5 * end, 0, 0} + out, pi * vec{-out.y, out.x, 0}, -pi * pi * out};
+}
+
 TEST(distance_from_evaluated, sends_a_ball_out_of_what_it_cuts) {
   const auto flat = [](double u, double v) {
     return surface_point{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
@@ -125,16 +134,8 @@ TEST(distance_from_evaluated, follows_a_cam_all_around) {
   }
 }
 
-// Two half circles and the straight sides between them. From the end of a side the other arc of that side is
-// further along the profile than the opposite side is.
+// From the end of a side the arc at its other end is further along the profile than the opposite side is.
 TEST(distance_from_evaluated, keeps_a_plane_on_its_side_of_a_slot) {
-  const auto slot = [](double t) {
-    const int piece = std::clamp(static_cast<int>(t), 0, 3);
-    const double end = piece < 2 ? 1 : -1, part = t - piece;
-    if (piece % 2 == 1) return curve_point{{end * (1.5 - 3 * part), end, 0}, {-3 * end, 0, 0}, {}};
-    const vec out = {end * std::cos(pi * (part - 0.5)), end * std::sin(pi * (part - 0.5)), 0};
-    return curve_point{vec{1.5 * end, 0, 0} + out, pi * vec{-out.y, out.x, 0}, -pi * pi * out};
-  };
   application app;
   geometry* sweep = app.fixed(app.sweep(slot, {0, 0, 1}, {0, 4, true, {0, 1, 2, 3}}));
   const vec normal = unit({0.02, 1, 0});
@@ -144,6 +145,29 @@ TEST(distance_from_evaluated, keeps_a_plane_on_its_side_of_a_slot) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_NEAR(dot(plane->at, normal), 1 + 1.5 * normal.x, 1e-8);
+}
+
+// While a side lies along the line, the next contact is at either end of it.
+TEST(distance_from_evaluated, follows_a_cam_with_straight_sides) {
+  application app;
+  geometry *hub = app.fixed(app.line({}, {0, 0, 1})), *level = app.fixed(app.line({}, {1, 0, 0}));
+  geometry* paper = app.fixed(app.plane({}, {0, 0, 1}));
+  geometry* cam = app.curve(slot, {0, 4, true, {0, 1, 2, 3}});
+  geometry *axle = app.line({}, {0, 0, 1}), *arm = app.line({}, {1, 0, 0}), *centre = app.point({});
+  app.set({cam, axle, arm, centre});
+  app.coincident(axle, hub);
+  app.coincident(centre, paper);
+  auto* turn = app.angle(level, arm, 0)->about(hub);
+  geometry* rider = app.line({0, 1, 0}, {1, 0, 0});
+  app.coincident(rider, paper);
+  app.parallel(rider, level);
+  app.tangent(rider, cam)->to_parameter(cam, 1);
+  app.evaluate();
+  for (double angle = 0.1; angle < 2 * pi; angle += 0.1) {
+    turn->value = angle;
+    app.re_evaluate();
+    EXPECT_NEAR(rider->at.y, 1 + 1.5 * std::abs(std::sin(angle)), 1e-7) << angle;
+  }
 }
 
 }  // namespace
