@@ -1,5 +1,7 @@
 #include "model/curve_contact.h"
 
+#include <cmath>
+
 #include "model/geometry.h"
 #include "values/curve_tangent.h"
 
@@ -25,7 +27,7 @@ struct curve_place {
     if (at.is_defined()) bend = at.tangent_change / speed;
   }
 
-  bool is_defined() const { return speed > HXL3_singular; }
+  bool is_defined() const { return speed > HXL3_singular && std::isfinite(length(point)); }
   void move(HXL3_help_point& place, double length) const {
     if (place.has_parameter())
       place.set_parameter(place.parameter() + length / speed);

@@ -82,7 +82,10 @@ TEST(bad_evaluators, end_a_group_without_false_claims) {
 }
 
 TEST(bad_evaluators, leave_alone_what_would_touch_nowhere) {
-  const auto curve = [](double t) { return in_memory::curve_point{{t, nan, 0}, {1, 0, 0}, {}}; };
+  const auto curve = [](double t) {
+    EXPECT_FALSE(std::isnan(t));
+    return in_memory::curve_point{{t, nan, 0}, {1, 0, 0}, {}};
+  };
   const auto surface = [](double u, double v) {
     return in_memory::surface_point{{u, v, nan}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
   };
