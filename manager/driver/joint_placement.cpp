@@ -215,6 +215,7 @@ class joint_placement {
       const HXL3_alignment sense = sense_of(*d->given_g_node_1(), *d->given_g_node_2());
       with_sides || !has_sides(*d) ? stated.state(*d, sense) : stated.state_directions(*d, sense);
     }
+    for (HXL3_g_node* body : linked_.bodies) stated.state_radii(*body);
     HXL3_iteration_end end;
     {
       HXL3_equation_system system(size_);

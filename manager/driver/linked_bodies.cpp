@@ -56,6 +56,29 @@ double HXL3_linked_bodies::size() const {
   return std::max(box.largest_extent(), 1e-3 * HXL3_current_g3_globals().model_size());
 }
 
+namespace {
+
+// The manager's own entries may tie no more than copies to the body.
+bool ties_only_copies(const HXL3_r_node& r, const HXL3_g_node& body) {
+  const HXL3_equal_size* group = r.group_of_link();
+  if (!group) return false;
+  for (const HXL3_hes_node& equal : group->members)
+    if (equal.member.as_r_node()->g_node().as_basic_g_node() != &body) return false;
+  return true;
+}
+
+// To a variable, or to the radii of others.
+bool has_linked_radius(HXL3_g_node* body) {
+  if (!body->radius_free()) return false;
+  for (const HXL3_hr_node& entry : body->radius_entries)
+    if (entry.r_node.variable_link ||
+        (entry.r_node.group_of_link() && !ties_only_copies(entry.r_node, *body)))
+      return true;
+  return false;
+}
+
+}  // namespace
+
 // Numbers that are solved for are left to the stages that know them. A very large group more likely
 // contradicts itself than that it is worth the time.
 bool HXL3_linked_bodies::can_be_placed() const {
@@ -64,26 +87,13 @@ bool HXL3_linked_bodies::can_be_placed() const {
     return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link;
   };
   return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
-         std::ranges::none_of(bodies, [this](HXL3_g_node* body) { return has_radius_to_solve(*body); });
+         std::ranges::none_of(bodies, has_linked_radius);
 }
 
-// The manager's own entries may tie no more than copies to the body.
 bool HXL3_may_have_any_radius(HXL3_g_node& body) {
-  for (const HXL3_hr_node& entry : body.radius_entries) {
-    const HXL3_equal_size* group = entry.r_node.group_of_link();
-    if (!group) return false;
-    for (const HXL3_hes_node& equal : group->members)
-      if (equal.member.as_r_node()->g_node().as_basic_g_node() != &body) return false;
-  }
-  return body.radius_free();
-}
-
-// A radius that is asked for isn't among the equations: it must be so already, and nothing may change it.
-bool HXL3_linked_bodies::has_radius_to_solve(HXL3_g_node& body) const {
-  if (!body.radius_free() || HXL3_may_have_any_radius(body)) return false;
   for (const HXL3_hr_node& entry : body.radius_entries)
-    if (!entry.r_node.is_met()) return true;
-  return std::ranges::any_of(constraints, [&body](const HXL3_d_node* d) { return d->depends_on(body); });
+    if (!ties_only_copies(entry.r_node, body)) return false;
+  return body.radius_free();
 }
 
 namespace {

@@ -25,9 +25,6 @@ struct HXL3_linked_bodies {
   double size() const;  // of all that they hang on
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone
-
- private:
-  bool has_radius_to_solve(HXL3_g_node& body) const;
 };
 
 // As long as this lives, members that were placed apart from their rigid set move with it again.

@@ -3,6 +3,7 @@
 #include "foundation/globals.h"
 #include "nodes/copy_d_node.h"
 #include "nodes/make_d_node.h"
+#include "nodes/r_node.h"
 #include "nodes/symmetric_d_node.h"
 
 HXL3_stated_constraints::HXL3_stated_constraints() : lists_(HXL3_current_hxl3_globals().driver) {}
@@ -25,6 +26,14 @@ void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment se
   if (d.implies_parallel())
     enter(HXL3_make_d_node(g1, g2, HXL3_PARALLEL, lists_.d_nodes, asked ? asked : sense), d);
   if (d.implies_perpendicular()) enter(HXL3_make_d_node(g1, g2, HXL3_PERPENDICULAR, lists_.d_nodes), d);
+}
+
+void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
+  for (HXL3_hr_node& entry : body.radius_entries) {
+    if (entry.r_node.group_of_link()) continue;  // with copies
+    nodes_.push_back(&entry.r_node);
+    originals_[&entry.r_node] = &entry.r_node;
+  }
 }
 
 void HXL3_stated_constraints::enter(HXL3_d_node& made, HXL3_d_node& original) {

@@ -21,6 +21,7 @@ class HXL3_stated_constraints {
   // Where it asks for no sense itself, parallel directions keep the given one.
   void state(HXL3_d_node& d, HXL3_alignment sense);
   void state_directions(HXL3_d_node& d, HXL3_alignment sense);  // only what it implies about them
+  void state_radii(HXL3_g_node& body);                          // that are asked of it
 
   const std::vector<HXL3_v_node*>& nodes() const { return nodes_; }
   const HXL3_v_node* original(const HXL3_v_node& stated) const { return originals_.at(&stated); }

@@ -53,6 +53,22 @@ TEST(near_contacts, of_equal_circles_around_another) {
   EXPECT_NEAR(ring[0]->radius, 2 / (std::numbers::sqrt2 - 1), 1e-6);
 }
 
+TEST(near_contacts, of_balls_that_just_fit_between_two_walls) {
+  application app;
+  geometry* last = app.fixed(app.plane({}, {1, 0, 0}));
+  double end = 0;
+  for (const double radius : {1.0, 0.7, 1.3}) {
+    geometry* ball = app.sphere({end + 1.01 * radius, 0.02 * radius, 0.01 * end}, radius);
+    app.radius(ball, radius);
+    app.tangent(last, ball);
+    end += 2 * radius;
+    last = ball;
+  }
+  app.tangent(last, app.fixed(app.plane({end, 0, 0}, {1, 0, 0})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(near_contacts, far_from_the_origin) {
   const vec far = {1e5, 1e5, 1e5};
   application app;
