@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -32,22 +33,21 @@ bool has_sides(const HXL3_d_node& d) {
   return d.is_dimension(HXL3_TANGENT) || (d.is_dimension(HXL3_DISTANCE) && !is_between_points(&d));
 }
 
-struct mirrored_set {
-  HXL3_set_g_node* set;
-  std::vector<HXL3_g_node*> images;  // in it, that have a direction
-
-  // Half a turn about one of three axes across each other, the first one along an image. Together they try
-  // all ways that two images can look.
-  void turn_over(std::size_t axis) const {
-    const HXL3_dir_3d first = images.front()->geometry->direction();
-    HXL3_dir_3d across = any_perpendicular(first);
-    for (const HXL3_g_node* image : images)
-      if (const HXL3_vec_3d normal = cross(first, image->geometry->direction()); length(normal) > 0.1)
-        across = unit(normal);
-    const HXL3_dir_3d axes[] = {first, across, unit(cross(first, across))};
-    set->geometry->apply_current(HXL3_transform_3d::rotation_about(set->centroid(), axes[axis], 0, -1));
-  }
+struct rotation {
+  HXL3_dir_3d axis;
+  double sine, cosine;
 };
+
+// Those that take a tetrahedron to itself: about as far from one another as twelve can be.
+std::vector<rotation> spread_rotations() {
+  std::vector<rotation> spread{{{0, 0, 1}, 0.0, 1.0}};
+  for (const HXL3_dir_3d& edge : {HXL3_dir_3d(1, 0, 0), HXL3_dir_3d(0, 1, 0), HXL3_dir_3d(0, 0, 1)})
+    spread.push_back({edge, 0.0, -1.0});
+  for (double x : {-1.0, 1.0})
+    for (double y : {-1.0, 1.0})
+      for (double z : {-1.0, 1.0}) spread.push_back({unit(HXL3_vec_3d(x, y, z)), std::sqrt(0.75), -0.5});
+  return spread;
+}
 
 using constraint_set = std::unordered_set<const HXL3_v_node*>;
 
@@ -69,7 +69,7 @@ class joint_placement {
   joint_placement& operator=(const joint_placement&) = delete;
 
   bool run(bool is_trial) {
-    if (descend_from_start(is_trial) || descend_turned_over(is_trial)) return true;
+    if (descend_from_start(is_trial) || descend_facing_mirrors(is_trial) || assemble(is_trial)) return true;
     if (!is_trial) find_contradicting();
     go_to_start(false);
     for (const auto& [geometry, change] : places_) {
@@ -107,38 +107,21 @@ class joint_placement {
     for (const auto& [d, error] : errors_)
       if (error > least_pull * greatest) contradicting_.insert(d);
   }
-  // Mirror images may look either way, and no descent turns a body over.
-  bool descend_turned_over(bool is_trial) {
-    const std::vector<mirrored_set> mirrored = mirrored_sets();
-    if (mirrored.empty()) return false;
-    for (std::size_t axis = 0; axis < 3; ++axis) {
-      go_to_start(is_trial);
-      for (const mirrored_set& each : mirrored) each.turn_over(axis);
-      if (descend_from_here()) return true;
-    }
-    go_to_start(is_trial);
-    face_mirrors();
-    return descend_from_here();
-  }
-  bool descend_from_here() {
-    let_members_follow();
-    read_sides();
-    return descend_repeatedly();
-  }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
-  // read off anew.
+  // read off anew. When that leads to where it was stuck before, it would do so again.
   bool descend_repeatedly() {
     const int most_attempts = has_choices_ ? 4 : 1;
     for (int i = 1;; ++i) {
       if (descend(true)) return true;
-      if (i == most_attempts) return false;
+      if (i == most_attempts || !notes_new_misfit()) return false;
       descend(false);
       read_sides();
     }
   }
 
   // Two faces of which one mirrors the other are mostly those on either side of a middle plane.
-  void face_mirrors() const {
+  bool descend_facing_mirrors(bool is_trial) {
+    go_to_start(is_trial);
     std::unordered_set<const HXL3_g_node*> turned;
     for (HXL3_d_node* d : linked_.constraints) {
       if (!d->is_dimension(HXL3_SYMMETRIC) || !has_sides(*d)) continue;
@@ -152,24 +135,71 @@ class joint_placement {
             set->centroid(), direction, dot(direction, normal) < 0 ? -normal : normal));
       }
     }
+    if (turned.empty()) return false;
+    let_members_follow();
+    read_sides();
+    return descend_repeatedly();
   }
 
-  // Of each pair of images, one that can be turned over.
-  std::vector<mirrored_set> mirrored_sets() const {
-    std::vector<mirrored_set> found;
-    for (HXL3_d_node* d : linked_.constraints) {
-      if (!d->is_dimension(HXL3_SYMMETRIC) || !has_sides(*d)) continue;
-      HXL3_g_node* image =
-          HXL3_free_body_of(*d->given_g_node_1()) ? d->given_g_node_1() : d->given_g_node_2();
-      HXL3_g_node* body = HXL3_free_body_of(*image);
-      HXL3_set_g_node* set = body ? body->as_set_g_node() : nullptr;
-      if (!set) continue;
-      auto place = std::ranges::find(found, set, &mirrored_set::set);
-      if (place == found.end()) place = found.insert(place, {set, {}});
-      place->images.push_back(image);
-    }
-    return found;
+  // How far from a solution the last descent has ended: false if an earlier one has ended as far.
+  bool notes_new_misfit() {
+    constexpr double same = 1e-3;
+    double misfit = 0.0;
+    for (const auto& [d, error] : errors_) misfit += error;
+    const auto is_same = [misfit](double known) { return std::abs(known - misfit) <= same * misfit; };
+    if (std::ranges::any_of(misfits_, is_same)) return false;
+    misfits_.push_back(misfit);
+    return true;
   }
+
+  // --- One body after the other ---
+
+  // From far off, all bodies together seldom find the way, and none is turned over.
+  bool assemble(bool is_trial) {
+    constexpr std::size_t most_bodies = 30;
+    const auto was_found = [](const HXL3_g_node* body) { return body->defined_before; };  // by the trial
+    if (!has_choices_ || linked_.bodies.size() > most_bodies ||
+        (!is_trial && !std::ranges::all_of(linked_.bodies, was_found)))
+      return false;
+    go_to_start(is_trial);
+    is_as_inferred_ = false;
+    attempts_left_ = 60;
+    const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(linked_);
+    return place_next(order, {});
+  }
+
+  // Beside those that have a place. It has several places there, and the first may leave none for the others.
+  bool place_next(std::span<const HXL3_linked_bodies> next, HXL3_linked_bodies placed) {
+    if (next.empty()) return linked_.hold();
+    const HXL3_linked_bodies& alone = next.front();
+    placed.add(alone);
+    if (alone.constraints.empty()) return place_next(next.subspan(1), placed);
+
+    std::vector<HXL3_transform_3d> start, found;
+    for (const HXL3_g_node* body : placed.bodies) start.push_back(body->geometry->current_transform());
+    HXL3_g_node& body = *alone.bodies.front();
+    const auto is_known = [&body](const HXL3_transform_3d& known) {
+      return (body.geometry->current_transform() * known.inverse()).is_identity();
+    };
+    for (const rotation& turn : rotations_) {
+      if (attempts_left_-- <= 0) break;
+      for (std::size_t i = 0; i < start.size(); ++i) placed.bodies[i]->geometry->set_transform(start[i]);
+      turn_body(body, turn);
+      let_members_follow();
+      for (HXL3_d_node* d : alone.constraints) d->update_record();
+      if ((!descend(alone, true) && !descend(placed, true)) || std::ranges::any_of(found, is_known)) continue;
+      found.push_back(body.geometry->current_transform());
+      if (place_next(next.subspan(1), placed)) return true;
+    }
+    return false;
+  }
+  static void turn_body(HXL3_g_node& body, const rotation& by) {
+    const HXL3_set_g_node* set = body.as_set_g_node();
+    const HXL3_vec_3d centre = set ? set->centroid() : body.geometry->position();
+    body.geometry->apply_current(HXL3_transform_3d::rotation_about(centre, by.axis, by.sine, by.cosine));
+  }
+
+  // --- Where everything starts ---
 
   void keep(HXL3_g_node& node) {
     HXL3_geometry& g = *node.geometry;
@@ -177,6 +207,7 @@ class joint_placement {
   }
 
   void go_to_start(bool is_off) {
+    sides_.restore();
     for (const auto& [geometry, change] : places_) {
       geometry->set_undo_change();
       geometry->set_value(change.value);
@@ -209,9 +240,10 @@ class joint_placement {
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
-  bool descend(bool with_sides) {
+  bool descend(bool with_sides) { return descend(linked_, with_sides); }
+  bool descend(const HXL3_linked_bodies& moving, bool with_sides) {
     HXL3_stated_constraints stated;
-    for (HXL3_d_node* d : linked_.constraints) {
+    for (HXL3_d_node* d : moving.constraints) {
       const HXL3_alignment sense = sense_of(*d->given_g_node_1(), *d->given_g_node_2());
       with_sides || !has_sides(*d) ? stated.state(*d, sense) : stated.state_directions(*d, sense);
     }
@@ -219,7 +251,7 @@ class joint_placement {
     HXL3_iteration_end end;
     {
       HXL3_equation_system system(size_);
-      for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
+      for (HXL3_g_node* body : moving.bodies) system.add_unknown(*body);
       system.number_columns();
       HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
@@ -232,7 +264,7 @@ class joint_placement {
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     let_members_follow();
-    return with_sides && end == HXL3_iteration_end::solved && linked_.hold();
+    return with_sides && end == HXL3_iteration_end::solved && moving.hold();
   }
 
   const HXL3_linked_bodies& linked_;
@@ -244,6 +276,9 @@ class joint_placement {
   bool is_as_inferred_ = true;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
+  std::vector<double> misfits_;                            // of all that got stuck
+  const std::vector<rotation> rotations_ = spread_rotations();
+  int attempts_left_ = 60;  // to place a body beside others
   constraint_set contradicting_;
 };
 

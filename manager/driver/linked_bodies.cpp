@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "decompose/set_g_node.h"
@@ -25,6 +26,11 @@ std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
   for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()})
     if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
   return bodies;
+}
+
+void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
+  bodies.insert(bodies.end(), more.bodies.begin(), more.bodies.end());
+  constraints.insert(constraints.end(), more.constraints.begin(), more.constraints.end());
 }
 
 bool HXL3_linked_bodies::hold() const {
@@ -175,4 +181,34 @@ std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked
   std::vector<HXL3_linked_bodies> parts = find_groups(linked.constraints, linked.constraints, hub);
   if (parts.size() == 1) parts.clear();
   return parts;
+}
+
+std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& linked) {
+  std::vector<HXL3_linked_bodies> order;
+  std::unordered_set<const HXL3_g_node*> placed;
+  std::vector<HXL3_g_node*> left = linked.bodies;
+  const auto all_on = [&linked](const HXL3_g_node* body) {
+    std::vector<HXL3_d_node*> constraints;
+    for (HXL3_d_node* d : linked.constraints)
+      if (std::ranges::count(HXL3_free_bodies_at(*d), body) > 0) constraints.push_back(d);
+    return constraints;
+  };
+  const auto ties_of = [&](const HXL3_g_node* body) {
+    std::vector<HXL3_d_node*> ties = all_on(body);
+    std::erase_if(ties, [&](HXL3_d_node* d) {
+      return std::ranges::any_of(HXL3_free_bodies_at(*d), [&](const HXL3_g_node* end) {
+        return end != body && !placed.contains(end);
+      });
+    });
+    return ties;
+  };
+  while (!left.empty()) {
+    const auto next = std::ranges::max_element(left, {}, [&](const HXL3_g_node* body) {
+      return std::pair(ties_of(body).size(), all_on(body).size());
+    });
+    order.push_back({{*next}, ties_of(*next)});
+    placed.insert(*next);
+    left.erase(next);
+  }
+  return order;
 }

@@ -23,6 +23,7 @@ struct HXL3_linked_bodies {
   std::vector<HXL3_d_node*> constraints;
 
   double size() const;  // of all that they hang on
+  void add(const HXL3_linked_bodies& more);
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone
 };
@@ -46,3 +47,7 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
 // What hangs on the body with the most constraints, each for itself: if that one stays, a contradiction in
 // one part is none of the others' business. None when there is only one.
 std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked);
+
+// Its bodies one by one, each with the constraints that tie it to those before it. The next one is always
+// that with most of them.
+std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& linked);

@@ -232,6 +232,40 @@ TEST(assemblies, close_all_their_loops) {
   }
 }
 
+// One body may have to lie otherwise for the others to find a place.
+TEST(assemblies, are_mostly_found_from_anywhere) {
+  int found = 0;
+  for (unsigned seed = 0; seed < 50; ++seed) {
+    jointed_bodies model(4, seed);
+    for (int i = 0; i < 8; ++i) model.join(i % 4, (i + 1) % 4);
+    model.draw(true, 10, 3);
+    model.app.evaluate();
+    found += bool(model.app.satisfied());
+  }
+  EXPECT_GE(found, 35);
+}
+
+TEST(assemblies, are_turned_over_pair_by_pair_to_mirror_each_other) {
+  for (unsigned seed = 0; seed < 30; ++seed) {
+    random_places places(seed);
+    application app;
+    application::geometry* mirror = app.fixed(app.plane({}, {1, 0, 0}));
+    block base(app), left(app, places.any()), right(app, places.any()), lid(app, places.any()),
+        other_lid(app, places.any());
+    app.fixed(base.body);
+    for (auto [one, image] : {std::pair(&left, &right), {&lid, &other_lid}}) {
+      app.symmetric(one->bottom, image->bottom, mirror);
+      app.symmetric(one->hole, image->hole, mirror);
+      app.symmetric(one->side, image->side, mirror);
+    }
+    app.coincident(left.bottom, base.top);
+    app.coincident(lid.top, left.bottom);
+    app.coincident(lid.hole, left.hole);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
 struct balance {
   void (*make)(application&, block& part, block& base);
   int freedoms;  // that the part keeps on the base
