@@ -54,6 +54,17 @@ TEST(subdiagram, places_points_that_hold_each_other) {
   EXPECT_LT(distance(start, g.points[0]->geometry->position()), 1.0);
 }
 
+TEST(subdiagram, stays_where_its_constraints_hold) {
+  points_apart g({{0, 0, 0}, {3, 0, 0}});
+  g.dimension(HXL3_DISTANCE, *g.points[0], *g.points[1], 1);
+  HXL3_subdiagram bar(*g.points[0], true);
+  ASSERT_EQ(bar.solve(false), HXL3_subdiagram_outcome::solved);
+  ASSERT_TRUE(bar.solve_dense());
+  const HXL3_vec_3d place = g.points[0]->geometry->position();
+  EXPECT_TRUE(bar.solve_dense());
+  EXPECT_EQ(distance(place, g.points[0]->geometry->position()), 0.0);
+}
+
 TEST(subdiagram, is_not_solved_with_more_distances_than_fit) {
   points_apart g(corners);
   g.hold_all();
