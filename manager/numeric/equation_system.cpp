@@ -187,9 +187,12 @@ bool HXL3_equation_system::evaluate_rows() {
 // --- Steps ---
 
 bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<char>& is_held) const {
+  // An earlier step mostly leaves a number a little off its limit.
+  const double nothing = 1e-2 * HXL3_current_g3_globals().linear_resolution;
   bool has_held = false;
   for_each_number([&](const HXL3_solved_number& number) {
-    if (number.part_within_range(columns) > 0.0) return;
+    const double part = number.part_within_range(columns);
+    if (part >= 1.0 || part * std::abs(columns[number.column]) > nothing) return;
     is_held[number.column] = true;
     has_held = true;
   });
