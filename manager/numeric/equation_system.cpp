@@ -119,6 +119,8 @@ void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
   for (int i = 0; i < row.equation_count(); ++i)
     equations_.push_back(
         {&row, i, 0.0, columns, {memory().allocate_object<double>(columns.size()), columns.size()}});
+  const HXL3_d_node* d = row.constraint().as_d_node();
+  if (!d || !d->is_minimum()) held_count_ = equations_.size();
 }
 
 bool HXL3_equation_system::evaluate() {

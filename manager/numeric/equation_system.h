@@ -57,12 +57,26 @@ class HXL3_equation_system {
     double residual;
     std::span<const int> columns;
     std::span<double> derivatives;
+
+    // By how much a step changes the residual, as far as the equation is linear.
+    double change_by(std::span<const double> step) const {
+      double sum = 0.0;
+      for (std::size_t i = 0; i < columns.size(); ++i) sum += derivatives[i] * step[columns[i]];
+      return sum;
+    }
+    // Adds so many times its derivatives to those of a sum of equations, in the order of the columns.
+    void add_to(std::span<double> gradient, double factor) const {
+      for (std::size_t i = 0; i < columns.size(); ++i) gradient[columns[i]] += factor * derivatives[i];
+    }
   };
 
   int column_count() const { return column_count_; }
   // The first of the columns that belong to one body or place.
   const std::vector<int>& column_blocks() const { return column_blocks_; }
-  const std::vector<equation>& equations() const { return equations_; }
+  // What has to vanish.
+  std::span<const equation> equations() const { return std::span(equations_).first(held_count_); }
+  // The distances that needn't, but shall become as small as the others allow. Their rows are added last.
+  std::span<const equation> minimised() const { return std::span(equations_).subspan(held_count_); }
   double size() const { return size_; }
   double length_per_radian() const { return length_per_radian_; }
 
@@ -119,4 +133,5 @@ class HXL3_equation_system {
   HXL3_group_places before_shapes_;
   std::vector<HXL3_matrix_row*> rows_;
   std::vector<equation> equations_;
+  std::size_t held_count_ = 0;
 };

@@ -101,17 +101,15 @@ class descent {
   // A straight step leaves a narrow valley that winds. What the equations say there, other than they should
   // if they were linear, tells how the step has to bend (Transtrum and Sethna 2012). Goes the better way.
   double bend_step(double after) {
-    const std::vector<HXL3_equation_system::equation>& equations = system_.equations();
+    const std::span<const HXL3_equation_system::equation> equations = system_.equations();
     system_.save(after_step_);
     std::ranges::transform(equations, residuals_.begin(), &HXL3_equation_system::equation::residual);
     system_.restore(before_step_);
     system_.evaluate();
     std::ranges::fill(gradient_, 0.0);
     for (std::size_t k = 0; k < equations.size(); ++k) {
-      const auto& [row, index, residual, columns, derivatives] = equations[k];
-      double missed = residuals_[k] - residual;
-      for (std::size_t i = 0; i < columns.size(); ++i) missed -= derivatives[i] * step_[columns[i]];
-      for (std::size_t i = 0; i < columns.size(); ++i) gradient_[columns[i]] += derivatives[i] * missed;
+      const double missed = residuals_[k] - equations[k].residual - equations[k].change_by(step_);
+      equations[k].add_to(gradient_, missed);
     }
     normal_.solve_again(gradient_, way_);
     shorten_to_limit(way_);

@@ -112,8 +112,7 @@ void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_n
       const double* derivatives = equation.derivatives.data();
       for (const product& each : std::span(next, *count))
         matrix_[each.target] += derivatives[each.left] * derivatives[each.right];
-      for (std::size_t i = 0; i < equation.columns.size(); ++i)
-        gradient_[equation.columns[i]] += derivatives[i] * equation.residual;
+      equation.add_to(gradient_, equation.residual);
     }
     if (equation.index + 1 == equation.row->equation_count()) next += *count++;
   }

@@ -10,7 +10,7 @@ namespace {
 // The shortest step that solves the equations as if they were linear. None when they aren't numbers.
 HXL3_dense_vector find_step(const HXL3_equation_system& system) {
   constexpr double least_share = 1e-12;  // of the clearest direction
-  const std::vector<HXL3_equation_system::equation>& equations = system.equations();
+  const std::span<const HXL3_equation_system::equation> equations = system.equations();
   const int count = static_cast<int>(equations.size()), columns = system.column_count();
   HXL3_dense_matrix matrix(std::max(count, columns), columns);
   HXL3_dense_vector residuals(matrix.rows());

@@ -31,8 +31,10 @@ class row_assembly {
         system_.add_row<HXL3_equation_row>(*e);
       else if (HXL3_r_node* r = constraint->as_r_node())
         system_.add_row<HXL3_radius_row>(*r);
-      else
-        add(*constraint->as_d_node());
+      else if (HXL3_d_node* d = constraint->as_d_node(); !d->is_minimum())
+        add(*d);
+    for (HXL3_v_node* constraint : constraints_)
+      if (HXL3_d_node* d = constraint->as_d_node(); d && d->is_minimum()) add(*d);
   }
 
  private:

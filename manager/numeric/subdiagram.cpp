@@ -12,6 +12,7 @@
 #include "nodes/variable_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
+#include "numeric/minimisation.h"
 #include "numeric/redundancy.h"
 #include "numeric/row_assembly.h"
 #include "search/subdiagram_visitor.h"
@@ -132,8 +133,6 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
   system.save(trial_start_);
   is_hopeless_ = HXL3_iterate(system, normal) != HXL3_iteration_end::solved;
   if (is_hopeless_) return HXL3_subdiagram_outcome::not_solved;
-  system.save(trial_solution_);
-  changes_at_trial_ = changes_now();
 
   HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);
   over_defining_ = std::move(redundancy.over_defining);
@@ -145,6 +144,10 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
   }
   freedoms_ = system.column_count() - redundancy.rank - idle_motions();
   if (conditioning) *conditioning = HXL3_conditioning(system);
+
+  HXL3_minimise(system);
+  system.save(trial_solution_);
+  changes_at_trial_ = changes_now();
   return HXL3_subdiagram_outcome::solved;
 }
 
@@ -266,6 +269,7 @@ bool HXL3_subdiagram::solve_dense() {
     HXL3_equation_system system(size());
     add_equations(system);
     if (!resume_trial(system) && !iterate(system)) return false;
+    HXL3_minimise(system);
     system.commit();
   }
   return std::ranges::all_of(constraints_, [](HXL3_v_node* constraint) {

@@ -42,6 +42,9 @@ class HXL3_stuck_groups {
 // The trial finds out whether the constraints determine the group, and leaves everything in place; then the
 // group is taken out of the graph. When its turn comes to be placed, it goes where the trial has found a
 // place for it, or is solved again if something else stands elsewhere by then.
+//
+// Minimum distances (HXL3_minimum_d_node) don't determine it: they only choose among the places that the
+// constraints leave open.
 class HXL3_subdiagram {
  public:
   // Grows from the owner. A strict one stops at rigid sets, and takes no more constraints than freedoms.

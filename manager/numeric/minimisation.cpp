@@ -1,0 +1,245 @@
+#include "numeric/minimisation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "foundation/dense_kernels.h"
+#include "foundation/globals.h"
+#include "foundation/random.h"
+#include "numeric/iteration.h"
+#include "numeric/normal_equations.h"
+
+namespace {
+
+constexpr double least_damping = 1e-9;  // hardly matters where the equations say anything
+
+// A number for each column of the system: a step, or the derivatives of something.
+using columns = std::vector<double>;
+
+double dot(const columns& a, const columns& b) {
+  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
+}
+double length(const columns& v) { return std::sqrt(dot(v, v)); }
+void add_scaled(columns& sum, double factor, const columns& term) {
+  HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
+}
+
+// Imagine a spring in place of each distance. The springs pull at the geometry, and the equations hold it by
+// forces of their own. The distances are as small as they get where all of this is in balance, and any other
+// place that the equations allow would stretch the springs.
+//
+// A step goes where the springs would come to rest if the geometry moved as straight, and the pull changed as
+// evenly, as here. From there it returns to where the equations hold. If that is too far, or the springs are
+// longer there, the next step is a shorter one. So the geometry slides into its place without a jump, and
+// wherever that ends, the equations hold.
+class held_descent {
+ public:
+  explicit held_descent(HXL3_equation_system& system)
+      : system_(system),
+        normal_(system),
+        forces_(system.equations().size()),
+        pull_(system.column_count()),
+        rest_(pull_),
+        allowed_(pull_),
+        direction_(pull_),
+        change_(pull_),
+        step_(pull_) {}
+
+  void run() {
+    constexpr int max_steps = 300;
+    if (!system_.evaluate()) return;
+    stay_here();
+    radius_ = distance_;
+    for (int i = 0; i < max_steps && distance_ > tiny_; ++i)
+      if (!advance()) break;
+  }
+
+ private:
+  void stay_here() {
+    system_.save(here_);
+    distance_ = distance();
+    flat_ = 1e-4 * distance_ / system_.size();
+    slight_pull_ = 0.1 * flat_ * tiny_;
+  }
+  double distance() const {
+    double sum = 0.0;
+    for (const HXL3_equation_system::equation& each : system_.minimised())
+      sum += each.residual * each.residual;
+    return std::sqrt(sum);
+  }
+
+  // False when nothing is left to gain.
+  bool advance() {
+    double expected = propose(pull_);
+    if (length(step_) < tiny_) expected = propose(any_slight_pull());  // a summit is in balance too
+    const double way = length(step_);
+    if (way < tiny_) return false;
+
+    system_.take_step(step_.data());
+    const bool has_returned = return_to_equations(way);
+    const double gained = 0.5 * (distance_ - distance()) * (distance_ + distance());
+    const double rounding = 0.1 * tiny_ * distance_;
+    if (has_returned && gained > 0.1 * expected - rounding) {
+      if (gained > 0.5 * expected) radius_ = std::max(radius_, 3.0 * way);
+      stay_here();
+    } else {
+      radius_ = 0.25 * way;
+      system_.restore(here_);
+    }
+    return true;
+  }
+
+  // Finds the step by which the geometry gives in to the pull. Answers what it should gain.
+  double propose(const columns& pull) {
+    double gained = 0.0;
+    const double part = keep_within_limits([&] {
+      balance_forces();
+      gained = find_step(pull);
+    });
+    return part * gained;
+  }
+
+  // Finds a step anew as long as numbers would leave their range by it. Answers the part that can be taken.
+  double keep_within_limits(auto find) {
+    std::ranges::fill(normal_.held(), false);
+    do find();
+    while (system_.hold_at_limits(step_.data(), normal_.held()));
+    const double part = system_.part_to_limit(step_.data());
+    for (double& column : step_) column *= part;
+    return part;
+  }
+
+  // By the shortest way. False when it is longer than that.
+  bool return_to_equations(double longest) {
+    constexpr double exact = 1e-3;  // resolutions
+    constexpr int max_returns = 10;
+    double way = 0.0;
+    for (int i = 0; i < max_returns && way <= longest; ++i) {
+      if (!system_.evaluate()) return false;
+      if (HXL3_greatest_error(system_) <= exact) return true;
+      normal_.read(system_);
+      keep_within_limits([this] { normal_.solve(least_damping, step_); });
+      way += length(step_);
+      system_.take_step(step_.data());
+    }
+    return false;
+  }
+
+  // --- Springs and forces ---
+
+  // What all of them together do in each column: the derivatives of half the squared distances, and of the
+  // equations times their forces.
+  void find_pull(columns& pull) const {
+    std::ranges::fill(pull, 0.0);
+    for (const HXL3_equation_system::equation& each : system_.minimised()) each.add_to(pull, each.residual);
+    for (std::size_t i = 0; i < forces_.size(); ++i) system_.equations()[i].add_to(pull, forces_[i]);
+  }
+
+  // Here the forces take up all of the pull that they can; the second time what rounding has left.
+  void balance_forces() {
+    system_.evaluate();
+    normal_.read(system_);
+    normal_.solve(least_damping, allowed_);  // so that it can be solved again
+    std::ranges::fill(forces_, 0.0);
+    find_pull(pull_);
+    for (int k = 0; k < 2; ++k) {
+      normal_.solve_again(pull_, allowed_);
+      for (std::size_t i = 0; i < forces_.size(); ++i)
+        forces_[i] += system_.equations()[i].change_by(allowed_);
+      find_pull(pull_);
+    }
+  }
+
+  // By how much the pull changes along the direction, while the forces stay the same.
+  void find_change() {
+    const double part = 1e-6 * system_.size() / length(direction_);
+    std::ranges::transform(direction_, change_.begin(), [part](double x) { return part * x; });
+    system_.take_step(change_.data());
+    system_.evaluate();
+    find_pull(change_);
+    system_.restore(here_);
+    std::ranges::transform(change_, pull_, change_.begin(),
+                           [part](double there, double here) { return (there - here) / part; });
+  }
+
+  // --- The next step ---
+
+  // Conjugate gradients within a radius (Steihaug 1983), along what the equations allow (Gould, Hribar and
+  // Nocedal 2001). They end early: what hardly pulls needn't move. Answers what the step should gain.
+  double find_step(const columns& pull) {
+    std::ranges::fill(step_, 0.0);
+    std::ranges::fill(direction_, 0.0);
+    rest_ = pull;
+    double slope = find_allowed(), share = 0.0, gained = 0.0;
+    const double none = 1e-3 * slight_pull_;
+    const double enough = std::max(none * none, slope * std::min(0.01, std::sqrt(slope) / system_.size()));
+    for (std::size_t i = 0; i < 2 * step_.size() && slope > enough; ++i) {
+      for (std::size_t k = 0; k < step_.size(); ++k) direction_[k] = share * direction_[k] - allowed_[k];
+      find_change();
+      const double curvature = find_curvature(), to_edge = part_to_edge();
+      const bool ends_inside = slope < to_edge * curvature;
+      const double part = ends_inside ? slope / curvature : to_edge;
+      add_scaled(step_, part, direction_);
+      gained += part * (slope - 0.5 * part * curvature);
+      if (!ends_inside) break;
+      add_scaled(rest_, part, change_);
+      const double before = slope;
+      slope = find_allowed();
+      share = slope / before;
+    }
+    return gained;
+  }
+
+  // The part of the pull that only the damping resists. The second time takes out what was left of the other.
+  // Answers its square.
+  double find_allowed() {
+    allowed_ = rest_;
+    for (int k = 0; k < 2; ++k) {
+      normal_.solve_again(allowed_, allowed_);
+      for (double& column : allowed_) column *= -least_damping;
+    }
+    return dot(allowed_, allowed_);
+  }
+
+  // What is level but for rounding counts as rising a little, so that it isn't moved far for nothing.
+  double find_curvature() const {
+    const double curvature = dot(change_, direction_), level = flat_ * dot(direction_, direction_);
+    return std::abs(curvature) < level ? level : curvature;
+  }
+
+  double part_to_edge() const {
+    const double a = dot(direction_, direction_), b = dot(step_, direction_);
+    return (std::sqrt(b * b + a * (radius_ * radius_ - dot(step_, step_))) - b) / a;
+  }
+
+  columns any_slight_pull() {
+    columns pull(step_.size());
+    for (double& column : pull) column = slight_pull_ * (random_.uniform() - 0.5);
+    return pull;
+  }
+
+  HXL3_equation_system& system_;
+  HXL3_normal_equations normal_;
+  const double tiny_ = 1e-2 * HXL3_current_g3_globals().linear_resolution;
+
+  HXL3_group_places here_;  // where the equations hold, and the distances are shorter than before
+  double distance_ = 0.0;
+  double flat_ = 0.0;         // a curvature that can't be told from none
+  double slight_pull_ = 0.0;  // too weak to move anything but what stands on a summit
+  double radius_ = 0.0;       // of the next step
+  columns forces_;            // of the equations
+  columns pull_;              // of springs and forces
+  columns rest_;              // of the pull, after the step so far
+  columns allowed_;           // the part of it that the equations don't feel
+  columns direction_;         // in which the step goes on
+  columns change_;            // of the pull along that
+  columns step_;
+  HXL3_random random_;
+};
+
+}  // namespace
+
+void HXL3_minimise(HXL3_equation_system& system) {
+  if (!system.minimised().empty()) held_descent(system).run();
+}

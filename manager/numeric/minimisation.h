@@ -1,0 +1,7 @@
+#pragma once
+
+class HXL3_equation_system;
+
+// Makes the distances that a system minimises as small as its equations allow, near the place where it is.
+// There the equations must hold, and they do so again in the end.
+void HXL3_minimise(HXL3_equation_system& system);

@@ -1,0 +1,165 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "model/help_point.h"
+#include "nodes/minimum_d_node.h"
+#include "numeric/subdiagram.h"
+#include "support/formula_geometry.h"
+#include "support/graph.h"
+#include "support/random_values.h"
+
+namespace {
+
+// What is drawn to places, as near as its constraints allow.
+class drawn : public graph {
+ public:
+  HXL3_g_node& hook(const HXL3_vec_3d& at) {
+    HXL3_g_node& made = point(at);
+    made.toggle_fixed();
+    return made;
+  }
+  HXL3_d_node& bar(HXL3_g_node& a, HXL3_g_node& b) {
+    return dimension(HXL3_DISTANCE, a, b, distance(a.geometry->position(), b.geometry->position()));
+  }
+  // Bars from one place to the next; the first hangs on a hook.
+  std::vector<HXL3_g_node*> arm(const std::vector<HXL3_vec_3d>& places) {
+    std::vector<HXL3_g_node*> joints{&hook(places[0])};
+    for (std::size_t i = 1; i < places.size(); ++i) {
+      joints.push_back(&point(places[i]));
+      bar(*joints[i - 1], *joints[i]);
+    }
+    return joints;
+  }
+  void draw(HXL3_g_node& g_node, HXL3_g_node& to) {
+    new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), g_node, to, lists.minimum_d_nodes);
+  }
+
+  // Tries the group first, which moves nothing.
+  void solve(HXL3_basic_g_node& start) {
+    HXL3_subdiagram group(start, false);
+    ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+    ASSERT_TRUE(group.solve_dense());
+    for (const HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met());
+  }
+};
+
+double apart(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return distance(a.geometry->position(), b.geometry->position());
+}
+
+// It can't reach farther than all bars together, nor nearer than the longest bar less the others.
+TEST(minimum_distance, an_arm_reaches_as_far_as_its_bars_allow) {
+  random_values random;
+  for (int round = 0; round < 100; ++round) {
+    SCOPED_TRACE(round);
+    std::vector<HXL3_vec_3d> places(2 + round % 10);
+    for (HXL3_vec_3d& place : places) place = random.point();
+    drawn g;
+    const std::vector<HXL3_g_node*> joints = g.arm(places);
+    double reach = 0.0, longest = 0.0;
+    for (std::size_t i = 1; i < places.size(); ++i) {
+      reach += distance(places[i - 1], places[i]);
+      longest = std::max(longest, distance(places[i - 1], places[i]));
+    }
+    HXL3_g_node& place = g.hook(places[0] + random.number(0, 2) * reach * random.direction());
+    const double way = apart(*joints[0], place);
+
+    g.draw(*joints.back(), place);
+    g.solve(*joints[1]);
+    EXPECT_NEAR(apart(*joints.back(), place), std::max({0.0, way - reach, 2 * longest - reach - way}), 1e-8);
+  }
+}
+
+// By what is drawn no joint moves much farther than it would on a hinge, also when the arm has been
+// stretched.
+TEST(minimum_distance, an_arm_follows_a_hand_without_a_jump) {
+  drawn g;
+  const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 1, 1}});
+  HXL3_g_node& hand = g.hook(joints.back()->geometry->position());
+  g.draw(*joints.back(), hand);
+  HXL3_subdiagram group(*joints[1], false);
+  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+  constexpr int moves = 500;
+  for (int i = 0; i < moves; ++i) {
+    std::vector<HXL3_vec_3d> before;
+    for (const HXL3_g_node* joint : joints) before.push_back(joint->geometry->position());
+    const double step = 10.0 / moves, angle = 2 * std::numbers::pi * i / moves;
+    hand.geometry->apply_current(HXL3_transform_3d::translation_by(
+        step * HXL3_vec_3d{std::cos(angle), std::sin(angle), std::sin(2 * angle)}));
+    ASSERT_TRUE(group.solve_dense());
+    EXPECT_NEAR(apart(*joints.back(), hand), std::max(0.0, apart(*joints[0], hand) - 3), 1e-8);
+    for (std::size_t k = 0; k < joints.size(); ++k)
+      EXPECT_LT(distance(before[k], joints[k]->geometry->position()), 10 * step);
+  }
+}
+
+TEST(minimum_distance, a_straight_arm_folds_when_it_is_pushed_in) {
+  drawn g;
+  const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
+  HXL3_g_node& place = g.hook({2.5, 0, 0});
+  g.draw(*joints.back(), place);
+  g.solve(*joints[1]);
+  EXPECT_NEAR(apart(*joints.back(), place), 0, 1e-8);
+}
+
+TEST(minimum_distance, a_door_turns_towards_a_place) {
+  random_values random;
+  for (int round = 0; round < 20; ++round) {
+    const HXL3_ray_3d axis(random.point(), random.direction());
+    drawn g;
+    HXL3_g_node &handle = g.point(random.point()), &place = g.hook(random.point());
+    HXL3_g_node &low = g.point(axis.point), &high = g.point(axis.point + 2 * axis.direction);
+    g.dimension(HXL3_COINCIDENT, low, g.hook(low.geometry->position()));
+    g.dimension(HXL3_COINCIDENT, high, g.hook(high.geometry->position()));
+    const HXL3_vec_3d centre = axis.project(handle.geometry->position());
+    const HXL3_cir_3d path(HXL3_ray_3d(centre, axis.direction),
+                           distance(centre, handle.geometry->position()));
+
+    g.draw(handle, place);
+    g.solve(g.rigid_set({&handle, &low, &high}));
+    HXL3_vec_3d nearest;
+    ASSERT_TRUE(path.closest_point(nearest, place.geometry->position()));
+    EXPECT_LT(distance(handle.geometry->position(), nearest), 1e-7);
+  }
+}
+
+TEST(minimum_distance, a_bead_stops_at_the_end_of_its_wire) {
+  random_values random;
+  for (int round = 0; round < 20; ++round) {
+    const double end = random.number(0, 1);
+    drawn g;
+    HXL3_g_node& wire = *new HXL3_g_node(
+        &g.lists.unknown_g_nodes,
+        std::make_unique<formula_curve>(circle_formula({0, 0, 0}, 2), HXL3_parameter_range{end, 2, false}));
+    wire.toggle_fixed();
+    HXL3_help_point start(*wire.geometry);
+    start.set_parameter(1.5);
+    HXL3_g_node &bead = g.point(start.point()), &pendant = g.point(start.point() + HXL3_vec_3d{0, 0, 1});
+    new HXL3_d_node(HXL3_int_dim_tvhp(HXL3_COINCIDENT, 0, *bead.geometry, *wire.geometry, nullptr, &start),
+                    bead, wire, g.lists.d_nodes);
+    g.bar(bead, pendant);
+
+    HXL3_g_node& place = g.hook({3, -3, 1});
+    g.draw(pendant, place);
+    g.solve(bead);
+    const HXL3_vec_3d last = wire.geometry->evaluate(end).point;
+    EXPECT_LT(distance(bead.geometry->position(), last), 1e-8);
+    EXPECT_NEAR(apart(pendant, place), distance(last, place.geometry->position()) - 1, 1e-8);
+  }
+}
+
+TEST(minimum_distance, nothing_moves_where_the_constraints_cannot_hold) {
+  drawn g;
+  const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+  g.draw(*joints.back(), g.hook({0, 5, 0}));
+  HXL3_subdiagram group(*joints[1], false);
+  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+  g.dimension(HXL3_DISTANCE, *joints.back(), *joints[0], 9);
+  HXL3_subdiagram impossible(*joints[1], false);
+  EXPECT_EQ(impossible.solve(false), HXL3_subdiagram_outcome::not_solved);
+  EXPECT_FALSE(impossible.solve_dense());
+  EXPECT_EQ(distance(joints.back()->geometry->position(), {1, 1, 0}), 0);
+}
+
+}  // namespace
