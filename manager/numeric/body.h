@@ -9,6 +9,15 @@
 // direction; geometry without one has the axes of the world.
 enum class HXL3_body_freedom { along_1, along_2, along_3, about_1, about_2, about_3 };
 
+// Where a body is, and where its pivot has started.
+struct HXL3_body_place {
+  HXL3_vec_3d start;
+  HXL3_vec_3d pivot;
+  HXL3_rotation turn;
+
+  HXL3_transform_3d motion() const { return {turn, pivot - turn * start}; }
+};
+
 // What moves as one while a group is iterated: a geometry that stands alone, or a rigid set. It remembers its
 // motion since the iteration began; the geometry itself stays where it was until the group is solved.
 class HXL3_body {
@@ -24,11 +33,14 @@ class HXL3_body {
   };
 
   // The axes turn with the body, or else stay those of the world.
-  HXL3_body(const HXL3_vec_3d& pivot, bool axes_turn) : start_(pivot), pivot_(pivot), axes_turn_(axes_turn) {}
+  HXL3_body(const HXL3_vec_3d& pivot, bool axes_turn) : now_{pivot, pivot, {}}, axes_turn_(axes_turn) {}
 
   // --- Its freedoms; none while it is held ---
 
-  void add_freedom(const freedom& f) { freedoms_[freedom_count_++] = f; }
+  void add_freedom(const freedom& f) {
+    start_axes_[freedom_count_] = f.axis;
+    freedoms_[freedom_count_++] = f;
+  }
   int freedom_count() const { return freedom_count_; }
   freedom* begin() { return freedoms_.data(); }
   freedom* end() { return begin() + freedom_count_; }
@@ -37,18 +49,24 @@ class HXL3_body {
 
   // --- Where it is now ---
 
-  const HXL3_vec_3d& pivot() const { return pivot_; }
-  HXL3_vec_3d move_point(const HXL3_vec_3d& at_start) const { return pivot_ + turn_ * (at_start - start_); }
-  HXL3_vec_3d turn_vector(const HXL3_vec_3d& at_start) const { return turn_ * at_start; }
-  HXL3_transform_3d motion() const { return {turn_, pivot_ - turn_ * start_}; }
+  const HXL3_body_place& place() const { return now_; }
+  const HXL3_vec_3d& pivot() const { return now_.pivot; }
+  HXL3_vec_3d move_point(const HXL3_vec_3d& at_start) const {
+    return now_.pivot + now_.turn * (at_start - now_.start);
+  }
+  HXL3_vec_3d turn_vector(const HXL3_vec_3d& at_start) const { return now_.turn * at_start; }
 
   void take_step(const double* columns);
-  void move_like(const HXL3_body& other);  // has moved; this one still stands at its start
+  void go_to(const HXL3_body_place& place);
+  // As another one has moved from its start.
+  void move_like(const HXL3_body_place& other) {
+    go_to({now_.start, now_.start + (other.pivot - other.start), other.turn});
+  }
 
   // --- What a force at a point, or a torque, does along each freedom: adds one number for each ---
 
   void add_force(double* derivatives, const HXL3_vec_3d& at, const HXL3_vec_3d& force) const {
-    const HXL3_vec_3d torque = cross(at - pivot_, force);
+    const HXL3_vec_3d torque = cross(at - now_.pivot, force);
     for (const freedom& f : *this) *derivatives++ += dot(f.is_turn() ? torque : force, f.axis);
   }
   void add_torque(double* derivatives, const HXL3_vec_3d& torque) const {
@@ -58,8 +76,7 @@ class HXL3_body {
  private:
   std::array<freedom, 6> freedoms_{};
   int freedom_count_ = 0;
-  HXL3_vec_3d start_;  // where the pivot was
-  HXL3_vec_3d pivot_;
-  HXL3_rotation turn_;
+  std::array<HXL3_vec_3d, 6> start_axes_;
+  HXL3_body_place now_;
   bool axes_turn_;
 };

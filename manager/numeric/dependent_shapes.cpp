@@ -72,7 +72,7 @@ void HXL3_dependent_shapes::follow() {
     HXL3_geometry& geometry = *node_of(*each.entry).geometry;
     each.start = geometry.current_transform();
     each.start_value = geometry.current_value();
-    geometry.apply_current(each.entry->carrier->body.motion());
+    geometry.apply_current(each.entry->carrier->body.place().motion());
     if (geometry.has_radius()) geometry.move_radius_to(each.entry->number.value);
   }
   shape_all();

@@ -101,7 +101,7 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
     const std::array<double, 2> speeds = speeds_at(geometry, start);
     for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i) {
       const double unit = std::min(1.0 / speeds[i], ranges[i].length() / size_);  // it may start at a pole
-      place->parameters[i] = {start[i], column_count_++, unit, ranges[i]};
+      place->parameters[i] = {start[i], start[i], column_count_++, unit, ranges[i]};
     }
   }
   return place->parameters[index];
@@ -230,31 +230,32 @@ void HXL3_equation_system::save(HXL3_group_places& saved) const {
   saved.movers.clear();
   saved.movers.reserve(movers_.size());
   for (const HXL3_subdiagram_geometry_entry* each : movers_)
-    saved.movers.push_back({&each->node, each->body, each->number});
+    saved.movers.push_back({&each->node, each->body.place(), each->number.start, each->number.value});
   saved.help_places.assign(help_places_.begin(), help_places_.end());
 }
 
 void HXL3_equation_system::restore(const HXL3_group_places& saved) {
   auto next = saved.movers.begin();
   for (HXL3_subdiagram_geometry_entry* each : movers_) {
-    each->body = next->body;
-    each->number = next++->number;
+    each->body.go_to(next->body);
+    each->number.value = next++->number;
   }
   for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
   std::ranges::copy(saved.help_places, help_places_.begin());
 }
 
-bool HXL3_equation_system::repeat(const HXL3_group_places& from, const HXL3_group_places& to) {
-  if (to.movers.size() != movers_.size() || to.help_places.size() != help_places_.size()) return false;
+bool HXL3_equation_system::repeat(const HXL3_group_places& other) {
+  if (other.movers.size() != movers_.size() || other.help_places.size() != help_places_.size()) return false;
   for (std::size_t i = 0; i < movers_.size(); ++i) {
-    movers_[i]->body.move_like(to.movers[i].body);
-    movers_[i]->number.change(to.movers[i].number.value - from.movers[i].number.value);
+    movers_[i]->body.move_like(other.movers[i].body);
+    movers_[i]->number.change(other.movers[i].number - other.movers[i].start_number);
   }
   for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
   for (std::size_t i = 0; i < help_places_.size(); ++i)
-    for (int k : {0, 1})
-      help_places_[i].parameters[k].change(to.help_places[i].parameters[k].value -
-                                           from.help_places[i].parameters[k].value);
+    for (int k : {0, 1}) {
+      const HXL3_solved_number& parameter = other.help_places[i].parameters[k];
+      help_places_[i].parameters[k].change(parameter.value - parameter.start);
+    }
   return true;
 }
 

@@ -81,7 +81,7 @@ class HXL3_equation_system {
   double length_per_radian() const { return length_per_radian_; }
 
   // For what lives as long as the system.
-  std::pmr::polymorphic_allocator<> memory() { return &memory_; }
+  std::pmr::polymorphic_allocator<> memory() const { return &memory_; }
 
   // --- For the iteration; none of it allocates ---
 
@@ -96,9 +96,8 @@ class HXL3_equation_system {
   // To save over an older state allocates nothing.
   void save(HXL3_group_places& saved) const;
   void restore(const HXL3_group_places& saved);
-  // From the start: moves everything as it moved from one place to another. False when they are of another
-  // group.
-  bool repeat(const HXL3_group_places& from, const HXL3_group_places& to);
+  // From the start: moves everything as it had moved to other places. False when they are of another group.
+  bool repeat(const HXL3_group_places& other);
 
   // --- When it ends ---
 
@@ -118,8 +117,8 @@ class HXL3_equation_system {
   bool evaluate_with_shapes();
   void enter_row(HXL3_matrix_row& row);
 
-  alignas(std::max_align_t) std::array<std::byte, 16384> first_piece_;  // a small group needs no more
-  std::pmr::monotonic_buffer_resource memory_{first_piece_.data(), first_piece_.size()};
+  alignas(std::max_align_t) std::array<std::byte, 32768> first_piece_;  // a small group needs no more
+  mutable std::pmr::monotonic_buffer_resource memory_{first_piece_.data(), first_piece_.size()};
   const double size_;
   const double length_per_radian_;
   int column_count_ = 0;
@@ -132,6 +131,6 @@ class HXL3_equation_system {
   std::vector<double> shape_derivatives_;  // of all equations, one column of the shapes after the other
   HXL3_group_places before_shapes_;
   std::vector<HXL3_matrix_row*> rows_;
-  std::vector<equation> equations_;
+  std::pmr::vector<equation> equations_{&memory_};
   std::size_t held_count_ = 0;
 };

@@ -13,14 +13,13 @@ namespace {
 
 void commit(const HXL3_group_places::mover& mover) {
   if (HXL3_variable_g_node* variable = mover.node->as_variable_g_node()) {
-    variable->set_value(mover.number.value);
+    variable->set_value(mover.number);
   } else if (HXL3_equal_size* group = mover.node->as_equal_size()) {
-    group->value = mover.number.value;
+    group->value = mover.number;
     if (!group->as_equal_para()) static_cast<HXL3_equal_radius*>(group)->publish_value();
   } else {
     HXL3_g_node& g_node = *mover.node->as_any_g_node();
-    const bool has_number = mover.number.column >= 0;
-    const double growth = has_number ? mover.number.value - g_node.geometry->radius() : 0.0;
+    const double growth = g_node.geometry->has_radius() ? mover.number - g_node.geometry->radius() : 0.0;
     g_node.apply_motion(mover.body.motion(), growth, true);
   }
 }

@@ -14,8 +14,8 @@ class HXL3_g_node;
 struct HXL3_group_places {
   struct mover {
     HXL3_basic_g_node* node;
-    HXL3_body body;
-    HXL3_solved_number number;  // the radius, or the value of a variable or an equal-size group
+    HXL3_body_place body;
+    double start_number, number;  // the radius, or the value of a variable or an equal-size group
   };
   // Where a dimension ends on a curve or surface.
   struct help_place {

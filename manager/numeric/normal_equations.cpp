@@ -10,7 +10,10 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
     : size_(system.column_count()),
       place_(size_),
       column_at_(size_),
+      products_(system.memory()),
       held_(size_),
+      matrix_(system.memory()),
+      factor_(system.memory()),
       gradient_(size_),
       solution_(size_) {
   order_columns(system);
@@ -89,6 +92,10 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
     return static_cast<int>(start) + offset + column - blocks_[block_at[column]].first;
   };
 
+  std::size_t most = 0;
+  for (const HXL3_equation_system::equation& equation : system.equations())
+    if (equation.index == 0) most += equation.columns.size() * (equation.columns.size() + 1) / 2;
+  products_.reserve(most);
   for (const HXL3_equation_system::equation& equation : system.equations()) {
     if (equation.index > 0) continue;
     const std::size_t first = products_.size();

@@ -14,7 +14,7 @@
 //
 // Few bodies of a group touch each other, so most of the matrix is zero, and stays zero if the columns are
 // eliminated in a good order. That order and the places that fill up are found out once, at construction;
-// after it nothing allocates.
+// after it nothing allocates. It lies in the memory of the system.
 class HXL3_normal_equations {
  public:
   explicit HXL3_normal_equations(const HXL3_equation_system& system);
@@ -83,11 +83,11 @@ class HXL3_normal_equations {
   std::vector<block> blocks_;
   std::vector<run> runs_;        // of each pair of blocks that share places, one after the other
   std::vector<int> run_counts_;  // of each pair
-  std::vector<product> products_;
+  std::pmr::vector<product> products_;
   std::vector<int> product_counts_;  // of each row of the system
   std::vector<char> held_;
-  std::vector<double> matrix_;
-  std::vector<double> factor_;  // L, but 1 / x in place of its diagonal
+  std::pmr::vector<double> matrix_;
+  std::pmr::vector<double> factor_;  // L, but 1 / x in place of its diagonal
   std::vector<double> gradient_;
   std::vector<double> solution_;
   int vanished_pivots_ = 0;

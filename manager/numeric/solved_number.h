@@ -8,6 +8,7 @@
 // A number that a group is solved for, next to the motions of its bodies: a radius, a variable, the common
 // value of a group of equal sizes, or a parameter of the place where a dimension ends on a curve or surface.
 struct HXL3_solved_number {
+  double start = 0.0;  // its value when the iteration began
   double value = 0.0;
   int column = -1;    // none while it is held
   double unit = 1.0;  // a step x in its column adds x * unit, so that all columns are lengths

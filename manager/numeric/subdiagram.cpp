@@ -130,7 +130,6 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
   HXL3_equation_system system(size());
   add_equations(system);
   HXL3_normal_equations normal(system);
-  system.save(trial_start_);
   is_hopeless_ = HXL3_iterate(system, normal) != HXL3_iteration_end::solved;
   if (is_hopeless_) return HXL3_subdiagram_outcome::not_solved;
 
@@ -214,7 +213,7 @@ bool HXL3_subdiagram::resume_trial(HXL3_equation_system& system) const {
   system.save(start);
   const double error_at_start = error_of(system);
   if (error_at_start <= rounding) return true;
-  if (!system.repeat(trial_start_, trial_solution_)) return false;
+  if (!system.repeat(trial_solution_)) return false;
   const double error = error_of(system);
   if (error <= rounding || (error < 0.1 * error_at_start && iterate(system))) return true;
   system.restore(start);

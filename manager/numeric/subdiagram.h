@@ -105,7 +105,6 @@ class HXL3_subdiagram {
   HXL3_basic_g_node* owner_ = nullptr;
   bool is_strict_ = true;
   std::vector<HXL3_v_node*> over_defining_;
-  HXL3_group_places trial_start_;
   HXL3_group_places trial_solution_;
   std::vector<HXL3_geometry_change> changes_at_trial_;
 };

@@ -64,7 +64,7 @@ std::span<const HXL3_body_freedom> freedoms_of(HXL3_g_node_type kind) {
 
 HXL3_subdiagram_geometry_entry::HXL3_subdiagram_geometry_entry(HXL3_basic_g_node& g_node)
     : node(g_node), place(geometry_of(g_node)), body(pivot_of(g_node), place.geometry().has_direction()) {
-  number.value = number_of(g_node);
+  number.start = number.value = number_of(g_node);
 }
 
 // The steps of a descent depend a little on these axes, so they don't follow from where the angles of a
