@@ -135,6 +135,8 @@ constexpr double sound = 1e-10;
 
 }  // namespace
 
+// Column by column: what several rows have there doesn't depend on each other, so it is found at the same
+// time.
 void HXL3_normal_equations::factorise(double damping) {
   vanished_pivots_ = doubtful_pivots_ = 0;
   const run* next_run = runs_.data();
@@ -146,12 +148,11 @@ void HXL3_normal_equations::factorise(double damping) {
       const std::span<const run> before(next_run, *run_count - 1);
       const run& last = next_run[before.size()];
       next_run += *run_count++;
-      for (int r = 0; r < rows.size; ++r) {
-        const double* from = rows.row(matrix_, r) + offset;
-        double* left = rows.row(factor_, r);
-        for (int c = 0; c < cols.size; ++c) {
-          const double* right = cols.row(factor_, c);
-          double value = from[c];
+      for (int c = 0; c < cols.size; ++c) {
+        const double* right = cols.row(factor_, c);
+        for (int r = 0; r < rows.size; ++r) {
+          double* left = rows.row(factor_, r);
+          double value = rows.row(matrix_, r)[offset + c];
           for (const run& each : before) value -= HXL3_dot(left + each.left, right + each.right, each.size);
           value -= HXL3_dot(left + last.left, right + last.right, last.size + c);
           left[offset + c] = value * right[cols.shared_size + c];
@@ -159,20 +160,20 @@ void HXL3_normal_equations::factorise(double damping) {
       }
       offset += cols.size;
     }
-    for (int r = 0; r < rows.size; ++r) {
-      const double* from = rows.row(matrix_, r) + offset;
-      double* left = rows.row(factor_, r);
-      for (int c = 0; c < r; ++c) {
-        const double* right = rows.row(factor_, c);
-        left[offset + c] = (from[c] - HXL3_dot(left, right, offset + c)) * right[offset + c];
-      }
-      const double before = from[r] + damping;
-      const double pivot = before - HXL3_dot(left, left, offset + r);
+    for (int c = 0; c < rows.size; ++c) {
+      const int place = offset + c;
+      double* right = rows.row(factor_, c);
+      const double before = rows.row(matrix_, c)[place] + damping;
+      const double pivot = before - HXL3_dot(right, right, place);
       vanished_pivots_ += pivot <= vanished * before;
       doubtful_pivots_ += pivot > vanished * before && pivot < sound * before;
       // What is held, or isn't determined by anything, stays where it is.
-      const bool is_free = pivot > vanished * before && !held_[column_at_[rows.first + r]];
-      left[offset + r] = is_free ? 1.0 / std::sqrt(pivot) : 0.0;
+      const bool is_free = pivot > vanished * before && !held_[column_at_[rows.first + c]];
+      right[place] = is_free ? 1.0 / std::sqrt(pivot) : 0.0;
+      for (int r = c + 1; r < rows.size; ++r) {
+        double* left = rows.row(factor_, r);
+        left[place] = (rows.row(matrix_, r)[place] - HXL3_dot(left, right, place)) * right[place];
+      }
     }
   }
 }
