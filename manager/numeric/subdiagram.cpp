@@ -247,7 +247,8 @@ bool can_slide(HXL3_basic_g_node* node) {
 }  // namespace
 
 // As long as everything stands where it stood at the trial, the solution is the same. If the group keeps no
-// freedom at all, there is no other one nearby, so it doesn't matter where the group itself stands.
+// freedom at all, there is no other one nearby, so it doesn't matter where the group itself stands. Only a
+// variable may have another value by now.
 bool HXL3_subdiagram::repeat_trial() const {
   const std::vector<HXL3_geometry_change> now = changes_now();
   if (now.empty() || now.size() != changes_at_trial_.size()) return false;
@@ -264,13 +265,16 @@ bool HXL3_subdiagram::repeat_trial() const {
 }
 
 bool HXL3_subdiagram::solve_dense() {
-  if (!repeat_trial()) {
-    HXL3_equation_system system(size());
-    add_equations(system);
-    if (!resume_trial(system) && !iterate(system)) return false;
-    HXL3_minimise(system);
-    system.commit();
-  }
+  if (repeat_trial() && is_met()) return true;
+  HXL3_equation_system system(size());
+  add_equations(system);
+  if (!resume_trial(system) && !iterate(system)) return false;
+  HXL3_minimise(system);
+  system.commit();
+  return is_met();
+}
+
+bool HXL3_subdiagram::is_met() const {
   return std::ranges::all_of(constraints_, [](HXL3_v_node* constraint) {
     if (!constraint->is_met()) return false;
     if (HXL3_d_node* d = constraint->as_d_node()) d->remember_met();

@@ -98,6 +98,7 @@ class HXL3_subdiagram {
   int idle_motions() const;
   bool resume_trial(HXL3_equation_system& system) const;
   bool repeat_trial() const;
+  bool is_met() const;
 
   // How the evaluation has moved the unknowns and the boundary by now; empty if not all of them are geometry.
   std::vector<HXL3_geometry_change> changes_now() const;

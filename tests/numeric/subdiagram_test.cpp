@@ -65,6 +65,25 @@ TEST(subdiagram, stays_where_its_constraints_hold) {
   EXPECT_EQ(distance(place, g.points[0]->geometry->position()), 0.0);
 }
 
+// Wherever it starts by then.
+TEST(subdiagram, goes_where_its_trial_has_found_a_place) {
+  points_apart g(corners);
+  for (int i : {0, 1, 2}) g.points[i]->toggle_fixed();
+  for (const auto& [a, b] : {std::pair(3, 0), {3, 1}, {3, 4}, {4, 0}, {4, 1}, {4, 2}}) g.hold(a, b);
+  const auto move = [&g](const HXL3_vec_3d& by) {
+    for (int i : {3, 4}) g.points[i]->geometry->apply_current(HXL3_transform_3d::translation_by(by));
+  };
+  move({0.3, -0.2, 0.1});
+  HXL3_subdiagram group(*g.points[3], true);
+  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+
+  for (const HXL3_vec_3d& by : {HXL3_vec_3d{}, {0.1, 0.1, 0.1}, {-2, 3, 1}}) {
+    move(by);
+    ASSERT_TRUE(group.solve_dense());
+    for (int i : {3, 4}) EXPECT_LT(distance(g.points[i]->geometry->position(), corners[i]), 1e-9);
+  }
+}
+
 TEST(subdiagram, is_not_solved_with_more_distances_than_fit) {
   points_apart g(corners);
   g.hold_all();
