@@ -357,7 +357,6 @@ HXL3_d_node* HXL3_idimension_system::copy_d(HXL3_d_node& source, HXL3_g_node& g1
     copy = new HXL3_equal_radius_d_node(source, g1, g2, node_lists.d_nodes);
   else
     copy = new HXL3_copy_d_node(g1, g2, source, node_lists.d_nodes);
-  node_lists.seen.note_dimension(copy->dimension_type());
   copy->update_position_code();
   copy->update_internal_status();
   return copy;

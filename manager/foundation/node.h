@@ -43,6 +43,8 @@ class HXL3_node {
   int sequence_number = 0;  // place in a sorted list, from 1
 
  protected:
+  void unlink();  // the end of a node that is part of another one
+
   // What holds the node's list, for the typed owner() of a deriving class.
   // The list was made with the same Owner.
   template <typename Owner>
@@ -50,7 +52,6 @@ class HXL3_node {
 
  private:
   void link(HXL3_node* before);
-  void unlink();
 
   HXL3_node_list* list_;
   HXL3_node* next_ = this;

@@ -109,12 +109,12 @@ class HXL3_undoable {
       return -change;
   }
 
-  std::array<Change, 2> copies_{};
-  Change total_{};
+  std::uint32_t revision_ = 1;
   bool records_undo_ = false;
   bool is_folded_ = false;    // the change contains the total
   bool is_inverted_ = false;  // the change leads from the new state back
-  std::uint32_t revision_ = 1;
+  std::array<Change, 2> copies_{};
+  Change total_{};
 };
 
 using HXL3_undoable_real = HXL3_undoable<double>;

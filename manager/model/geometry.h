@@ -215,23 +215,26 @@ class HXL3_geometry : public HXL3_undoable_transform {
   bool has_tag(std::uint32_t tag) const;
   bool shares_tag(const HXL3_geometry& other) const;
 
+ private:
+  void set_kind(HXL3_g_node_type kind);
+  bool is(auto... kinds) const { return ((solving_kind_ == kinds) || ...); }
+
+  // What is read most often stands together.
+  HXL3_g_node_type solving_kind_ = HXL3_g_node_type::none;
+  HXL3_g_node_type declared_kind_ = HXL3_g_node_type::none;
+  HXL3_relation_numbers relations_;
+  std::int32_t geometry_mark_ = 0;
+
  protected:
   HXL3_geometry_data data_;  // as last read from the application; without any source, the data themselves
   HXL3_geometry* master_ = nullptr;
 
  private:
-  void set_kind(HXL3_g_node_type kind);
-  bool is(auto... kinds) const { return ((solving_kind_ == kinds) || ...); }
-
-  HXL3_g_node_type solving_kind_ = HXL3_g_node_type::none;
-  HXL3_g_node_type declared_kind_ = HXL3_g_node_type::none;
   void* app_pointer_ = nullptr;                          // the application's
   HXL3_internal_geometry* internal_geometry_ = nullptr;  // its maker's
   // Where the application has these directions after the motions that it was told; zero before it was asked.
   HXL3_vec_3d told_direction_;
   HXL3_vec_3d told_reference_;
-  HXL3_relation_numbers relations_;
-  std::int32_t geometry_mark_ = 0;
   std::vector<std::uint32_t> tags_;
 };
 

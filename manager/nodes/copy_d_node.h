@@ -9,12 +9,10 @@ class HXL3_copy_d_node : public HXL3_d_node {
  public:
   // A copy of a copy stands for the original too.
   HXL3_copy_d_node(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_d_node& copied, HXL3_node_list& list)
-      : HXL3_d_node(nullptr, g1, g2, list), original_(*copied.source()) {}
+      : HXL3_d_node(nullptr, g1, g2, list, nullptr, copied.dimension_type()), original_(*copied.source()) {}
 
   HXL3_d_node* source() override { return &original_; }
   HXL3_dimension_data* dimension_data() const override { return original_.dimension_data(); }
-  std::int32_t dimension_type() const override { return original_.dimension_type(); }
-  std::int32_t type_class() const override { return original_.type_class(); }
   void compute_dof() const override { freedom_count_ = original_.dof(); }
   // Part of the graph may be missing here, such as the plane that two lines lie in.
   bool implies_parallel() const override { return original_.implies_parallel(); }

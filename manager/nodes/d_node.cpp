@@ -18,14 +18,14 @@ HXL3_idimension_system& driver() { return *HXL3_current_hxl3_globals().driver; }
 
 HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
                          HXL3_node_list& list, void* application_pointer, std::optional<std::int32_t> type)
-    : HXL3_v_node(nullptr, &list, nullptr) {
-  if (application_pointer || internal)
-    data_ = std::make_unique<HXL3_dimension_data>(application_pointer, std::move(internal), this,
-                                                  g1.geometry.get(), g2.geometry.get(), type);
-  first_half_ = new HXL3_h_node(*this, g1);
-  auto* second_half = new HXL3_h_node(*this, g2);
-  first_half_->set_partner(*second_half);
-  second_half->set_partner(*first_half_);
+    : HXL3_v_node(nullptr, &list, nullptr),
+      type_(type.value_or(HXL3_DISTANCE)),
+      first_half_(*this, g1, second_half_),
+      second_half_(*this, g2, first_half_) {
+  if (application_pointer || internal) {
+    data_.emplace(application_pointer, std::move(internal), this, g1.geometry.get(), g2.geometry.get(), type);
+    type_ = data_->type();
+  }
   if (is_internal()) move_to_back();
   driver().node_lists.seen.note_dimension(dimension_type());
   driver().unnote_change();
@@ -65,9 +65,11 @@ void HXL3_d_node::set_quiet(bool on, bool note) {
 
 // --- What it is ---
 
-std::int32_t HXL3_d_node::dimension_type() const { return data_ ? data_->type() : HXL3_DISTANCE; }
-
-std::int32_t HXL3_d_node::type_class() const { return data_ ? data_->type_class() : HXL3_DISTANCE_LIKE; }
+void HXL3_d_node::become(std::int32_t type) {
+  type_ = type;
+  data_->read_type(type);
+  driver().node_lists.seen.note_dimension(type);
+}
 
 bool HXL3_d_node::is_rigid() const { return dimension_data() && dimension_data()->is_rigid(); }
 
@@ -94,7 +96,7 @@ void HXL3_d_node::refresh_between_known() {
 }
 
 void HXL3_d_node::update_record() {
-  if (!data_ || is_star()) return;  // a star tells its arms which sides they are on
+  if (!data_ || joins_points() || is_star()) return;  // a star tells its arms which sides they are on
   data_->update(*g_node_1()->geometry, *g_node_2()->geometry);
   if (between_known) data_->enable_help_undo();
 }

@@ -21,7 +21,7 @@ class HXL3_star_node;
 // copies and identical geometry. Graph walks use the end nodes, measuring uses the given ones.
 class HXL3_d_node : public HXL3_v_node {
  public:
-  // The application is asked for the type, unless that was done already.
+  // The application is asked for the type, unless that was done already. A copy has only that.
   HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
               HXL3_node_list& list, void* application_pointer = nullptr,
               std::optional<std::int32_t> type = {});
@@ -34,11 +34,19 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_d_node* as_d_node() override { return this; }
   virtual HXL3_parameter_d_node* as_parameter_d_node() { return nullptr; }
   virtual HXL3_equal_para_d_node* as_equal_para_d_node() { return nullptr; }
-  virtual HXL3_d_node* source() { return this; }  // what a copy was made from
-  virtual std::int32_t dimension_type() const;    // HXL3_d_type or HXL3_internal_d_type
-  virtual std::int32_t type_class() const;        // HXL3_dimension_class, or else the type
+  virtual HXL3_d_node* source() { return this; }         // what a copy was made from
+  std::int32_t dimension_type() const { return type_; }  // HXL3_d_type or HXL3_internal_d_type
+  // HXL3_dimension_class, or else the type.
+  std::int32_t type_class() const { return HXL3_dimension_type_class(type_); }
+  void become(std::int32_t type);
   bool is_dimension(std::int32_t type) const { return dimension_type() == type; }
   bool is_dependence() const { return is_dimension(HXL3_DEPENDENCE); }
+  // Then nothing of what else a dimension may have matters: sides and senses, radii, places where it ends.
+  bool joins_points() const {
+    const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
+    return is_point(given_g_node_1()) && is_point(given_g_node_2()) && is_point(g_node_1()) &&
+           is_point(g_node_2());
+  }
   bool is_angle_like() const override { return type_class() == HXL3_ANGLE_LIKE; }
   virtual bool is_minimum() const { return false; }
   virtual bool is_renormalised() const { return false; }
@@ -61,8 +69,8 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- Its ends ---
 
-  HXL3_h_node& h_node_1() const { return *first_half_; }
-  HXL3_h_node& h_node_2() const { return *first_half_->partner(); }
+  HXL3_h_node& h_node_1() const { return first_half_; }
+  HXL3_h_node& h_node_2() const { return second_half_; }
   HXL3_g_node* g_node_1() const { return h_node_1().owner(); }
   HXL3_g_node* g_node_2() const { return h_node_2().owner(); }
   std::array<HXL3_g_node*, 2> ends() const { return {g_node_1(), g_node_2()}; }
@@ -283,9 +291,11 @@ class HXL3_d_node : public HXL3_v_node {
     return {given_g_node_1()->geometry->revision(), given_g_node_2()->geometry->revision()};
   }
 
-  HXL3_h_node* first_half_ = nullptr;
+  std::int32_t type_;
   std::array<std::uint32_t, 2> met_at_{};  // the revisions of the given ends
   bool is_quiet_ = false;
+  mutable HXL3_h_node first_half_;  // who reads a dimension may go on from it
+  mutable HXL3_h_node second_half_;
 };
 
 // Whether what lies on one another shares a centre, and what shares a centre lies on one another.

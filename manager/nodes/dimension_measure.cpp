@@ -46,6 +46,10 @@ bool HXL3_d_node::stated_value(double& value) const {
 bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
   value = 0.0;
   const HXL3_dimension_data* record = dimension_data();
+  if (record && joins_points()) {
+    stated_value(value);
+    return true;
+  }
   if (!record || !given_g_node_1()->place_radius() || !given_g_node_2()->place_radius()) return false;
   const bool directions_agree = !look_opposite_ways(g_node_1(), g_node_2());
   value = HXL3_dimension_required_value(*record, *given_g_node_1()->geometry, *given_g_node_2()->geometry,
@@ -75,7 +79,7 @@ namespace {
 HXL3_alignment_code code_seen_from(const HXL3_g_node& end, const HXL3_d_node& d, auto code_of_record,
                                    auto transfer) {
   const HXL3_dimension_data* record = d.dimension_data();
-  if (!record) return {};
+  if (!record || d.joins_points()) return {};
   const bool is_end2 = &end != d.g_node_1();
   const HXL3_geometry &given1 = *d.given_g_node_1()->geometry, &given2 = *d.given_g_node_2()->geometry;
   const HXL3_alignment_code given_code = code_of_record(*record, given1, given2, is_end2);
@@ -178,7 +182,7 @@ double HXL3_d_node::sense_key() const {
 
 bool HXL3_d_node::depends_on_help_points() const {
   const HXL3_dimension_data* record = dimension_data();
-  return record &&
+  return record && !joins_points() &&
          HXL3_dimension_uses_help_points(*record, *given_g_node_1()->geometry, *given_g_node_2()->geometry);
 }
 

@@ -182,8 +182,9 @@ bool only_meets(const HXL3_d_node& d) {
 // perpendicular, except a circle, which then has the same normal.
 directions directions_together(const HXL3_d_node& d) {
   const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
+  if (!have_directions(g1, g2)) return directions::free;
   const bool lies_together = d.is_coincident();
-  if (!have_directions(g1, g2) || (!lies_together && !d.is_concentric())) return directions::free;
+  if (!lies_together && !d.is_concentric()) return directions::free;
   if (g1.geometry->is_plane() == g2.geometry->is_plane()) return directions::parallel;
   const bool has_circle = g1.has_type(bits(kind::circle)) || g2.has_type(bits(kind::circle));
   return lies_together && has_circle ? directions::parallel : directions::perpendicular;

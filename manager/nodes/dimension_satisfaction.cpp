@@ -153,6 +153,10 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
   if (g1 == given_g_node_1() && g2 == given_g_node_2() && met_at_ == given_revisions())
     return HXL3_satisfaction::satisfied;
   if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
+  if (joins_points() && type_class() == HXL3_DISTANCE_LIKE)
+    return HXL3_grade_error(
+        distance(g1->geometry->position(), g2->geometry->position()) - std::abs(asked_between_ends()),
+        linear_resolution());
   const auto is_related = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
     return is_purely_angular() ? a.is_parallel(b) : HXL3_g_node::same_centre(a, b);
   };
@@ -267,6 +271,7 @@ bool HXL3_d_node::directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node
 }
 
 HXL3_satisfaction HXL3_d_node::direction_grade() const {
+  if (joins_points()) return HXL3_satisfaction::satisfied;
   const bool is_perpendicular = implies_perpendicular();
   if (!is_perpendicular && !implies_parallel()) return HXL3_satisfaction::satisfied;
   if (between_known && !variable_link) return HXL3_satisfaction::satisfied;

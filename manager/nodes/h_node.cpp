@@ -4,15 +4,15 @@
 #include "nodes/g_node.h"
 #include "nodes/p_node.h"
 
-HXL3_h_node::HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node)
-    : HXL3_node(&g_node.h_nodes), d_node_(dimension), given_g_node_(&g_node) {
+HXL3_h_node::HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node, HXL3_h_node& partner)
+    : HXL3_node(&g_node.h_nodes), partner_(partner), d_node_(dimension), given_g_node_(&g_node) {
   ++g_node.h_count;
 }
 
 void HXL3_h_node::destroy() {
   leave_order();
   if (p_node) p_node->clear_h_node(*this);
-  HXL3_node::destroy();
+  unlink();
 }
 
 // --- State: always the place in the lists of a geometry node that goes with it ---

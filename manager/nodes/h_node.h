@@ -16,16 +16,16 @@ enum class HXL3_h_state : std::int32_t {
   minimum = 4,    // belongs to a distance to be minimised; in a list of its own
 };
 
-// One half of an edge: it ties a dimension to the geometry node in whose list it hangs.
+// One half of an edge: it ties a dimension to the geometry node in whose list it hangs. It is part of the
+// dimension, and ends with it.
 class HXL3_h_node : public HXL3_node {
  public:
-  HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node);
+  HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node, HXL3_h_node& partner);
   void destroy() override;
 
   HXL3_h_state state() const { return state_; }
   bool is_open() const { return state_ == HXL3_h_state::open; }
-  HXL3_h_node* partner() const { return partner_; }
-  void set_partner(HXL3_h_node& other) { partner_ = &other; }
+  HXL3_h_node* partner() const { return &partner_; }
   HXL3_d_node& d_node() const { return d_node_; }
   HXL3_g_node* owner() const { return list_owner<HXL3_g_node>(); }  // where the half hangs now
   HXL3_g_node* given_g_node() const { return given_g_node_; }       // where it was made; never changes
@@ -54,7 +54,7 @@ class HXL3_h_node : public HXL3_node {
   void enter(HXL3_g_node& g_node, HXL3_h_state state);
 
   HXL3_h_state state_ = HXL3_h_state::open;
-  HXL3_h_node* partner_ = nullptr;
+  HXL3_h_node& partner_;
   HXL3_d_node& d_node_;
   HXL3_g_node* given_g_node_;
 };

@@ -14,8 +14,7 @@
 HXL3_v_node::HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,
                          void* application_pointer)
     : HXL3_node(list) {
-  if (internal || application_pointer)
-    data_ = std::make_unique<HXL3_dimension_data>(application_pointer, std::move(internal));
+  if (internal || application_pointer) data_.emplace(application_pointer, std::move(internal));
 }
 
 HXL3_v_node::~HXL3_v_node() = default;

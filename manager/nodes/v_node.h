@@ -1,7 +1,7 @@
 #pragma once
 
 #include <memory>
-#include <vector>
+#include <optional>
 
 #include "foundation/node.h"
 #include "foundation/rare_list.h"
@@ -33,7 +33,7 @@ class HXL3_v_node : public HXL3_node {
   virtual HXL3_d_node* as_d_node() { return nullptr; }
   virtual HXL3_r_node* as_r_node() { return nullptr; }
   virtual HXL3_e_node* as_e_node() { return nullptr; }
-  virtual HXL3_dimension_data* dimension_data() const { return data_.get(); }
+  virtual HXL3_dimension_data* dimension_data() const { return data_ ? &*data_ : nullptr; }
   virtual bool is_internal() const;  // made by the manager, so the application never hears of it
   virtual bool is_angle_like() const { return false; }
   virtual bool is_planar_angle() const { return false; }
@@ -119,15 +119,15 @@ class HXL3_v_node : public HXL3_node {
   HXL3_rare_list<HXL3_v_node*> implies;
   HXL3_rare_list<HXL3_v_node*> implied_by;
 
+ private:
+  HXL3_solve_state status_ = HXL3_solve_state::never_evaluated;
+
  protected:
   HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,
               void* application_pointer);
   ~HXL3_v_node() override;
 
-  std::unique_ptr<HXL3_dimension_data> data_;
-
- private:
-  HXL3_solve_state status_ = HXL3_solve_state::never_evaluated;
+  mutable std::optional<HXL3_dimension_data> data_;  // what is found out when it is read goes there too
 };
 
 // What the application hears of a constraint that solving left in this state.

@@ -28,7 +28,7 @@ class classification {
     if (node_.is_first_of_dependence())
       return follows_dependence() && HXL3_dependants_settled(node_) ? code::by_dependence : code::not_now;
 
-    if (node_.h_count > HXL3_most_open_constraints) return code::not_now;
+    if (node_.h_count > HXL3_most_open_constraints || is_point_with_many_distances()) return code::not_now;
 
     centre_tree_.take_start();
     node_.renormalised_in_set = node_.has_set_renormalised_dimension();
@@ -86,6 +86,16 @@ class classification {
   }
 
   // --- Without its relatives ---
+
+  // Wherever other points are, this one can be at given distances from three of them.
+  bool is_point_with_many_distances() const {
+    if (node_.type != kind::point || node_.h_count <= node_.free_dof()) return false;
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(node_)) {
+      const HXL3_d_node& d = half.d_node();
+      if (!d.is_dimension(HXL3_DISTANCE) || !d.joins_points() || d.variable_link || d.is_minimum()) return false;
+    }
+    return true;
+  }
 
   bool has_room_for_all(const HXL3_freedom_tally& tally) const {
     return tally.angular_freedoms <= (has_direction() ? 2 : 0) && !tally.shapes_start &&

@@ -63,7 +63,9 @@ bool HXL3_fixed_constraint::read_value(const HXL3_d_node& d) {
   if (!d.required_value(value, false)) return false;
   // An angle is the smaller one: resolvers that turn about an axis have its sense from the freedom status.
   if (d.is_angle_like()) value = HXL3_unsigned_angle(value);
-  if (!d.required_value(alternate_value, true)) alternate_value = value;
+  alternate_value = value;
+  const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
+  if (is_circle(d.given_g_node_1()) || is_circle(d.given_g_node_2())) d.required_value(alternate_value, true);
   return true;
 }
 

@@ -16,7 +16,7 @@ bool is_line_like(const HXL3_g_node& node) { return node.type == kind::line || n
 
 // The radius gives way to a constraint on the boundary, as nothing else asks for one.
 bool is_met_by_radius(const HXL3_d_node& d, HXL3_g_node& node) {
-  return d.depends_on(node) && node.radius_free() && node.radius_entries.is_empty();
+  return node.radius_free() && node.radius_entries.is_empty() && d.depends_on(node);
 }
 
 bool is_symmetry_arm(const HXL3_d_node& d) {

@@ -12,8 +12,7 @@ void HXL3_preproc::convert_first_minimum_distances() {
     if (component < 1 || component > component_count || has_first[component]) continue;
     has_first[component] = true;
     if (!d.is_dimension(HXL3_DISTANCE)) continue;
-    d.dimension_data()->read_type(HXL3_COINCIDENT);
-    node_lists.seen.note_dimension(HXL3_COINCIDENT);
+    d.become(HXL3_COINCIDENT);
     d.reset();
   }
 }
