@@ -123,7 +123,9 @@ HXL3_transform_3d HXL3_transform_3d::midway(const HXL3_transform_3d& a, const HX
 }
 
 HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts) {
+  if (parts == 1) return motion;
   auto [axis, sine, cosine] = HXL3_rotation_axis_angle(motion.rotation);
+  if (sine == 0 && cosine > 0) return HXL3_transform_3d::translation_by(motion.translation / parts);
   double angle = std::atan2(sine, cosine);
   // Near a half turn, rounding would choose the way round.
   if (is_half_turn(sine, cosine) && dot(axis, axis_from_symmetric_part(motion.rotation, cosine)) < 0) {
@@ -132,7 +134,7 @@ HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts
   }
 
   // Across the axis, the translation is the chord of the turn. That of the part is shorter, and turned back.
-  const double share = angle == 0 ? 1.0 / parts : std::sin(0.5 * angle / parts) / std::sin(0.5 * angle);
+  const double share = std::sin(0.5 * angle / parts) / std::sin(0.5 * angle);
   const double back = 0.5 * (angle / parts - angle);
   const HXL3_vec_3d along = dot(motion.translation, axis) * axis;
   return {turn_by(axis, angle / parts),

@@ -30,6 +30,8 @@ class HXL3_kinds_seen {
   bool has_dimension(auto... types) const { return (dimensions_ & (bit_of(types) | ...)) != 0; }
   // Something that lies on other geometry, or has its centre in common with it.
   bool has_contact() const { return has_dimension(HXL3_COINCIDENT, HXL3_CONCENTRIC); }
+  // Something by which geometry can be identical to other geometry, and be placed with it.
+  bool has_identity() const { return has_contact() || has_dimension(HXL3_IDENTITY); }
   // Constraints without a value, and those that can't change theirs.
   bool has_rule() const {
     return has_rigid_value || has_contact() ||

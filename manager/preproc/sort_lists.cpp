@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "decompose/set_g_node.h"
-#include "foundation/heap.h"
 #include "foundation/timer.h"
 #include "nodes/d_node.h"
 #include "nodes/equal_size.h"
@@ -90,9 +89,10 @@ int compare(const sort_key* a, const sort_key* b) {
 
 // Brings these nodes to the back of their list.
 void sort(const std::vector<sort_key>& keys) {
-  HXL3_heap<const sort_key*> heap(compare);
-  for (const sort_key& key : keys) heap.push(&key);
-  while (const sort_key* next = heap.pop()) next->node->move_to_back();
+  std::vector<const sort_key*> sorted;
+  for (const sort_key& key : keys) sorted.push_back(&key);
+  std::ranges::stable_sort(sorted, [](const sort_key* a, const sort_key* b) { return compare(a, b) < 0; });
+  for (const sort_key* key : sorted) key->node->move_to_back();
 }
 
 void number(const HXL3_node_list& nodes) {

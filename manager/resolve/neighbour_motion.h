@@ -1,7 +1,6 @@
 #pragma once
 
-#include <vector>
-
+#include "foundation/short_list.h"
 #include "nodes/g_node.h"
 
 // What the neighbours of a geometry did in this step. The geometry starts from where they would carry it, so
@@ -14,6 +13,8 @@ class HXL3_neighbour_motion {
   void carry(HXL3_geometry& geometry, int parts) const;
 
  private:
-  std::vector<HXL3_transform_3d> motions_;
+  static constexpr int most_told = 3;
+
+  HXL3_short_list<HXL3_transform_3d, most_told> motions_;
   bool has_parameters_ = false;
 };

@@ -2,12 +2,15 @@
 
 #include "decompose/set_g_node.h"
 #include "drag/drag_node.h"
+#include "driver/idimension_system.h"
 #include "nodes/d_node.h"
 #include "nodes/r_node.h"
 #include "resolve/resolving_trees.h"
 #include "search/reached_nodes.h"
 
 namespace {
+
+const HXL3_kinds_seen& seen() { return HXL3_current_hxl3_globals().driver->node_lists.seen; }
 
 void requeue_with_set(HXL3_g_node& node, HXL3_g_node_list& list) {
   node.requeue(list);
@@ -29,10 +32,12 @@ void requeue_parallel_member(HXL3_g_node& node, HXL3_g_node_list& list) {
 
 // Geometry that can be placed as one waits for the node that represents it.
 void requeue_representatives(HXL3_g_node& node, HXL3_g_node_list& list) {
-  HXL3_resolving_sctree centre_tree(node);
-  centre_tree.take_group();
-  if (!centre_tree.is_too_large && centre_tree.member_list.count() > 1)
-    requeue_with_set(*HXL3_choose_representative(centre_tree.member_list, true), list);
+  if (seen().has_identity()) {
+    HXL3_resolving_sctree centre_tree(node);
+    centre_tree.take_group();
+    if (!centre_tree.is_too_large && centre_tree.member_list.count() > 1)
+      requeue_with_set(*HXL3_choose_representative(centre_tree.member_list, true), list);
+  }
 
   if (!node.geometry->has_direction()) return;
   HXL3_resolving_partree parallel_tree(node);
@@ -42,6 +47,7 @@ void requeue_representatives(HXL3_g_node& node, HXL3_g_node_list& list) {
 }
 
 void requeue_mirror_images(HXL3_g_node& node, HXL3_g_node_list& list) {
+  if (!seen().has_dimension(HXL3_STAR_ARM)) return;
   const auto is_arm = [](const HXL3_h_node& half) { return half.d_node().is_dimension(HXL3_STAR_ARM); };
   for (HXL3_g_node& image : HXL3_reached_nodes(node, is_arm, HXL3_h_state::open))
     if (&image != &node && image.solve_state != HXL3_solve_state::over_defined) image.requeue(list);
