@@ -159,11 +159,12 @@ void HXL3_idimension_system::initialise_graph() {
   }
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes)) reset_node(set);
   // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
-  for (HXL3_d_node& d : node_lists.d_nodes) {
-    if (d.between_known) continue;
-    HXL3_g_node* third = d.symmetry_plane() ? d.symmetry_plane() : d.angle_axis();
-    if (third && third->set_entry) third->set_entry->activate();
-  }
+  if (node_lists.seen.has_dimension(HXL3_ANGLE, HXL3_SYMMETRIC))
+    for (HXL3_d_node& d : node_lists.d_nodes) {
+      if (d.between_known) continue;
+      HXL3_g_node* third = d.symmetry_plane() ? d.symmetry_plane() : d.angle_axis();
+      if (third && third->set_entry) third->set_entry->activate();
+    }
 
   const auto reset_constraint = [](HXL3_v_node& v) {
     v.between_known ? v.refresh_between_known() : v.reset();
@@ -247,11 +248,11 @@ void HXL3_idimension_system::clear_marks() {
     const HXL3_g_node* g = node.as_any_g_node();
     if (g && g->set_entry) g->set_entry->clear_marks();
   });
-  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.clear_marks(); });
-  for (HXL3_d_node& d : node_lists.d_nodes) {
-    d.h_node_1().clear_marks();
-    d.h_node_2().clear_marks();
-  }
+  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) {
+    v.clear_marks();
+    if (const HXL3_d_node* d = v.as_d_node())
+      for (HXL3_h_node* half : {&d->h_node_1(), &d->h_node_2()}) half->clear_marks();
+  });
 }
 
 // --- Undo ---
