@@ -80,6 +80,15 @@ void HXL3_idimension_system::follow_originals() {
   for (HXL3_g_node* g : derived) g->geometry->refresh_internal_geometry();
 }
 
+namespace {
+
+// Elsewhere it doesn't matter where a dimension ends.
+bool has_help_points(const HXL3_node_lists& lists) {
+  return lists.seen.has_geometry(HXL3_kinds_seen::round | HXL3_kinds_seen::evaluated);
+}
+
+}  // namespace
+
 // Moves everything that is free a little off, each by another amount.
 void HXL3_idimension_system::perturb() {
   std::vector<HXL3_basic_g_node*> nodes;
@@ -90,6 +99,7 @@ void HXL3_idimension_system::perturb() {
   for (HXL3_basic_g_node* node : nodes)
     if (node->perturb(factor)) factor.advance();
 
+  if (!has_help_points(node_lists)) return;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     HXL3_dimension_data* data = d.dimension_data();
     if (!data) continue;
@@ -109,10 +119,13 @@ void HXL3_idimension_system::settle(pass which) {
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
 
-  if (!drag_data) HXL3_place_failed_together(node_lists, !is_real);
+  const bool has_moved_more = drag_data || HXL3_place_failed_together(node_lists, !is_real);
   if (!is_real) {
     for (const HXL3_g_node_list* list : {&resolved, &unresolved})
-      for (HXL3_basic_g_node& node : *list) node.defined_before = node.is_defined();
+      for (HXL3_basic_g_node& node : *list) {
+        node.defined_before = node.is_defined();
+        node.is_pinned &= node.defined_before && !has_moved_more;
+      }
     return;
   }
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
@@ -169,8 +182,10 @@ void HXL3_idimension_system::settle_definitions(bool is_full) {
   std::vector<HXL3_basic_g_node*> nodes;
   for (const HXL3_g_node_list* list : {&node_lists.unresolved_g_nodes, &node_lists.resolved_g_nodes})
     for (HXL3_basic_g_node& node : *list) nodes.push_back(&node);
-  for (HXL3_basic_g_node* node : nodes)
+  for (HXL3_basic_g_node* node : nodes) {
     if (node->is_defined()) node->settle_definition();
+    node->is_pinned = false;
+  }
   for (HXL3_basic_g_node* node : nodes)
     if (HXL3_g_node* g = node->as_g_node(); g && g->is_defined() && g->is_first_of_dependence())
       settle_dependence(*g);
@@ -283,7 +298,8 @@ void HXL3_idimension_system::output_results() {
 
 // First where dimensions end, then where geometry is, then what became of each.
 void HXL3_idimension_system::output_statuses(HXL3_undo_mode since) {
-  for (HXL3_d_node& d : node_lists.d_nodes) d.output_help_points();
+  if (has_help_points(node_lists))
+    for (HXL3_d_node& d : node_lists.d_nodes) d.output_help_points();
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.output_to_application(); });
   HXL3_for_each_g_node(node_lists, [since](HXL3_basic_g_node& node) { node.report_status(since); });
   HXL3_for_each_v_node(node_lists, [since](HXL3_v_node& v) {

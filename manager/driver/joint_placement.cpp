@@ -353,7 +353,7 @@ void clear_of_blame(const HXL3_linked_bodies& linked, const constraint_set& cont
 
 }  // namespace
 
-void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
+bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   body_set placed, incomparable;
   // Answers what contradicts itself; none when all have found their places.
   const auto place = [&](const HXL3_linked_bodies& linked) -> std::optional<constraint_set> {
@@ -370,7 +370,8 @@ void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   const auto blame = [&](const HXL3_linked_bodies& linked, const constraint_set& contradicting) {
     if (!is_trial) clear_of_blame(linked, contradicting, lists);
   };
-  for (const HXL3_linked_bodies& linked : HXL3_find_failed_bodies(lists)) {
+  const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
+  for (const HXL3_linked_bodies& linked : failed) {
     if (!linked.can_be_placed() && (is_trial || !linked.hold())) continue;
     const std::optional<constraint_set> contradicting = place(linked);
     if (!contradicting) continue;
@@ -380,4 +381,5 @@ void HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
       if (const std::optional<constraint_set> in_part = place(part)) blame(part, *in_part);
   }
   if (!placed.empty()) mark_placed(lists, placed, incomparable);
+  return !failed.empty();
 }

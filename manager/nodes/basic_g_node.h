@@ -144,9 +144,11 @@ class HXL3_basic_g_node : public HXL3_node {
   HXL3_level raw_level = HXL3_level::free;  // without what its set says
   HXL3_status_history<HXL3_g_node_status> status;
   bool defined_before = false;  // placed in the trial, so that its two placements can be compared
-  std::int32_t number = 0;      // in order of creation, from 1; 0 outside a graph
-  std::int32_t rank = 0;        // among the resolved nodes: what is placed first has the highest
-  std::int32_t tag = 0;         // distance in dimensions, while levelling
+  // By the trial, and wherever it had started it would have come to this place: that is the real one, too.
+  bool is_pinned = false;
+  std::int32_t number = 0;  // in order of creation, from 1; 0 outside a graph
+  std::int32_t rank = 0;    // among the resolved nodes: what is placed first has the highest
+  std::int32_t tag = 0;     // distance in dimensions, while levelling
   std::int32_t reference_index = -1;
   double measure = 0.0;                                      // key of the node in the queue of its level
   HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while the node is solved numerically

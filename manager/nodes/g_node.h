@@ -309,6 +309,10 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // The halves of its constraints: in h_nodes first the open ones, then the pending, then the used.
   h_node_list h_nodes{this};
   std::int32_t h_count = 0;  // of the open ones
+  HXL3_si_node* set_entry = nullptr;
+  HXL3_di_node* di_entry = nullptr;  // towards the drag node that gathers it
+  HXL3_relation_links links;
+  HXL3_relation_links local_links;  // within its rigid set
   h_node_list set_aside_h_nodes{this};
   h_node_list minimum_h_nodes{this};
 
@@ -323,10 +327,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_g_node* alias_copy = nullptr;
   std::vector<HXL3_g_node*> children;  // its split copies, newest first
 
-  HXL3_si_node* set_entry = nullptr;
-  HXL3_di_node* di_entry = nullptr;  // towards the drag node that gathers it
-  HXL3_relation_links links;
-  HXL3_relation_links local_links;  // within its rigid set
   std::shared_ptr<HXL3_move_record> move_record;
 
   HXL3_split_vertex* split_vertex = nullptr;  // while the graph is split
@@ -342,6 +342,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   HXL3_solve_state failure_verdict();
   HXL3_placement place_by_constraints(bool propagate);
+  HXL3_placement take_place_of_trial();
   void set_orientation_parity();
 
   bool parallel_chain_linked(HXL3_g_node& other);

@@ -50,7 +50,9 @@ void HXL3_g_node::settle_definition() {
     return;
   }
   bool is_oriented_as_before = geometry->n_rotation_dof() == 0;
-  if (defined_before) {
+  if (is_pinned) {
+    solve_state = HXL3_solve_state::well_defined;
+  } else if (defined_before) {
     HXL3_transform_3d trial_motion;
     double trial_growth;
     {
@@ -157,9 +159,10 @@ void HXL3_g_node::release_fixed() {
 }
 
 bool HXL3_g_node::radius_free() {
+  if (!geometry->has_radius()) return false;
   const HXL3_g_node* original = as_basic_g_node()->as_any_g_node();
   const bool is_fixed = original && original->level() == HXL3_level::fixed;
-  return geometry->has_radius() && !is_angular() && !is_alias() && !rigid_set() && !is_fixed;
+  return !is_angular() && !is_alias() && !rigid_set() && !is_fixed;
 }
 
 // --- Where the application wants it ---

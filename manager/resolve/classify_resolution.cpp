@@ -92,7 +92,8 @@ class classification {
     if (node_.type != kind::point || node_.h_count <= node_.free_dof()) return false;
     for (const HXL3_h_node& half : HXL3_open_h_nodes(node_)) {
       const HXL3_d_node& d = half.d_node();
-      if (!d.is_dimension(HXL3_DISTANCE) || !d.joins_points() || d.variable_link || d.is_minimum()) return false;
+      if (!d.is_dimension(HXL3_DISTANCE) || !d.joins_points() || d.variable_link || d.is_minimum())
+        return false;
     }
     return true;
   }

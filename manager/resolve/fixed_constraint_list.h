@@ -47,6 +47,7 @@ class HXL3_fixed_constraint_list {
   void choose(const HXL3_freedom_status& status) { chosen = status; }
   int freedoms_left = 6;            // written by freedom_status; negative when there are too many constraints
   bool is_parametric_case = false;  // written by freedom_status: some known geometry is a curve or surface
+  bool is_point_pinned = false;     // written by solve: a point came to this place wherever it was
 
   // --- Its constraints ---
 
@@ -63,12 +64,6 @@ class HXL3_fixed_constraint_list {
   HXL3_fixed_constraint& operator[](int i) { return items_[order_[i]]; }
   const HXL3_fixed_constraint& operator[](int i) const { return items_[order_[i]]; }
   void swap(int i, int j) { std::swap(order_[i], order_[j]); }
-  // By insertion, so that equal ones keep their order.
-  template <typename GoesBefore>
-  void sort(GoesBefore goes_before) {
-    for (int i = 1; i < count_; ++i)
-      for (int j = i; j > 0 && goes_before((*this)[j], (*this)[j - 1]); --j) swap(j, j - 1);
-  }
 
  private:
   // Empty slots are left as they are: most lists have two or three constraints.

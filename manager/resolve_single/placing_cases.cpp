@@ -9,6 +9,7 @@
 HXL3_freedom_status HXL3_branch::next(const HXL3_freedom_status& present) {
   present_ = HXL3_freedom_status::concatenate(present, present_);
   const bool is_chosen = chosen_.code >= 0 && chosen_.length >= present.length;
+  has_kept_side_ |= !is_chosen;
   return is_chosen ? chosen_.take_front(present.length) : present;
 }
 
@@ -47,10 +48,17 @@ bool HXL3_constraint_goes_before(char letter_a, const HXL3_fixed_constraint& a, 
 
 HXL3_case_word::HXL3_case_word(HXL3_fixed_constraint_list& list, char (*letter)(const HXL3_fixed_constraint&))
     : size_(static_cast<std::size_t>(list.count())) {
-  list.sort([letter](const HXL3_fixed_constraint& a, const HXL3_fixed_constraint& b) {
-    return HXL3_constraint_goes_before(letter(a), a, letter(b), b);
-  });
-  for (int i = 0; i < list.count(); ++i) letters_[i] = letter(list[i]);
+  // By insertion, so that equal ones keep their order.
+  for (int i = 0; i < list.count(); ++i) {
+    const char added = letter(list[i]);
+    int place = i;
+    for (; place > 0; --place) {
+      if (!HXL3_constraint_goes_before(added, list[place], letters_[place - 1], list[place - 1])) break;
+      list.swap(place, place - 1);
+      letters_[place] = letters_[place - 1];
+    }
+    letters_[place] = added;
+  }
 }
 
 int HXL3_count_freedoms_left(const HXL3_fixed_constraint_list& list) {

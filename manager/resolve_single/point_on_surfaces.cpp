@@ -220,10 +220,10 @@ bool placement::reduce_spheres() {
   const HXL3_sph_3d a = spheres_[0], b = spheres_[1];
   spheres_.remove(1);
   if (a.equals(b)) return true;
-  HXL3_cir_3d circle;
-  const HXL3_meeting meeting = a.sphere_section(circle, b);
-  spheres_[0] = {circle.axis.point, circle.radius};
-  require(meeting != HXL3_meeting::none && flat_.meet(HXL3_pla_3d(circle)));
+  const HXL3_dir_3d between = unit(a.centre - b.centre);
+  const HXL3_chord chord = HXL3_chord::of_circles(a.centre, a.radius, b.centre, b.radius, between);
+  spheres_[0] = {chord.middle, chord.half_length};
+  require(chord.meeting != HXL3_meeting::none && flat_.meet(HXL3_pla_3d(chord.middle, between)));
   return true;
 }
 
@@ -231,12 +231,14 @@ bool placement::reduce_spheres() {
 bool placement::reduce_circles() {
   if (spheres_.size() < 2) return false;
   const HXL3_pla_3d plane = flat_.plane();
-  HXL3_cir_3d a, b;
-  const bool are_cut = spheres_[0].plane_section(a, plane) != HXL3_meeting::none &&
-                       spheres_[1].plane_section(b, plane) != HXL3_meeting::none;
+  const auto cut = [&plane](const HXL3_sph_3d& sphere) {
+    return HXL3_chord::of_line(sphere.centre, plane.project(sphere.centre), plane.normal, sphere.radius);
+  };
+  const HXL3_chord a = cut(spheres_[0]), b = cut(spheres_[1]);
   spheres_.remove(1);
+  const bool are_cut = a.meeting != HXL3_meeting::none && b.meeting != HXL3_meeting::none;
   const HXL3_chord chord =
-      HXL3_chord::of_circles(a.axis.point, a.radius, b.axis.point, b.radius, plane.normal);
+      HXL3_chord::of_circles(a.middle, a.half_length, b.middle, b.half_length, plane.normal);
   require(are_cut && chord.meeting != HXL3_meeting::none);
   if (has_failed_ || chord.meeting == HXL3_meeting::many) return true;
   spheres_[0] = {chord.middle, chord.half_length};
@@ -279,7 +281,7 @@ HXL3_closed_form placement::finish() {
     case 3: return finish_in_space();
     case 2: return finish_in_plane();
     case 1: return finish_on_line();
-    default: return settle(flat_.point());
+    default: branch_.note_pinned_point(); return settle(flat_.point());
   }
 }
 
@@ -321,6 +323,7 @@ HXL3_closed_form placement::finish_on_line() {
     return settle(approached_ ? flat_.nearest_to(*approached_, point_) : line.project(point_));
   }
   if (meeting == HXL3_meeting::none) return HXL3_closed_form::failed;
+  branch_.note_pinned_point();
   const HXL3_closed_form result = settle(meetings[0]);
   return result == HXL3_closed_form::placed ? result : settle(meetings[1]);
 }

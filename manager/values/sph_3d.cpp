@@ -21,16 +21,6 @@ HXL3_meeting HXL3_sph_3d::plane_section(HXL3_cir_3d& circle, const HXL3_pla_3d& 
   return chord.meeting == HXL3_meeting::one ? HXL3_meeting::one : HXL3_meeting::many;
 }
 
-HXL3_meeting HXL3_sph_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& other) const {
-  // In any plane through both centres the spheres are two circles, whose chord the section's circle spans.
-  const HXL3_dir_3d between = unit(centre - other.centre);
-  const HXL3_chord chord =
-      HXL3_chord::of_circles(centre, radius, other.centre, other.radius, any_perpendicular(between));
-  if (chord.meeting == HXL3_meeting::none || chord.meeting == HXL3_meeting::many) return chord.meeting;
-  circle = HXL3_cir_3d(chord.middle, between, chord.half_length);
-  return chord.meeting == HXL3_meeting::one ? HXL3_meeting::one : HXL3_meeting::many;
-}
-
 // --- Mirror images and incidence ---
 
 HXL3_sph_3d HXL3_sph_3d::reflect(const HXL3_pla_3d& mirror) const {

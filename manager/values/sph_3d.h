@@ -39,10 +39,8 @@ struct HXL3_sph_3d {
   // Of two points, the choice record chooses, else the incoming value of `point`.
   HXL3_meeting intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line,
                               const HXL3_freedom_status* choice = nullptr) const;
-  // The circle that a plane or another sphere cuts out: `many`, or `one` with the radius 0 where they only
-  // touch. It is left alone when the spheres are the same.
+  // The circle that a plane cuts out: `many`, or `one` with the radius 0 where they only touch.
   HXL3_meeting plane_section(HXL3_cir_3d& circle, const HXL3_pla_3d& plane) const;
-  HXL3_meeting sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& other) const;
 
   // --- Mirror images and incidence ---
 

@@ -173,26 +173,4 @@ TEST_F(sphere, shares_circles_with_planes) {
   EXPECT_EQ(five.plane_section(circle, {{8, 8, 6}, up}), HXL3_meeting::none);
 }
 
-TEST_F(sphere, shares_circles_with_spheres) {
-  const struct {
-    const char* description;
-    HXL3_vec_3d centre;
-    double radius;
-    HXL3_meeting meeting;
-  } cases[] = {
-      {"equal", {6, 0, 0}, 5, HXL3_meeting::many},      {"unequal", {3, 3, 3}, 2, HXL3_meeting::many},
-      {"touching", {0, 7, 0}, 2, HXL3_meeting::one},    {"inside", {0, 1, 0}, 2, HXL3_meeting::none},
-      {"concentric", {0, 0, 0}, 2, HXL3_meeting::none}, {"apart", {0, 8, 0}, 2, HXL3_meeting::none},
-  };
-  const HXL3_sph_3d five({0, 0, 0}, 5);
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.description);
-    const HXL3_sph_3d other(c.centre, c.radius);
-    HXL3_cir_3d circle;
-    EXPECT_EQ(five.sphere_section(circle, other), c.meeting);
-    if (c.meeting == HXL3_meeting::none) continue;
-    EXPECT_TRUE(circle.lies_on_sphere(five) && circle.lies_on_sphere(other));
-  }
-}
-
 }  // namespace
