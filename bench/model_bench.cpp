@@ -110,6 +110,47 @@ points wall(application& app, int n) {
   return tops;
 }
 
+// A plate with a bolt in every hole. Answers the heads.
+points bolts(application& app, int n) {
+  points plate{app.plane({0, 0, 0.9}, {0, 0, 1})}, heads;
+  int width = 1;
+  while (width * width < n) ++width;
+  for (int i = 0; i < n; ++i) {
+    const vec at{2.0 * (i % width), 2.0 * (i / width), 0};
+    plate.push_back(app.line(at, {0, 0, 1}));
+    heads.push_back(app.plane(at + vec{0, 0, 1}, {0, 0, -1}));
+    in_memory::geometry* pin = app.line(at + vec{0.1, 0, 0}, {0, 0, 1});
+    app.set({pin, heads.back()});
+    app.coincident(pin, plate.back());
+    app.coincident(heads.back(), plate.front());
+  }
+  in_memory::geometry* body = app.set({});
+  for (in_memory::geometry* member : plate) app.move_to_set(member, body);
+  return heads;
+}
+
+// Holes in a row, each as wide as the one before it.
+points holes(application& app, int n) {
+  points made;
+  for (int i = 0; i < n; ++i) {
+    made.push_back(app.cylinder({3.1 * i, 0, 0.9}, {0, 1, 0}, 1 + 0.01 * (i % 3)));
+    if (i == 0) continue;
+    app.distance(made[i - 1], made[i], 3);
+    app.equal_radius(made[i - 1], made[i]);
+  }
+  return made;
+}
+
+// Lines that are one, each tied to the one before it.
+points edges(application& app, int n) {
+  points made;
+  for (int i = 0; i < n; ++i) {
+    made.push_back(app.line({0, 0, 0.01 * (i % 3)}, {1, 0, 0}));
+    if (i > 0) app.coincident(made[i - 1], made[i]);
+  }
+  return made;
+}
+
 void model(benchmark::State& state, points (*draw)(application&, int)) {
   const int n = static_cast<int>(state.range(0));
   const auto time = [&](const char* column, auto step) {
@@ -149,3 +190,6 @@ BENCHMARK_CAPTURE(model, truss, truss)
     ->Range(100, 100000)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(model, wall, wall)->RangeMultiplier(10)->Range(100, 100000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(model, bolts, bolts)->RangeMultiplier(10)->Range(100, 10000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(model, holes, holes)->RangeMultiplier(10)->Range(100, 10000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(model, edges, edges)->RangeMultiplier(10)->Range(100, 10000)->Unit(benchmark::kMillisecond);

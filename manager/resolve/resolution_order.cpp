@@ -30,6 +30,7 @@ bool is_known_in_its_set(HXL3_g_node& node) {
 
 // What the placing of others depends on is placed early, and so resolved late.
 int HXL3_g_node::compare_resolution_order(HXL3_basic_g_node& other_node) {
+  if (&other_node == this) return 0;  // a constraint said twice
   HXL3_g_node* other = other_node.as_g_node();
   if (as_g_node() && other) {
     const auto earlier = [](bool mine, bool others) { return int{others} - int{mine}; };
