@@ -141,8 +141,13 @@ void HXL3_set_g_node::add_internal_constraints(HXL3_typed_list<HXL3_d_node>& lis
       for (const HXL3_identity_node& member : equal.members)
         if (&member.g_node() != reference)
           HXL3_imply_concentric_equal_radius(*reference, member.g_node(), list);
+  constexpr std::uint32_t straight = HXL3_kind_bit(HXL3_g_node_type::point) |
+                                     HXL3_kind_bit(HXL3_g_node_type::line) |
+                                     HXL3_kind_bit(HXL3_g_node_type::plane);
   for_each_pair(local_relations.identity, [&](HXL3_identity_class& a, HXL3_identity_class& b) {
     HXL3_g_node &first = *a.representative(), &second = *b.representative();
+    // Two points, lines or planes that aren't one have nothing in common.
+    if (first.type == second.type && first.has_type(straight)) return;
     if (first.is_set_representative() || second.is_set_representative()) return;
     if (!is_fixed(first) || !is_fixed(second)) HXL3_imply_contact(first, second, list);
   });
