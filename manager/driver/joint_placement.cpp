@@ -156,9 +156,9 @@ class joint_placement {
 
   // From far off, all bodies together seldom find the way, and none is turned over.
   bool assemble(bool is_trial) {
-    constexpr std::size_t most_bodies = 30;
+    constexpr std::size_t most_constraints = 100;  // each is looked at many times
     const auto was_found = [](const HXL3_g_node* body) { return body->defined_before; };  // by the trial
-    if (!has_choices_ || linked_.bodies.size() > most_bodies ||
+    if (!has_choices_ || linked_.constraints.size() > most_constraints ||
         (!is_trial && !std::ranges::all_of(linked_.bodies, was_found)))
       return false;
     go_to_start(is_trial);
