@@ -6,6 +6,7 @@
 #include "interface/frustum.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
+#include "values/swp_3d.h"
 
 HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
                                          std::unique_ptr<HXL3_internal_dimension> internal,
@@ -311,8 +312,10 @@ void HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   } else {
     const double t = HXL3_frustum::HXL3_dimension_parameter(application_pointer_, g);
     place.set_base_parameter(t);
-    if (place.is_told_by_point())
-      place.set_base_point(end.mode == HXL3_DIM_TO_HELP_POINT ? point : end.geometry->evaluate(t).point);
+    if (place.is_told_by_point()) {
+      const HXL3_ray_3d ruling = HXL3_swp_3d(*end.geometry).ruling(t);
+      place.set_base_point(end.mode == HXL3_DIM_TO_HELP_POINT ? point : ruling.project(find_place(end)));
+    }
   }
 }
 

@@ -57,25 +57,29 @@ TEST(distance_from_evaluated, leads_a_leaning_cylinder_to_a_face) {
   EXPECT_NEAR(cylinder->at.y, 4, 1e-8);
 }
 
-// It is met at its rim, wherever its centre lies.
+// It is met at its rim, wherever its centre lies, and stays where that holds.
 TEST(distance_from_evaluated, holds_a_circle_between_two_sweeps) {
-  const auto round = [](double x) {
+  const auto oval = [](double x) {
     return [x](double t) {
-      const vec out = {std::cos(t), std::sin(t), 0};
-      return curve_point{vec{x, 0, 0} + 2 * out, 2 * vec{-out.y, out.x, 0}, -2 * out};
+      const vec out = {std::cos(t), std::sin(t), 0}, along = {-out.y, out.x, 0};
+      const double r = 2 + 0.3 * std::cos(2 * t), dr = -0.6 * std::sin(2 * t), ddr = -1.2 * std::cos(2 * t);
+      return curve_point{vec{x, 0, 0} + r * out, dr * out + r * along, (ddr - r) * out + 2 * dr * along};
     };
   };
   application app;
-  geometry* left = app.fixed(app.sweep(round(-4), {0, 0.3, 1}, {0, 2 * pi, true}));
-  geometry* right = app.fixed(app.sweep(round(4), {0, 1, 1.2}, {0, 2 * pi, true}));
-  for (const double height : {-6, -3, 0, 2, 5}) {
-    for (const vec& axis : {vec{0.3, 0.1, 1}, vec{-0.6, 0.4, 1}}) {
-      geometry* circle = app.circle({0, 1, height}, axis, 1.5);
+  geometry* left = app.fixed(app.sweep(oval(-4), {0, 0.5, 1}, {0, 2 * pi, true}));
+  geometry* right = app.fixed(app.sweep(oval(4), {0, 1, 1.5}, {0, 2 * pi, true}));
+  for (const double height : {-6.0, -1.7, 0.0, 2.0, 5.0}) {
+    for (const vec& axis : {vec{0.3, 0.1, 1}, vec{-0.7, 1, 1}}) {
+      geometry* circle = app.circle({0, -1.6, height}, axis, 1.5);
       app.radius(circle, 1.5);
       app.distance(circle, left, 1)->to_boundary()->to_parameter(left, 0.2);
       app.distance(circle, right, 1)->to_boundary()->to_parameter(right, 3);
       app.evaluate();
       EXPECT_TRUE(app.satisfied()) << height;
+      const vec held = circle->at;
+      app.evaluate();
+      EXPECT_LT(length(circle->at - held), 1e-6) << height;
       app.erase(circle);
     }
   }
