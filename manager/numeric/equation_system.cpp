@@ -195,8 +195,8 @@ bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<cha
   for_each_number([&](const HXL3_solved_number& number) {
     const double part = number.part_within_range(columns);
     if (part >= 1.0 || part * std::abs(columns[number.column]) > nothing) return;
+    has_held |= !is_held[number.column];  // a step that isn't a number would ask for it again
     is_held[number.column] = true;
-    has_held = true;
   });
   return has_held;
 }

@@ -102,4 +102,22 @@ TEST(bad_evaluators, leave_alone_what_would_touch_nowhere) {
   }
 }
 
+TEST(bad_evaluators, do_not_keep_the_search_from_ending) {
+  const auto racing = [](double t) {
+    return in_memory::curve_point{{t, 0, 0}, {std::abs(t) < 1 ? 1e200 : 1, 0, 0}, {}};
+  };
+  application app;
+  auto* curve = app.fixed(app.curve(racing, {-5, 5}));
+  auto *point = app.point({-1.1, 1, 0}), *ball = app.sphere({0, 2, 0.5}, 1);
+  auto* line = app.line({1, 1, 1}, {1, 0.3, 0.2});
+  app.radius(ball, 1);
+  app.coincident(point, curve)->to_parameter(curve, -1.4);
+  app.tangent(ball, curve)->to_parameter(curve, 2);
+  app.tangent(line, curve)->to_parameter(curve, -2);
+  app.distance(point, ball, 2);
+  app.distance(line, point, 1);
+  app.evaluate();
+  for (const vec& at : {point->at, ball->at, line->at}) EXPECT_LT(length(at), 100);
+}
+
 }  // namespace
