@@ -200,9 +200,11 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
 }
 
 // Where the equations are as close to a solution as anywhere near, and yet not solved, a slightly different
-// start and more caution mostly lead past that place. In a large group another one is waiting then.
+// start and more caution mostly lead past that place. The more there is in a group, the closer together it
+// is: a large one would get lost further off.
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   const int most_restarts = std::min(3, 1500 / std::max(1, system.column_count()));
+  const double spacing = system.size() * std::min(1.0, 150.0 / system.column_count());
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
@@ -218,7 +220,7 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
   }
   for (int i = 0; i < most_restarts && HXL3_greatest_error(system) > 1.0; ++i) {
     system.restore(start);
-    search.disturb((0.02 + 0.01 * i) * system.size());
+    search.disturb((0.02 + 0.01 * i) * spacing);
     if (!search.run(0.1)) return HXL3_iteration_end::undefined;
   }
   return HXL3_greatest_error(system) <= 1.0 ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;

@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <numbers>
+#include <random>
 
 #include "numeric/subdiagram.h"
 #include "support/application_graph.h"
@@ -303,6 +305,44 @@ TEST(known_problems, chains_that_are_just_long_enough) {
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << links << " links";
   }
+}
+
+// Each has six distances to the next ones and to the ground, and starts far off.
+TEST(known_problems, large_rings_of_bodies) {
+  constexpr int count = 60;
+  int solved = 0;
+  for (unsigned seed = 1; seed <= 20; ++seed) {
+    application app;
+    std::mt19937 random(seed);
+    const auto number = [&random] { return std::uniform_real_distribution(-1.0, 1.0)(random); };
+    const auto place = [&number] { return vec{number(), number(), number()}; };
+    std::vector<std::array<in_memory::geometry*, 6>> bodies(count);
+    for (int i = 0; i < count; ++i) {
+      const double turn = 2.0 * std::numbers::pi * i / count;
+      const vec centre = 40 * vec{0, std::cos(turn), std::sin(turn)};
+      for (in_memory::geometry*& point : bodies[i]) point = app.point(centre + place());
+    }
+    std::array<in_memory::geometry*, 3> ground;
+    for (in_memory::geometry*& point : ground) point = app.fixed(app.point(3 * place()));
+    for (int i = 0; i < count; ++i)
+      for (int k = 0; k < 6; ++k) {
+        in_memory::geometry* other =
+            k < 4 ? bodies[(i + 1 + k / 2) % count][(k + i) % 6] : ground[(k + i) % 3];
+        app.distance(bodies[i][k], other, length(bodies[i][k]->at - other->at));
+      }
+    for (const auto& body : bodies) {
+      in_memory::geometry* set = app.set({});
+      const motion away =
+          motion::translation(0.3 * place()) * motion::rotation(body[0]->at, place(), 0.3 * number());
+      for (in_memory::geometry* point : body) {
+        point->move(away);
+        app.move_to_set(point, set);
+      }
+    }
+    app.evaluate();
+    solved += static_cast<bool>(app.satisfied());
+  }
+  EXPECT_GE(solved, 15);
 }
 
 }  // namespace
