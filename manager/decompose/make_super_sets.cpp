@@ -253,9 +253,17 @@ void assembly::join(int base, int moved) {
   }
 }
 
+bool can_merge_any(const HXL3_node_lists& lists) {
+  for (const HXL3_d_node& d : lists.d_nodes)
+    if (!d.ends_not_open() && d.g_node_1()->rigid_set() && d.g_node_2()->rigid_set() &&
+        HXL3_rigid_mate::can_hold_in_place(d))
+      return true;
+  return false;
+}
+
 }  // namespace
 
 void HXL3_make_super_sets(HXL3_node_lists& lists) {
   const HXL3_timer timer("HXL3_make_super_sets");
-  assembly(lists).merge_bodies();
+  if (can_merge_any(lists)) assembly(lists).merge_bodies();
 }

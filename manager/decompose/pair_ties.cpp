@@ -79,7 +79,7 @@ using motion_row = std::array<double, 6>;
 
 class motion_space {
  public:
-  explicit motion_space(const std::vector<HXL3_held_geometry>& held) {
+  explicit motion_space(std::span<const HXL3_held_geometry> held) {
     if (held.empty()) return;
     centre_ = held.front().geometry->position();
     for (const HXL3_held_geometry& each : held)
@@ -88,7 +88,7 @@ class motion_space {
     for (const HXL3_held_geometry& each : held) hold(each);
   }
 
-  int count() const { return static_cast<int>(rows_.size()); }
+  int count() const { return count_; }
 
  private:
   HXL3_vec_3d place_of(const HXL3_geometry& g) const {
@@ -119,8 +119,9 @@ class motion_space {
 
   void add(const HXL3_vec_3d& shift, const HXL3_vec_3d& turn) {
     constexpr double least = 1e-7;
+    if (count_ == 6) return;
     motion_row row{shift.x, shift.y, shift.z, turn.x, turn.y, turn.z};
-    for (const motion_row& known : rows_) {
+    for (const motion_row& known : std::span(rows_).first(count_)) {
       double share = 0.0;
       for (int i = 0; i < 6; ++i) share += row[i] * known[i];
       for (int i = 0; i < 6; ++i) row[i] -= share * known[i];
@@ -129,14 +130,15 @@ class motion_space {
     for (double x : row) size += x * x;
     if (std::sqrt(size) < least) return;
     for (double& x : row) x /= std::sqrt(size);
-    rows_.push_back(row);
+    rows_[count_++] = row;
   }
 
   HXL3_vec_3d centre_;
   double size_ = 0.0;
-  std::vector<motion_row> rows_;
+  std::array<motion_row, 6> rows_;
+  int count_ = 0;
 };
 
 }  // namespace
 
-int HXL3_motions_held_by(const std::vector<HXL3_held_geometry>& held) { return motion_space(held).count(); }
+int HXL3_motions_held_by(std::span<const HXL3_held_geometry> held) { return motion_space(held).count(); }

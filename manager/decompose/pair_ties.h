@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 class HXL3_g_node;
@@ -27,4 +28,4 @@ struct HXL3_held_geometry {
 };
 
 // How many of its six motions a body loses when these are held.
-int HXL3_motions_held_by(const std::vector<HXL3_held_geometry>& held);
+int HXL3_motions_held_by(std::span<const HXL3_held_geometry> held);

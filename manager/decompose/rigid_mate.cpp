@@ -65,7 +65,7 @@ std::optional<held_figure> figure_of(const HXL3_h_node& end, std::span<const hel
     return {};
   }
   if (d.is_dimension(HXL3_DISTANCE)) {
-    if (!moving.is_plane() || !fixed.is_plane()) return {};
+    if (!HXL3_rigid_mate::can_hold_in_place(d)) return {};
     d.stated_value(figure.offset);
     return figure;
   }
@@ -121,6 +121,11 @@ std::optional<HXL3_rigid_mate> HXL3_rigid_mate::find(std::vector<HXL3_h_node*> e
   HXL3_rigid_mate mate(std::move(ends));
   if (!mate.choose_placing()) return {};
   return mate;
+}
+
+bool HXL3_rigid_mate::can_hold_in_place(const HXL3_d_node& d) {
+  const auto is_plane = [](const HXL3_g_node* end) { return end->geometry->is_plane(); };
+  return d.makes_identical() || (d.is_dimension(HXL3_DISTANCE) && std::ranges::all_of(d.ends(), is_plane));
 }
 
 // First what holds the set in most of its motions; what turns it about an axis needs that axis before.

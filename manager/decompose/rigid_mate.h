@@ -5,6 +5,7 @@
 
 #include "foundation/transform_3d.h"
 
+class HXL3_d_node;
 class HXL3_geometry;
 class HXL3_h_node;
 
@@ -15,6 +16,8 @@ class HXL3_rigid_mate {
   // From the halves of all these dimensions, on the members of the set that is to be moved. None when they
   // leave it some freedom.
   static std::optional<HXL3_rigid_mate> find(std::vector<HXL3_h_node*> ends);
+  // It takes such dimensions to place a set. Others only turn it, or have to agree.
+  static bool can_hold_in_place(const HXL3_d_node& d);
 
   // What takes the set to its place beside the other one, as that stands now. None when there is no such
   // place.

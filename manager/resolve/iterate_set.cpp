@@ -164,6 +164,19 @@ class set_iteration {
 
 bool HXL3_place_set_by_iteration(HXL3_set_g_node& set) { return set_iteration(set).run(); }
 
+namespace {
+
+// They can't all be independent of each other.
+bool has_more_constraints_than_motions(const HXL3_set_g_node& set) {
+  int count = 0;
+  for (const HXL3_g_node& member : HXL3_members_to_place(set))
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(member)) count += !half.d_node().common_rigid_set();
+  return count > 6;
+}
+
+}  // namespace
+
 std::optional<HXL3_set_trial> HXL3_try_set_by_iteration(HXL3_set_g_node& set) {
+  if (has_more_constraints_than_motions(set)) return {};
   return set_iteration(set).try_here();
 }

@@ -1,7 +1,9 @@
 #include "resolve/set_boundary.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
+#include <span>
 
 #include "decompose/pair_ties.h"
 #include "model/dimension_type.h"
@@ -16,10 +18,19 @@ int freedoms_of(const HXL3_boundary_member& m) {
   return m.only_direction ? g.n_rotation_dof() : g.n_dof();
 }
 
+HXL3_held_geometry held_at(const HXL3_boundary_member& m) {
+  return {m.node->geometry.get(), m.only_direction};
+}
+
 int motions_held_by(const std::vector<const HXL3_boundary_member*>& group) {
   std::vector<HXL3_held_geometry> held;
-  for (const HXL3_boundary_member* m : group) held.push_back({m->node->geometry.get(), m->only_direction});
+  for (const HXL3_boundary_member* m : group) held.push_back(held_at(*m));
   return HXL3_motions_held_by(held);
+}
+
+bool follows(const HXL3_boundary_member& follower, const HXL3_boundary_member& leader) {
+  const std::array both{held_at(leader), held_at(follower)};
+  return HXL3_motions_held_by(both) == HXL3_motions_held_by(std::span(both).first(1));
 }
 
 }  // namespace
@@ -86,9 +97,7 @@ int HXL3_set_boundary::find_leader(const HXL3_boundary_member& follower) const {
   for (const HXL3_boundary_member& leader : members) {
     if (&leader == &follower) break;
     const int index = static_cast<int>(&leader - members.data());
-    if (leader.leader == index && motions_held_by({&leader, &follower}) == motions_held_by({&leader}) &&
-        are_tied({&leader, &follower}))
-      return index;
+    if (leader.leader == index && follows(follower, leader) && are_tied({&leader, &follower})) return index;
   }
   return static_cast<int>(&follower - members.data());
 }
