@@ -71,6 +71,7 @@ void HXL3_idimension_system::reset(bool force) {
 
   for (HXL3_set_g_node* set : determined_sets) set->release_fixed();
   determined_sets.clear();
+  held_by_agreement.clear();
   relations_->clear();
   class_pair_table_ = {};
   HXL3_for_each_v_node(node_lists, HXL3_forget_dependencies);

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <span>
+#include <unordered_set>
 
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
@@ -202,6 +203,8 @@ class HXL3_idimension_system {
   int node_count = 0;                               // of all geometry nodes that were ever made
   HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // stand for other nodes until the next reset
   HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds in this evaluation
+  // Of groups with more constraints than freedoms, which agree all the same.
+  std::unordered_set<const HXL3_basic_g_node*> held_by_agreement;
 
   // Called after every evaluation, if set.
   void (*report_statistics)(const HXL3_resolution_statistics&) = nullptr;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "decompose/set_g_node.h"
+#include "driver/idimension_system.h"
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
 #include "nodes/d_node.h"
@@ -86,14 +87,16 @@ bool has_linked_radius(HXL3_g_node* body) {
 }  // namespace
 
 // Numbers that are solved for are left to the stages that know them. A very large group more likely
-// contradicts itself than that it is worth the time.
+// contradicts itself than that it is worth the time, unless a search has found that it doesn't.
 bool HXL3_linked_bodies::can_be_placed() const {
   constexpr std::size_t most_bodies = 1000;
   const auto is_plain = [&](const HXL3_d_node* d) {
     return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link;
   };
-  return bodies.size() <= most_bodies && std::ranges::all_of(constraints, is_plain) &&
-         std::ranges::none_of(bodies, has_linked_radius);
+  const auto& agreeing = HXL3_current_hxl3_globals().driver->held_by_agreement;
+  const auto is_held = [&agreeing](const HXL3_g_node* body) { return agreeing.contains(body); };
+  return (bodies.size() <= most_bodies || std::ranges::all_of(bodies, is_held)) &&
+         std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_linked_radius);
 }
 
 bool HXL3_may_have_any_radius(HXL3_g_node& body) {

@@ -345,4 +345,29 @@ TEST(known_problems, large_rings_of_bodies) {
   EXPECT_GE(solved, 15);
 }
 
+// More than a thousand joints, and three bars too many: all of them fit.
+TEST(known_problems, a_large_net_that_is_held_too_often) {
+  constexpr int around = 255, across = 4;
+  application app;
+  std::vector<in_memory::geometry*> joints;
+  for (int i = 0; i < around * across; ++i) {
+    const double a = 2 * pi * (i / across) / around, b = 2 * pi * (i % across) / across;
+    const double radius = 80 + std::cos(b) + 0.2 * std::sin(7.0 * i);
+    joints.push_back(
+        app.point({radius * std::cos(a), radius * std::sin(a), std::sin(b) + 0.2 * std::sin(3.0 * i)}));
+  }
+  const auto joint = [&](int i, int k) { return joints[i % around * across + k % across]; };
+  for (auto* held : {joint(0, 0), joint(0, 1), joint(1, 0)}) app.fixed(held);
+  for (int i = 0; i < around; ++i)
+    for (int k = 0; k < across; ++k)
+      for (auto* next : {joint(i + 1, k), joint(i, k + 1), joint(i + 1, k + 1)})
+        if (auto* from = joint(i, k); !from->is_fixed || !next->is_fixed)
+          app.distance(from, next, length(next->at - from->at));
+  for (int i = 0; i < around * across; ++i)
+    if (!joints[i]->is_fixed)
+      joints[i]->at = joints[i]->at + 0.003 * vec{std::sin(1.0 + 5 * i), std::sin(2.0 * i), 0};
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
