@@ -10,7 +10,7 @@ std::optional<double> HXL3_sign_search::nearest_to(double start) const {
   const double around = 0.5 * range_.length();
   walk up{start, value(start, HXL3_DS_UPPER), 1, range_.periodic ? around : range_.high - start};
   walk down{start, value(start, HXL3_DS_LOWER), -1, range_.periodic ? around : start - range_.low};
-  if (std::abs(up.value) < root_) return start;
+  if (std::abs(up.value) < root_ || std::abs(down.value) < root_) return start;
   for (double step = first_step; up.way_left > 0 || down.way_left > 0;
        step = std::min(2 * step, longest_step)) {
     for (walk* each : {&up, &down})

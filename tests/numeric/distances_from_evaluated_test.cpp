@@ -142,13 +142,15 @@ TEST(distance_from_evaluated, follows_a_cam_all_around) {
 TEST(distance_from_evaluated, keeps_a_plane_on_its_side_of_a_slot) {
   application app;
   geometry* sweep = app.fixed(app.sweep(slot, {0, 0, 1}, {0, 4, true, {0, 1, 2, 3}}));
-  const vec normal = unit({0.02, 1, 0});
-  geometry* plane = app.plane({0, 1, 0}, normal);
-  app.parallel(plane, app.fixed(app.plane({0, 9, 0}, normal)));
-  app.tangent(plane, sweep)->to_parameter(sweep, 2);
-  app.evaluate();
-  EXPECT_TRUE(app.satisfied());
-  EXPECT_NEAR(dot(plane->at, normal), 1 + 1.5 * normal.x, 1e-8);
+  for (const double tilt : {0.0, 0.02}) {
+    const vec normal = unit({tilt, 1, 0});
+    geometry* plane = app.plane({0, 1, 0}, normal);
+    app.parallel(plane, app.fixed(app.plane({0, 9, 0}, normal)));
+    app.tangent(plane, sweep)->to_parameter(sweep, 2);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(dot(plane->at, normal), 1 + 1.5 * normal.x, 1e-8);
+  }
 }
 
 // While a side lies along the line, the next contact is at either end of it.
