@@ -21,6 +21,7 @@ class HXL3_drag_node : public HXL3_basic_g_node {
   void mark_not_changed(bool real_pass) override;
   void settle_failure() override;
   void reopen(HXL3_g_node_list& list);  // back into the graph, with its neighbours gathered anew
+  void dissolve();                      // the drag pulls at the geometry itself then
 
   HXL3_typed_list<HXL3_di_node, HXL3_drag_node> members{this};
 };

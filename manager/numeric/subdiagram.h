@@ -95,6 +95,7 @@ class HXL3_subdiagram {
 
  private:
   void collect(bool across_sets);
+  bool release_from_drag() const;
   bool is_solvable() const;  // by iteration at all
   bool is_over_defined(HXL3_basic_g_node& node) const;
   int idle_motions() const;
