@@ -10,12 +10,16 @@ std::optional<double> HXL3_sign_search::nearest_to(double start) const {
   const double around = 0.5 * range_.length();
   walk up{start, value(start, HXL3_DS_UPPER), 1, range_.periodic ? around : range_.high - start};
   walk down{start, value(start, HXL3_DS_LOWER), -1, range_.periodic ? around : start - range_.low};
-  if (std::abs(up.value) < root_ || std::abs(down.value) < root_) return start;
+  const auto holds_within = [&](double tolerance) {
+    return std::abs(up.value) < tolerance || std::abs(down.value) < tolerance;
+  };
+  if (holds_within(root_)) return start;
+  const bool nearly_holds = holds_within(acceptable_);
   for (double step = first_step; up.way_left > 0 || down.way_left > 0;
        step = std::min(2 * step, longest_step)) {
     for (walk* each : {&up, &down})
       if (const auto found = advance(*each, step * range_.length())) return found;
-    if (step == first_step && std::abs(up.value) < acceptable_) return start;
+    if (step == first_step && nearly_holds) return start;
   }
   return std::nullopt;
 }

@@ -119,6 +119,21 @@ TEST_F(curve_and_surface_pairing, ends_on_a_common_normal) {
   EXPECT_GT(found, 0.99 * wanted);
 }
 
+// It may have been put there by a solver, which leaves it a little off.
+TEST_F(curve_and_surface_pairing, finds_what_lies_at_the_end_of_a_curve) {
+  const formula_curve geometry = helix();
+  const HXL3_geo_3d curve = HXL3_par_3d(geometry);
+  for (const double end : {-6.0, 6.0})
+    for (const double off : {-1e-11, 0.0, 1e-11})
+      for (const double inside : {0.0, 1e-12}) {
+        const HXL3_geo_3d point = curve.evaluate(end).point + off * unit(curve.evaluate(end).first);
+        HXL3_help_point start(curve), there(point), on_curve(curve), on_point(point);
+        start.set_parameter(end > 0 ? end - inside : end + inside);
+        ASSERT_TRUE(curve.pair_solve(start, point, there, on_curve, on_point)) << end << ' ' << off;
+        EXPECT_NEAR(on_curve.parameter(), end, 1e-9);
+      }
+}
+
 // One is put beside the other, so that they have a common normal at known places, and found from near there.
 TEST_F(curve_and_surface_pairing, pairs_evaluated_values_with_each_other) {
   formula_surface waves[] = {wave(), wave()}, tubes[] = {tube(), tube()};
