@@ -17,12 +17,6 @@ constexpr int max_steps = 200;
 constexpr double least_damping = 1e-13;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
 
-// In resolutions. Far off the origin, coordinates are rounded to more than a thousandth.
-double exact_error() {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
-  return std::max(1e-3, 0.05 * settings.numeric_length_tolerance / settings.linear_resolution);
-}
-
 // In steps: a descent that takes longer to halve its squares leads nowhere. Steps are dear where much hangs
 // on much in a large group. There a solution is reached in few of them, or mostly not at all.
 int patience_with(const HXL3_normal_equations& normal) {
@@ -58,7 +52,7 @@ class descent {
     const double size = system_.size();
     damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
     std::ranges::fill(last_step_, 0.0);
-    const double exact = exact_error();
+    const double exact = HXL3_rounding_error();
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i) {
       if (i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
@@ -197,6 +191,11 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
     greatest = std::max(greatest, std::abs(equation.residual) / tolerance);
   }
   return greatest;
+}
+
+double HXL3_rounding_error() {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  return std::max(1e-3, 0.05 * settings.numeric_length_tolerance / settings.linear_resolution);
 }
 
 // Where the equations are as close to a solution as anywhere near, and yet not solved, a slightly different

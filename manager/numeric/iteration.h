@@ -13,3 +13,5 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
 
 // The greatest error of an equation, in resolutions: up to 1 it holds.
 double HXL3_greatest_error(const HXL3_equation_system& system);
+// Up to this one nothing is left but rounding. Far off the origin, that is more than elsewhere.
+double HXL3_rounding_error();

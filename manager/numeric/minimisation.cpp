@@ -110,16 +110,21 @@ class held_descent {
     return part;
   }
 
-  // By the shortest way. False when it is longer than that.
+  // By the shortest way. False when it is longer than that. Where the equations hardly slope, it takes many
+  // steps, and rounding ends them early.
   bool return_to_equations(double longest) {
-    constexpr double exact = 1e-3;  // resolutions
-    constexpr int max_returns = 10;
+    constexpr int max_returns = 20;
+    constexpr double close = 0.1;      // resolutions
+    constexpr double damping = 1e-13;  // as good as none
+    const double exact = HXL3_rounding_error();
     double way = 0.0;
-    for (int i = 0; i < max_returns && way <= longest; ++i) {
+    for (int i = 0; way <= longest; ++i) {
       if (!system_.evaluate()) return false;
-      if (HXL3_greatest_error(system_) <= exact) return true;
+      const double error = HXL3_greatest_error(system_);
+      if (error <= exact) return true;
+      if (i == max_returns) return error <= close;
       normal_.read(system_);
-      keep_within_limits([this] { normal_.solve(least_damping, step_); });
+      keep_within_limits([this] { normal_.solve(damping, step_); });
       way += length(step_);
       system_.take_step(step_.data());
     }

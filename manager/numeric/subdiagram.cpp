@@ -220,14 +220,14 @@ double error_of(HXL3_equation_system& system) {
 
 }  // namespace
 
-// What holds already stays. Else everything mostly stands where it stood at the trial, or a little off. Then
-// the solution is where it was, or as much off.
+// What holds already stays, or gets closer from where it is. Else everything mostly stands where it stood at
+// the trial, or a little off. Then the solution is where it was, or as much off.
 bool HXL3_subdiagram::resume_trial(HXL3_equation_system& system) const {
-  constexpr double rounding = 1e-3;
+  const double rounding = HXL3_rounding_error();
   HXL3_group_places start;
   system.save(start);
   const double error_at_start = error_of(system);
-  if (error_at_start <= rounding) return true;
+  if (error_at_start <= 1.0) return error_at_start <= rounding;
   if (!system.repeat(trial_solution_)) return false;
   const double error = error_of(system);
   if (error <= rounding || (error < 0.1 * error_at_start && iterate(system))) return true;

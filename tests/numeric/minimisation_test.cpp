@@ -94,6 +94,42 @@ TEST(minimum_distance, an_arm_follows_a_hand_without_a_jump) {
   }
 }
 
+// There coordinates are rounded to more than the constraints are off elsewhere. Asked again, it stays.
+TEST(minimum_distance, an_arm_reaches_as_far_off_the_origin) {
+  constexpr double far = 1e6;
+  drawn g;
+  HXL3_current_g3_globals().numeric_length_tolerance = 5 * HXL3_singular * far;
+  const HXL3_vec_3d origin{far, far, far};
+  const std::vector<HXL3_g_node*> joints =
+      g.arm({origin, origin + HXL3_vec_3d{1, 0, 0}, origin + HXL3_vec_3d{1, 2, 0}});
+  HXL3_g_node& place = g.hook(origin + HXL3_vec_3d{3, 4, 12});
+  g.draw(*joints.back(), place);
+  g.solve(*joints[1]);
+  EXPECT_NEAR(apart(*joints.back(), place), 10, 1e-8);
+  const HXL3_vec_3d elbow = joints[1]->geometry->position();
+  g.solve(*joints[1]);
+  EXPECT_LT(distance(elbow, joints[1]->geometry->position()), 1e-6);
+}
+
+// In dead centre a crank can't turn, and what holds it there hardly slopes. It still slides along its shaft,
+// if not to the last hundredth.
+TEST(minimum_distance, a_crank_slides_in_dead_centre) {
+  drawn g;
+  HXL3_g_node &pin = g.point({0.6, 0.8, 0}), &axis = g.line(), &shaft = g.line();
+  HXL3_g_node& wall = g.plane({{0.6, 0, 0}, HXL3_dir_3d::x_axis()});
+  shaft.toggle_fixed();
+  wall.toggle_fixed();
+  g.dimension(HXL3_COINCIDENT, axis, shaft);
+  g.dimension(HXL3_PARALLEL, axis, shaft);
+  g.dimension(HXL3_COINCIDENT, pin, wall);
+  g.draw(pin, g.hook({1, 3, 5}));
+  HXL3_subdiagram group(g.rigid_set({&pin, &axis}), false);
+  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+  wall.geometry->apply_current(HXL3_transform_3d::translation_by({0.4, 0, 0}));
+  ASSERT_TRUE(group.solve_dense());
+  EXPECT_LT(distance(pin.geometry->position(), {1, 0, 5}), 0.2);
+}
+
 TEST(minimum_distance, a_straight_arm_folds_when_it_is_pushed_in) {
   drawn g;
   const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
