@@ -55,6 +55,10 @@ void HXL3_preproc::imply_between_fixed() {
     if (&parallel != &node) HXL3_imply_parallel(parallel, node, node_lists.d_nodes);
   }
 
+  // Points have nothing else in common.
+  constexpr std::uint32_t more_than_points =
+      HXL3_kinds_seen::directed | HXL3_kinds_seen::round | HXL3_kinds_seen::evaluated;
+  if (!node_lists.seen.has_geometry(more_than_points)) return;
   touched_pairs places(HXL3_likeness::whole), pairs_of_directions(HXL3_likeness::direction);
   for (const HXL3_free_piece& piece : HXL3_free_pieces(node_lists.unknown_g_nodes)) {
     places.for_each_new(piece, [&](HXL3_g_node& a, HXL3_g_node& b) {
