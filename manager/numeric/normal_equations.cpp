@@ -75,36 +75,36 @@ void HXL3_normal_equations::find_runs(const block& rows, const block& cols, int 
 }
 
 void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
-  std::vector<int> block_at(size_);
-  for (std::size_t i = 0; i < blocks_.size(); ++i)
-    std::fill_n(block_at.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
-  const auto index_of = [&](int row, int column) {
-    const block& rows = blocks_[block_at[row]];
+  std::vector<const block*> block_of(size_);
+  for (const block& rows : blocks_) std::fill_n(block_of.begin() + rows.first, rows.size, &rows);
+  // Where a row of the block has its value for an earlier column, or its own.
+  const auto offset_in = [this](const block& rows, int column) {
+    if (column >= rows.first) return rows.shared_size + column - rows.first;
     int offset = 0;
-    if (block_at[column] == block_at[row])
-      offset = rows.shared_size;
-    else
-      for (const int j : rows.shared) {
-        if (j == block_at[column]) break;
-        offset += blocks_[j].size;
-      }
-    const std::size_t start = rows.start + std::size_t(row - rows.first) * (rows.shared_size + rows.size);
-    return static_cast<int>(start) + offset + column - blocks_[block_at[column]].first;
+    for (const int j : rows.shared) {
+      if (column < blocks_[j].first + blocks_[j].size) return offset + column - blocks_[j].first;
+      offset += blocks_[j].size;
+    }
+    return offset;
   };
 
   std::size_t most = 0;
   for (const HXL3_equation_system::equation& equation : system.equations())
     if (equation.index == 0) most += equation.columns.size() * (equation.columns.size() + 1) / 2;
   products_.reserve(most);
+  product_counts_.reserve(system.equations().size());
   for (const HXL3_equation_system::equation& equation : system.equations()) {
     if (equation.index > 0) continue;
     const std::size_t first = products_.size();
     const int count = static_cast<int>(equation.columns.size());
-    for (int a = 0; a < count; ++a)
-      for (int b = 0; b < count; ++b) {
-        const int row = place_[equation.columns[a]], column = place_[equation.columns[b]];
-        if (column <= row) products_.push_back({a, b, index_of(row, column)});
-      }
+    for (int a = 0; a < count; ++a) {
+      const int row = place_[equation.columns[a]];
+      const block& rows = *block_of[row];
+      const int start = static_cast<int>(rows.row(matrix_, row - rows.first) - matrix_.data());
+      for (int b = 0; b < count; ++b)
+        if (const int column = place_[equation.columns[b]]; column <= row)
+          products_.push_back({a, b, start + offset_in(rows, column)});
+    }
     product_counts_.push_back(static_cast<int>(products_.size() - first));
   }
 }
