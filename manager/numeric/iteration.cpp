@@ -48,7 +48,7 @@ class descent {
   // start.
   bool run(double most_damping) {
     if (!system_.evaluate()) return false;
-    take_over();
+    half_square_ = half_square();
     const double size = system_.size();
     damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
     std::ranges::fill(last_step_, 0.0);
@@ -72,6 +72,7 @@ class descent {
   // False when no step leads further.
   bool advance() {
     if (half_square_ == 0.0) return false;
+    normal_.read(system_);
     for (double growth = 2.0; damping_ < 1e16; damping_ *= growth, growth *= 2.0) {
       const double expected = propose();
       if (!(expected > 0.0)) break;
@@ -82,7 +83,7 @@ class descent {
       if (after < before) {
         if (after > 0.5 * before) after = follow_valley(after);
         last_step_ = step_;
-        take_over();
+        half_square_ = half_square();
         damping_ = std::max(least_damping, damping_ * half_square_ / before);
         return half_square_ < 0.999 * before;
       }
@@ -143,11 +144,6 @@ class descent {
     const double part = system_.part_to_limit(step.data());
     for (double& column : step) column *= part;
     return part;
-  }
-
-  void take_over() {
-    normal_.read(system_);
-    half_square_ = half_square();
   }
 
   double half_square() const {
