@@ -254,6 +254,7 @@ void assembly::join(int base, int moved) {
 }
 
 bool can_merge_any(const HXL3_node_lists& lists) {
+  if (!lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::set))) return false;
   for (const HXL3_d_node& d : lists.d_nodes)
     if (!d.ends_not_open() && d.g_node_1()->rigid_set() && d.g_node_2()->rigid_set() &&
         HXL3_rigid_mate::can_hold_in_place(d))

@@ -56,9 +56,8 @@ bool HXL3_idimension_system::start_pass(pass which) {
     for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.promote_final_state();
   HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { node.start_step(); });
   bool do_bodies_fit = true;
-  HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
-    if (HXL3_set_g_node* set = node.as_set_g_node()) do_bodies_fit &= set->fit_merged_sets();
-  });
+  for (const HXL3_g_node_list* list : node_lists.g_node_lists())
+    for (HXL3_set_g_node& set : HXL3_sets_of(*list)) do_bodies_fit &= set.fit_merged_sets();
   follow_originals();
   return do_bodies_fit;
 }
@@ -241,6 +240,7 @@ void HXL3_idimension_system::derive_statuses() {
   each_placed([](HXL3_basic_g_node& node) { node.offer_status(node.status_from_state()); });
   pass_on_to_implied(node_lists);
 
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;  // nothing else has parameters
   each_placed([](HXL3_basic_g_node& node) {
     if (HXL3_g_node* g = node.as_any_g_node()) g->update_p_node_statuses();
   });

@@ -153,7 +153,7 @@ void HXL3_geometry::update_cache() {
   data_ = read_from_application(declared_kind_, app_pointer_);
   // Where angles start stays with the geometry: from there it follows the axis by the shortest turn.
   const bool was_read = dot(told_direction_, told_direction_) > 0.0;
-  if (was_read && declared_kind_ != HXL3_g_node_type::ellipse) {
+  if (was_read && declared_kind_ != HXL3_g_node_type::ellipse && declared_kind_ != HXL3_g_node_type::point) {
     const HXL3_rotation turn = HXL3_rotation_between({told_direction_, -1}, data_.direction);
     data_.reference = HXL3_rotate_direction(turn, {told_reference_, -1});
   }

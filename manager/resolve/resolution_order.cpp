@@ -13,6 +13,7 @@ bool carries_mirror_plane(const HXL3_g_node& node) {
 }
 
 bool gives_angle_axis(const HXL3_g_node& node, const HXL3_g_node& turned) {
+  if (!node.geometry->has_direction()) return false;
   for (const HXL3_h_node& half : turned.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     const HXL3_g_node* axis = d.is_dimension(HXL3_ANGLE) ? d.angle_axis() : nullptr;
