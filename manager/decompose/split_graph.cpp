@@ -162,6 +162,7 @@ void HXL3_split_graph::find_components() {
   if (edges_.empty()) return;
   const bool has_hub = !hub_nodes_.empty() && !rules_.has_common_ground();
   HXL3_graph graph{static_cast<int>(vertices_.size()) + has_hub, {}};
+  graph.edges.reserve(edges_.size());
   for (const HXL3_split_edge& edge : edges_) graph.edges.push_back({edge.tail->number, edge.head->number});
   HXL3_g_node* const reference = rules_.reference_node();
   if (!has_hub && !rules_.has_common_ground() && reference && rules_.accepts_g_node(*reference)) return;
@@ -179,6 +180,7 @@ void HXL3_split_graph::find_components() {
   }
   for (std::size_t i = 0; i < pieces.size(); ++i) {
     HXL3_split_component& made = components[i];
+    made.edges.reserve(pieces[i].edges.size());
     for (int edge : pieces[i].edges) {
       made.edges.push_back(&edges_[edge]);
       if (made.is_bond && edge < edge_count) made.joining = &edges_[edge];

@@ -33,6 +33,7 @@ class block_walk {
  public:
   block_walk(const HXL3_graph& graph, int vertex_count)
       : graph_(graph), incidence_(graph, vertex_count), vertices_(vertex_count) {
+    open_.reserve(graph.edges.size());
     for (int v = 0; v < vertex_count; ++v) vertices_[v].next = incidence_.first(v);
   }
 

@@ -21,6 +21,7 @@ std::vector<int> find_holders(const std::vector<HXL3_graph_piece>& pieces, int e
 
 // Rings and parallel edges that were cut into several are one again.
 std::vector<HXL3_graph_piece> unite(std::vector<HXL3_graph_piece> pieces, int edge_count) {
+  if (pieces.size() == 1) return pieces;
   std::vector<int> target(pieces.size());
   for (int i = static_cast<int>(pieces.size()) - 1; i >= 0; --i) {
     const HXL3_graph_piece& piece = pieces[i];

@@ -59,6 +59,7 @@ class ordered_block {
       const int number = numbers[name] = static_cast<int>(vertices.size());
       vertices.push_back({.name = name, .low1 = number, .low2 = number});
     };
+    links.reserve(block.arcs.size());
     add(block.top());
     for (const HXL3_graph_arc& arc : block.arcs) {
       if (arc.leads_on) add(arc.head);
@@ -134,7 +135,9 @@ class pair_search {
       : vertices_(std::move(block.vertices)),
         links_(std::move(block.links)),
         edge_count_(edge_count),
-        pieces_(pieces) {}
+        pieces_(pieces) {
+    open_.reserve(links_.size());
+  }
 
   void run() {
     for (int at = 0;;) {

@@ -60,6 +60,7 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
 }
 
 void HXL3_equation_system::number_columns() {
+  for (auto* nodes : {&movers_, &followers_}) nodes->reserve(entries_.size());
   for (HXL3_subdiagram_geometry_entry& each : entries_) {
     const int first = column_count_;
     for (HXL3_body::freedom& f : each.body) f.column = column_count_++;

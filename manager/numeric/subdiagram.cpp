@@ -28,6 +28,7 @@ void HXL3_subdiagram::collect(bool across_sets) {
   found.gather(*owner_);
   const auto copy = [](const auto& from, auto& to) {
     to.clear();
+    to.reserve(from.count());
     for (int i = 0; i < from.count(); ++i) to.push_back(from[i]);
   };
   copy(found.g_nodes, unknowns_);
