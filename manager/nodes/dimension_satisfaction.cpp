@@ -150,8 +150,10 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
     g1 = g_node_1();
     g2 = g_node_2();
   }
-  if (g1 == given_g_node_1() && g2 == given_g_node_2() && met_at_ == given_revisions())
-    return HXL3_satisfaction::satisfied;
+  if (g1 == given_g_node_1() && g2 == given_g_node_2()) {
+    const auto [revision1, revision2] = given_revisions();
+    if (met_at_[0] == revision1 && met_at_[1] == revision2) return HXL3_satisfaction::satisfied;
+  }
   if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
   if (joins_points() && type_class() == HXL3_DISTANCE_LIKE)
     return HXL3_grade_error(
