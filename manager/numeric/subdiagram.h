@@ -24,7 +24,9 @@ enum class HXL3_subdiagram_outcome : std::int32_t {
 class HXL3_stuck_groups {
  public:
   void add(const HXL3_subdiagram& group) { known_.insert(identity_of(group)); }
-  bool contains(const HXL3_subdiagram& group) const { return known_.contains(identity_of(group)); }
+  bool contains(const HXL3_subdiagram& group) const {
+    return !known_.empty() && known_.contains(identity_of(group));
+  }
 
  private:
   struct identity {
