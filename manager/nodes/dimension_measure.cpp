@@ -47,7 +47,7 @@ bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
   value = 0.0;
   const HXL3_dimension_data* record = dimension_data();
   if (record && joins_points()) {
-    stated_value(value);
+    HXL3_d_node::stated_value(value);
     return true;
   }
   if (!record || !given_g_node_1()->place_radius() || !given_g_node_2()->place_radius()) return false;

@@ -42,6 +42,15 @@ TEST_F(renormalised_pairs, have_the_value_that_the_remaining_member_measures) {
   EXPECT_EQ(value, 0);
 }
 
+TEST_F(renormalised_pairs, have_no_distance_where_points_coincide) {
+  HXL3_renormalise_d_node &here = member(HXL3_COINCIDENT, point(), point()),
+                          &there = member(HXL3_COINCIDENT, point(), point());
+  here.join_ring(there);
+  double value = 1.0;
+  EXPECT_TRUE(here.required_value(value, false));
+  EXPECT_EQ(value, 0);
+}
+
 TEST_F(renormalised_pairs, turn_with_an_end_that_looks_the_other_way) {
   for (const std::int32_t type : {HXL3_ANGLE, HXL3_PARALLEL}) {
     HXL3_g_node &a = line_at(0.0), &b = line_at(0.0), &opposite = line_at(std::numbers::pi);
