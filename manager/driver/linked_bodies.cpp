@@ -149,10 +149,6 @@ std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& ask
   return found;
 }
 
-}  // namespace
-
-namespace {
-
 std::vector<HXL3_d_node*> asked_constraints(const HXL3_node_lists& lists, auto accepts) {
   std::vector<HXL3_d_node*> asked;
   for (HXL3_d_node& d : lists.d_nodes)

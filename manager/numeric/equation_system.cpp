@@ -202,7 +202,8 @@ bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<cha
   return has_held;
 }
 
-double HXL3_equation_system::part_to_limit(const double* columns) const {
+double HXL3_equation_system::shorten_to_limit(std::span<double> step) const {
+  const double* columns = step.data();
   double part = 1.0;
   for_each_number(
       [&](const HXL3_solved_number& number) { part = std::min(part, number.part_within_range(columns)); });
@@ -214,6 +215,7 @@ double HXL3_equation_system::part_to_limit(const double* columns) const {
                                                                        v.change_by(columns), u.side, v.side)
                               : geometry.curve_step_to_discontinuity(u.value, u.change_by(columns), u.side));
   }
+  for (double& column : step) column *= part;
   return part;
 }
 

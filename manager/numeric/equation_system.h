@@ -89,8 +89,9 @@ class HXL3_equation_system {
   // Holds the numbers at the end of their range that the step would take out of it. False when there are
   // none.
   bool hold_at_limits(const double* columns, std::vector<char>& is_held) const;
-  // The part of the step that leads to the next limit of a number, or to a corner of a curve or surface.
-  double part_to_limit(const double* columns) const;
+  // Ends the step at the next limit of a number, or at a corner of a curve or surface. Answers the part that
+  // is left.
+  double shorten_to_limit(std::span<double> step) const;
   void take_step(const double* columns);
 
   // To save over an older state allocates nothing.

@@ -64,7 +64,7 @@ class descent {
   // Moves everything a little, by up to the length.
   void disturb(double length) {
     for (double& column : step_) column = length * (2.0 * random_.uniform() - 1.0);
-    shorten_to_limit(step_);
+    system_.shorten_to_limit(step_);
     system_.take_step(step_.data());
   }
 
@@ -113,7 +113,7 @@ class descent {
       equations[k].add_to(gradient_, missed);
     }
     normal_.solve_again(gradient_, way_);
-    shorten_to_limit(way_);
+    system_.shorten_to_limit(way_);
 
     system_.restore(after_step_);
     if (const double bent = arrive_by(way_); bent < after) return bent;
@@ -128,7 +128,7 @@ class descent {
     std::ranges::transform(last_step_, step_, way_.begin(), std::plus());
     for (;;) {
       system_.save(after_step_);
-      shorten_to_limit(way_);
+      system_.shorten_to_limit(way_);
       const double further = arrive_by(way_);
       if (!(further < after)) break;
       after = further;
@@ -137,13 +137,6 @@ class descent {
     system_.restore(after_step_);
     system_.evaluate();
     return after;
-  }
-
-  // Answers the part of the step that is left.
-  double shorten_to_limit(std::vector<double>& step) const {
-    const double part = system_.part_to_limit(step.data());
-    for (double& column : step) column *= part;
-    return part;
   }
 
   double half_square() const {
@@ -160,7 +153,7 @@ class descent {
     do damped = normal_.solve(damping_, step_);
     while (system_.hold_at_limits(step_.data(), normal_.held()));
     const double slope = -HXL3_dot(step_.data(), normal_.gradient().data(), system_.column_count());
-    const double part = shorten_to_limit(step_);
+    const double part = system_.shorten_to_limit(step_);
     return part * (slope - 0.5 * part * (slope - damped));
   }
 

@@ -105,9 +105,7 @@ class held_descent {
     std::ranges::fill(normal_.held(), false);
     do find();
     while (system_.hold_at_limits(step_.data(), normal_.held()));
-    const double part = system_.part_to_limit(step_.data());
-    for (double& column : step_) column *= part;
-    return part;
+    return system_.shorten_to_limit(step_);
   }
 
   // By the shortest way. False when it is longer than that. Where the equations hardly slope, it takes many

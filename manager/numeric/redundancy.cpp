@@ -19,8 +19,7 @@ HXL3_rank_analysis analyse(const HXL3_equation_system& system, std::span<const e
   const int size = std::max(static_cast<int>(chosen.size()), system.column_count());
   HXL3_dense_matrix matrix(size, size);
   for (int i = 0; i < std::ssize(chosen); ++i)
-    for (std::size_t k = 0; k < chosen[i]->columns.size(); ++k)
-      matrix.at(i, chosen[i]->columns[k]) += chosen[i]->derivatives[k];
+    chosen[i]->add_to({matrix.row(i), static_cast<std::size_t>(size)}, 1.0);
   return HXL3_svd_rank_analysis(matrix);
 }
 

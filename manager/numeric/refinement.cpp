@@ -16,8 +16,7 @@ HXL3_dense_vector find_step(const HXL3_equation_system& system) {
   HXL3_dense_vector residuals(matrix.rows());
   for (int i = 0; i < count; ++i) {
     residuals.at(i) = equations[i].residual;
-    for (std::size_t k = 0; k < equations[i].columns.size(); ++k)
-      matrix.at(i, equations[i].columns[k]) += equations[i].derivatives[k];
+    equations[i].add_to({matrix.row(i), static_cast<std::size_t>(columns)}, 1.0);
   }
   HXL3_svd svd;
   if (columns == 0 || !HXL3_svd_decompose(matrix, svd)) return {};
@@ -39,7 +38,7 @@ void HXL3_refine(HXL3_equation_system& system) {
   for (int i = 0; i < most_steps; ++i) {
     HXL3_dense_vector step = find_step(system);
     if (step.size() == 0) break;
-    step *= system.part_to_limit(step.data());
+    system.shorten_to_limit({step.data(), static_cast<std::size_t>(step.size())});
     system.take_step(step.data());
     if (!system.evaluate()) break;
     if (HXL3_greatest_error(system) <= 1.0) return;
