@@ -1,0 +1,10 @@
+#pragma once
+
+// Marks what a host sees of the library; all else stays inside. HXL3_BUILD is set while the library is built.
+#ifndef _WIN32
+#define HXL3_API __attribute__((visibility("default")))
+#elif defined HXL3_BUILD
+#define HXL3_API __declspec(dllexport)
+#else
+#define HXL3_API __declspec(dllimport)
+#endif
