@@ -1,0 +1,26 @@
+#pragma once
+
+// Whether a dimension holds where its elements are now. Reports, records and traces all ask here.
+
+#include "engine/host.h"
+
+// Why it doesn't hold; see eng_d::isnotchecked.
+enum dimension_fault : int {
+  DIMENSION_HOLDS = 0,
+  WRONG_GEOMETRY = 1,
+  WRONG_DIRECTION = 2,
+  WRONG_VALUE = 3,
+  WRONG_DISTANCE_TO_ROUND = 4,
+  NO_SIDE_TO_CHECK = 5,
+};
+
+struct dimension_check {
+  int fault = DIMENSION_HOLDS;
+  double asked = -1;
+  double measured = -1;
+  int direction = 9;  // 1, -1, or 9 when it doesn't matter; so is the side
+  int side = 9;
+  bool is_converted = false;
+};
+dimension_check check(eng_d& dimension);
+inline bool holds(eng_d* dimension) { return check(*dimension).fault == DIMENSION_HOLDS; }

@@ -1,0 +1,52 @@
+#pragma once
+
+// What the engine knows about constraints.
+
+#include <optional>
+#include <vector>
+
+#include "engine/host.h"
+
+struct eng_c::constraint_data {
+  ZYR_type_cst type = ZYR_DISTANCE;
+  ZYR_type_cst user_type = ZYR_NO_CONSTRAINT;  // until it is set, the type holds
+  eng_s* package = nullptr;
+  int priority = 2;
+  bool is_ignored = false;
+  int id = 0;
+
+  // In the solver of its package. Its ends have nodes there from when it has entered; in a sequential package
+  // it is active only during its step.
+  bool has_entered = false;
+  bool is_active = false;
+  d_node* node = nullptr;
+};
+
+struct eng_d::dimension_data {
+  eng_n* first = nullptr;
+  eng_n* second = nullptr;
+  double value = 0;  // below -0.9: not measured yet
+  bool is_specified = false;
+  bool is_rigid = false;
+  eng_ln* hinge = nullptr;
+
+  // Answers that are known; the host is asked for the others. Each is 1, -1 or 0 for "not specified", and an
+  // orientation may also be 2.
+  std::optional<int> alignment;
+  std::optional<int> first_side;
+  std::optional<int> second_side;
+  std::optional<int> orientation;
+
+  // Where it ends on a curve (one parameter) or surface (two).
+  std::vector<double> first_parameters;
+  std::vector<double> second_parameters;
+
+  eng_md* group = nullptr;
+  bool is_leader = true;
+  eng_n* first_cone = nullptr;  // copies of cones that carry its construction
+  eng_n* second_cone = nullptr;
+};
+
+// Elements know the constraints that end on them; these keep both sides in step.
+void tie(eng_c* constraint, eng_n* element);
+void untie(eng_c* constraint, eng_n* element);

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/host.h"
+
+// The dimensions into which one constraint of the user was split. The first one leads. A group is in no
+// package itself; it ends with its last member.
+class eng_md : public eng_d {
+ public:
+  eng_md(int n, eng_d** members);
+  ~eng_md() override;
+
+  ZYR_type_cst type() override;
+  ZYR_type_cst get_UserType() override;
+  g_node* reference_activement(eng_n* element) override;
+  int de_type_extradimcone() override;
+  int de_type_eng_md() override;
+  int is_activated_in_HXL() override;
+  ZYR_dim_status get_status() override;
+  int get_priority() override;
+  void set_ignored() override;  // all but the first
+  void unset_ignored() override;
+  int isnotchecked(double& value, double& measured, int& direction, int& side, int& converted) override;
+
+  virtual int replace_member(eng_d* old,
+                             eng_d* next);  // by null: takes it out, and answers 1 if it was the last
+  virtual eng_d** members(int& n);
+
+  const std::vector<eng_d*>& list() const { return members_; }
+
+ private:
+  std::vector<eng_d*> members_;
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+// A package as its solver knows it.
+//
+// The solver moves bodies: what lies right below the package, be it a package, a composite or a single
+// element. Each constraint that enters gets nodes for its ends. An end that is part of a body lies in the
+// rigid set of that body. Nodes that nobody uses any more are erased.
+//
+// The solver isn't tidied up after a solve. Each solve says what it needs, and only what differs is changed:
+// so the steps of a drag find the model as they have left it, and go on from there.
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/host.h"
+#include "facade/solver.h"
+
+class package_solver {
+ public:
+  explicit package_solver(eng_s& package);  // chooses by the version of the package, and the settings
+  ~package_solver();
+  package_solver(const package_solver&) = delete;
+  package_solver& operator=(const package_solver&) = delete;
+
+  ZYRDimensionSystem3* operator->() const { return solver_.get(); }
+  ZYRDimensionSystem3* get() const { return solver_.get(); }
+  bool is_built_in() const { return solver_->solver_kind() == 1; }
+
+  // --- Constraints ---
+
+  void enter(eng_c& constraint);       // nodes for its ends
+  void activate(eng_c& constraint);    // and its own, or the fixing
+  void deactivate(eng_c& constraint);  // takes only that back
+  void leave(eng_c& constraint);
+
+  // --- Elements ---
+
+  g_node* node_of(eng_n* element) const;  // null when it has none
+  g_node* need_node(eng_n* element);      // makes it; it stays until the element leaves
+  void forget(eng_n* element);            // the element leaves the package, or ends
+  void forget_node(void* node);           // the solver has erased it by itself
+
+  // From now on exactly these stay where they are.
+  void hold(const std::vector<eng_n*>& elements);
+  bool holds(eng_n* element) const;
+
+  // Elements may have changed between bodies.
+  void update_bodies();
+
+ private:
+  struct entry {
+    g_node* node = nullptr;
+    eng_n* body = nullptr;  // in whose set it lies, if any
+    int users = 0;          // constraints that end on it, and members of its set
+    bool is_held = false;
+  };
+  entry& need(eng_n* element);
+  void release(eng_n* element);
+
+  eng_s& package_;
+  std::unique_ptr<ZYRDimensionSystem3> solver_;
+  std::unordered_map<eng_n*, entry> entries_;
+};

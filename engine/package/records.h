@@ -1,0 +1,67 @@
+#pragma once
+
+// Changes that may save a failed solve. A package keeps those that helped, and takes them back afterwards.
+
+#include <vector>
+
+#include "engine/host.h"
+
+enum record_kind : int { CONVERTS_DISTANCES = 1, MAKES_RIGID = 2, RELEASES = 3 };
+
+class criteria {
+ public:
+  criteria(eng_s* package, record_kind kind) : package_(package), kind_(kind) {}
+  virtual ~criteria() = default;
+  criteria(const criteria&) = delete;
+  criteria& operator=(const criteria&) = delete;
+
+  eng_s* package() const { return package_; }
+  record_kind kind() const { return kind_; }
+  bool is_applied() const { return is_applied_; }
+
+  virtual bool retry() = 0;            // tries to change something; answers whether it did
+  virtual bool apply(int level) = 0;   // 1 makes the change again, 0 takes it back; answers whether it did
+  virtual void cancel() { apply(0); }  // for good
+  virtual bool single_unverified() const { return false; }  // it has only released a fix constraint
+
+ protected:
+  bool is_applied_ = false;
+
+ private:
+  eng_s* package_;
+  record_kind kind_;
+};
+
+// Distances from planes become coincidences with planes further on.
+class modif_distances : public criteria {
+ public:
+  explicit modif_distances(eng_s* package) : criteria(package, CONVERTS_DISTANCES) {}
+  bool retry() override;
+  bool apply(int level) override;
+};
+
+// The values of over-defined distances and angles count as rules.
+class modif_rigid : public criteria {
+ public:
+  modif_rigid(eng_s* package, int n, ZYR_dim_status* statuses, eng_c** constraints);
+  bool retry() override;
+  bool apply(int level) override;
+
+ private:
+  std::vector<eng_d*> dimensions_;
+};
+
+// The constraint that matters least leaves the package.
+class modif_release : public criteria {
+ public:
+  modif_release(eng_s* package, int n, ZYR_dim_status* statuses, eng_c** constraints);
+  bool retry() override;
+  bool apply(int level) override;
+  void cancel() override;
+  bool single_unverified() const override { return has_released_fix_only_; }
+
+ private:
+  std::vector<eng_c*> candidates_;
+  std::vector<eng_c*> released_;
+  bool has_released_fix_only_ = false;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+// Files for those who look for faults. Nothing else tests the settings: every function here does nothing
+// unless its traces are on. The functions that hosts may call too stand at the end of host.h.
+
+#include <fstream>
+#include <string>
+
+#include "engine/host.h"
+#include "facade/solver.h"
+
+inline bool traces_in_detail() { return fichier_trace(2) != 0; }
+
+// What the package works with, whose kind names the files.
+extern ZYRDimensionSystem3* DSP_COURANT;
+
+// The movement file; mode 0 opens it when traces are on. Null when it isn't open.
+std::ofstream* fichier_mov(int mode);
+
+// Where a curve or surface was evaluated: a file for each.
+std::ofstream fichier_surface(eng_n* element, const char* text);
+
+// Writes the whole model of a solver: moment '1' before an evaluation, '2' after.
+void fichier_trace_hxl(ZYRDimensionSystem3* solver, char moment);
+
+// The host's name of the object, or blanks.
+std::string traced_name(void* app);
