@@ -58,14 +58,18 @@ bool clash(std::vector<void*>& moved, std::vector<void*>& all, bool at_start) {
                                all.data(), at_start) != 0;
 }
 
-void evaluate_curve(void* curve, double t, double* point, double* first, double* second) {
-  for (double* output : {point, first, second}) std::fill_n(output, 3, 0.0);
-  tell(functions.curve_eval, curve, curve, t, point, first, second);
+std::optional<HXL3_curve_evaluation> evaluate_curve(void* curve, double t) {
+  HXL3_curve_evaluation at;
+  if (!tell(functions.curve_eval, curve, curve, t, &at.point.x, &at.first.x, &at.second.x))
+    return std::nullopt;
+  return at;
 }
-void evaluate_surface(void* surface, double u, double v, double* point, double* du, double* dv, double* duu,
-                      double* duv, double* dvv) {
-  for (double* output : {point, du, dv, duu, duv, dvv}) std::fill_n(output, 3, 0.0);
-  tell(functions.surface_eval, surface, surface, u, v, point, du, dv, duu, duv, dvv);
+std::optional<HXL3_surface_evaluation> evaluate_surface(void* surface, double u, double v) {
+  HXL3_surface_evaluation at;
+  if (!tell(functions.surface_eval, surface, surface, u, v, &at.point.x, &at.u.x, &at.v.x, &at.uu.x, &at.uv.x,
+            &at.vv.x))
+    return std::nullopt;
+  return at;
 }
 std::optional<double> nearest_parameters(int degrees, double* first, double* second, void* object1,
                                          void* object2) {
@@ -78,7 +82,7 @@ std::optional<double> nearest_parameters(int degrees, double* first, double* sec
 
 ZYR_ALIGNED alignment(void* dimension) { return ask(functions.align_cst, {1, 2}, dimension); }
 ZYR_orientation_cst orientation(void* dimension) {
-  return ask(functions.dim_orientation, {1, -1}, dimension);
+  return ask(functions.dim_orientation, {1, -1, 2}, dimension);
 }
 ZYR_HALF_SPACE half_space(void* dimension, void* element) {
   return ask(functions.half_space, {1, -1}, dimension, element);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/host.h"
+#include "values/evaluation.h"
 
 // As they were registered: null until then.
 struct host_functions {
@@ -62,11 +63,11 @@ bool transform(double (*matrix)[4], void* object);
 bool read_location(void* object, double* definition);
 bool clash(std::vector<void*>& moved, std::vector<void*>& all, bool at_start);
 
-// --- Curves and surfaces: every output is written, with zeros if need be ---
+// --- Curves and surfaces ---
 
-void evaluate_curve(void* curve, double t, double* point, double* first, double* second);
-void evaluate_surface(void* surface, double u, double v, double* point, double* du, double* dv, double* duu,
-                      double* duv, double* dvv);
+// Nothing when the host can't be asked.
+std::optional<HXL3_curve_evaluation> evaluate_curve(void* curve, double t);
+std::optional<HXL3_surface_evaluation> evaluate_surface(void* surface, double u, double v);
 // The parameters where the two are closest, and how far that is; nothing when the host can't tell. There is
 // no array for what has no parameters. See EngineInitParam for the degrees.
 std::optional<double> nearest_parameters(int degrees, double* first, double* second, void* object1,

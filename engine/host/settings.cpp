@@ -5,7 +5,6 @@
 #include "platform/environment.h"
 
 char* PQV_MIGRATION_OFF = HXL3_environment_value("PQV_MIGRATION_OFF");
-const bool use_new_rigidification = HXL3_environment_value("PQV_USE_NEW_RIGIDIFICATION_HEURISTIC") != nullptr;
 char* TRACE_ON = HXL3_environment_value("SOLVER_TRACE_ON");
 char* TRACE_FILE = HXL3_environment_value("SOLVER_TRACE_FILE");
 char* TRACE_DIR = HXL3_environment_value("SOLVER_TRACE_DIR");

@@ -5,9 +5,6 @@
 
 #include "engine/host.h"
 
-// Whether back-ends may use their newer heuristic for rigid bodies.
-extern const bool use_new_rigidification;
-
 // Some settings only count when they aren't empty, or say "yes".
 inline bool has_text(const char* setting) { return setting != nullptr && *setting != '\0'; }
 bool says_yes(const char* setting);

@@ -14,6 +14,9 @@ inline void write_vector(const HXL3_vec_3d& v, double* out) {
   out[1] = v.y;
   out[2] = v.z;
 }
+inline void write_if_wanted(const HXL3_vec_3d& v, double* out) {
+  if (out != nullptr) write_vector(v, out);
+}
 vector_3D host_vector(const HXL3_vec_3d& v);
 
 // From 0 to π, between vectors of any length.
