@@ -3,10 +3,16 @@
 // Constraints on cones end on planes and lines that touch them.
 
 #include <array>
-#include <optional>
 
 #include "engine/host.h"
 #include "values/pla_3d.h"
+
+// A cone opens along its axis, from the apex.
+struct cone_value {
+  HXL3_ray_3d axis;
+  double half_angle = 0;
+};
+cone_value read_cone(const double* definition);
 
 // Where a cone touches what it faces. All go through its apex.
 struct cone_construction {
@@ -14,6 +20,22 @@ struct cone_construction {
   HXL3_pla_3d meridian;  // through the axis and the generator
   HXL3_ray_3d generator;
 };
+
+// Of the generators that lie in one plane with the axis and a point: the one on the point's side, and the
+// other.
+struct cone_sides {
+  cone_construction near;
+  cone_construction far;
+};
+cone_sides sides_towards(const cone_value& cone, const HXL3_vec_3d& point);
+
+// Senses as ZYR_ALIGNED tells them, or -1 for opposite ways. The distance to a point is the one that the
+// tangent plane shall have.
+cone_construction facing_point(const cone_value& cone, const HXL3_vec_3d& point, double distance);
+cone_construction facing_line(const cone_value& cone, const HXL3_ray_3d& line, double distance);
+cone_construction facing_plane(const cone_value& cone, const HXL3_pla_3d& plane, int sense);
+// Two cones touch a common plane, if there is one. Seen from the other cone, it is the same.
+cone_construction facing_cone(const cone_value& cone, const cone_value& other, int sense, double distance);
 
 // A cone, with the construction that faces one other element. It takes part in solves in place of its source.
 class extracone : public eng_cn {
@@ -29,10 +51,12 @@ class extracone : public eng_cn {
   eng_cn* get_source_cone() const { return source_; }
   eng_n* elem_of_source_elem(eng_n* element);  // the copy's part for a part of the source
   eng_n* source_elem_of(eng_n* element);       // and back
+  void forget_source();                        // when it ends first
 
  private:
   eng_cn* source_;
-  std::array<eng_n*, 3> given_{};  // tangent plane, meridian plane and generator, as parts of the source
+  // Tangent plane, meridian plane and generator, as parts of the source, where constraints of the host end.
+  std::array<eng_n*, 3> given_{};
 };
 
 // Turns a constraint on a composite into up to three pairs of elements, with the host code for each; answers

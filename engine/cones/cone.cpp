@@ -1,0 +1,124 @@
+#include "engine/cones/cone.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/elements/composite.h"
+#include "engine/package/package.h"
+
+namespace {
+
+constexpr int n_parts = 3;  // of a cone itself; those of constructions follow
+
+// Either may end first, and tells the other.
+std::unordered_multimap<eng_cn*, extracone*> copies;
+
+std::array<double, 7> definition_of(eng_cn* cone) {
+  std::array<double, 7> definition;
+  cone->getbmat(definition.data());
+  return definition;
+}
+
+}  // namespace
+
+// --- Cones ---
+
+eng_cn::eng_cn() : eng_cd(nullptr), half_angle_(0) {}
+eng_cn::eng_cn(void* app, double* apex, double* axis, double half_angle)
+    : eng_cd(app), half_angle_(half_angle) {
+  eng_n* parts[n_parts] = {new eng_pt(nullptr, apex), new eng_ln(nullptr, apex, axis),
+                           new eng_pl(nullptr, apex, axis)};
+  agglomere(n_parts, parts);
+}
+eng_cn::~eng_cn() {
+  const auto [first, last] = copies.equal_range(this);
+  for (auto each = first; each != last; ++each) each->second->forget_source();
+  copies.erase(this);
+}
+
+ZYR_type_elem eng_cn::identify() { return ZYR_CONE; }
+double eng_cn::angle() { return half_angle_; }
+int eng_cn::de_type_extra_cone() { return 0; }
+void eng_cn::type_into_char(char* text) { std::copy_n("cn", 2, text); }
+eng_c** eng_cn::getlist_ref_cst(int& n) { return constraints_on_parts(*this, n); }
+
+int eng_cn::getbmat(double* definition) {
+  if (nelem() >= 2) {
+    get_elem(1)->getbmat(definition);
+    get_elem(0)->getbmat(definition);
+  }
+  definition[6] = half_angle_;
+  return 7;
+}
+void eng_cn::setbmat(double* definition) { carry_onto(*this, definition); }
+
+// --- Their copies ---
+
+extracone::extracone(eng_cn* source)
+    : eng_cn(nullptr, definition_of(source).data(), definition_of(source).data() + 3, source->angle()),
+      source_(source) {
+  copies.emplace(source, this);
+}
+
+extracone::extracone(eng_cn* source, double* tangent, double* meridian, double* generator)
+    : extracone(source) {
+  const auto new_elements = [&]() -> std::array<eng_n*, 3> {
+    return {new eng_pl(nullptr, tangent, tangent + 3), new eng_pl(nullptr, meridian, meridian + 3),
+            new eng_ln(nullptr, generator, generator + 3)};
+  };
+  given_ = new_elements();
+  source->agglomere(3, given_.data());
+  std::array<eng_n*, 3> own = new_elements();
+  agglomere(3, own.data());
+}
+
+extracone::~extracone() {
+  // What ties the copy into a package ends with it.
+  for (eng_n* part : elements_of(this)) {
+    int n = 0;
+    eng_c** const constraints = part->getlist_cst(n);
+    for (int i = n - 1; i >= 0; --i)
+      if (constraints[i]->de_type_extradimcone() != 0) delete constraints[i];
+    delete[] constraints;
+  }
+  if (source_ == nullptr) return;
+  for (eng_n* each : given_) delete each;
+  const auto [first, last] = copies.equal_range(source_);
+  copies.erase(std::find_if(first, last, [this](const auto& entry) { return entry.second == this; }));
+}
+
+void extracone::forget_source() {
+  source_ = nullptr;
+  given_ = {};
+}
+
+int extracone::de_type_extra_cone() { return 1; }
+
+eng_n* extracone::elem_of_source_elem(eng_n* element) {
+  if (source_ == nullptr) return nullptr;
+  const std::vector<eng_n*>& parts = elements_of(source_);
+  const auto found = std::find(parts.begin(), parts.end(), element);
+  if (found == parts.end()) return nullptr;
+  // Each copy has given its source three parts. What stands for that of another copy has the same role.
+  const int i = static_cast<int>(found - parts.begin());
+  return get_elem(i < n_parts ? i : n_parts + (i - n_parts) % n_parts);
+}
+
+eng_n* extracone::source_elem_of(eng_n* element) {
+  const std::vector<eng_n*>& parts = elements_of(this);
+  const auto found = std::find(parts.begin(), parts.end(), element);
+  if (found == parts.end() || source_ == nullptr) return nullptr;
+  const int i = static_cast<int>(found - parts.begin());
+  return i < n_parts ? source_->get_elem(i) : given_[i - n_parts];
+}
+
+void extracone::update_construction_elements(double* tangent, double* meridian, double* generator) {
+  double* const definitions[] = {tangent, meridian, generator};
+  for (int i = 0; i < 3; ++i) {
+    eng_n* const own = get_elem(n_parts + i);
+    if (given_[i] == nullptr || own == nullptr) continue;
+    given_[i]->setbmat(definitions[i]);
+    own->setbmat(definitions[i]);
+  }
+}
