@@ -14,6 +14,7 @@ struct eng_c::constraint_data {
   int priority = 2;
   bool is_ignored = false;
   int id = 0;
+  eng_n* fixed = nullptr;  // by a fix constraint
 
   // In the solver of its package. Its ends have nodes there from when it has entered; in a sequential package
   // it is active only during its step.
@@ -46,6 +47,25 @@ struct eng_d::dimension_data {
   eng_n* first_cone = nullptr;  // copies of cones that carry its construction
   eng_n* second_cone = nullptr;
 };
+
+// The code by which the host asks for this type.
+inline ZYR_code_cst code_of(ZYR_type_cst type) {
+  switch (type) {
+    case ZYR_COINCIDENCE: return ZYR_CODE_COINCIDENCE;
+    case ZYR_PERPENDICULARITY: return ZYR_CODE_PERPENDICULARITY;
+    case ZYR_ANGLE: return ZYR_CODE_ANGLE;
+    case ZYR_PARALLELISM: return ZYR_CODE_PARALLELISM;
+    case ZYR_TANGENCY: return ZYR_CODE_TANGENCY;
+    case ZYR_FIX: return ZYR_CODE_FIX;
+    default: return ZYR_CODE_DISTANCE;
+  }
+}
+
+// Takes the value that the dimension has now: a length or angle, or none.
+void take_present_value(eng_d& dimension);
+
+// Takes a constraint that ends out of its package and the registry, as long as it still is what it was.
+void leave_everything(eng_c* constraint);
 
 // Elements know the constraints that end on them; these keep both sides in step.
 void tie(eng_c* constraint, eng_n* element);

@@ -1,0 +1,136 @@
+#include "engine/constraints/constraint.h"
+
+#include <algorithm>
+
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/host_functions.h"
+#include "engine/host/settings.h"
+#include "engine/lists.h"
+#include "engine/package/package.h"
+#include "engine/trace/trace.h"
+
+namespace {
+
+ZYR_type_cst type_of(int host_code) {
+  switch (host_code) {
+    case ZYR_CODE_COINCIDENCE: return ZYR_COINCIDENCE;
+    case ZYR_CODE_ANGLE: return ZYR_ANGLE;
+    case ZYR_CODE_PARALLELISM: return ZYR_PARALLELISM;
+    case ZYR_CODE_PERPENDICULARITY: return ZYR_PERPENDICULARITY;
+    case ZYR_CODE_TANGENCY: return ZYR_TANGENCY;
+    case ZYR_CODE_FIX: return ZYR_FIX;
+    default: return ZYR_DISTANCE;
+  }
+}
+
+}  // namespace
+
+void tie(eng_c* constraint, eng_n* element) {
+  if (element != nullptr) element->as_element->constraints.push_back(constraint);
+}
+void untie(eng_c* constraint, eng_n* element) {
+  if (element != nullptr) remove_last(element->as_element->constraints, constraint);
+}
+
+void leave_everything(eng_c* constraint) {
+  if (eng_s* const package = constraint->inpaq()) package->defcst(-1, 1, &constraint);
+  if (REFENGINE != nullptr) REFENGINE->pulld(constraint);
+}
+
+// --- All constraints ---
+
+eng_c::eng_c(void* app, int host_code)
+    : eng_e(app),
+      as_constraint(
+          new constraint_data{.type = type_of(host_code), .id = NNF == nullptr ? 0 : ++NUMERO_COURANT}) {
+  host::reserve_constraint(app);
+}
+eng_c::~eng_c() {
+  host::free_constraint(getAPP());
+  delete as_constraint;
+}
+
+void eng_c::push() {
+  if (REFENGINE != nullptr) REFENGINE->pushd(this);
+}
+void eng_c::pull() {
+  if (REFENGINE != nullptr) REFENGINE->pulld(this);
+}
+
+ZYR_type_cst eng_c::type() { return as_constraint->type; }
+ZYR_type_cst eng_c::get_UserType() {
+  return as_constraint->user_type == ZYR_NO_CONSTRAINT ? type() : as_constraint->user_type;
+}
+void eng_c::set_UserType(ZYR_type_cst type) { as_constraint->user_type = type; }
+ZYR_type_cst eng_c::type_viewforhxl() { return ZYR_FIX; }
+
+int eng_c::de_type_extradimcone() { return 0; }
+int eng_c::de_type_extra1() { return 0; }
+int eng_c::de_type_eng_md() { return 0; }
+int eng_c::non_de_type_fixe() { return 0; }
+void eng_c::refresh(int) {}
+eng_d* eng_c::get_duplique() { return nullptr; }
+eng_d* eng_c::eventually_convert_into_coincidency() { return nullptr; }
+eng_md* eng_c::defined_with() { return nullptr; }
+void eng_c::defined_with(eng_md*) {}
+int eng_c::is_activated_in_HXL() { return as_constraint->is_active; }
+
+int eng_c::get_priority() {
+  eng_d* const original = de_type_extra1() == 0 ? nullptr : get_duplique();
+  return original == nullptr ? as_constraint->priority : original->get_priority();
+}
+void eng_c::set_priority(int priority) { as_constraint->priority = priority; }
+// What has priority 0 is never released.
+void eng_c::set_ignored() { as_constraint->is_ignored = as_constraint->priority > 0; }
+void eng_c::unset_ignored() { as_constraint->is_ignored = false; }
+int eng_c::is_ignored() { return as_constraint->is_ignored; }
+
+eng_s* eng_c::inpaq() { return as_constraint->package; }
+void eng_c::inpaq(eng_s* package) {
+  eng_c* self = this;
+  if (inpaq() != nullptr && inpaq() != package) inpaq()->defcst(-1, 1, &self);
+  as_constraint->package = package;
+}
+void eng_c::resetdsp() { as_constraint->package = nullptr; }
+
+int eng_c::getid() { return as_constraint->id; }
+void eng_c::setid(int id) { as_constraint->id = id; }
+void eng_c::logaction(const char* text) {
+  std::ofstream* const out = text == nullptr ? nullptr : fichier_mov(0);
+  if (out != nullptr) *out << "constraint Nid=" << getid() << " " << text << '\n';
+}
+
+// --- Fix constraints ---
+
+eng_f::eng_f(void* app, eng_n* element) : eng_c(app, ZYR_CODE_FIX) {
+  as_constraint->fixed = element;
+  tie(this, element);
+  push();
+  if (element == nullptr) return;
+  element->rivet(this);
+  eng_c* self = this;
+  if (eng_s* const package = element->getinv(nullptr)) package->defcst(1, 1, &self);
+}
+eng_f::~eng_f() {
+  leave_everything(this);
+  eng_n* const element = as_constraint->fixed;
+  if (element == nullptr) return;
+  if (element->rivet() == this) element->rivet(nullptr);
+  untie(this, element);
+}
+
+void eng_f::lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) {
+  type = ZYR_FIX;
+  first = as_constraint->fixed;
+  second = nullptr;
+}
+ZYR_dim_status eng_f::get_status() { return ZYR_NOTHING_TO_REPORT; }
+int eng_f::was_forced() { return was_forced_; }
+void eng_f::is_forced() { was_forced_ = 1; }
+
+void eng_f::logaction(const char* text) {
+  eng_n* const element = as_constraint->fixed;
+  std::ofstream* const out = text == nullptr || element == nullptr ? nullptr : fichier_mov(0);
+  if (out != nullptr) *out << "fix constraint on Set P" << element->getnumero() << " " << text << '\n';
+}

@@ -1,0 +1,230 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "engine/cones/cone.h"
+#include "engine/constraints/check.h"
+#include "engine/constraints/constraint.h"
+#include "engine/constraints/group.h"
+#include "engine/constraints/measure.h"
+#include "engine/elements/curve.h"
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/host_functions.h"
+#include "engine/host/settings.h"
+#include "engine/package/package.h"
+#include "engine/trace/trace.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+bool is_round(eng_n* element) {
+  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
+}
+bool is_cone(eng_n* element) { return element->identify() == ZYR_CONE; }
+bool is_evaluated(eng_n* element) { return element->class_elem() == ZYR_EVALUATED; }
+
+// The host's object of a piece, or the second one that it has given.
+void* object_of(eng_n* element, int piece) {
+  void* const app = element->getAPP(piece);
+  return app == nullptr ? element->getZYRI() : app;
+}
+
+// Asks the host where a dimension ends on curves and surfaces: of chains, the nearest pieces count.
+void find_parameters(eng_d::dimension_data& dimension) {
+  eng_n *const first = dimension.first, *const second = dimension.second;
+  const int degrees = second->degre() + 10 * first->degre();
+  std::vector<double> on_first(first->degre() / 2), on_second(is_evaluated(second) ? second->degre() / 2 : 0);
+  double nearest = 9999999;
+  for (int i = 0; i < std::max(first->nAPP(), 1); ++i)
+    for (int j = 0; j < std::max(second->nAPP(), 1); ++j) {
+      const auto distance =
+          host::nearest_parameters(degrees, on_first.data(), on_second.empty() ? nullptr : on_second.data(),
+                                   object_of(first, i), object_of(second, j));
+      if (!distance || *distance >= nearest) continue;
+      nearest = *distance;
+      dimension.first_parameters = on_first;
+      dimension.second_parameters = on_second;
+      dimension.first_parameters[0] = parameter_in_chain(first, i, on_first[0]);
+      if (!on_second.empty()) dimension.second_parameters[0] = parameter_in_chain(second, j, on_second[0]);
+    }
+}
+
+void trace_parameters(eng_d::dimension_data& dimension) {
+  if (TRACE_ON == nullptr) return;
+  const auto write = [](const char* text, eng_n* element, std::vector<double>& parameters) {
+    passage(text, element, nullptr, parameters.data(), parameters.size() > 1 ? &parameters[1] : nullptr);
+  };
+  if (dimension.first_parameters.empty())
+    passage("-> param non initialise a la creation d ", dimension.first, nullptr, nullptr, nullptr);
+  else
+    write("-> init param a la creation eng_d ", dimension.first, dimension.first_parameters);
+  if (!dimension.second_parameters.empty())
+    write("-> init param a la creation d ", dimension.second, dimension.second_parameters);
+}
+
+// Of two surfaces whose axes or centres are that far apart. The opposite of value_for_check.
+double distance_of_surfaces(eng_d& dimension, double between_axes) {
+  const double far_away = 2 * between_axes + solved_as(dimension.as_dimension->first)->radius() +
+                          solved_as(dimension.as_dimension->second)->radius();
+  const double radii = dimension.value_for_check(far_away) - far_away;
+  return std::max({between_axes - radii, -between_axes - radii, 0.0});  // 0 for what crosses
+}
+
+void set_ends(eng_d& dimension, eng_n* first, eng_n* second) {
+  dimension.as_dimension->first = first;
+  dimension.as_dimension->second = second;
+  tie(&dimension, first);
+  tie(&dimension, second);
+}
+
+}  // namespace
+
+// --- Life ---
+
+eng_d::eng_d(void* app, int host_code, eng_n* first, eng_n* second)
+    : eng_c(app, host_code), as_dimension(new dimension_data()) {
+  set_ends(*this, first, second);
+  if (first == nullptr || second == nullptr) return;
+  if (is_evaluated(first) || is_evaluated(second)) {
+    // Curves and surfaces come first.
+    if (!is_evaluated(first)) std::swap(as_dimension->first, as_dimension->second);
+    if (host::functions.init_param != nullptr) find_parameters(*as_dimension);
+    trace_parameters(*as_dimension);
+  }
+  const bool has_value = type() == ZYR_DISTANCE || type() == ZYR_ANGLE;
+  if (has_value && first->de_type_extern() == 0 && second->de_type_extern() == 0)
+    take_present_value(*this);
+  else if (has_value)
+    as_dimension->value = -1;
+}
+eng_d::eng_d(ZYR_type_cst type, eng_n* first, eng_n* second, double value)
+    : eng_c(nullptr, code_of(type)), as_dimension(new dimension_data()) {
+  set_ends(*this, first, second);
+  as_dimension->value = value;
+}
+
+eng_d::~eng_d() {
+  leave_everything(this);
+  if (as_dimension->hinge != nullptr) as_dimension->hinge->remove_hinge(this);
+  eng_md* const group = as_dimension->group;
+  if (group != nullptr && group->replace_member(this, nullptr) != 0) delete group;
+  untie(this, as_dimension->first);
+  untie(this, as_dimension->second);
+  delete as_dimension;
+}
+
+int eng_d::non_de_type_fixe() { return 1; }
+void eng_d::lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) {
+  type = get_UserType();
+  first = as_dimension->first;
+  second = as_dimension->second;
+}
+
+// --- Values ---
+
+void take_present_value(eng_d& dimension) {
+  eng_d::dimension_data& data = *dimension.as_dimension;
+  eng_n *const first = data.first, *const second = data.second;
+  if (is_evaluated(first) || is_evaluated(second) || data.hinge != nullptr) {
+    data.value = measure(dimension).measured;
+    return;
+  }
+  if (REFENGINE == nullptr) return;
+  data.value = REFENGINE->calcul_dim_value(dimension.type(), first, second);
+  if (dimension.type() == ZYR_DISTANCE &&
+      (is_round(first->user(3, &dimension)) || is_round(second->user(3, &dimension))))
+    data.value = distance_of_surfaces(dimension, data.value);
+  else if (dimension.type() == ZYR_ANGLE && is_cone(whole(first)) && is_cone(whole(second)))
+    dimension.value(static_cast<eng_cn*>(whole(first)), static_cast<eng_cn*>(whole(second)));
+}
+
+double eng_d::value() { return as_dimension->value; }
+void eng_d::value(double value) {
+  as_dimension->value = value;
+  as_dimension->is_specified = true;
+  eng_s* const package = inpaq();
+  if (package != nullptr && package->isuptodate() != 0 && !holds(this)) package->setuptodate(0);
+}
+void eng_d::value(eng_cn* first, eng_cn* second) {
+  const int side = get_orientation() == ZYR_ORIENTATION_ALIGNED ? 1 : -1;
+  const bool is_opposite = get_aligned() == ZYR_ANTI_ALIGN;
+  double& angle = as_dimension->value;
+  if (first != nullptr && second != nullptr)
+    angle = std::abs(first->angle() + (is_opposite ? pi + side * second->angle() : -side * second->angle()));
+  if (angle > pi) angle = 2 * pi - angle;
+}
+double eng_d::setvalue(double value) {
+  return type() == ZYR_ANGLE ? value - std::floor(value / (2 * pi)) * 2 * pi : value;
+}
+int eng_d::specified_value() { return as_dimension->is_specified; }
+int eng_d::has_a_value() {
+  const ZYR_type_cst asked = UTexceptCone();
+  return asked == ZYR_DISTANCE || asked == ZYR_ANGLE;
+}
+
+int eng_d::get_rigidity() { return as_dimension->is_rigid; }
+void eng_d::set_rigidity(int is_rigid) { as_dimension->is_rigid = is_rigid != 0; }
+
+void eng_d::set_hinge(eng_ln* line) {
+  if (as_dimension->hinge != nullptr) as_dimension->hinge->remove_hinge(this);
+  as_dimension->hinge = line;
+  if (line == nullptr) return;
+  line->add_hinge(this);
+  if (!as_dimension->is_specified) take_present_value(*this);
+}
+eng_ln* eng_d::get_hinge() { return as_dimension->hinge; }
+
+// --- Where it ends on curves and surfaces ---
+
+double* eng_d::getpoon(int end) {
+  std::vector<double>& parameters =
+      end == 1 ? as_dimension->first_parameters : as_dimension->second_parameters;
+  return parameters.empty() ? nullptr : parameters.data();
+}
+void eng_d::setpoon(eng_n* element, double* t, double* u) {
+  if (element != as_dimension->first && element != as_dimension->second) return;
+  std::vector<double>& parameters =
+      element == as_dimension->second ? as_dimension->second_parameters : as_dimension->first_parameters;
+  parameters.resize(2);
+  if (t != nullptr) parameters[0] = *t;
+  if (u != nullptr) parameters[1] = *u;
+}
+int eng_d::anchorpoints(double* p1, double* p2) {
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  if (first == nullptr || second == nullptr) return 0;
+  const auto has_place = [](eng_n* element) {
+    return element->identify() == ZYR_POINT || is_evaluated(element);
+  };
+  const auto read = [](eng_n* element, double* parameters, double* out) {
+    if (!is_evaluated(element) || parameters != nullptr) element->evaluator_onlyp(out, parameters);
+  };
+  read(first, getpoon(1), p1);
+  read(second, getpoon(2), p2);
+  return has_place(first) && has_place(second);
+}
+
+// --- Groups and copies of cones ---
+
+eng_md* eng_d::defined_with() { return as_dimension->group; }
+void eng_d::defined_with(eng_md* group) { as_dimension->group = group; }
+int eng_d::is_leader() { return as_dimension->is_leader; }
+void eng_d::unset_leader() { as_dimension->is_leader = false; }
+
+eng_d* eng_d::get_sister(eng_d*& third) {
+  third = nullptr;
+  if (as_dimension->group == nullptr) return nullptr;
+  const std::vector<eng_d*>& members = as_dimension->group->list();
+  if (members.size() < 2) return nullptr;
+  const bool is_first = members[0] == this;
+  if (members.size() > 2) third = members[2] == this ? members[1] : members[2];
+  return is_first ? members[1] : members[0];
+}
+
+int eng_d::de_type_extra() { return 0; }
+eng_n* eng_d::get_extracone1() { return as_dimension->first_cone; }
+eng_n* eng_d::get_extracone2() { return as_dimension->second_cone; }
+void eng_d::set_extracone1(eng_n* copy) { as_dimension->first_cone = copy; }
+void eng_d::set_extracone2(eng_n* copy) { as_dimension->second_cone = copy; }

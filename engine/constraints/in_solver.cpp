@@ -1,0 +1,194 @@
+// A constraint as the solver of its package knows it.
+
+#include <algorithm>
+
+#include "engine/cones/cone.h"
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/settings.h"
+#include "engine/package/package.h"
+#include "engine/trace/trace.h"
+
+namespace {
+
+bool is_round(eng_n* element) {
+  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
+}
+
+package_solver* solver_of(eng_c* constraint) {
+  eng_s* const package = constraint->inpaq();
+  return package == nullptr ? nullptr : package->as_package->solver.get();
+}
+g_node* node_of(eng_c* constraint, eng_n* element) {
+  package_solver* const solver = solver_of(constraint);
+  return solver == nullptr || element == nullptr || !constraint->as_constraint->has_entered
+             ? nullptr
+             : solver->node_of(element);
+}
+
+// With the constraint's own node it is active; without it, its ends are in the solver, as steps to come have
+// them.
+void enter_or_leave(eng_c* constraint, int mode, bool is_whole) {
+  package_solver* const solver = solver_of(constraint);
+  if (solver == nullptr) return;
+  if (mode == 1) {
+    solver->enter(*constraint);
+    if (is_whole) solver->activate(*constraint);
+  } else if (is_whole) {
+    solver->leave(*constraint);
+  } else {
+    solver->deactivate(*constraint);
+  }
+}
+
+}  // namespace
+
+// --- Fix constraints ---
+
+void eng_f::noeuds(d_node*& node, eng_n*& first, eng_n*& second, g_node*& first_node, g_node*& second_node) {
+  node = nullptr;
+  second = nullptr;
+  second_node = nullptr;
+  first = as_constraint->fixed == nullptr ? nullptr : solved_as(as_constraint->fixed);
+  first_node = node_of(this, first);
+}
+g_node* eng_f::reference_activement(eng_n* element) {
+  return element == as_constraint->fixed ? node_of(this, element) : nullptr;
+}
+void eng_f::resetnoeud(int) { as_constraint->has_entered = false; }
+void eng_f::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension) {
+  enter_or_leave(this, mode, with_dimension != 0);
+}
+
+// --- Dimensions ---
+
+void eng_d::noeuds(d_node*& node, eng_n*& first, eng_n*& second, g_node*& first_node, g_node*& second_node) {
+  node = as_constraint->node;
+  first_node = second_node = nullptr;
+  if (as_dimension->first == nullptr || as_dimension->second == nullptr) return;
+  first = as_dimension->first->user(3, this);
+  second = as_dimension->second->user(3, this);
+  first_node = node_of(this, first);
+  second_node = node_of(this, second);
+}
+// A cylinder or sphere is meant by its axis or centre too.
+g_node* eng_d::reference_activement(eng_n* element) {
+  for (eng_n* end : {as_dimension->first, as_dimension->second})
+    if (end != nullptr && element != nullptr && (end == element || end->user(3, this) == element))
+      return node_of(this, end->user(3, this));
+  return nullptr;
+}
+void eng_d::resetnoeud(int which) {
+  if (which == 3)
+    as_constraint->node = nullptr;
+  else
+    as_constraint->has_entered = false;
+}
+void eng_d::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension) {
+  enter_or_leave(this, mode, with_dimension != 0);
+}
+
+ZYR_dim_status eng_d::get_status() {
+  package_solver* const solver = solver_of(this);
+  if (solver == nullptr || as_constraint->node == nullptr) return ZYR_NOTHING_TO_REPORT;
+  switch ((*solver)->status(as_constraint->node)) {
+    case HXL3_D_OVER_DEFINED: return ZYR_OVER_DEFINED;
+    case HXL3_D_NOT_CONSISTENT: return ZYR_NOT_CONSISTENT;
+    case HXL3_D_NOT_CHANGED: return ZYR_NOT_CHANGED;
+    default: return ZYR_NOTHING_TO_REPORT;
+  }
+}
+
+// --- Its kind ---
+
+// What the user asked for, where that can be measured: contacts of cones and circles are told by simpler
+// kinds.
+ZYR_type_cst eng_d::UTexceptCone() {
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  if (first == nullptr || second == nullptr) return ZYR_NO_CONSTRAINT;
+  const ZYR_type_elem a = whole(first)->identify(), b = whole(second)->identify();
+  if (a == ZYR_CONE || a == ZYR_CIRCLE || b == ZYR_CIRCLE) return type();
+  if (b != ZYR_CONE || is_round(first->user(3, this)) || is_round(second->user(3, this)))
+    return get_UserType();
+  return type();
+}
+
+// Without cylinders and spheres of its own, the solver gets their axes and centres, and a contact is a
+// distance.
+ZYR_type_cst eng_d::type_viewforhxl() {
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  if (first == nullptr || second == nullptr) return type();
+  eng_n *const a = solved_as(first), *const b = solved_as(second);
+  const auto is_hidden = [this](eng_n* element) {
+    return element->is_a_eng_cd() != 0 && static_cast<eng_cd*>(element)->is_hidden(this) != 0;
+  };
+  if (is_hidden(a) || is_hidden(b)) return type();
+  if (USE_CYL_AND_SPH_OF_HXL != 0) return UTexceptCone();
+  const bool touches = type() == ZYR_TANGENCY || type() == ZYR_COINCIDENCE;
+  return touches && (is_round(a) || is_round(b)) ? ZYR_DISTANCE : type();
+}
+
+// --- Copies of cones ---
+
+void eng_d::refresh(int full) {
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  if (first == nullptr || second == nullptr) return;
+  eng_n *const a = whole(first), *const b = whole(second);
+  const auto are = [a, b](ZYR_type_elem x, ZYR_type_elem y) {
+    return a->identify() == x && b->identify() == y;
+  };
+  const auto is_any = [a, b](ZYR_type_elem x) { return a->identify() == x || b->identify() == x; };
+  const bool touches = get_UserType() == ZYR_TANGENCY;
+  // Elsewhere apex and axis are enough.
+  if (!is_any(ZYR_CONE) || is_any(ZYR_CIRCLE) || are(ZYR_CONE, ZYR_SPHERE) ||
+      (are(ZYR_SPHERE, ZYR_CONE) && touches) ||
+      (are(ZYR_CONE, ZYR_CONE) && (touches || get_UserType() == ZYR_COINCIDENCE)))
+    return;
+  if (de_type_extradimcone() != 0) {
+    if (get_duplique() == nullptr || is_leader() == 0) return;
+    get_duplique()->refresh(full);
+  }
+
+  const int sense =
+      full != 0 && (has_an_alignment() != 0 || has_an_orientation() != 0) ? int{get_aligned()} : 0;
+  for (eng_n* each : {get_extracone1(), get_extracone2()}) {
+    extracone* const copy = static_cast<extracone*>(each);
+    eng_cn* const source = copy == nullptr ? nullptr : copy->get_source_cone();
+    if (source == nullptr) continue;
+    double tangent[6] = {}, meridian[6] = {}, generator[6] = {};
+    source->get_construction_elements(source == a ? b : a, sense, 0, std::max(value(), 0.0), tangent,
+                                      meridian, generator);
+    copy->update_construction_elements(tangent, meridian, generator);
+  }
+}
+
+// --- Its kind in traces ---
+
+void eng_d::type_for_trace(char* text, ZYR_type_cst& type_shown) {
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  if (first == nullptr || second == nullptr) return;
+  std::copy_n(" ", 2, text + 2);
+  eng_d* const original = get_duplique();
+  type_shown = shows_parts()                 ? type()
+               : de_type_extradimcone() == 0 ? get_UserType()
+               : original == nullptr         ? ZYR_NO_CONSTRAINT
+                                             : original->get_UserType();
+  const ZYR_type_elem a = solved_as(first)->identify(), b = solved_as(second)->identify();
+  const bool is_line_on_cylinder =
+      (a == ZYR_LINE && b == ZYR_CYLINDER) || (a == ZYR_CYLINDER && b == ZYR_LINE);
+  if (getZYRI() == nullptr && type() == ZYR_PARALLELISM && is_line_on_cylinder) {
+    type_shown = ZYR_NO_CONSTRAINT;
+    return;
+  }
+  const char* const names[] = {"DI", "CO", "PE", "AN", "PA", "", "", "", "TA"};
+  if (type_shown < ZYR_DISTANCE || type_shown > ZYR_TANGENCY || *names[type_shown] == '\0') return;
+  std::copy_n(names[type_shown], 2, text);
+  if (type_shown != ZYR_TANGENCY) return;
+  eng_d* third = nullptr;
+  eng_d* const sister = get_sister(third);
+  const ZYR_type_elem ka = whole(first)->identify(), kb = whole(second)->identify();
+  if (ka == ZYR_CONE && kb == ZYR_CONE)
+    text[2] = sister == nullptr ? '1' : sister->type() == ZYR_ANGLE ? '3' : '2';
+  if (ka == ZYR_SPHERE && kb == ZYR_CONE) text[2] = '2';
+}

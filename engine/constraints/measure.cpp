@@ -1,0 +1,206 @@
+#include "engine/constraints/measure.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/mathematics/distances.h"
+#include "engine/mathematics/vectors.h"
+#include "engine/root.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+bool is_round(eng_n* element) {
+  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
+}
+
+HXL3_ray_3d ray_of(const dimension_end& end) { return {end.point, unit(end.direction)}; }
+
+// Cylinders are measured by their axes, spheres by their centres.
+dimension_end simple_end(eng_n* element) {
+  double definition[9] = {};
+  element->getbmat(definition);
+  const ZYR_type_elem kind = element->identify();
+  dimension_end end{kind == ZYR_CYLINDER ? ZYR_LINE
+                    : kind == ZYR_SPHERE ? ZYR_POINT
+                                         : kind,
+                    read_vector(definition),
+                    {}};
+  if (end.kind != ZYR_POINT) end.direction = read_vector(definition + 3);
+  return end;
+}
+
+// Of what crosses, the place of the point that is measured.
+nearest_points closest_points(const dimension_end& a, const dimension_end& b) {
+  const auto foot = [](const HXL3_vec_3d& p, const dimension_end& on) {
+    return on.kind == ZYR_PLANE  ? HXL3_pla_3d(on.point, unit(on.direction)).project(p)
+           : on.kind == ZYR_LINE ? ray_of(on).project(p)
+                                 : on.point;
+  };
+  if (a.kind == ZYR_LINE && b.kind == ZYR_LINE) return where_closest(ray_of(a), ray_of(b));
+  if (a.kind > b.kind) return {foot(b.point, a), b.point};
+  return {a.point, foot(a.point, b)};
+}
+double distance_between(const dimension_end& a, const dimension_end& b) {
+  const auto [on_a, on_b] = closest_points(a, b);
+  return distance(on_a, on_b);
+}
+
+// The sine by which one fails to run along the other; nothing that has no direction does.
+double divergence(const dimension_end& a, const dimension_end& b) {
+  if (a.kind == ZYR_POINT || b.kind == ZYR_POINT) return 0;
+  return a.kind == b.kind ? length(cross(a.direction, b.direction)) : std::abs(dot(a.direction, b.direction));
+}
+
+// What can't be told from a special value is that.
+double snapped(double value, double special, double tolerance) {
+  return std::abs(value - special) <= tolerance ? special : value;
+}
+
+}  // namespace
+
+// --- Dimensions ---
+
+measurement measure(eng_d& dimension) {
+  measurement result;
+  eng_n *const first = dimension.as_dimension->first, *const second = dimension.as_dimension->second;
+  if (first == nullptr || second == nullptr) return result;
+  const engine_tolerances tolerance = tolerances();
+  ZYR_type_cst type = dimension.UTexceptCone();
+  // The cylinder or sphere behind an axis or centre, unless that stands for itself here.
+  eng_n *const a = first->user(3, &dimension), *const b = second->user(3, &dimension);
+
+  const ZYR_type_cst asked = type;
+  const auto read = [&](eng_n* element, eng_n* user, eng_n* other, double* parameters) {
+    if (element->class_elem() != ZYR_EVALUATED) {
+      dimension_end end = simple_end(element);
+      end.stands_for_round = is_round(user);
+      return end;
+    }
+    ZYR_type_cst type_here = asked;
+    dimension_end end;
+    vector_3D point, direction;
+    element->equivaut(other->identify(), parameters, type_here, end.kind, point, direction);
+    end.point = read_vector(point);
+    end.direction = unit(read_vector(direction));
+    if (type_here != asked) type = type_here;
+    result.is_special = true;
+    return end;
+  };
+  result.first = read(first, a, b, dimension.getpoon(1));
+  result.second = read(second, b, a, dimension.getpoon(2));
+  const bool are_round = result.first.stands_for_round && result.second.stands_for_round;
+  result.is_special = result.is_special || result.first.stands_for_round || result.second.stands_for_round;
+  result.kind = type;
+  if (type == ZYR_DISTANCE || type == ZYR_ANGLE || (type == ZYR_TANGENCY && !result.is_special))
+    result.asked = dimension.value();
+
+  const HXL3_vec_3d &d1 = result.first.direction, &d2 = result.second.direction;
+  switch (type) {
+    case ZYR_DISTANCE:
+    case ZYR_COINCIDENCE:
+    case ZYR_TANGENCY: {
+      const bool is_coincidence = type == ZYR_COINCIDENCE;
+      const bool may_cross =
+          !is_coincidence && result.first.kind == ZYR_LINE && result.second.kind == ZYR_LINE;
+      const bool runs_along = may_cross || divergence(result.first, result.second) <= tolerance.angular();
+      // What lies on a cylinder or sphere keeps its radius to the axis or centre.
+      const double gap =
+          is_coincidence && dimension.de_type_extra1() == 0 ? std::abs(a->radius() - b->radius()) : 0;
+      result.measured = snapped(distance_between(result.first, result.second), gap, tolerance.linear);
+      result.is_possible = runs_along && (!is_coincidence || result.measured == gap) &&
+                           !(are_round && is_coincidence && gap > tolerance.linear);
+      return result;
+    }
+    default: {
+      const double least = tolerance.angular();
+      double angle = angle_between(d1, d2);
+      if (eng_ln* const hinge = dimension.get_hinge())
+        angle = angle_about(read_vector(hinge->direction()), d1, d2);
+      if (angle > 2 * pi - least) angle = 0;
+      for (const double special : {0.0, pi / 2, pi}) angle = snapped(angle, special, least);
+      result.measured = angle;
+      result.is_possible = type == ZYR_PARALLELISM        ? angle == 0 || angle == pi
+                           : type == ZYR_PERPENDICULARITY ? angle == pi / 2
+                                                          : true;
+      return result;
+    }
+  }
+}
+
+// --- Elements ---
+
+namespace {
+
+// Where a cone, sphere and circle touch, the values follow from their sizes.
+std::optional<double> value_by_sizes(eng_n* point, eng_n* plane) {
+  eng_n *const a = whole(point), *const b = whole(plane);
+  const ZYR_type_elem ka = a->identify(), kb = b->identify();
+  if (ka == ZYR_CONE && kb == ZYR_CIRCLE) return b->radius() / std::tan(a->angle());
+  if (ka == ZYR_CONE && kb == ZYR_SPHERE) return b->radius() / std::sin(a->angle());
+  if (ka == ZYR_SPHERE && kb == ZYR_CONE) return a->radius() / std::sin(b->angle());
+  if (ka != ZYR_SPHERE || kb != ZYR_CIRCLE) return std::nullopt;
+  // A circle that is larger can't lie on the sphere.
+  return std::sqrt(std::max(a->radius() * a->radius() - b->radius() * b->radius(), 0.0));
+}
+
+}  // namespace
+
+double eng_a::calcul_dim_value(ZYR_type_cst type, eng_n* e1, eng_n* e2) {
+  if (e1 == nullptr) return 0;
+  const engine_tolerances tolerance = tolerances();
+  dimension_end a = simple_end(e1), b = e2 == nullptr ? dimension_end{} : simple_end(e2);
+  if (a.kind > b.kind && e2 != nullptr) {
+    std::swap(a, b);
+    std::swap(e1, e2);
+  }
+  if (a.kind > ZYR_PLANE || b.kind > ZYR_PLANE) return 0;
+  if (e2 == nullptr) return a.kind == ZYR_POINT ? snapped(length(a.point), 0, tolerance.linear) : 0;
+
+  if (a.kind == ZYR_POINT || type == ZYR_DISTANCE) {
+    const auto by_sizes = a.kind == ZYR_POINT && b.kind == ZYR_PLANE ? value_by_sizes(e1, e2) : std::nullopt;
+    return snapped(by_sizes ? *by_sizes : distance_between(a, b), 0, tolerance.linear);
+  }
+  if (a.kind == ZYR_PLANE && type != ZYR_ANGLE) return 0;
+  const double angle = angle_between(a.direction, b.direction);
+  return type == ZYR_ANGLE ? snapped(snapped(angle, 0, tolerance.angular()), pi / 2, tolerance.angular())
+                           : angle;
+}
+
+// Each element has a point on the line between the two, and a cylinder or sphere has two: where the line
+// enters and leaves it. Those of the first element come first. The answer is negative when only the first has
+// two, and when the second is a plane.
+int eng_a::characteristic_points(eng_n* e1, eng_n* e2, double* a, double* b, double* c, double* d) {
+  if (e1 == nullptr || e2 == nullptr) return 0;
+  const dimension_end first = simple_end(solved_as(e1)), second = simple_end(solved_as(e2));
+  for (eng_n* each : {whole(e1), whole(e2)})
+    if (!is_round(each) && each->identify() > ZYR_PLANE) return 0;
+
+  const auto [on_first, on_second] = closest_points(first, second);
+  HXL3_vec_3d way = on_second - on_first;
+  if (first.kind == ZYR_PLANE || second.kind == ZYR_PLANE)
+    way = first.kind == ZYR_PLANE ? first.direction : second.direction;
+  else if (length(way) < tolerances().linear)
+    way = {1, 0, 0};
+  else if (first.kind == ZYR_LINE && second.kind == ZYR_POINT)
+    way = -way;
+  way = unit(way);
+
+  double* const outputs[] = {a, b, c, d};
+  int n = 0;
+  const auto write = [&](const HXL3_vec_3d& point, eng_n* element) {
+    const HXL3_vec_3d radius = solved_as(element)->radius() * way;
+    write_vector(point - radius, outputs[n++]);
+    if (is_round(solved_as(element))) write_vector(point + radius, outputs[n++]);
+  };
+  write(on_first, e1);
+  const int n_of_first = n;
+  write(on_second, e2);
+  return second.kind == ZYR_PLANE || (n == 3 && n_of_first == 2) ? -n : n;
+}

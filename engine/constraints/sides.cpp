@@ -1,0 +1,188 @@
+// On which side of a surface a dimension lies, and which way its directions look: what is known, and what the
+// host says of the rest.
+
+#include "engine/cones/cone.h"
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/host_functions.h"
+#include "engine/package/conversions.h"
+
+namespace {
+
+bool is_round(eng_n* element) {
+  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
+}
+bool has_sides(eng_n* element) {
+  return element != nullptr &&
+         (element->identify() == ZYR_PLANE || is_round(element) || element->identify() == ZYR_CONE);
+}
+bool is_definite(const std::optional<int>& answer) { return answer == 1 || answer == -1; }
+
+struct dimension_ends {
+  eng_n* first = nullptr;
+  eng_n* second = nullptr;
+};
+dimension_ends ends_of(eng_d* dimension) {
+  dimension_ends ends;
+  d_node* node;
+  g_node *first_node, *second_node;
+  dimension->noeuds(node, ends.first, ends.second, first_node, second_node);
+  return ends;
+}
+
+// Two cones that touch are a group: an angle between the axes knows which way they look.
+eng_d* angle_of_cones(eng_d* dimension) {
+  eng_n *const first = dimension->as_dimension->first, *const second = dimension->as_dimension->second;
+  if (whole(first)->identify() != ZYR_CONE || whole(second)->identify() != ZYR_CONE) return nullptr;
+  eng_d* third = nullptr;
+  eng_d* const sister = dimension->get_sister(third);
+  return sister != nullptr && sister->type() == ZYR_ANGLE ? sister : nullptr;
+}
+
+}  // namespace
+
+// --- Half spaces ---
+
+ZYR_HALF_SPACE eng_a::get_space(eng_d* dimension, eng_n* element) {
+  if (dimension == nullptr || element == nullptr) return ZYR_HALF_SPACE_NOT_SPECIFIED;
+  eng_s* const owner = element->getinv(nullptr);
+  if (dimension->de_type_extradimcone() != 0) {
+    if (owner != nullptr && owner->de_type_extra_cone() != 0)
+      element = static_cast<extracone*>(owner)->source_elem_of(element);
+    return get_space(dimension->get_duplique(), element);
+  }
+  if (dimension->de_type_extra() != 0) {
+    if (dimension->get_duplique() == nullptr) return ZYR_IN_FRONT;
+    if (owner != nullptr && owner->de_type_extra() != 0) element = static_cast<extrapaq*>(owner)->original();
+    return get_space(dimension->get_duplique(), element);
+  }
+
+  const auto [first, second] = ends_of(dimension);
+  const eng_d::dimension_data& known = *dimension->as_dimension;
+  std::optional<int> side;
+  if (element == first) side = known.first_side;
+  // Behind a point, the host is asked each time.
+  if (element == second) side = has_sides(first) ? known.second_side : known.first_side;
+  return side ? ZYR_HALF_SPACE(*side) : host::half_space(dimension->getAPP(), element->getAPP());
+}
+
+ZYR_HALF_SPACE eng_a::get_space_hxl(eng_d* dimension, eng_n* element) {
+  if (dimension == nullptr || element == nullptr) return ZYR_HALF_SPACE_NOT_SPECIFIED;
+  const auto [first, second] = ends_of(dimension);
+  if (first == nullptr || second == nullptr) return ZYR_HALF_SPACE_NOT_SPECIFIED;
+  if (!is_round(first) && !is_round(second)) return get_space(dimension, element);
+
+  // The solver gets axes and centres. Where surfaces look the same way, these lie behind.
+  const ZYR_orientation_cst orientation = dimension->get_orientation();
+  if (dimension->get_UserType() == ZYR_TANGENCY)
+    return orientation == ZYR_ORIENTATION_ALIGNED        ? ZYR_BEHIND
+           : orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? ZYR_IN_FRONT
+                                                         : ZYR_HALF_SPACE_NOT_SPECIFIED;
+  const ZYR_HALF_SPACE side = get_space(dimension, element);
+  const double radii = solved_as(first)->radius() + solved_as(second)->radius();
+  const bool is_beyond_centre = int{orientation} * int{side} == 1 && radii > dimension->value();
+  return is_beyond_centre ? ZYR_HALF_SPACE(-side) : side;
+}
+
+void eng_d::set_halfspace(int side, int end) {
+  if (end != 1 && end != 2) return;
+  dimension_data& known = *as_dimension;
+  std::optional<int>& here = end == 1 ? known.first_side : known.second_side;
+  std::optional<int>& there = end == 1 ? known.second_side : known.first_side;
+  here = side;
+  // Two surfaces that look the same way lie on opposite sides of each other.
+  if (is_definite(known.alignment) && !there && has_sides(end == 1 ? known.second : known.first))
+    there = -*known.alignment * side;
+  else if (is_definite(there) && !known.alignment)
+    known.alignment = -*there * side;
+}
+
+void eng_d::set_align(int alignment) {
+  dimension_data& known = *as_dimension;
+  known.alignment = alignment;
+  if (is_definite(known.first_side) && !known.second_side && has_sides(known.second))
+    known.second_side = -*known.first_side * alignment;
+  else if (is_definite(known.second_side) && !known.first_side && has_sides(known.first))
+    known.first_side = -*known.second_side * alignment;
+}
+
+// --- Directions and orientations ---
+
+ZYR_ALIGNED eng_d::get_aligned() {
+  eng_d* const original = get_duplique();
+  if (de_type_extra1() != 0) return original->get_aligned();
+  if (de_type_extra() != 0) return original == nullptr ? ZYR_ALIGN : original->get_aligned();
+  if (de_type_extradimcone() != 0) {
+    if (original == nullptr) return type() == ZYR_PARALLELISM ? ZYR_ALIGN : ZYR_ALIGNMENT_NOT_SPECIFIED;
+    if (eng_d* const angle = get_UserType() == ZYR_TANGENCY ? angle_of_cones(this) : nullptr)
+      return angle->get_aligned();
+    return original->get_aligned();
+  }
+  if (!as_dimension->alignment) return host::alignment(getAPP());
+  const int known = *as_dimension->alignment;
+  return known == 1 ? ZYR_ALIGN : known == -1 ? ZYR_ANTI_ALIGN : ZYR_ALIGNMENT_NOT_SPECIFIED;
+}
+
+ZYR_orientation_cst eng_d::get_orientation() {
+  if (de_type_extradimcone() != 0) {
+    eng_d* const original = get_duplique();
+    const bool may_ask_sister = get_UserType() == ZYR_TANGENCY && type() != ZYR_ANGLE;
+    if (eng_d* const angle = may_ask_sister ? angle_of_cones(this) : nullptr) return angle->get_orientation();
+    return original == nullptr ? ZYR_ORIENTATION_NOT_SPECIFIED : original->get_orientation();
+  }
+  const auto is_simple = [](eng_n* element) {
+    const ZYR_type_elem kind = whole(element)->identify();
+    return kind == ZYR_POINT || kind == ZYR_LINE;
+  };
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  if (first == nullptr || second == nullptr) return ZYR_ORIENTATION_NOT_SPECIFIED;
+  if (type() != ZYR_ANGLE && (is_simple(first) || is_simple(second))) return ZYR_ORIENTATION_ANTI_ALIGNED;
+  return as_dimension->orientation ? ZYR_orientation_cst(*as_dimension->orientation)
+                                   : host::orientation(getAPP());
+}
+void eng_d::set_orientation(int orientation) { as_dimension->orientation = orientation; }
+
+// Units, tens, hundreds and thousands; each is 0 while its answer isn't known.
+int eng_d::get_cb_info() {
+  const auto digit = [](const std::optional<int>& answer) { return answer ? *answer + 2 : 0; };
+  const dimension_data& known = *as_dimension;
+  return digit(known.alignment) + 10 * digit(known.first_side) + 100 * digit(known.second_side) +
+         1000 * digit(known.orientation);
+}
+
+// --- Which of them a dimension has ---
+
+int eng_d::has_a_halfspace() {
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  const auto is_surface = [](eng_n* element) {
+    const ZYR_type_elem kind = whole(element)->identify();
+    return kind != ZYR_POINT && kind != ZYR_LINE;
+  };
+  return UTexceptCone() == ZYR_DISTANCE && first != nullptr && second != nullptr &&
+         (is_surface(first) || is_surface(second));
+}
+
+int eng_d::has_an_alignment() {
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  if (first == nullptr || second == nullptr) return 0;
+  const auto is_plane = [](eng_n* element) { return element->identify() == ZYR_PLANE; };
+  const auto is_line = [](eng_n* element) {
+    return element->identify() == ZYR_LINE || element->identify() == ZYR_CYLINDER;
+  };
+  const ZYR_type_cst asked = UTexceptCone();
+  const bool lies_along = asked == ZYR_PARALLELISM || asked == ZYR_COINCIDENCE;
+  if (is_plane(first) && is_plane(second)) return lies_along || asked == ZYR_DISTANCE;
+  if (is_line(first) && is_line(second)) return lies_along;
+  return asked == ZYR_PERPENDICULARITY &&
+         ((is_plane(first) && is_line(second)) || (is_line(first) && is_plane(second)));
+}
+
+int eng_d::has_an_orientation() {
+  const ZYR_type_cst asked = UTexceptCone();
+  eng_n *const first = as_dimension->first, *const second = as_dimension->second;
+  if (first == nullptr || second == nullptr || (asked != ZYR_DISTANCE && asked != ZYR_TANGENCY)) return 0;
+  eng_n *const a = solved_as(first), *const b = solved_as(second);
+  const auto is_plane = [](eng_n* element) { return element->identify() == ZYR_PLANE; };
+  return (is_round(a) && (is_round(b) || is_plane(b))) || (is_round(b) && is_plane(a));
+}
