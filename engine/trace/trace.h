@@ -4,9 +4,9 @@
 // unless its traces are on. The functions that hosts may call too stand at the end of host.h.
 
 #include <fstream>
-#include <string>
 
 #include "engine/host.h"
+#include "engine/host/settings.h"
 #include "facade/solver.h"
 
 inline bool traces_in_detail() { return fichier_trace(2) != 0; }
@@ -23,5 +23,11 @@ std::ofstream fichier_surface(eng_n* element, const char* text);
 // Writes the whole model of a solver: moment '1' before an evaluation, '2' after.
 void fichier_trace_hxl(ZYRDimensionSystem3* solver, char moment);
 
-// The host's name of the object, or blanks.
-std::string traced_name(void* app);
+// --- The trace file, for whole trees ---
+
+std::ofstream open_trace(std::ios::openmode mode = std::ios::app);
+void forget_trace_file();  // the next trace begins another one
+void finish_trace_file();  // and takes the first number that is free
+
+// Whether traces show composites by their parts.
+inline bool shows_parts() { return says_yes(SHOW_CD_AS_IS); }
