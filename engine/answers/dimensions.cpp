@@ -1,0 +1,156 @@
+#include <algorithm>
+
+#include "engine/answers/answer.h"
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/host_functions.h"
+#include "engine/host/settings.h"
+#include "engine/trace/trace.h"
+#include "interface/application.h"
+
+namespace {
+
+constexpr auto no_type = HXL3_d_type(-1);
+
+// Where the dimension ends on an element: null when nobody has said so.
+double* parameters_on(void* dimension, void* geometry) {
+  if (dimension == nullptr || geometry == nullptr) return nullptr;
+  const eng_d::dimension_data& ends = *dimension_at(dimension)->as_dimension;
+  if (geometry != ends.first && geometry != ends.second) return nullptr;
+  return dimension_at(dimension)->getpoon(geometry == ends.first ? 1 : 2);
+}
+
+void trace(const char* text, void* dimension, void* geometry, double* u, double* v) {
+  if (TRACE_ON != nullptr) passage(text, geometry, dimension, u, v);
+}
+
+}  // namespace
+
+HXL3_d_type HXL3_dimension_type(void* dimension) {
+  if (dimension == nullptr) return no_type;
+  switch (dimension_at(dimension)->type_viewforhxl()) {
+    case ZYR_DISTANCE: return HXL3_DISTANCE;
+    case ZYR_COINCIDENCE: return HXL3_COINCIDENT;
+    case ZYR_PERPENDICULARITY: return HXL3_PERPENDICULAR;
+    case ZYR_ANGLE: return HXL3_ANGLE;
+    case ZYR_PARALLELISM: return HXL3_PARALLEL;
+    case ZYR_TANGENCY: return HXL3_TANGENT;
+    default: return no_type;
+  }
+}
+
+double HXL3_dimension_value(void* dimension) {
+  if (dimension == nullptr) return 0;
+  return answer(0.0, [asked = dimension_at(dimension)] {
+    return host::value(asked->getAPP()).value_or(asked->value_for_check(asked->value()));
+  });
+}
+
+void* HXL3_angle_axis(void* dimension) {
+  if (dimension == nullptr) return nullptr;
+  eng_ln* const hinge = dimension_at(dimension)->get_hinge();
+  eng_s* const package = dimension_at(dimension)->inpaq();
+  return hinge == nullptr || package == nullptr ? nullptr : package->getnode_in_DSP(hinge);
+}
+
+HXL3_d_rigidity HXL3_dimension_rigid(void* dimension) {
+  return dimension != nullptr && dimension_at(dimension)->get_rigidity() == 1 ? HXL3_DIMENSION_RIGID
+                                                                              : HXL3_DIMENSION_NON_RIGID;
+}
+
+// --- Senses and sides: what the solver was told once holds on ---
+
+HXL3_alignment HXL3_dimension_align(void* dimension) {
+  if (dimension == nullptr) return HXL3_ALIGNMENT_NOT_SPECIFIED;
+  return answer(HXL3_ALIGNMENT_NOT_SPECIFIED, [asked = dimension_at(dimension)] {
+    switch (asked->get_aligned()) {
+      case ZYR_ALIGN: asked->set_align(1); return HXL3_ALIGNMENT_ALIGN;
+      case ZYR_ANTI_ALIGN: asked->set_align(-1); return HXL3_ALIGNMENT_ANTI_ALIGN;
+      default: asked->set_align(0); return HXL3_ALIGNMENT_NOT_SPECIFIED;
+    }
+  });
+}
+
+HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry) {
+  if (dimension == nullptr || geometry == nullptr || REFENGINE == nullptr)
+    return HXL3_HALF_SPACE_NOT_SPECIFIED;
+  return answer(HXL3_HALF_SPACE_NOT_SPECIFIED,
+                [asked = dimension_at(dimension), element = element_at(geometry)] {
+                  const ZYR_HALF_SPACE side = REFENGINE->get_space_hxl(asked, element);
+                  d_node* node;
+                  g_node *first_node, *second_node;
+                  eng_n *first = nullptr, *second = nullptr;
+                  asked->noeuds(node, first, second, first_node, second_node);
+                  asked->set_halfspace(side, element == second ? 2 : element == first ? 1 : 0);
+                  return side == ZYR_IN_FRONT ? HXL3_HALF_SPACE_POSITIVE
+                         : side == ZYR_BEHIND ? HXL3_HALF_SPACE_NEGATIVE
+                                              : HXL3_HALF_SPACE_NOT_SPECIFIED;
+                });
+}
+
+HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension) {
+  if (dimension == nullptr) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
+  return answer(HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED, [asked = dimension_at(dimension)] {
+    if (asked->type_viewforhxl() != ZYR_TANGENCY) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
+    const ZYR_orientation_cst orientation = asked->get_orientation();
+    return orientation == ZYR_ORIENTATION_ALIGNED        ? HXL3_SURFACE_ORIENTATION_ALIGN
+           : orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? HXL3_SURFACE_ORIENTATION_ANTI_ALIGN
+                                                         : HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
+  });
+}
+
+// --- Where a dimension ends ---
+
+// Distances of cylinders and spheres are those of their axes and centres.
+HXL3_help_points HXL3_dimension_point(double*, void* dimension, void*) {
+  return dimension != nullptr && dimension_at(dimension)->type_viewforhxl() == ZYR_DISTANCE
+             ? HXL3_DIM_TO_CENTRE
+             : HXL3_DIM_TO_BOUNDARY;
+}
+void HXL3_dimension_point_update(const double*, void*, void*) {}
+
+double HXL3_dimension_parameter(void* dimension, void* geometry) {
+  if (const double* const parameters = parameters_on(dimension, geometry)) return parameters[0];
+  if (geometry == nullptr) return 1;
+  double definition[9];
+  element_at(geometry)->getbmat(definition);
+  return (definition[0] + definition[1]) / 2;
+}
+void HXL3_dimension_parameters(double* u, double* v, void* dimension, void* geometry) {
+  double middle[2] = {1, 1};
+  const double* parameters = parameters_on(dimension, geometry);
+  if (parameters == nullptr) {
+    parameters = middle;
+    double definition[9];
+    if (geometry != nullptr) {
+      element_at(geometry)->getbmat(definition);
+      middle[0] = (definition[0] + definition[1]) / 2;
+      middle[1] = (definition[2] + definition[3]) / 2;
+    }
+  }
+  if (u != nullptr) *u = parameters[0];
+  if (v != nullptr) *v = parameters[1];
+}
+void HXL3_dimension_parameter_update(double t, void* dimension, void* geometry) {
+  trace("dimension_parameter_update", dimension, geometry, &t, nullptr);
+  if (dimension != nullptr) dimension_at(dimension)->setpoon(element_at(geometry), &t, nullptr);
+}
+void HXL3_dimension_parameters_update(double u, double v, void* dimension, void* geometry) {
+  trace("dimension_parameters_update", dimension, geometry, &u, &v);
+  if (dimension != nullptr) dimension_at(dimension)->setpoon(element_at(geometry), &u, &v);
+}
+
+// --- The engine has no variables and equations ---
+
+double HXL3_variable_start_value(void*) { return 0; }
+void HXL3_variable_new_value(double, void*) {}
+HXL3_e_type HXL3_equation_type(void*) { return HXL3_LINEAR_EQUATION; }
+double HXL3_equation_constant_value(void*) { return 0; }
+double HXL3_equation_coefficient_value(void*, void*, void* term) {
+  return term == nullptr ? 0 : *static_cast<double*>(term);
+}
+HXL3_equation_status HXL3_equation_residual(void*, double*) { return HXL3_EQUATION_FAIL; }
+HXL3_equation_status HXL3_equation_derivative_value(void*, void*, void*, double*) {
+  return HXL3_EQUATION_FAIL;
+}

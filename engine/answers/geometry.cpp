@@ -1,0 +1,63 @@
+// What simple elements are. The solver may know a cylinder or sphere by its axis or centre.
+
+#include <algorithm>
+#include <array>
+
+#include "engine/answers/answer.h"
+#include "engine/elements/element.h"
+#include "engine/mathematics/vectors.h"
+#include "interface/application.h"
+
+namespace {
+
+constexpr auto no_geometry = HXL3_g_type(1000);
+
+std::array<double, 9> definition_of(void* geometry) {
+  std::array<double, 9> definition{};
+  if (geometry != nullptr) solved_as(element_at(geometry))->getbmat(definition.data());
+  return definition;
+}
+void write(void* geometry, int from, double* out) {
+  if (geometry != nullptr && out != nullptr) std::copy_n(definition_of(geometry).data() + from, 3, out);
+}
+void write_place(void* geometry, double* out) { write(geometry, 0, out); }
+void write_direction(void* geometry, double* out) { write(geometry, 3, out); }
+
+}  // namespace
+
+HXL3_g_type HXL3_g_identify(void* geometry) {
+  if (geometry == nullptr) return no_geometry;
+  switch (element_at(geometry)->type_viewforhxl()) {
+    case ZYR_POINT: return HXL3_POINT;
+    case ZYR_LINE: return HXL3_LINE;
+    case ZYR_PLANE: return HXL3_PLANE;
+    case ZYR_PACKAGE:
+    case ZYR_AXIS_SYSTEM: return HXL3_SET;
+    case ZYR_CYLINDER: return HXL3_CYLINDER;
+    case ZYR_SPHERE: return HXL3_SPHERE;
+    case ZYR_CURVE: return HXL3_PARAMETRIC_CURVE;
+    case ZYR_SWEPT_SURFACE: return HXL3_SWEEP_SURFACE;
+    case ZYR_SURFACE: return HXL3_PARAMETRIC_SURFACE;
+    default: return no_geometry;
+  }
+}
+
+void HXL3_point_point(double* point, void* geometry) { write_place(geometry, point); }
+void HXL3_line_point(double* point, void* geometry) { write_place(geometry, point); }
+void HXL3_line_direction(double* direction, void* geometry) { write_direction(geometry, direction); }
+void HXL3_plane_point(double* point, void* geometry) { write_place(geometry, point); }
+void HXL3_plane_normal(double* normal, void* geometry) { write_direction(geometry, normal); }
+void HXL3_cylinder_center(double* point, void* geometry) { write_place(geometry, point); }
+void HXL3_cylinder_axis(double* axis, void* geometry) { write_direction(geometry, axis); }
+double HXL3_cylinder_radius(void* geometry) { return definition_of(geometry)[6]; }
+void HXL3_sphere_center(double* centre, void* geometry) { write_place(geometry, centre); }
+double HXL3_sphere_radius(void* geometry) { return definition_of(geometry)[3]; }
+
+// The solver gets all others as rigid sets.
+void HXL3_circle_center(double*, void*) {}
+void HXL3_circle_axis(double*, void*) {}
+double HXL3_circle_radius(void*) { return 0; }
+void HXL3_cone_data(void*, double*, double*, double*, double*, double*) {}
+void HXL3_torus_data(void*, double*, double*, double*, double*, HXL3_torus_type*) {}
+void HXL3_ellipse_data(void*, double*, double*, double*, double*, double*) {}
+HXL3_dof HXL3_dof_of_set(void*) { return HXL3_DOF_ALL; }

@@ -1,0 +1,71 @@
+#include <algorithm>
+#include <vector>
+
+#include "engine/answers/answer.h"
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/host_functions.h"
+#include "engine/package/package_solver.h"
+#include "engine/root.h"
+#include "engine/trace/trace.h"
+#include "interface/application.h"
+
+// A rigid set is told before or after its members, which move with it.
+void HXL3_transform(const double (*matrix)[4], void* geometry) {
+  if (geometry == nullptr || REFENGINE == nullptr) return;
+  eng_n* const element = element_at(geometry);
+  const engine_tolerances tolerance = tolerances();
+  double motion[4][4];
+  std::copy_n(*matrix, 16, *motion);
+
+  if (INDICATEUR_MOUVEMENT == NOTHING_TOLD) INDICATEUR_MOUVEMENT = ONLY_TINY_MOTIONS;
+  // The steps of a slow drag are all tiny.
+  const double least = TRANSFORMATION_UNIQUE ? 0 : tolerance.linear / 5;
+  if (egal_id2(motion, least, tolerance.size) != 0) return;
+  INDICATEUR_MOUVEMENT = SOMETHING_MOVED;
+  if (element->identify() != ZYR_PACKAGE && REFENGINE->le_sous_paquet_de(element, PAQUET_EVALUE) != nullptr)
+    return;
+
+  answer(0, [&] {
+    if (TRANSFORMATION_UNIQUE) {
+      element->delayed(motion);
+      return 0;
+    }
+    REFENGINE->new_current_transformation();
+    if (PAQUET_EVALUE != nullptr) PAQUET_EVALUE->trace_mov(element, motion);
+    element->maj_and_apply(motion);
+    return 0;
+  });
+}
+void HXL3_set_radius(double, void*) {}
+
+void HXL3_g_status(HXL3_g_node_status, HXL3_g_node_status current, void* geometry) {
+  if (geometry == nullptr || host::functions.name == nullptr || !traces_in_detail()) return;
+  const char* const text = current == HXL3_G_OVER_DEFINED     ? "OVER_DEFINED  "
+                           : current == HXL3_G_NOT_CONSISTENT ? "NOT_CONSISTENT"
+                           : current == HXL3_G_NOT_CHANGED    ? "NOT_CHANGED   "
+                                                              : "  other chg ";
+  answer(0, [&] {
+    open_trace() << text << "   " << host::name_of(element_at(geometry)->getAPP()) << "   \n";
+    return 0;
+  });
+}
+// Packages ask for the rest after an evaluation.
+void HXL3_new_underdefined_status(int, int, void*) {}
+void HXL3_d_status(HXL3_d_node_status, HXL3_d_node_status, void*) {}
+void HXL3_v_status(HXL3_g_node_status, HXL3_g_node_status, void*) {}
+void HXL3_p_status(HXL3_g_node_status, HXL3_g_node_status, void*) {}
+void HXL3_e_status(HXL3_d_node_status, HXL3_d_node_status, void*) {}
+
+// Dimensions go with their geometry; nobody must use their handles any more.
+void HXL3_erased_node(HXL3_node_type type, void* node, void* object) {
+  if (object == nullptr) return;
+  if (type == HXL3_D_NODE) {
+    eng_c::constraint_data& constraint = *dimension_at(object)->as_constraint;
+    if (constraint.node == node) constraint.node = nullptr;
+  } else if (type == HXL3_G_NODE) {
+    const std::vector<package_solver*> solvers = element_at(object)->as_element->solvers;
+    for (package_solver* each : solvers) each->forget_node(node);
+  }
+}
