@@ -33,6 +33,16 @@ void untie(eng_c* constraint, eng_n* element) {
   if (element != nullptr) remove_last(element->as_element->constraints, constraint);
 }
 
+void lose_end(eng_c* constraint, eng_n* element) {
+  eng_s* const package = constraint->inpaq();
+  if (package != nullptr && package->as_package->solver != nullptr) package->as_package->solver->leave(*constraint);
+  while (contains(element->as_element->constraints, constraint)) untie(constraint, element);
+  if (constraint->non_de_type_fixe() == 0) return;
+  eng_d::dimension_data& ends = *static_cast<eng_d*>(constraint)->as_dimension;
+  if (ends.first == element) ends.first = nullptr;
+  if (ends.second == element) ends.second = nullptr;
+}
+
 void leave_everything(eng_c* constraint) {
   if (eng_s* const package = constraint->inpaq()) package->defcst(-1, 1, &constraint);
   if (REFENGINE != nullptr) REFENGINE->pulld(constraint);

@@ -70,3 +70,5 @@ void leave_everything(eng_c* constraint);
 // Elements know the constraints that end on them; these keep both sides in step.
 void tie(eng_c* constraint, eng_n* element);
 void untie(eng_c* constraint, eng_n* element);
+// The element ends before the constraint, which counts as satisfied from then on.
+void lose_end(eng_c* constraint, eng_n* element);

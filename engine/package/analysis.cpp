@@ -1,0 +1,160 @@
+// What an evaluation has found out.
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/constraints/check.h"
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/lists.h"
+#include "engine/package/package.h"
+#include "engine/trace/trace.h"
+
+namespace {
+
+struct finding {
+  std::vector<ZYR_dim_status> statuses;
+  std::vector<eng_c*> constraints;
+  std::vector<eng_n*> bodies;  // that they end on
+  int n_active_fixes = 0;
+  bool is_inconsistent = false;
+
+  void add(eng_c* constraint, ZYR_dim_status status) {
+    constraints.push_back(constraint);
+    statuses.push_back(status);
+  }
+};
+
+// The body of the package that an element belongs to, or the element itself.
+eng_n* body_of(eng_s* package, eng_n* element) {
+  eng_n* const body = member_of(package, element);
+  return body == nullptr ? element : body;
+}
+
+finding find_unsatisfied(eng_s* package) {
+  finding result;
+  ZYRDimensionSystem3& solver = *package->as_package->solver->get();
+  for (eng_c* each : constraints_of(package)) {
+    if (each == nullptr || each->is_activated_in_HXL() == 0) continue;
+    if (each->non_de_type_fixe() == 0) {
+      ++result.n_active_fixes;
+      continue;
+    }
+    eng_d* const dimension = static_cast<eng_d*>(each);
+    const HXL3_d_node_status status = solver.status(dimension->as_constraint->node);
+    // Between what can't move, the solver leaves constraints alone: they may hold.
+    const bool is_unchanged = status == HXL3_D_NOT_CHANGED && !holds(dimension);
+    if (status != HXL3_D_OVER_DEFINED && status != HXL3_D_NOT_CONSISTENT && !is_unchanged) continue;
+    result.add(dimension, status == HXL3_D_OVER_DEFINED ? ZYR_OVER_DEFINED : ZYR_NOT_CONSISTENT);
+    result.is_inconsistent = result.is_inconsistent || status == HXL3_D_NOT_CONSISTENT;
+    for (eng_n* end : {dimension->as_dimension->first, dimension->as_dimension->second})
+      if (end != nullptr) result.bodies.push_back(body_of(package, end));
+  }
+  return result;
+}
+
+ZYRSolverDofStatus status_of(HXL3_dof_status status) {
+  switch (status) {
+    case HXL3_DOF_STATIC: return ZYR_FREEDOM_FIXED;
+    case HXL3_DOF_FREE: return ZYR_FREEDOM_FREE;
+    case HXL3_DOF_INSTANTANEOUS: return ZYR_FREEDOM_FOR_AN_INSTANT;
+    case HXL3_DOF_STATIC_NORMAL: return ZYR_FREEDOM_FIXED_ALONG_NORMAL;
+    case HXL3_DOF_FREE_NORMAL:
+    case HXL3_DOF_INSTANTANEOUS_NORMAL: return ZYR_FREEDOM_IN_PLANE;
+    default: return ZYR_FREEDOM_NOT_USED;
+  }
+}
+
+}  // namespace
+
+int eng_s::analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
+  n = 0;
+  statuses = nullptr;
+  constraints = nullptr;
+  if (as_package->solver == nullptr) return 0;
+  finding found = find_unsatisfied(this);
+  if (found.is_inconsistent && as_package->version <= 1) {
+    fichier_trace(" apres echec evaluate tentative en mode RELAXATION ", nullptr, nullptr);
+    evaluation(2);
+    found = find_unsatisfied(this);
+  }
+
+  // Fixes contradict each other too: two of them, on the same constraints, are part of the finding.
+  std::vector<eng_c*> fixes;
+  for (eng_c* each : constraints_of(this)) {
+    if (each == nullptr || each->non_de_type_fixe() != 0) continue;
+    if (contains(found.bodies, each->as_constraint->fixed)) fixes.push_back(each);
+  }
+  if (found.n_active_fixes >= 2 && fixes.size() >= 2)
+    for (eng_c* fix : fixes) found.add(fix, ZYR_NOTHING_TO_REPORT);
+
+  statuses = new_array(found.statuses, n);
+  constraints = new_array(found.constraints, n);
+  return 0;
+}
+
+ZYRSolverDoF eng_s::analyzedof2(eng_s* body, int& lasting_rotations, int& instant_rotations,
+                                int& lasting_translations, int& instant_translations,
+                                ZYRSolverDofStatus& point_1_status, double* point_1,
+                                ZYRSolverDofStatus& axis_1_status, double* axis_1,
+                                ZYRSolverDofStatus& point_2_status, double* point_2,
+                                ZYRSolverDofStatus& axis_2_status, double* axis_2,
+                                ZYRSolverDofStatus& translation_1_status, double* translation_1,
+                                ZYRSolverDofStatus& translation_2_status, double* translation_2) {
+  HXL3_freedoms freedoms;
+  HXL3_dof_result_status result = HXL3_DOF_UNKNOWN;
+  g_node* const node =
+      as_package->solver == nullptr || body == nullptr ? nullptr : as_package->solver->node_of(body);
+  if (node != nullptr) {
+    evaluation(1);
+    result = (*as_package->solver)->underdefined_dof(node, freedoms);
+  }
+
+  lasting_rotations = freedoms.finite_rotations;
+  instant_rotations = freedoms.instantaneous_rotations;
+  lasting_translations = freedoms.finite_translations;
+  instant_translations = freedoms.instantaneous_translations;
+  const auto write = [](const HXL3_freedom& freedom, ZYRSolverDofStatus& status, double* vector) {
+    status = status_of(freedom.kind);
+    std::copy_n(freedom.vector, 3, vector);
+  };
+  write(freedoms.rotation_point_1, point_1_status, point_1);
+  write(freedoms.rotation_axis_1, axis_1_status, axis_1);
+  write(freedoms.rotation_point_2, point_2_status, point_2);
+  write(freedoms.rotation_axis_2, axis_2_status, axis_2);
+  write(freedoms.translation_1, translation_1_status, translation_1);
+  write(freedoms.translation_2, translation_2_status, translation_2);
+  return result == HXL3_DOF_SUCCEED         ? ZYR_FREEDOMS_ANSWERED
+         : result == HXL3_DOF_NOT_EVALUATED ? ZYR_FREEDOMS_NOT_EVALUATED
+                                            : ZYR_FREEDOMS_UNKNOWN;
+}
+
+void eng_s::isormakeredundant(eng_c* constraint, int& is_redundant, int& n1, eng_c**& list1, int& n2,
+                              eng_c**& list2) {
+  is_redundant = n1 = n2 = 0;
+  list1 = list2 = nullptr;
+  d_node* const node = constraint == nullptr ? nullptr : constraint->as_constraint->node;
+  if (node == nullptr || as_package->solver == nullptr) return;
+  void **objects1 = nullptr, **objects2 = nullptr;
+  (*as_package->solver)->isormakeredundant(node, is_redundant, n1, objects1, n2, objects2);
+  const auto take_over = [](int n, void** objects) {
+    eng_c** const result = n > 0 ? new eng_c*[static_cast<std::size_t>(n)] : nullptr;
+    std::transform(objects, objects + n, result, [](void* object) { return static_cast<eng_d*>(object); });
+    delete[] objects;
+    return result;
+  };
+  list1 = take_over(n1, objects1);
+  list2 = take_over(n2, objects2);
+}
+
+eng_d* eng_s::associatedconstraint(ZYR_type_cst type, eng_n* first, eng_n* second) {
+  for (eng_c* each : constraints_of(this)) {
+    if (each == nullptr || each->non_de_type_fixe() == 0 || each->type() != type) continue;
+    d_node* node;
+    g_node *first_node, *second_node;
+    eng_n *a = nullptr, *b = nullptr;
+    each->noeuds(node, a, b, first_node, second_node);
+    if (a != nullptr && b != nullptr && a == first && b == second) return static_cast<eng_d*>(each);
+  }
+  return nullptr;
+}

@@ -1,0 +1,171 @@
+// Evaluations, and what is tried when they leave something unsatisfied.
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/constraints/check.h"
+#include "engine/constraints/constraint.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/host_functions.h"
+#include "engine/host/settings.h"
+#include "engine/package/package.h"
+#include "engine/package/records.h"
+#include "engine/trace/trace.h"
+#include "platform/process_time.h"
+
+namespace {
+
+// The answers to the solver ask for the package that it works for.
+class current_evaluation {
+ public:
+  explicit current_evaluation(eng_s* package) {
+    PAQUET_EVALUE = package;
+    INDICATEUR_MOUVEMENT = NOTHING_TOLD;
+  }
+  ~current_evaluation() { PAQUET_EVALUE = nullptr; }
+  current_evaluation(const current_evaluation&) = delete;
+  current_evaluation& operator=(const current_evaluation&) = delete;
+};
+
+void evaluate(eng_s* package, HXL3_evaluate_mode mode) {
+  if (package->as_package->solver == nullptr) return;
+  ZYRDimensionSystem3* const solver = package->as_package->solver->get();
+  fichier_trace_hxl(solver, '1');
+  const std::int64_t start = HXL3_process_time();
+  {
+    const current_evaluation scope(package);
+    if (package->is_sequential() != 0)
+      solver->re_evaluate(0, HXL3_EVALUATE_STANDARD);
+    else
+      solver->evaluate(mode);
+  }
+  if (std::ofstream* const out = package == SET_A_LOGGER ? fichier_mov(1) : nullptr)
+    *out << "\n CPU " << (solver->solver_kind() == 2 ? "PQV" : "HXL") << " : " << HXL3_process_time() - start
+         << '\n';
+  fichier_trace_hxl(solver, '2');
+}
+
+// Those of packages below were solved with them; those of steps to come aren't active yet.
+std::vector<eng_d*> unsatisfied(eng_s* package) {
+  std::vector<eng_d*> result;
+  for (eng_c* each : constraints_of(package)) {
+    if (each == nullptr || each->non_de_type_fixe() == 0 || each->is_activated_in_HXL() == 0) continue;
+    if (!holds(static_cast<eng_d*>(each))) result.push_back(static_cast<eng_d*>(each));
+  }
+  return result;
+}
+
+void trace_unsatisfied(const std::vector<eng_d*>& dimensions) {
+  if (!traces_in_detail()) return;
+  if (dimensions.empty()) {
+    open_trace() << "toutes les contraintes actives verifiees\n";
+    return;
+  }
+  std::string line =
+      " nombre de contraintes actives non verifiees : " + std::to_string(dimensions.size()) + " : ";
+  const char* separator = "";
+  for (eng_d* each : dimensions) {
+    line += separator + host::name_of(each->getAPP());
+    separator = ", ";
+  }
+  open_trace() << line << '\n';
+}
+
+}  // namespace
+
+void eng_s::evaluation(int mode) {
+  evaluate(this, mode == 2 ? HXL3_EVALUATE_RELAXATION : HXL3_EVALUATE_STANDARD);
+}
+
+int eng_s::solve_optimize() {
+  if (as_package->solver == nullptr) return 1;
+  bool is_satisfied = false, is_modified = false;
+  for (int gives_up = 0; gives_up == 0;) {
+    if (traces_in_detail()) open_trace() << "evaluation HXL\n";
+    evaluation(1);
+    int n;
+    ZYR_dim_status* statuses;
+    eng_c** constraints;
+    analyse(n, statuses, constraints);
+    const std::vector<eng_d*> rest = unsatisfied(this);
+    trace_unsatisfied(rest);
+    is_satisfied = rest.empty() && (is_sequential() == 0 || n == 0);
+    if (is_satisfied)
+      gives_up = 1;
+    else if (modification(gives_up, n, statuses, constraints) != 0)
+      is_modified = true;
+    delete[] statuses;
+    delete[] constraints;
+  }
+  if (is_modified && is_satisfied) {
+    reinjection();
+    remise_a_jour(0);
+  } else if (is_modified) {
+    annuler();
+  }
+  return !is_satisfied;
+}
+
+// Tries what changes least first.
+int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
+  std::vector<std::unique_ptr<criteria>> ways;
+  if (!has_text(SHPPO) && is_sequential() == 0) {
+    ways.push_back(std::make_unique<modif_distances>(this));
+    if (MODE_SOLVE >= 2 && as_package->n_drag_steps == 0) {
+      if (solved_by() == 1) ways.push_back(std::make_unique<modif_rigid>(this, n, statuses, constraints));
+      ways.push_back(std::make_unique<modif_release>(this, n, statuses, constraints));
+    }
+  }
+  gives_up = 0;
+  for (std::unique_ptr<criteria>& way : ways) {
+    if (!way->retry()) continue;
+    as_package->records.push_back(std::move(way));
+    return 1;
+  }
+  gives_up = 1;
+  return 0;
+}
+
+// Some of what was released may hold after all, now that the rest does.
+int eng_s::reinjection() {
+  if (is_sequential() != 0) return 0;
+  int result = 0;
+  const auto& records = as_package->records;
+  for (std::size_t i = records.size(); i > 0;) {
+    criteria& record = *records[--i];
+    if (record.kind() != RELEASES || record.single_unverified() || !record.is_applied()) continue;
+    record.apply(0);
+    if (traces_in_detail()) open_trace() << "evaluation HXL\n";
+    evaluation(1);
+    const std::vector<eng_d*> rest = unsatisfied(this);
+    trace_unsatisfied(rest);
+    if (rest.empty()) {
+      result = 1;
+      i = records.size();
+    } else {
+      record.apply(1);
+    }
+  }
+  return result;
+}
+
+void eng_s::annuler() {
+  auto& records = as_package->records;
+  for (; !records.empty(); records.pop_back()) records.back()->cancel();
+}
+
+void eng_s::remise_a_jour(int end_of_drag) {
+  auto& records = as_package->records;
+  for (; !records.empty(); records.pop_back()) records.back()->apply(0);
+  if (end_of_drag != 0) as_package->n_drag_steps = 0;
+}
+
+void eng_s::annule_all_rigid_dimensions() {
+  auto& records = as_package->records;
+  for (std::size_t i = records.size(); i-- > 0;) {
+    if (records[i]->kind() != MAKES_RIGID) continue;
+    records[i]->cancel();
+    records.erase(records.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+}

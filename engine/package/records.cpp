@@ -1,0 +1,157 @@
+#include "engine/package/records.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+
+#include "engine/constraints/check.h"
+#include "engine/constraints/constraint.h"
+#include "engine/constraints/group.h"
+
+// --- Distances as coincidences ---
+
+bool modif_distances::retry() { return apply(1); }
+bool modif_distances::apply(int level) {
+  if (package() == nullptr || (level >= 1) == is_applied_) return false;
+  if (level < 1)
+    package()->eventually_reset_distances();
+  else if (package()->eventually_convert_distances() == 0)
+    return false;
+  is_applied_ = level >= 1;
+  return true;
+}
+
+// --- Values as rules ---
+
+modif_rigid::modif_rigid(eng_s* package, int n, ZYR_dim_status* statuses, eng_c** constraints)
+    : criteria(package, MAKES_RIGID) {
+  for (int i = 0; i < n; ++i) {
+    if (constraints[i] == nullptr || statuses[i] != ZYR_OVER_DEFINED) continue;
+    const ZYR_type_cst type = constraints[i]->type_viewforhxl();
+    if (type != ZYR_DISTANCE && type != ZYR_ANGLE) continue;
+    eng_d* const dimension = static_cast<eng_d*>(constraints[i]);
+    if (dimension->get_rigidity() == 0) dimensions_.push_back(dimension);
+  }
+}
+bool modif_rigid::retry() { return apply(1); }
+bool modif_rigid::apply(int level) {
+  if (dimensions_.empty() || (level >= 1) == is_applied_) return false;
+  is_applied_ = level >= 1;
+  for (eng_d* dimension : dimensions_) {
+    dimension->set_rigidity(is_applied_);
+    dimension->logaction(is_applied_ ? "has been declared as being a  rigid dimension "
+                                     : "has been reseted as being a  non rigid dimension ");
+  }
+  return true;
+}
+
+// --- Constraints that leave ---
+
+namespace {
+
+// What a cone needs goes as a whole.
+eng_c* released_with(eng_c* constraint) {
+  eng_c* const group = constraint->de_type_extradimcone() == 0 ? nullptr : constraint->defined_with();
+  return group == nullptr ? constraint : group;
+}
+
+// How many freedoms a constraint takes from its ends.
+int freedoms_taken(eng_c* constraint) {
+  d_node* node;
+  g_node *first_node, *second_node;
+  eng_n *first = nullptr, *second = nullptr;
+  constraint->noeuds(node, first, second, first_node, second_node);
+  const ZYR_type_cst type = constraint->type();
+  if (type == ZYR_FIX) return first != nullptr && first->identify() == ZYR_LINE ? 6 : 0;
+  if (type == ZYR_ANGLE) return 1;
+  if (first == nullptr || second == nullptr) return 0;
+  const auto [a, b] = std::minmax({first->identify(), second->identify()});
+  if (a < ZYR_POINT || b > ZYR_PLANE) return 0;
+  // Between points, lines and planes.
+  constexpr int by_place[3][3] = {{3, 2, 1}, {2, 4, 2}, {1, 2, 3}};
+  constexpr int by_right_angle[3][3] = {{0, 0, 0}, {0, 1, 2}, {0, 2, 1}};
+  constexpr int by_parallelism[3][3] = {{0, 0, 0}, {0, 2, 1}, {0, 1, 2}};
+  return type == ZYR_DISTANCE || type == ZYR_COINCIDENCE ? by_place[a][b]
+         : type == ZYR_PERPENDICULARITY                  ? by_right_angle[a][b]
+         : type == ZYR_PARALLELISM                       ? by_parallelism[a][b]
+                                                         : 0;
+}
+
+// How much the constraints in question take from each element.
+using load = std::map<eng_n*, int>;
+load load_of(const std::vector<eng_c*>& constraints) {
+  load result;
+  for (eng_c* each : constraints) {
+    d_node* node;
+    g_node *first_node, *second_node;
+    eng_n *first = nullptr, *second = nullptr;
+    each->noeuds(node, first, second, first_node, second_node);
+    const int taken = freedoms_taken(each);
+    for (eng_n* end : {first, second}) result[end] += taken;
+  }
+  return result;
+}
+int load_on_ends(eng_c* constraint, const load& loads) {
+  const auto on = [&loads](eng_n* element) {
+    const auto found = loads.find(element);
+    return found == loads.end() ? 0 : found->second;
+  };
+  const auto on_ends = [&on](eng_c* each) {
+    ZYR_type_cst type;
+    eng_n *first = nullptr, *second = nullptr;
+    each->lread(type, first, second);
+    return on(first) + (second == nullptr ? 0 : on(second));
+  };
+  eng_md* const group =
+      constraint->de_type_eng_md() != 0 ? static_cast<eng_md*>(constraint) : constraint->defined_with();
+  if (group == nullptr) return on_ends(constraint);
+  int sum = 0;
+  for (eng_d* member : group->list()) sum += on_ends(member);
+  return sum;
+}
+
+// The greatest goes first: by the user's priority, then what contradicts most, doesn't hold, and lies where
+// most is asked for.
+auto rank(eng_c* candidate, const load& loads) {
+  eng_c* const released = released_with(candidate);
+  const bool is_wrong = released->non_de_type_fixe() == 0 || !holds(static_cast<eng_d*>(released));
+  return std::tuple(released->get_priority(), -released->get_status(), is_wrong,
+                    load_on_ends(released, loads));
+}
+
+}  // namespace
+
+modif_release::modif_release(eng_s* package, int n, ZYR_dim_status*, eng_c** constraints)
+    : criteria(package, RELEASES) {
+  std::copy_if(constraints, constraints + n, std::back_inserter(candidates_),
+               [](eng_c* each) { return each != nullptr; });
+}
+
+bool modif_release::retry() {
+  if (package() == nullptr || candidates_.empty()) return false;
+  const load loads = load_of(candidates_);
+  const auto first =
+      std::ranges::max_element(candidates_, {}, [&loads](eng_c* each) { return rank(each, loads); });
+  eng_c* const chosen = released_with(*first);
+  if (chosen->get_priority() == 0) return false;
+  candidates_.erase(first);
+  released_ = {chosen};
+  has_released_fix_only_ = chosen->non_de_type_fixe() == 0;
+  package()->annule_all_rigid_dimensions();
+  apply(1);
+  chosen->set_ignored();
+  return true;
+}
+
+bool modif_release::apply(int level) {
+  if (released_.empty() || package() == nullptr || (level >= 1) == is_applied_) return false;
+  is_applied_ = level >= 1;
+  for (eng_c* each : released_) each->logaction(is_applied_ ? "has been released" : "has been re-added");
+  package()->defcst(is_applied_ ? 0 : 1, static_cast<int>(released_.size()), released_.data());
+  return true;
+}
+
+void modif_release::cancel() {
+  apply(0);
+  for (eng_c* each : released_) each->unset_ignored();
+}
