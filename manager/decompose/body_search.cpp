@@ -6,8 +6,8 @@
 #include <set>
 #include <unordered_map>
 
-#include "decompose/set_g_node.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "decompose/find_in_set.h"
 
-#include "decompose/set_g_node.h"
 #include "model/measure.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "search/reached_nodes.h"
 
 // --- By constraints that lead into the set ---

@@ -10,11 +10,11 @@
 
 #include "decompose/body_search.h"
 #include "decompose/rigid_mate.h"
-#include "decompose/set_g_node.h"
-#include "driver/each_node.h"
 #include "foundation/eq_elt.h"
 #include "foundation/graph_blocks.h"
 #include "foundation/timer.h"
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 

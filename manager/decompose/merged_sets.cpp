@@ -2,7 +2,7 @@
 #include <ranges>
 
 #include "decompose/merged_place.h"
-#include "decompose/set_g_node.h"
+#include "nodes/set_g_node.h"
 
 // A super set is a rigid set that has taken in others. Each of them was fitted to what was there before, and
 // has taken the sets along that were merged into it.

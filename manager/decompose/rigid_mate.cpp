@@ -4,9 +4,9 @@
 #include <numbers>
 
 #include "decompose/pair_ties.h"
-#include "decompose/set_g_node.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "resolve/placing_transform.h"
 
 namespace {

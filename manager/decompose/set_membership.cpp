@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "decompose/find_in_set.h"
-#include "decompose/set_g_node.h"
 #include "drag/drag_node.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 
 // What a geometry node knows of the rigid set that holds it, and of the drag node that gathers it.
 

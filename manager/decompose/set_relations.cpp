@@ -2,12 +2,12 @@
 #include <set>
 
 #include "decompose/find_in_set.h"
-#include "decompose/set_g_node.h"
-#include "driver/each_node.h"
 #include "driver/idimension_system.h"
 #include "model/internal_geometry.h"
 #include "model/relations.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
 #include "search/like_geometry.h"
 
 // What the members of a rigid set have in common is true wherever the set goes. It is gathered in relation

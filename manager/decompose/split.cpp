@@ -1,7 +1,7 @@
 #include "decompose/split.h"
 
-#include "decompose/set_g_node.h"
 #include "foundation/timer.h"
+#include "nodes/set_g_node.h"
 
 // Known geometry comes first: what hangs on it is cut off from there.
 void HXL3_split::split_all_components() {

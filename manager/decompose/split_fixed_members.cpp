@@ -1,10 +1,10 @@
 #include <vector>
 
-#include "decompose/set_g_node.h"
 #include "decompose/split_g_node.h"
 #include "driver/idimension_system.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/set_g_node.h"
 
 // A free set that has fixed members can only be solved with others once constraints say where these are: the
 // set keeps copies of them, which must coincide with the originals.

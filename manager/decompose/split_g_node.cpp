@@ -1,8 +1,8 @@
 #include "decompose/split_g_node.h"
 
 #include "foundation/node_walk.h"
-#include "nodes/entry_nodes.h"
-#include "nodes/equal_radius.h"
+#include "nodes/quantities/entry_nodes.h"
+#include "nodes/quantities/equal_radius.h"
 
 HXL3_split_g_node::HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction)
     : HXL3_deputy_g_node(parent, list),

@@ -5,10 +5,10 @@
 #include <functional>
 #include <utility>
 
-#include "decompose/set_g_node.h"
 #include "decompose/split.h"
 #include "foundation/graph_pieces.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "search/reached_nodes.h"
 
 HXL3_met_nodes::~HXL3_met_nodes() {

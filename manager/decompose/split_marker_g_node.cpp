@@ -4,12 +4,12 @@
 #include <optional>
 #include <utility>
 
-#include "decompose/set_g_node.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
 #include "model/relations.h"
-#include "nodes/entry_nodes.h"
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/quantities/entry_nodes.h"
+#include "nodes/set_g_node.h"
 #include "resolve/minimum_pairs.h"
 #include "resolve/node_tests.h"
 #include "search/piece_visitors.h"

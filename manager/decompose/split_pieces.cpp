@@ -1,13 +1,13 @@
 #include <algorithm>
 #include <ranges>
 
-#include "decompose/set_g_node.h"
 #include "decompose/split.h"
 #include "decompose/split_g_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/relation_classes.h"
-#include "nodes/renormalise_d_node.h"
-#include "search/dependencies.h"
+#include "nodes/set_g_node.h"
 #include "search/reached_nodes.h"
 #include "search/trees.h"
 

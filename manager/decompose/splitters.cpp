@@ -6,10 +6,10 @@
 #include <iterator>
 #include <ranges>
 
-#include "decompose/set_g_node.h"
 #include "model/dimension_type.h"
 #include "model/relations.h"
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/set_g_node.h"
 #include "resolve/node_tests.h"
 #include "search/reached_nodes.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "nodes/entry_nodes.h"
 #include "nodes/g_node.h"
+#include "nodes/quantities/entry_nodes.h"
 
 class HXL3_drag_data;
 

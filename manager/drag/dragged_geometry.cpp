@@ -1,7 +1,7 @@
 #include "drag/dragged_geometry.h"
 
-#include "decompose/set_g_node.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "search/reached_nodes.h"
 
 void HXL3_flip_for_drag(HXL3_g_node& node) {

@@ -8,7 +8,7 @@
 #include "interface/frustum.h"
 #include "model/dimension_value.h"
 #include "model/measure.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 // Whether a dimension could be added. An evaluation leaves two placements of the geometry, that differ where
 // it is free. When what the dimension measures differs too, its value can still be chosen.

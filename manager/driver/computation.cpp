@@ -2,17 +2,17 @@
 #include <functional>
 #include <vector>
 
-#include "decompose/set_g_node.h"
 #include "drag/drag_data.h"
 #include "driver/dimension_system.h"
-#include "driver/each_node.h"
 #include "driver/idimension_system.h"
-#include "driver/joint_placement.h"
 #include "foundation/cycle_factor.h"
 #include "foundation/undoable.h"
-#include "nodes/minimum_d_node.h"
-#include "nodes/p_node.h"
+#include "nodes/dimensions/minimum_d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
+#include "numeric/bodies/joint_placement.h"
 
 // The last stage of an evaluation. All nodes are placed twice: first from a start that is a little off, in
 // the second copy of every undoable value, then from where they are. What ends up in the same place is well

@@ -1,17 +1,17 @@
 #include <cmath>
 #include <optional>
 
-#include "decompose/set_g_node.h"
 #include "driver/dimension_system.h"
-#include "driver/each_node.h"
 #include "driver/idimension_system.h"
-#include "driver/linked_bodies.h"
-#include "driver/stated_constraints.h"
 #include "foundation/undoable.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
-#include "nodes/p_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/stated_constraints.h"
 #include "numeric/redundancy.h"
 #include "numeric/row_assembly.h"
 

@@ -1,14 +1,14 @@
-#include "decompose/set_g_node.h"
 #include "drag/drag_data.h"
 #include "driver/dimension_system.h"
-#include "driver/each_node.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
-#include "nodes/minimum_d_node.h"
-#include "nodes/p_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/minimum_d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/p_node.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 
 // The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
 // be placed; resolution_loop.cpp), compute (place them, and tell the application; computation.cpp).

@@ -1,11 +1,11 @@
 #include "driver/idimension_system.h"
 
-#include "decompose/set_g_node.h"
 #include "drag/drag_data.h"
 #include "driver/dimension_system.h"
-#include "driver/each_node.h"
 #include "foundation/undoable.h"
+#include "nodes/each_node.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 
 // --- Life ---
 

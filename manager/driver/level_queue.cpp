@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
+#include "nodes/set_g_node.h"
 
 void HXL3_level_queue::push(HXL3_basic_g_node& node) {
   if (nodes.is_empty()) heap_.clear();

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <ranges>
 
-#include "decompose/set_g_node.h"
 #include "model/measure.h"
-#include "nodes/e_node.h"
-#include "nodes/r_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 #include "nodes/star_nodes.h"
-#include "nodes/variable_g_node.h"
 
 bool HXL3_levelling::take(step& next) {
   if (ahead_.empty()) return false;

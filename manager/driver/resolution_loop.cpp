@@ -1,16 +1,16 @@
-#include "decompose/set_g_node.h"
 #include "decompose/split_reducible.h"
 #include "drag/drag_data.h"
 #include "drag/drag_node.h"
 #include "drag/dragged_geometry.h"
 #include "driver/dimension_system.h"
-#include "driver/each_node.h"
 #include "driver/idimension_system.h"
 #include "driver/level_queue.h"
+#include "nodes/each_node.h"
 #include "nodes/geometry_node_kinds.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/iterate_set.h"
 #include "numeric/subdiagram.h"
-#include "resolve/iterate_set.h"
 
 // Finds out in which order the nodes can be placed, from the last to the first. A node that its constraints
 // can place in closed form, wherever its neighbours are, is taken out of the graph. That relieves the

@@ -4,12 +4,12 @@
 #include <optional>
 #include <vector>
 
-#include "decompose/set_g_node.h"
 #include "driver/dimension_system.h"
-#include "driver/each_node.h"
 #include "driver/idimension_system.h"
 #include "model/copy_geometry.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
 #include "resolve/placing_transform.h"
 #include "search/all_connected_data.h"
 #include "search/search_mask.h"

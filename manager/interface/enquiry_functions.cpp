@@ -1,9 +1,9 @@
 #include "interface/call.h"
 #include "interface/hxl3.h"
-#include "nodes/d_node.h"
-#include "nodes/e_node.h"
-#include "nodes/r_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 
 using system_driver = HXL3_idimension_system;
 

@@ -1,14 +1,14 @@
 #include <functional>
 
-#include "decompose/set_g_node.h"
 #include "interface/call.h"
 #include "interface/hxl3.h"
 #include "nodes/caller_arrays.h"
-#include "nodes/d_node.h"
-#include "nodes/e_node.h"
-#include "nodes/p_node.h"
-#include "nodes/r_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 
 // Walks over the model that change nothing. What the manager has made for itself is never reported.
 

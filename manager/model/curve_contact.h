@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/help_point.h"
+#include "values/help_point.h"
 
 // Walks from the places on two curves to where they touch: there they run the same way, and lie together. The
 // nearest places won't do, since of curves that touch as good as exactly these are where they cross. False,

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "foundation/undoable.h"
-#include "model/help_point.h"
+#include "values/help_point.h"
 
 // A place on a geometry as three numbers and two; what isn't stored for the kind of geometry stays 0.
 struct HXL3_stored_place {

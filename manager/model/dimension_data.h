@@ -37,7 +37,7 @@ class HXL3_dimension_data {
 
   // --- What is asked for ---
 
-  void reload_cache();  // asks the application again (nodes/dimension_reload.cpp)
+  void reload_cache();  // asks the application again (nodes/dimensions/dimension_reload.cpp)
 
   double value() const {
     if (value_holder_) return *value_holder_;

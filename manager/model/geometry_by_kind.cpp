@@ -1,9 +1,9 @@
 #include "foundation/bounding_box.h"
 #include "foundation/parameter.h"
 #include "model/geometry.h"
-#include "model/help_point.h"
 #include "model/internal_geometry.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <numbers>
 
 #include "model/geometry.h"
-#include "model/help_point.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "model/help_point_pair.h"
 
 #include "model/geometry.h"
-#include "numeric/newton_data.h"
 #include "values/geo_3d.h"
+#include "values/newton_data.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "model/help_point.h"
+#include "values/help_point.h"
 
 // Finds a pair of places, one on each geometry, where their distance is stationary, near the hints, or else
 // at the end of a curve or surface; false when there is none. Where there is no hint, and the geometry isn't

@@ -1,8 +1,8 @@
 #include "nodes/cf_node.h"
 
 #include "interface/frustum.h"
-#include "nodes/e_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/variable_g_node.h"
 
 HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_v_node& driven)
     : HXL3_ap_node(variable.links), partner(driven) {

@@ -1,7 +1,7 @@
-#include "decompose/set_g_node.h"
-#include "nodes/entry_nodes.h"
 #include "nodes/geometry_node_kinds.h"
+#include "nodes/quantities/entry_nodes.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 #include "search/all_connected_data.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "decompose/set_g_node.h"
 #include "model/locus.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 

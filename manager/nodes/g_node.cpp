@@ -2,17 +2,17 @@
 
 #include <utility>
 
-#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
 #include "interface/frustum.h"
 #include "model/copy_geometry.h"
 #include "model/evaluated_geometry.h"
 #include "model/internal_geometry.h"
-#include "nodes/d_node.h"
-#include "nodes/entry_nodes.h"
-#include "nodes/p_node.h"
-#include "nodes/r_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/entry_nodes.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/r_node.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 
 // --- Construction ---

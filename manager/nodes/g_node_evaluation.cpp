@@ -1,11 +1,11 @@
-#include "decompose/set_g_node.h"
 #include "model/copy_geometry.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
-#include "nodes/entry_nodes.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
-#include "nodes/p_node.h"
-#include "nodes/r_node.h"
+#include "nodes/quantities/entry_nodes.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
 
 // --- From one evaluation to the next ---
 

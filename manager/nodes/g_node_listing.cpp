@@ -2,9 +2,9 @@
 
 #include "driver/idimension_system.h"
 #include "nodes/caller_arrays.h"
-#include "nodes/d_node.h"
-#include "nodes/p_node.h"
-#include "nodes/r_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/r_node.h"
 #include "nodes/spline_g_node.h"
 
 namespace {

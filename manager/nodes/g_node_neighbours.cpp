@@ -1,6 +1,6 @@
-#include "nodes/d_node.h"
-#include "nodes/entry_nodes.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
+#include "nodes/quantities/entry_nodes.h"
 
 // What is said about a geometry by the constraints that stand on it.
 

@@ -1,8 +1,8 @@
 #include "nodes/h_node.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
-#include "nodes/p_node.h"
+#include "nodes/quantities/p_node.h"
 
 HXL3_h_node::HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node, HXL3_h_node& partner)
     : HXL3_node(&g_node.h_nodes), partner_(partner), d_node_(dimension), given_g_node_(&g_node) {

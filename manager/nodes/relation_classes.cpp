@@ -5,8 +5,8 @@
 #include "driver/idimension_system.h"
 #include "model/class_pair_table.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "driver/idimension_system.h"
 #include "model/relations.h"
-#include "nodes/symmetric_d_node.h"
+#include "nodes/dimensions/symmetric_d_node.h"
 #include "numeric/subdiagram.h"
 #include "values/pla_3d.h"
 
@@ -137,8 +137,7 @@ void HXL3_star_node::requeue_elements(HXL3_g_node_list& list) {
   if (h_count == 0) return;
   solve_state = HXL3_solve_state::solved;
   move_to_list(&HXL3_current_hxl3_globals().driver->node_lists.resolved_g_nodes);
-  for (HXL3_h_node& half : HXL3_open_h_nodes(*this))
-    half.partner()->owner()->requeue_with_relatives(list);
+  for (HXL3_h_node& half : HXL3_open_h_nodes(*this)) half.partner()->owner()->requeue_with_relatives(list);
 }
 
 // No better than the geometry that it still depends on.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/index4.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 class HXL3_star_d_node;
 class HXL3_symmetric_d_node;

@@ -4,12 +4,12 @@
 #include <array>
 #include <cmath>
 
-#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
 #include "nodes/cf_node.h"
-#include "nodes/renormalise_d_node.h"
-#include "nodes/variable_g_node.h"
-#include "search/dependencies.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 
 HXL3_v_node::HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,
                          void* application_pointer)

@@ -114,7 +114,7 @@ class HXL3_v_node : public HXL3_node {
   HXL3_status_history<HXL3_d_node_status> reported;
   bool between_known = false;  // both ends are known: left out of evaluations
 
-  // Kept by search/dependencies.h.
+  // Kept by nodes/dependencies.h.
   HXL3_rare_list<HXL3_v_node*> derived_from;
   HXL3_rare_list<HXL3_v_node*> implies;
   HXL3_rare_list<HXL3_v_node*> implied_by;

@@ -4,10 +4,10 @@
 #include <numbers>
 #include <utility>
 
-#include "nodes/d_node.h"
-#include "nodes/equal_para.h"
-#include "nodes/p_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/equal_para.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/variable_g_node.h"
 
 HXL3_equation_system::HXL3_equation_system(double size)
     : size_(size), length_per_radian_(size / (2.0 * std::numbers::pi)) {}

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "model/help_point.h"
-#include "nodes/d_node.h"
-#include "nodes/equal_para.h"
-#include "nodes/equal_radius.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/equal_para.h"
+#include "nodes/quantities/equal_radius.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/special_rows.h"
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "nodes/d_node.h"
-#include "nodes/e_node.h"
-#include "nodes/r_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/redundancy.h"
 #include "numeric/subdiagram.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "model/dimension_help_points.h"
-#include "nodes/e_node.h"
-#include "nodes/r_node.h"
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
 #include "nodes/star_nodes.h"
 #include "numeric/equation_system.h"
 #include "numeric/known_contact.h"

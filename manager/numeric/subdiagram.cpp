@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <limits>
 
-#include "decompose/set_g_node.h"
 #include "drag/drag_node.h"
 #include "foundation/bounding_box.h"
 #include "foundation/resolution_statistics.h"
-#include "nodes/d_node.h"
-#include "nodes/e_node.h"
-#include "nodes/r_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
 #include "numeric/minimisation.h"

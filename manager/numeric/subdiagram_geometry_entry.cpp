@@ -2,11 +2,11 @@
 
 #include <span>
 
-#include "decompose/set_g_node.h"
-#include "nodes/equal_size.h"
 #include "nodes/g_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 #include "nodes/v_node.h"
-#include "nodes/variable_g_node.h"
 
 namespace {
 

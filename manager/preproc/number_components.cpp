@@ -1,4 +1,4 @@
-#include "decompose/set_g_node.h"
+#include "nodes/set_g_node.h"
 #include "preproc/preproc.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "preproc/preproc.h"
 
 #include "decompose/make_super_sets.h"
-#include "decompose/strip.h"
 #include "driver/idimension_system.h"
 #include "foundation/mark.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/spline_g_node.h"
+#include "preproc/rings/strip.h"
 
 HXL3_preproc::HXL3_preproc(HXL3_idimension_system& owner) : driver(owner), node_lists(owner.node_lists) {}
 

@@ -2,12 +2,12 @@
 #include <array>
 #include <vector>
 
-#include "decompose/set_g_node.h"
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
-#include "nodes/equal_size.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 #include "nodes/star_nodes.h"
-#include "nodes/variable_g_node.h"
 #include "preproc/preproc.h"
 
 // Of several constraints that say the same, the passes keep the first that they meet, and what is placed

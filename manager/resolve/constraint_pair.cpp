@@ -3,7 +3,7 @@
 
 #include "foundation/undoable.h"
 #include "model/measure.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "search/masked_paths.h"
 
 // Two constraints that ask for the same of a geometry, like two distances of a point, can only both hold as

@@ -4,7 +4,7 @@
 
 #include "driver/idimension_system.h"
 #include "interface/frustum.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 namespace {
 

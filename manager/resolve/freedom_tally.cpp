@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "model/relations.h"
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
 #include "resolve/graph_incidence.h"
 #include "resolve/resolving_trees.h"
 #include "search/edge_collectors.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "resolve/node_tests.h"
 #include "resolve/resolving_trees.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "decompose/set_g_node.h"
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/set_g_node.h"
 #include "resolve/repeated_constraint.h"
 #include "resolve/resolving_trees.h"
 #include "search/reached_nodes.h"

@@ -4,10 +4,10 @@
 #include <optional>
 
 #include "decompose/find_in_set.h"
-#include "decompose/set_g_node.h"
 #include "model/copy_geometry.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "resolve/known_from_fixed.h"
 #include "resolve/mirrored_pairs.h"
 #include "search/edge_collectors.h"

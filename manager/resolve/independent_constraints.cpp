@@ -8,7 +8,7 @@
 #include "foundation/tolerance.h"
 #include "model/measure.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "resolve/graph_incidence.h"
 #include "resolve/resolving_trees.h"

@@ -3,9 +3,9 @@
 #include <ranges>
 
 #include "model/relations.h"
-#include "nodes/d_node.h"
-#include "resolve/fixed_constraint_list.h"
+#include "nodes/dimensions/d_node.h"
 #include "resolve/perturbation.h"
+#include "resolve_single/fixed_constraint_list.h"
 #include "search/trees.h"
 
 HXL3_constraints_to_fixed_propagation::~HXL3_constraints_to_fixed_propagation() {

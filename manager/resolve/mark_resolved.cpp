@@ -1,12 +1,12 @@
-#include "decompose/set_g_node.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "resolve/classify_resolution.h"
-#include "resolve/fixed_constraint_list.h"
 #include "resolve/independent_constraints.h"
 #include "resolve/node_tests.h"
 #include "resolve/placing_constraints.h"
 #include "resolve/resolving_trees.h"
 #include "resolve/set_members.h"
+#include "resolve_single/fixed_constraint_list.h"
 #include "resolve_single/single_resolver.h"
 
 // Whether a geometry can be taken out of the graph, as far as its constraints go; and how well they would

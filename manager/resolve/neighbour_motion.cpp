@@ -1,8 +1,8 @@
 #include "resolve/neighbour_motion.h"
 
-#include "decompose/set_g_node.h"
 #include "foundation/stack.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 

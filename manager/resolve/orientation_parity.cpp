@@ -2,8 +2,8 @@
 
 #include "foundation/parameter.h"
 #include "model/class_pair_table.h"
-#include "nodes/d_node.h"
-#include "resolve/fixed_constraint_list.h"
+#include "nodes/dimensions/d_node.h"
+#include "resolve_single/fixed_constraint_list.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "decompose/set_g_node.h"
 #include "foundation/cycle_factor.h"
+#include "nodes/set_g_node.h"
 #include "resolve/perturbation.h"
 
 // Geometry is moved off special positions before the freedoms of a solution are analysed.

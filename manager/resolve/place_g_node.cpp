@@ -5,13 +5,13 @@
 #include "foundation/resolution_statistics.h"
 #include "foundation/undoable.h"
 #include "model/dimension_help_points.h"
-#include "nodes/entry_nodes.h"
-#include "nodes/r_node.h"
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/quantities/entry_nodes.h"
+#include "nodes/quantities/r_node.h"
 #include "numeric/subdiagram.h"
-#include "resolve/fixed_constraint_list.h"
 #include "resolve/neighbour_motion.h"
 #include "resolve/set_members.h"
+#include "resolve_single/fixed_constraint_list.h"
 
 // A geometry that was resolved is placed here, after everything that it depends on.
 

@@ -1,7 +1,7 @@
 #include "decompose/merged_place.h"
-#include "decompose/set_g_node.h"
 #include "foundation/cycle_factor.h"
-#include "resolve/iterate_set.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/iterate_set.h"
 #include "resolve/minimum_pairs.h"
 #include "resolve/perturbation.h"
 

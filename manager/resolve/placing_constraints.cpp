@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "foundation/mark.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "resolve/resolving_trees.h"
 
 using half_edges = HXL3_ptr_array<HXL3_h_node>;

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "nodes/star_nodes.h"
 #include "resolve/implied_relation.h"
-#include "search/dependencies.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "foundation/mark.h"
 #include "model/measure.h"
 #include "model/relations.h"
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
 #include "search/reached_nodes.h"
 #include "search/trees.h"
 

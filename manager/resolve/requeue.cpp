@@ -1,10 +1,10 @@
 #include "resolve/requeue.h"
 
-#include "decompose/set_g_node.h"
 #include "drag/drag_node.h"
 #include "driver/idimension_system.h"
-#include "nodes/d_node.h"
-#include "nodes/r_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
 #include "resolve/resolving_trees.h"
 #include "search/reached_nodes.h"
 

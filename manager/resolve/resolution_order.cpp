@@ -1,7 +1,7 @@
-#include "decompose/set_g_node.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "decompose/split_g_node.h"
 #include "decompose/split_marker_g_node.h"
 #include "model/relations.h"
+#include "nodes/dimensions/minimum_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/dof_counter.h"
-#include "nodes/minimum_d_node.h"
 #include "nodes/relation_classes.h"
-#include "nodes/renormalise_d_node.h"
 #include "resolve/set_boundary.h"
 #include "resolve/take_out.h"
 

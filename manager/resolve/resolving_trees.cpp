@@ -1,7 +1,7 @@
 #include "resolve/resolving_trees.h"
 
-#include "decompose/set_g_node.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "search/reached_nodes.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "decompose/pair_ties.h"
 #include "model/dimension_type.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "resolve/implied_link.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "decompose/set_g_node.h"
+#include "nodes/set_g_node.h"
 
 struct HXL3_boundary_member {
   HXL3_g_node* node;

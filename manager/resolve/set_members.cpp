@@ -1,8 +1,8 @@
 #include "resolve/set_members.h"
 
-#include "decompose/set_g_node.h"
 #include "foundation/resolution_statistics.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 
 HXL3_resolution_code HXL3_member_resolution_code(HXL3_g_node& member) {
   if (member.solve_state == HXL3_solve_state::over_defined) return HXL3_resolution_code::not_now;

@@ -2,10 +2,10 @@
 
 #include "driver/idimension_system.h"
 #include "model/internal_dimension.h"
-#include "nodes/equal_radius.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/geometry_node_kinds.h"
-#include "nodes/make_d_node.h"
-#include "nodes/symmetric_d_node.h"
+#include "nodes/quantities/equal_radius.h"
 
 namespace {
 

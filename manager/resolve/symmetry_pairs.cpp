@@ -1,6 +1,6 @@
 #include "resolve/symmetry_pairs.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "resolve/mirrored_pairs.h"
 
 void HXL3_collect_symmetry_pair_constraints(HXL3_g_node& node, HXL3_g_node& other,

@@ -1,11 +1,11 @@
 #include "resolve/take_out.h"
 
-#include "nodes/d_node.h"
-#include "nodes/r_node.h"
-#include "resolve/fixed_constraint_list.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
 #include "resolve/independent_constraints.h"
-#include "resolve/planar_angle_axis.h"
 #include "resolve/split_aspects.h"
+#include "resolve_single/fixed_constraint_list.h"
+#include "resolve_single/planar_angle_axis.h"
 #include "resolve_single/single_resolver.h"
 
 namespace {

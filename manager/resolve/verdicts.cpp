@@ -1,6 +1,6 @@
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
-#include "nodes/r_node.h"
+#include "nodes/quantities/r_node.h"
 #include "search/verdict_visitors.h"
 
 // What the graph learns when a geometry was not placed as its constraints ask.

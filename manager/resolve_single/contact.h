@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "resolve/fixed_constraint.h"
+#include "resolve_single/fixed_constraint.h"
 
 // The place where a constraint ends on one of its geometries that is known by evaluation; the fixed one
 // unless another is named. None where that has no tangent or normal.

@@ -6,11 +6,11 @@
 
 #include "foundation/short_list.h"
 #include "model/geometry.h"
-#include "model/help_point.h"
 #include "resolve_single/contact.h"
 #include "resolve_single/gradient.h"
 #include "resolve_single/placing_cases.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 #include "values/place_point.h"
 
 namespace {

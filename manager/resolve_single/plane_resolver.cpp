@@ -4,10 +4,10 @@
 
 #include "model/dimension_data.h"
 #include "model/geometry.h"
-#include "model/help_point.h"
 #include "resolve_single/contact.h"
 #include "resolve_single/held_plane.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "resolve/fixed_constraint_list.h"
+#include "resolve_single/fixed_constraint_list.h"
 
 // Places one kind of geometry: its answers to the three questions of the list (fixed_constraint_list.h),
 // which has at least one constraint. How they come about is in placing_cases.h.

@@ -1,6 +1,6 @@
 #include "search/coincident_planes.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "search/masked_paths.h"
 #include "search/reached_nodes.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 // Small patterns of open constraints. Only the node with fewer constraints is looked through, so that a node
 // on which hundreds hang costs no more for each.

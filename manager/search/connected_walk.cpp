@@ -1,9 +1,9 @@
-#include "decompose/set_g_node.h"
-#include "nodes/d_node.h"
-#include "nodes/e_node.h"
-#include "nodes/equal_size.h"
-#include "nodes/r_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 #include "search/all_connected_data.h"
 
 // The walk over all that is linked to a geometry, kind by kind.

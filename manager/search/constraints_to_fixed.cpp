@@ -1,6 +1,6 @@
 #include "search/constraints_to_fixed.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 bool HXL3_constraints_to_fixed_data::shares_centre(const HXL3_g_node& node) const {
   return centre_ && node.type != HXL3_g_node_type::star && HXL3_g_node::same_centre(node, *centre_);

@@ -1,7 +1,7 @@
 #include "search/drag_visitor.h"
 
 #include "drag/drag_node.h"
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
 
 int HXL3_transform_for_drag_data::dragged_rank(const HXL3_g_node& node) const {
   const int number = node.component_number();

@@ -1,11 +1,11 @@
 #include "search/edge_collectors.h"
 
-#include "decompose/set_g_node.h"
 #include "drag/drag_data.h"
 #include "driver/idimension_system.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 #include "search/reached_nodes.h"
 
 namespace {

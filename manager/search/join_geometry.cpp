@@ -2,8 +2,8 @@
 
 #include "driver/idimension_system.h"
 #include "model/class_pair_table.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/classes/relation_tidying.h"
 

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "search/reached_nodes.h"
 

@@ -2,7 +2,7 @@
 
 #include "model/copy_geometry.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 namespace {
 

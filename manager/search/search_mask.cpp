@@ -1,6 +1,6 @@
 #include "search/search_mask.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 HXL3_search_mask HXL3_search_mask_of_type(HXL3_g_node_type type) {
   switch (type) {

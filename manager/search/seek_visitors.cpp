@@ -1,7 +1,7 @@
 #include "search/seek_visitors.h"
 
-#include "decompose/set_g_node.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 
 bool HXL3_seek_data::cross_edge(HXL3_h_node& half) { return half.state() != HXL3_h_state::used; }
 

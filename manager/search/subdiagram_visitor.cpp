@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "decompose/set_g_node.h"
-#include "nodes/e_node.h"
-#include "nodes/equal_size.h"
-#include "nodes/r_node.h"
-#include "nodes/renormalise_d_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 
 // Equal radii don't tie bodies together. But where the group holds a member in any other way too, all of its
 // constraints count.

@@ -1,6 +1,6 @@
 #include "search/trees.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "search/reached_nodes.h"
 
 bool HXL3_joins_identical(const HXL3_h_node& half) {

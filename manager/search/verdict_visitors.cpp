@@ -1,10 +1,10 @@
 #include "search/verdict_visitors.h"
 
-#include "decompose/set_g_node.h"
-#include "nodes/e_node.h"
-#include "nodes/equal_size.h"
-#include "nodes/renormalise_d_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 

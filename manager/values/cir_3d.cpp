@@ -4,11 +4,11 @@
 #include <numbers>
 
 #include "foundation/globals.h"
-#include "model/help_point.h"
 #include "values/chord.h"
 #include "values/common_normal.h"
 #include "values/cyl_3d.h"
 #include "values/freedom_status.h"
+#include "values/help_point.h"
 #include "values/pla_3d.h"
 #include "values/sph_3d.h"
 

@@ -4,11 +4,11 @@
 #include <limits>
 #include <numbers>
 
-#include "model/help_point.h"
 #include "values/cir_3d.h"
 #include "values/common_normal.h"
 #include "values/curve_3d.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 // In its own plane a circle pairs with a line or a circle on their common normal, also where they cross: that
 // is where a distance between them is measured. In space it pairs at the nearest points.

@@ -1,6 +1,6 @@
-#include "model/help_point.h"
 #include "values/common_normal.h"
 #include "values/curve_3d.h"
+#include "values/help_point.h"
 #include "values/tangent_search.h"
 
 // The distance between a curve and another value is stationary where the curve runs across their common

@@ -2,11 +2,11 @@
 #include <limits>
 #include <span>
 
-#include "model/help_point.h"
 #include "values/cir_3d.h"
 #include "values/common_normal.h"
 #include "values/cyl_3d.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 #include "values/sph_3d.h"
 
 // A cylinder is its axis, a sphere its centre, thickened by the radius. So both pair alike: the distance to

@@ -1,7 +1,7 @@
 #include "values/geo_3d.h"
 
 #include "model/geometry.h"
-#include "model/help_point.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "values/pla_3d.h"
 
 #include "model/geometry.h"
-#include "model/help_point.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 HXL3_pla_3d::HXL3_pla_3d(const HXL3_cir_3d& circle)
     : point(circle.axis.point), normal(circle.axis.direction) {}

@@ -1,8 +1,8 @@
 #include "values/ray_3d.h"
 
-#include "model/help_point.h"
 #include "values/cyl_3d.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 #include "values/pla_3d.h"
 
 double HXL3_ray_3d::distance_to_line(const HXL3_ray_3d& other) const {

@@ -1,7 +1,7 @@
 #include <limits>
 #include <optional>
 
-#include "model/help_point.h"
+#include "values/help_point.h"
 #include "values/surface_3d.h"
 #include "values/tangent_search.h"
 

@@ -1,4 +1,4 @@
-#include "model/help_point.h"
+#include "values/help_point.h"
 #include "values/swp_3d.h"
 #include "values/tangent_search.h"
 

@@ -6,9 +6,9 @@
 #include "foundation/bounding_box.h"
 #include "foundation/jet.h"
 #include "model/geometry.h"
-#include "numeric/newton_solver.h"
 #include "values/curve_tangent.h"
 #include "values/geo_3d.h"
+#include "values/newton_solver.h"
 #include "values/sign_search.h"
 
 // Searches for the places where two values have a common normal, by the parameters of those that are known by

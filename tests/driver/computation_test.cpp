@@ -9,9 +9,9 @@
 #include "drag/drag_data.h"
 #include "foundation/cycle_factor.h"
 #include "interface/journal.h"
-#include "nodes/r_node.h"
-#include "nodes/symmetric_d_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/symmetric_d_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "support/application_graph.h"
 #include "support/journal_text.h"
 
@@ -27,9 +27,7 @@ class placed_node : public HXL3_g_node {
                                             : HXL3_g_node_type::point),
         place(held_at) {}
 
-  HXL3_resolvability mark_resolved(bool) override {
-    return HXL3_resolvability::now;
-  }
+  HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int& taken) override {
     solve_state = HXL3_solve_state::solved;
     enable_undo();
@@ -59,9 +57,7 @@ class placed_number : public HXL3_variable_g_node {
   placed_number(in_memory::variable* of, HXL3_g_node_list& list, double right_value)
       : HXL3_variable_g_node(of, list), value_(right_value) {}
 
-  HXL3_resolvability mark_resolved(bool) override {
-    return HXL3_resolvability::now;
-  }
+  HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
   HXL3_placement compute_position(bool, bool) override {
     set_value(value_);
     return HXL3_placement::placed;

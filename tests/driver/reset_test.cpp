@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "drag/drag_data.h"
-#include "nodes/p_node.h"
+#include "nodes/quantities/p_node.h"
 #include "support/application_graph.h"
 
 namespace {

@@ -7,11 +7,11 @@
 #include "application/application.h"
 #include "foundation/bounding_box.h"
 #include "model/copy_geometry.h"
-#include "model/help_point.h"
 #include "model/internal_geometry.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "model/copy_geometry.h"
-#include "model/help_point.h"
 #include "model/measure.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "support/random_values.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "nodes/copy_d_node.h"
+#include "nodes/dimensions/copy_d_node.h"
 
 #include <gtest/gtest.h>
 

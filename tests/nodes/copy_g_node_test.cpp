@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "nodes/copy_d_node.h"
+#include "nodes/dimensions/copy_d_node.h"
 #include "support/application_graph.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "application/application.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "support/graph.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "nodes/geometry_node_kinds.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "support/application_graph.h"
 
 namespace {

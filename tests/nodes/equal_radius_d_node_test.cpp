@@ -1,9 +1,9 @@
-#include "nodes/equal_radius_d_node.h"
+#include "nodes/dimensions/equal_radius_d_node.h"
 
 #include <gtest/gtest.h>
 
 #include "application/model.h"
-#include "nodes/equal_radius.h"
+#include "nodes/quantities/equal_radius.h"
 #include "support/graph.h"
 
 namespace {

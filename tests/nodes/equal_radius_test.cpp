@@ -1,4 +1,4 @@
-#include "nodes/equal_radius.h"
+#include "nodes/quantities/equal_radius.h"
 
 #include <gtest/gtest.h>
 

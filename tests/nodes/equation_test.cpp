@@ -4,8 +4,8 @@
 #include <deque>
 
 #include "application/model.h"
-#include "nodes/e_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "support/graph.h"
 
 namespace {

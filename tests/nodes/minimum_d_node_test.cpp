@@ -1,9 +1,9 @@
-#include "nodes/minimum_d_node.h"
+#include "nodes/dimensions/minimum_d_node.h"
 
 #include <gtest/gtest.h>
 
-#include "decompose/set_g_node.h"
-#include "search/dependencies.h"
+#include "nodes/dependencies.h"
+#include "nodes/set_g_node.h"
 #include "support/graph.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <set>
 
 #include "application/application.h"
-#include "nodes/equal_parameter_d_node.h"
+#include "nodes/dimensions/equal_parameter_d_node.h"
 #include "nodes/geometry_node_kinds.h"
-#include "nodes/p_node.h"
+#include "nodes/quantities/p_node.h"
 #include "support/graph.h"
 
 namespace {

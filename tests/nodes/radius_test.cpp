@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "application/model.h"
-#include "nodes/r_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "support/graph.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
 
 #include <gtest/gtest.h>
 

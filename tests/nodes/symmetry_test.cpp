@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "nodes/equal_radius.h"
-#include "nodes/symmetric_d_node.h"
+#include "nodes/dimensions/symmetric_d_node.h"
+#include "nodes/quantities/equal_radius.h"
 #include "support/graph.h"
 
 namespace {

@@ -2,12 +2,12 @@
 
 #include <numbers>
 
-#include "model/help_point.h"
-#include "nodes/minimum_d_node.h"
+#include "nodes/dimensions/minimum_d_node.h"
 #include "numeric/subdiagram.h"
 #include "support/formula_geometry.h"
 #include "support/graph.h"
 #include "support/random_values.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "application/model.h"
-#include "nodes/e_node.h"
 #include "nodes/geometry_node_kinds.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "support/graph.h"
 
 namespace {

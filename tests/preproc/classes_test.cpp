@@ -4,7 +4,7 @@
 
 #include <set>
 
-#include "nodes/equal_radius.h"
+#include "nodes/quantities/equal_radius.h"
 #include "preproc/preproc.h"
 #include "search/drawn_graph.h"
 

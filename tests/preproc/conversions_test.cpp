@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-#include "nodes/equal_radius.h"
+#include "nodes/quantities/equal_radius.h"
 #include "preproc/prepared_application.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "nodes/p_node.h"
+#include "nodes/quantities/p_node.h"
 #include "preproc/prepared_application.h"
 
 namespace {

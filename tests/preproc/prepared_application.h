@@ -5,7 +5,7 @@
 #include "application/application.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/preproc.h"
 
 // The model of an application, for single passes to work on.

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "decompose/set_g_node.h"
+#include "nodes/set_g_node.h"
 #include "preproc/prepared_application.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <ostream>
 #include <vector>
 
-#include "nodes/minimum_d_node.h"
+#include "nodes/dimensions/minimum_d_node.h"
 #include "support/graph.h"
 
 namespace {

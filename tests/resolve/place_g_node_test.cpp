@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "application/model.h"
-#include "nodes/r_node.h"
+#include "nodes/quantities/r_node.h"
 #include "support/graph.h"
 
 namespace {

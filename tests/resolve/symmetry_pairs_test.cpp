@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/relation_classes.h"
-#include "nodes/symmetric_d_node.h"
 #include "support/graph.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "model/help_point.h"
-#include "resolve/fixed_constraint_list.h"
+#include "resolve_single/fixed_constraint_list.h"
 #include "support/dimension_fixture.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "model/geometry.h"
-#include "resolve/fixed_constraint_list.h"
+#include "resolve_single/fixed_constraint_list.h"
 #include "support/current_system.h"
 
 // Known geometry without a graph, and the constraints that a geometry has to it.

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "application/model.h"
-#include "nodes/e_node.h"
-#include "nodes/equal_radius.h"
 #include "nodes/geometry_node_kinds.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/equal_radius.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "search/all_connected_data.h"
 #include "search/drawn_graph.h"
 

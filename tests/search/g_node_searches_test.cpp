@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "model/class_pair_table.h"
-#include "nodes/symmetric_d_node.h"
+#include "nodes/dimensions/symmetric_d_node.h"
 #include "search/drawn_graph.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "nodes/equal_radius.h"
+#include "nodes/quantities/equal_radius.h"
 #include "search/constraints_to_fixed.h"
 #include "search/drag_visitor.h"
 #include "search/drawn_graph.h"

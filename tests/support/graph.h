@@ -2,13 +2,13 @@
 
 #include <memory>
 
-#include "decompose/set_g_node.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "model/internal_dimension.h"
 #include "model/internal_geometry.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
+#include "nodes/set_g_node.h"
 #include "support/current_system.h"
 
 // A constraint graph that a test builds by hand, from geometry that the application doesn't know.

@@ -4,11 +4,11 @@
 #include <numbers>
 #include <span>
 
-#include "model/help_point.h"
 #include "support/current_system.h"
 #include "support/random_values.h"
 #include "values/freedom_status.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

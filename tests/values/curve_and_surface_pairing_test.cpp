@@ -4,12 +4,12 @@
 #include <numbers>
 #include <vector>
 
-#include "model/help_point.h"
-#include "numeric/newton_data.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "support/random_values.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
+#include "values/newton_data.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "model/geometry.h"
-#include "model/help_point.h"
 #include "support/current_system.h"
 #include "support/random_values.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

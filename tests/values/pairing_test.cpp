@@ -4,10 +4,10 @@
 #include <numbers>
 #include <vector>
 
-#include "model/help_point.h"
 #include "support/current_system.h"
 #include "support/random_values.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <numbers>
 
-#include "model/help_point.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "support/random_values.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "foundation/parameter.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/rows/lean.h"
 
 using std::numbers::pi;

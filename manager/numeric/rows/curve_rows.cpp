@@ -1,6 +1,6 @@
 #include "numeric/rows/curve_rows.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 using extent = HXL3_row_place::extent;
 using vector = HXL3_located_place::vector;

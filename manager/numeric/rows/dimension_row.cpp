@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/lean.h"
 #include "values/ray_3d.h"

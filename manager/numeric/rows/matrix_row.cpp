@@ -1,7 +1,7 @@
 #include "numeric/rows/matrix_row.h"
 
-#include "nodes/d_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/asked_distance.h"
 

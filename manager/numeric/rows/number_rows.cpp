@@ -2,12 +2,12 @@
 
 #include <ranges>
 
-#include "nodes/d_node.h"
-#include "nodes/e_node.h"
-#include "nodes/equal_size.h"
-#include "nodes/p_node.h"
-#include "nodes/r_node.h"
-#include "nodes/variable_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 
 // --- Radii ---
 

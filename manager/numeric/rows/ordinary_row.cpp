@@ -1,6 +1,6 @@
 #include "numeric/rows/ordinary_row.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/curve_rows.h"

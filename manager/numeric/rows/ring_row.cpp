@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "nodes/renormalise_d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
 #include "numeric/rows/angle_row.h"
 
 HXL3_ring_row::side HXL3_ring_row::side_of(HXL3_d_node& member) {

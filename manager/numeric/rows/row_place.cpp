@@ -1,6 +1,6 @@
 #include "numeric/rows/row_place.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 using extent = HXL3_row_place::extent;
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 using kind = HXL3_g_node_type;
 

@@ -1,6 +1,6 @@
 #include "numeric/rows/surface_row.h"
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/rows/lean.h"
 
 using extent = HXL3_row_place::extent;

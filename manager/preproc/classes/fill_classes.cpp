@@ -1,10 +1,10 @@
 #include <unordered_map>
 #include <vector>
 
-#include "nodes/d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/classes/relation_tidying.h"
 #include "search/coincident_planes.h"
-#include "search/dependencies.h"
 #include "search/edge_collectors.h"
 #include "search/masked_paths.h"
 #include "search/reached_nodes.h"

@@ -1,6 +1,6 @@
 #include "preproc/classes/flat_geometry.h"
 
-#include "driver/each_node.h"
+#include "nodes/each_node.h"
 
 using kind = HXL3_g_node_type;
 

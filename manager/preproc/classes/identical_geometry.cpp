@@ -1,8 +1,8 @@
 #include "driver/idimension_system.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "preproc/classes/relation_tidying.h"
-#include "search/dependencies.h"
 #include "search/reached_nodes.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "foundation/timer.h"
 #include "model/class_pair_table.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/preproc.h"
 
 // Which directions are perpendicular is known for whole parallel classes, once a constraint says it of two

@@ -4,10 +4,10 @@
 #include <tuple>
 #include <vector>
 
-#include "decompose/set_g_node.h"
-#include "driver/each_node.h"
 #include "foundation/timer.h"
-#include "nodes/equal_radius.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/equal_radius.h"
+#include "nodes/set_g_node.h"
 #include "preproc/classes/flat_geometry.h"
 #include "preproc/classes/relation_tidying.h"
 #include "preproc/preproc.h"

@@ -1,10 +1,10 @@
 #include "foundation/timer.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
-#include "nodes/equal_radius.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/quantities/equal_radius.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 #include "search/join_geometry.h"
 
 // Constraints on round geometry often say something about both its centre and its radius. These passes say it

@@ -1,6 +1,6 @@
 #include <vector>
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/preproc.h"
 
 // Of the distances that a drag wants to be small, one in every component can be no distance at all.

@@ -2,10 +2,10 @@
 #include <numbers>
 
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 #include "search/join_geometry.h"
 
 // The value of a rigid dimension can't be changed by solving. Where it is a right angle or no distance at

@@ -1,9 +1,9 @@
 #include <cmath>
 #include <vector>
 
-#include "driver/each_node.h"
 #include "foundation/timer.h"
 #include "model/measure.h"
+#include "nodes/each_node.h"
 #include "preproc/preproc.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "preproc/fixed/effectively_fixed.h"
 
-#include "driver/each_node.h"
 #include "foundation/timer.h"
+#include "nodes/each_node.h"
 #include "preproc/fixed/held_by_known.h"
 #include "preproc/preproc.h"
 #include "search/free_pieces.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "preproc/fixed/effectively_fixed.h"
 #include "preproc/fixed/held_by_known.h"
 #include "search/edge_collectors.h"

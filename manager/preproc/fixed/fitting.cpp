@@ -5,7 +5,7 @@
 
 #include "model/measure.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 using kind = HXL3_g_node_type;
 

@@ -1,10 +1,10 @@
 #include "preproc/fixed/held_by_known.h"
 
-#include "driver/each_node.h"
 #include "model/class_pair_table.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/each_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/fixed/effectively_fixed.h"
 #include "search/edge_collectors.h"

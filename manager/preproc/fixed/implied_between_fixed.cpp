@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <set>
 
-#include "driver/each_node.h"
 #include "model/measure.h"
 #include "model/relations.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/each_node.h"
 #include "preproc/preproc.h"
 #include "search/free_pieces.h"
 #include "search/like_geometry.h"

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/classes/relation_tidying.h"
 #include "preproc/preproc.h"
 

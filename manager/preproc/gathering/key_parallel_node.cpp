@@ -1,4 +1,4 @@
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/classes/relation_tidying.h"
 #include "search/reached_nodes.h"
 

@@ -1,5 +1,5 @@
-#include "driver/each_node.h"
 #include "foundation/timer.h"
+#include "nodes/each_node.h"
 #include "preproc/preproc.h"
 
 namespace {

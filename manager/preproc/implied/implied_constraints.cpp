@@ -1,8 +1,8 @@
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 
 // A constraint can say something about directions or centres without being about them: two planes have a
 // distance only if they are parallel. These passes say it explicitly, for all that looks for it later.

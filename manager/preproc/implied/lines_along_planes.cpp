@@ -5,9 +5,9 @@
 
 #include "foundation/timer.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 #include "search/edge_collectors.h"
 #include "search/join_geometry.h"
 

@@ -4,15 +4,15 @@
 #include <unordered_set>
 #include <vector>
 
-#include "driver/each_node.h"
 #include "foundation/timer.h"
 #include "model/dimension_help_points.h"
-#include "nodes/equal_parameter_d_node.h"
-#include "nodes/equal_radius.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/equal_parameter_d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/equal_radius.h"
 #include "nodes/relation_classes.h"
 #include "preproc/parameters/sweep_contact.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 #include "search/edge_collectors.h"
 
 // A line is tangent to a curve, and a point of the line lies on the curve: where they meet it now, they meet

@@ -1,14 +1,14 @@
 #include <algorithm>
 
-#include "driver/each_node.h"
 #include "foundation/timer.h"
 #include "model/help_point_pair.h"
-#include "nodes/equal_para.h"
-#include "nodes/make_d_node.h"
-#include "nodes/p_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/equal_para.h"
+#include "nodes/quantities/p_node.h"
 #include "preproc/parameters/sweep_contact.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 #include "search/edge_collectors.h"
 #include "search/join_geometry.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 
 // Whether a contact runs along a whole ruling of a sweep surface, so that the parameter of the ruling is all
 // there is to say about it.

@@ -2,11 +2,11 @@
 #include <unordered_set>
 #include <vector>
 
-#include "driver/each_node.h"
 #include "foundation/timer.h"
 #include "model/internal_geometry.h"
 #include "model/relations.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/each_node.h"
 #include "preproc/preproc.h"
 #include "search/common_neighbours.h"
 #include "search/edge_collectors.h"

@@ -1,6 +1,6 @@
-#include "driver/each_node.h"
 #include "foundation/mark.h"
 #include "foundation/timer.h"
+#include "nodes/each_node.h"
 #include "preproc/preproc.h"
 #include "search/trees.h"
 

@@ -1,8 +1,8 @@
 #include <vector>
 
-#include "decompose/set_g_node.h"
-#include "driver/each_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
 #include "preproc/preproc.h"
 #include "search/edge_collectors.h"
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/preproc.h"
 
 // Points and axes that share a centre line need as many constraints as make a tree of them: one that closes a

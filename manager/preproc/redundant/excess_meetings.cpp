@@ -1,10 +1,10 @@
 #include <unordered_map>
 
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 #include "search/edge_collectors.h"
 #include "search/join_geometry.h"
 

@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <vector>
 
-#include "driver/each_node.h"
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
 #include "preproc/preproc.h"
 #include "search/common_neighbours.h"
-#include "search/dependencies.h"
 
 // What touches a circle also touches the cylinder around it. So a tangency carries over to geometry that lies
 // together with one of its ends, or with both: where two parallel discs touch, their cylinders do. Tangencies

@@ -1,8 +1,8 @@
 #include "foundation/timer.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 
 // A point on a line that lies in a plane is in that plane too, and the same goes for circles and for other
 // surfaces.

@@ -1,10 +1,10 @@
 #include <vector>
 
-#include "decompose/duplicate_constraints.h"
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
-#include "nodes/equal_para.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/equal_para.h"
 #include "preproc/preproc.h"
+#include "preproc/rings/duplicate_constraints.h"
 
 // What a constraint between a geometry and itself asks for holds always or never.
 void HXL3_preproc::settle_self_dimensions() {

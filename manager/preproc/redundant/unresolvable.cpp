@@ -4,13 +4,13 @@
 #include <unordered_map>
 #include <vector>
 
-#include "decompose/set_g_node.h"
-#include "driver/each_node.h"
 #include "foundation/mark.h"
 #include "foundation/timer.h"
 #include "foundation/tolerance.h"
 #include "model/relations.h"
+#include "nodes/each_node.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 #include "preproc/preproc.h"
 
 // Constraints may hold two geometries apart that others tie together. What takes part in such a contradiction

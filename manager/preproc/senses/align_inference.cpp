@@ -10,15 +10,15 @@
 #include <utility>
 #include <vector>
 
-#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
 #include "foundation/eq_elt.h"
 #include "foundation/heap.h"
 #include "model/dimension_help_points.h"
 #include "model/measure.h"
 #include "model/relations.h"
-#include "nodes/d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 

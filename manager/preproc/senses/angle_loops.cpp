@@ -9,11 +9,11 @@
 #include "decompose/find_in_set.h"
 #include "foundation/timer.h"
 #include "model/measure.h"
-#include "nodes/copy_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/copy_d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
 #include "preproc/senses/sense_blocks.h"
-#include "search/dependencies.h"
 
 // Directions that are perpendicular to a common one lie in a plane, where angles add up: of the three angles
 // of a triangle, one says nothing new. An angle doesn't tell which way it turns; the loops that it takes part

@@ -6,11 +6,11 @@
 
 #include "driver/idimension_system.h"
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
 #include "preproc/senses/sense_blocks.h"
-#include "search/dependencies.h"
 
 // Three shelves are 2, 3 and 1 apart. No distance tells by itself on which side the next shelf is, but on the
 // way round all of them the distances come to nothing only if the 3 counts backwards. The same holds for

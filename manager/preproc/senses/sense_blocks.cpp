@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 
 int HXL3_sense_blocks::choice_of(HXL3_g_node& direction) {
   const auto known = certain_.find(&direction);

@@ -2,11 +2,11 @@
 #include <vector>
 
 #include "foundation/timer.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 
 // Planes that touch a surface may say which way they face it.
 

@@ -4,12 +4,12 @@
 #include <map>
 
 #include "decompose/find_in_set.h"
-#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/set_g_node.h"
 #include "preproc/fixed/fitting.h"
-#include "search/dependencies.h"
 #include "search/reached_nodes.h"
 #include "search/trees.h"
 

@@ -1,9 +1,9 @@
 #include <map>
 #include <vector>
 
-#include "decompose/set_g_node.h"
-#include "driver/each_node.h"
 #include "foundation/timer.h"
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
 #include "preproc/preproc.h"
 #include "preproc/sets/replicate_into_sets.h"
 #include "search/like_geometry.h"

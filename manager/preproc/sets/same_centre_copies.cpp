@@ -1,10 +1,10 @@
 #include <vector>
 
-#include "nodes/d_node.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
-#include "search/dependencies.h"
 #include "search/masked_paths.h"
 
 // The constraints of a rigid set may have been copied to a member that has the same centre as another one.

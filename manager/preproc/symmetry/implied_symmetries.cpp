@@ -2,8 +2,8 @@
 #include <set>
 
 #include "model/internal_dimension.h"
-#include "nodes/make_d_node.h"
-#include "nodes/symmetric_d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/dimensions/symmetric_d_node.h"
 #include "preproc/symmetry/mirror_images.h"
 #include "preproc/symmetry/mirrored_place.h"
 

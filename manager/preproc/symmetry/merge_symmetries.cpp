@@ -3,10 +3,10 @@
 
 #include "driver/idimension_system.h"
 #include "model/relations.h"
-#include "nodes/make_d_node.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "nodes/star_nodes.h"
 #include "preproc/symmetry/mirror_images.h"
-#include "search/dependencies.h"
 #include "search/join_geometry.h"
 
 namespace {

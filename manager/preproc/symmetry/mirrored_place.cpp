@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "nodes/d_node.h"
-#include "resolve/fixed_constraint_list.h"
+#include "nodes/dimensions/d_node.h"
 #include "resolve/graph_incidence.h"
 #include "resolve/independent_constraints.h"
+#include "resolve_single/fixed_constraint_list.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <set>
 
 #include "decompose/find_in_set.h"
-#include "decompose/set_g_node.h"
 #include "driver/idimension_system.h"
 #include "model/measure.h"
 #include "model/relations.h"
+#include "nodes/set_g_node.h"
 #include "nodes/star_nodes.h"
 #include "preproc/symmetry/symmetries.h"
 #include "search/edge_collectors.h"

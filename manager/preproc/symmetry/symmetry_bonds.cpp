@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "foundation/timer.h"
+#include "nodes/dependencies.h"
 #include "nodes/star_nodes.h"
 #include "preproc/preproc.h"
 #include "preproc/symmetry/symmetries.h"
-#include "search/dependencies.h"
 
 void HXL3_drop_settled(HXL3_symmetries& symmetries) {
   std::erase_if(symmetries, [](const HXL3_symmetry_star* each) { return each->all_arms_set_aside(); });

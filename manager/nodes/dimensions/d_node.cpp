@@ -1,0 +1,241 @@
+#include "nodes/dimensions/d_node.h"
+
+#include "driver/idimension_system.h"
+#include "interface/frustum.h"
+#include "nodes/caller_arrays.h"
+#include "nodes/cf_node.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "numeric/subdiagram.h"
+
+namespace {
+
+HXL3_idimension_system& driver() { return *HXL3_current_hxl3_globals().driver; }
+
+}  // namespace
+
+// --- Construction ---
+
+HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
+                         HXL3_node_list& list, void* application_pointer, std::optional<std::int32_t> type)
+    : HXL3_v_node(nullptr, &list, nullptr),
+      type_(type.value_or(HXL3_DISTANCE)),
+      first_half_(*this, g1, second_half_),
+      second_half_(*this, g2, first_half_) {
+  if (application_pointer || internal) {
+    data_.emplace(application_pointer, std::move(internal), this, g1.geometry.get(), g2.geometry.get(), type);
+    type_ = data_->type();
+  }
+  if (is_internal()) move_to_back();
+  driver().node_lists.seen.note_dimension(dimension_type());
+  driver().unnote_change();
+}
+
+HXL3_d_node::HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list)
+    : HXL3_d_node(HXL3_copy_dimension(*source.dimension_data()), g1, g2, list) {}
+
+void HXL3_d_node::destroy() {
+  note_change();
+  // One that holds a parameter only refers to the parameter node of another dimension.
+  for (const HXL3_h_node* half : {&h_node_1(), &h_node_2()})
+    if (half->p_node && !is_dimension(HXL3_EQUAL_PARA)) half->p_node->destroy();
+  if (variable_link) {
+    // A variable that was made for this value ends with it.
+    HXL3_variable_g_node& variable = *variable_node();
+    if (variable.main_node() == this)
+      variable.destroy();
+    else
+      variable_link->destroy();
+  }
+  if (!is_internal() && !is_minimum())
+    HXL3_frustum::HXL3_erased_node(HXL3_D_NODE, this, application_pointer());
+  h_node_2().destroy();
+  h_node_1().destroy();
+  HXL3_v_node::destroy();
+}
+
+void HXL3_d_node::note_change() const {
+  if (!is_quiet_) driver().note_change();
+}
+
+void HXL3_d_node::set_quiet(bool on, bool note) {
+  is_quiet_ = on;
+  if (note) driver().note_change();
+}
+
+// --- What it is ---
+
+void HXL3_d_node::become(std::int32_t type) {
+  type_ = type;
+  data_->read_type(type);
+  driver().node_lists.seen.note_dimension(type);
+}
+
+bool HXL3_d_node::is_rigid() const { return dimension_data() && dimension_data()->is_rigid(); }
+
+// --- An evaluation ---
+
+void HXL3_d_node::reset() {
+  HXL3_v_node::reset();
+  substitute = nullptr;
+  beside_dependence = false;
+  reset_h_nodes();
+  update_record();
+  update_position_code();
+  compute_dof();
+}
+
+void HXL3_d_node::update_from_application() {
+  met_at_ = {};
+  HXL3_v_node::update_from_application();
+}
+
+void HXL3_d_node::refresh_between_known() {
+  update_record();
+  beside_dependence = false;
+}
+
+void HXL3_d_node::update_record() {
+  if (!data_ || joins_points() || is_star()) return;  // a star tells its arms which sides they are on
+  data_->update(*g_node_1()->geometry, *g_node_2()->geometry);
+  if (between_known) data_->enable_help_undo();
+}
+
+void HXL3_d_node::merge_reported_status(HXL3_d_node_status s) {
+  HXL3_v_node::merge_reported_status(s);
+  if (s != HXL3_D_OVER_DEFINED) return;
+  given_g_node_1()->offer_status(HXL3_G_OVER_DEFINED);
+  given_g_node_2()->offer_status(HXL3_G_OVER_DEFINED);
+}
+
+void HXL3_d_node::report_status(HXL3_undo_mode since) {
+  if (is_internal()) return;
+  HXL3_v_node::report_status(since);
+  for (HXL3_g_node* end : ends())
+    if (const HXL3_p_node* parameter = end->find_p_node(*this)) parameter->report_status();
+}
+
+void HXL3_d_node::output_help_points() {
+  if (data_) data_->output_help_points();
+}
+
+void HXL3_d_node::save_as_previous() {
+  HXL3_v_node::save_as_previous();
+  if (data_) data_->commit_help_points();
+}
+
+// --- Its ends ---
+
+bool HXL3_d_node::ends_not_open() const { return !h_node_1().is_open() && !h_node_2().is_open(); }
+
+bool HXL3_d_node::ends_not_used() const {
+  return h_node_1().state() != HXL3_h_state::used && h_node_2().state() != HXL3_h_state::used;
+}
+
+void HXL3_d_node::reset_h_nodes() {
+  h_node_1().set_open();
+  h_node_2().set_open();
+}
+
+void HXL3_d_node::h_nodes_to_used() {
+  h_node_1().set_used();
+  h_node_2().set_used();
+}
+
+void HXL3_d_node::restore_ends() {
+  h_node_1().move_to_g_node(*given_g_node_1());
+  h_node_2().move_to_g_node(*given_g_node_2());
+}
+
+void HXL3_d_node::walk_ends(HXL3_all_connected_data& visitor) {
+  for (HXL3_g_node* end : ends()) end->walk_connected(visitor);
+}
+
+void HXL3_d_node::requeue_ends(HXL3_g_node_list& list) {
+  for (HXL3_g_node* end : ends())
+    if (!end->is_solved_state()) end->requeue_with_relatives(list);
+}
+
+HXL3_h_node* HXL3_d_node::half_outside(const HXL3_subdiagram& subdiagram) const {
+  for (HXL3_h_node* half : {&h_node_1(), &h_node_2()})
+    if (!subdiagram.contains(*half->g_node_or_set())) return half;
+  return nullptr;
+}
+
+void HXL3_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
+  if (HXL3_h_node* half = half_outside(subdiagram)) half->set_used();
+  HXL3_v_node::leave_subdiagram(subdiagram);
+}
+
+void HXL3_d_node::hand_over(HXL3_g_node_list& list) {
+  if (!variable_link) requeue_linked(list);
+}
+
+void HXL3_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) {
+  if (HXL3_h_node* half = half_outside(subdiagram)) half->owner()->requeue_with_relatives(list);
+}
+
+// --- Ends that can't move against each other, since they are fixed or in one set ---
+
+namespace {
+
+bool are_fixed(const HXL3_g_node* a, const HXL3_g_node* b) {
+  return a->level() == HXL3_level::fixed && b->level() == HXL3_level::fixed;
+}
+
+HXL3_set_g_node* common(HXL3_set_g_node* a, HXL3_set_g_node* b) { return a == b ? a : nullptr; }
+
+}  // namespace
+
+HXL3_set_g_node* HXL3_d_node::common_rigid_set() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  return g1.is_in_rigid_set() && g2.is_in_rigid_set() ? common(g1.rigid_set(), g2.rigid_set()) : nullptr;
+}
+
+HXL3_set_g_node* HXL3_d_node::common_set() const { return variable_link ? nullptr : common_rigid_set(); }
+
+HXL3_set_g_node* HXL3_d_node::given_common_rigid_set() const {
+  HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  const bool crosses_split =
+      is_renormalised() || g1.split_attachment() == this || g2.split_attachment() == this;
+  return crosses_split ? nullptr : common(g1.rigid_set(), g2.rigid_set());
+}
+
+bool HXL3_d_node::ends_fixed() const { return are_fixed(g_node_1(), g_node_2()); }
+
+bool HXL3_d_node::given_ends_fixed() const { return are_fixed(given_g_node_1(), given_g_node_2()); }
+
+bool HXL3_d_node::given_ends_fixed_or_in_one_set() const {
+  return given_ends_fixed() || given_g_node_1()->same_rigid_set(*given_g_node_2());
+}
+
+bool HXL3_d_node::given_ends_fixed_or_in_one_outer_set() const {
+  return given_ends_fixed() || common(given_g_node_1()->home_set(), given_g_node_2()->home_set());
+}
+
+bool HXL3_d_node::ends_known() const {
+  return common_set() || (g_node_1()->level_not_0() && g_node_2()->level_not_0());
+}
+
+bool HXL3_d_node::basic_ends_fixed() const {
+  const auto is_fixed = [](HXL3_g_node* end) { return end->as_basic_g_node()->level() == HXL3_level::fixed; };
+  return is_fixed(g_node_1()) && is_fixed(g_node_2());
+}
+
+// --- For the caller ---
+
+int HXL3_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) {
+  HXL3_caller_arrays ends(room, nodes, pointers);
+  ends.add(*given_g_node_1());
+  ends.add(*given_g_node_2());
+  return ends.count();
+}
+
+int HXL3_d_node::p_nodes(int room, HXL3_p_node** nodes, void** pointers) {
+  HXL3_caller_arrays parameters(room, nodes, pointers);
+  for (HXL3_g_node* end : ends()) {
+    HXL3_p_node* parameter = end->find_p_node(*this);
+    if (parameter && !parameter->is_internal()) parameters.add(*parameter);
+  }
+  return parameters.count();
+}

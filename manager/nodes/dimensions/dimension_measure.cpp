@@ -1,0 +1,228 @@
+#include <numbers>
+
+#include "model/dimension_help_points.h"
+#include "model/dimension_value.h"
+#include "model/measure.h"
+#include "model/relations.h"
+#include "nodes/dimensions/d_node.h"
+
+// What a dimension asks for, and what it measures.
+
+namespace {
+
+using std::numbers::pi;
+
+// By the marks of two geometries that are parallel: see HXL3_geometry::same_geometry_mark.
+bool look_opposite_ways(const HXL3_g_node* a, const HXL3_g_node* b) {
+  const std::int32_t mark = a->geometry->geometry_mark();
+  return mark != 0 && mark == -b->geometry->geometry_mark();
+}
+
+// The end has moved to a plane that faces the other way.
+bool is_reversed_plane(const HXL3_g_node* end, const HXL3_g_node* given) {
+  return end->geometry->is_plane() && look_opposite_ways(end, given);
+}
+
+}  // namespace
+
+bool HXL3_d_node::ends_reversed() const {
+  const HXL3_g_node *given1 = given_g_node_1(), *given2 = given_g_node_2();
+  if (!given1->geometry->has_direction() || !given2->geometry->has_direction()) return false;
+  return look_opposite_ways(g_node_1(), given1) != look_opposite_ways(g_node_2(), given2);
+}
+
+// --- The value that is asked for ---
+
+bool HXL3_d_node::stated_value(double& value) const {
+  value = 0.0;
+  const HXL3_dimension_data* record = dimension_data();
+  const bool is_angle = is_dimension(HXL3_ANGLE);
+  if (!record || is_minimum() || (!is_angle && !is_dimension(HXL3_DISTANCE))) return false;
+  value = record->value();
+  if (is_angle && ends_reversed()) value += pi;
+  return true;
+}
+
+bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
+  value = 0.0;
+  const HXL3_dimension_data* record = dimension_data();
+  if (record && joins_points()) {
+    HXL3_d_node::stated_value(value);
+    return true;
+  }
+  if (!record || !given_g_node_1()->place_radius() || !given_g_node_2()->place_radius()) return false;
+  const bool directions_agree = !look_opposite_ways(g_node_1(), g_node_2());
+  value = HXL3_dimension_required_value(*record, *given_g_node_1()->geometry, *given_g_node_2()->geometry,
+                                        recompute_position_code(circle_as_centre), directions_agree,
+                                        circle_as_centre);
+  if (is_dimension(HXL3_ANGLE) && ends_reversed()) value += pi;
+  return true;
+}
+
+bool HXL3_d_node::known_value(double* value) const {
+  double required;
+  if ((!is_logical() && !is_rigid()) || !required_value(required, false)) return false;
+  if (value) *value = required;
+  return true;
+}
+
+HXL3_g_node* HXL3_d_node::angle_axis() const {
+  const HXL3_dimension_data* record = dimension_data();
+  return record && record->type_class() == HXL3_ANGLE_LIKE ? record->angle_axis() : nullptr;
+}
+
+// --- On which sides ---
+
+namespace {
+
+// What the record says of the given geometry turns around with the ends.
+HXL3_alignment_code code_seen_from(const HXL3_g_node& end, const HXL3_d_node& d, auto code_of_record,
+                                   auto transfer) {
+  const HXL3_dimension_data* record = d.dimension_data();
+  if (!record || d.joins_points()) return {};
+  const bool is_end2 = &end != d.g_node_1();
+  const HXL3_geometry &given1 = *d.given_g_node_1()->geometry, &given2 = *d.given_g_node_2()->geometry;
+  const HXL3_alignment_code given_code = code_of_record(*record, given1, given2, is_end2);
+  const HXL3_alignment_code code =
+      (given_code.*transfer)(given1, given2, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+  return is_end2 ? code : code.swapped();
+}
+
+}  // namespace
+
+HXL3_alignment_code HXL3_d_node::alignment_code_for(const HXL3_g_node& end) const {
+  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension, &HXL3_alignment_code::transfer);
+}
+
+HXL3_alignment_code HXL3_d_node::centre_alignment_code_for(const HXL3_g_node& end) const {
+  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension_centre,
+                        &HXL3_alignment_code::transfer_centre);
+}
+
+HXL3_half_space HXL3_d_node::half_space_of(const HXL3_g_node& end) const {
+  const HXL3_dimension_data* record = dimension_data();
+  return record ? record->half_space(*end.geometry) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+}
+
+int HXL3_d_node::half_space_code() const {
+  const HXL3_dimension_data* record = dimension_data();
+  if (!record || !is_dimension(HXL3_DISTANCE)) return 0;
+  const int code = record->half_space_code(*given_g_node_1()->geometry, *given_g_node_2()->geometry);
+  if (code == 0) return 0;
+  const bool is_turned = code <= 2 ? is_reversed_plane(g_node_1(), given_g_node_1())
+                                   : is_reversed_plane(g_node_2(), given_g_node_2());
+  if (!is_turned) return code;
+  return code % 2 == 1 ? code + 1 : code - 1;
+}
+
+bool HXL3_d_node::has_surface_orientation() const {
+  const HXL3_dimension_data* record = dimension_data();
+  if (!record || type_class() != HXL3_DISTANCE_LIKE) return false;
+  const auto is_oriented = [record](const HXL3_geometry& g) {
+    return g.is_plane() || (g.is_surface() && record->help_status(g) != HXL3_DIM_TO_CENTRE);
+  };
+  return is_oriented(*given_g_node_1()->geometry) && is_oriented(*given_g_node_2()->geometry);
+}
+
+HXL3_surface_orientation HXL3_d_node::surface_orientation() const {
+  if (!has_surface_orientation()) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
+  const HXL3_surface_orientation asked = dimension_data()->surface_orientation();
+  const bool is_turned =
+      is_reversed_plane(g_node_1(), given_g_node_1()) != is_reversed_plane(g_node_2(), given_g_node_2());
+  if (!asked || !is_turned) return asked;
+  return asked == HXL3_SURFACE_ORIENTATION_ALIGN ? HXL3_SURFACE_ORIENTATION_ANTI_ALIGN
+                                                 : HXL3_SURFACE_ORIENTATION_ALIGN;
+}
+
+HXL3_position_code HXL3_d_node::position_code() const {
+  const HXL3_dimension_data* record = dimension_data();
+  return record ? record->position_code : HXL3_position_code{};
+}
+
+void HXL3_d_node::update_position_code() {
+  if (data_)
+    data_->store_position_code(*g_node_1()->geometry, *g_node_2()->geometry, depends_on_help_points());
+}
+
+// The code was read off the geometry; what the application asks for goes before it.
+HXL3_position_code HXL3_d_node::recompute_position_code(bool circle_as_centre) const {
+  const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
+  const HXL3_g_node *end1 = given_g_node_1(), *end2 = given_g_node_2();
+  if (!data_ || variable_link || (circle_as_centre && (is_circle(end1) || is_circle(end2))))
+    return position_code();
+  return data_->position_code =
+             HXL3_dimension_asked_position(*data_, *end1->geometry, *end2->geometry, data_->position_code);
+}
+
+// --- The value that is measured ---
+
+bool HXL3_d_node::measure(double& value, const HXL3_geometry* g1, const HXL3_geometry* g2, bool try_hard,
+                          double expected, HXL3_help_point* help1, HXL3_help_point* help2) const {
+  if (!g1) g1 = g_node_1()->geometry.get();
+  if (!g2) g2 = g_node_2()->geometry.get();
+  if (is_angle_like())
+    return HXL3_angle_between(*g1, *g2, value, is_planar_angle() ? angle_axis()->geometry.get() : nullptr);
+  const HXL3_dimension_data* record = dimension_data();
+  if (!record) return HXL3_closest_distance(*g1, *g2, value);
+  return HXL3_dimension_measured_distance(*record, value, *g1, *g2, position_code(),
+                                          try_hard ? &expected : nullptr, help1, help2);
+}
+
+double HXL3_d_node::sense_key() const {
+  const double cosine = HXL3_direction_cosine(*g_node_1()->geometry, *g_node_2()->geometry);
+  const HXL3_dimension_data* record = dimension_data();
+  switch (record ? record->alignment() : HXL3_ALIGNMENT_NOT_SPECIFIED) {
+    case HXL3_ALIGNMENT_ALIGN: return -10.0 - cosine;
+    case HXL3_ALIGNMENT_ANTI_ALIGN: return -10.0 + cosine;
+    default: return std::abs(cosine);
+  }
+}
+
+// --- Where it ends on its geometry ---
+
+bool HXL3_d_node::depends_on_help_points() const {
+  const HXL3_dimension_data* record = dimension_data();
+  return record && !joins_points() &&
+         HXL3_dimension_uses_help_points(*record, *given_g_node_1()->geometry, *given_g_node_2()->geometry);
+}
+
+HXL3_d_node::end_places::end_places(const HXL3_d_node& d, const HXL3_g_node& end1, const HXL3_g_node& end2,
+                                    const double* expected) {
+  const HXL3_dimension_data& record = *d.dimension_data();
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  first = HXL3_help_point(g1, record.help_status(g1) == HXL3_DIM_TO_CENTRE);
+  second = HXL3_help_point(g2, record.help_status(g2) == HXL3_DIM_TO_CENTRE);
+  HXL3_update_help_points(record, g1, g2, d.position_code(), first, second, expected);
+}
+
+HXL3_vec_3d HXL3_d_node::help_point_position(const HXL3_g_node& end) const {
+  const bool is_first = &end == given_g_node_1();
+  if (!dimension_data() || (!is_first && &end != given_g_node_2())) return {};
+  const end_places places(*this, *given_g_node_1(), *given_g_node_2());
+  return (is_first ? places.first : places.second).point();
+}
+
+void HXL3_d_node::move_help_points() {
+  if (!data_ || data_->n_help_points() == 0) return;
+  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  if (is_between_known() && g1.home_set() && g1.home_set() == g2.home_set()) {
+    // Nothing has moved between the ends, so the places go with them.
+    for (const HXL3_geometry* g : {g1.geometry.get(), g2.geometry.get()}) {
+      HXL3_help_point place(*g);
+      if (HXL3_help_point_location(*g, *data_, place)) data_->set_help_parameters_for(*g, place, true);
+    }
+    return;
+  }
+  const bool is_solved = status() == HXL3_solve_state::solved && reported.current == HXL3_D_SOLVED;
+  const double value = is_logical() ? 0.0 : data_->value();
+  HXL3_dimension_refresh_help_points(*data_, *g1.geometry, *g2.geometry, position_code(),
+                                     is_solved ? &value : nullptr);
+}
+
+double HXL3_d_node::end_parameter(const HXL3_g_node& end) const {
+  const HXL3_dimension_data* record = dimension_data();
+  if (!record) return 0.0;
+  if (end.n_parameters() == 1) return record->help_parameter_for(*end.geometry);
+  const end_places places(*this, *g_node_1(), *g_node_2());
+  return &end == g_node_1() ? places.first.parameter() : &end == g_node_2() ? places.second.parameter() : 0.0;
+}

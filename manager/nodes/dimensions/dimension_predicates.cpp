@@ -1,0 +1,350 @@
+#include "foundation/tolerance.h"
+#include "model/help_point_pair.h"
+#include "model/relations.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+
+// What a dimension means for the geometry at its ends. Nearly all of it follows from the kinds of the two
+// ends.
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+constexpr std::uint32_t bits(std::same_as<kind> auto... kinds) { return (HXL3_kind_bit(kinds) | ...); }
+
+constexpr std::uint32_t axial = bits(kind::line, kind::cylinder);
+constexpr std::uint32_t has_radius = bits(kind::circle, kind::cylinder, kind::sphere);
+
+// Whether the two are of these kinds, in either order.
+bool are(const HXL3_g_node& a, std::uint32_t kinds1, const HXL3_g_node& b, std::uint32_t kinds2) {
+  return (a.has_type(kinds1) && b.has_type(kinds2)) || (a.has_type(kinds2) && b.has_type(kinds1));
+}
+bool are_both(const HXL3_g_node& a, const HXL3_g_node& b, std::uint32_t kinds) {
+  return are(a, kinds, b, kinds);
+}
+
+// Geometry without a radius that fits into one another lies together where its centres do.
+bool fit_without_radius(const HXL3_g_node& a, const HXL3_g_node& b) {
+  if (a.has_type(has_radius) || b.has_type(has_radius)) return false;
+  return are(a, bits(kind::point), b, ~0u) ||
+         are(a, bits(kind::line), b, bits(kind::line, kind::plane, kind::sweep_surface)) ||
+         are_both(a, b, bits(kind::plane));
+}
+
+bool have_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return a.geometry->has_direction() && b.geometry->has_direction();
+}
+
+}  // namespace
+
+// --- Coincident and concentric ---
+
+// What lies together has one centre, unless the radii come between.
+bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return fit_without_radius(a, b) || are_both(a, b, bits(kind::circle, kind::cylinder)) ||
+         are_both(a, b, bits(kind::sphere));
+}
+
+// And the other way round, but a circle lies on a cylinder only if that has its radius.
+bool HXL3_concentricity_counts_as_coincident(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return fit_without_radius(a, b) ||
+         (are(a, bits(kind::circle), b, bits(kind::cylinder)) && a.same_radius_class(b));
+}
+
+bool HXL3_d_node::acts_as_type(std::int32_t type) const {
+  if (is_dimension(type)) return true;
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (type == HXL3_CONCENTRIC)
+    return is_dimension(HXL3_COINCIDENT) && HXL3_coincidence_counts_as_concentric(g1, g2);
+  if (type == HXL3_COINCIDENT)
+    return is_dimension(HXL3_CONCENTRIC) && HXL3_concentricity_counts_as_coincident(g1, g2);
+  return false;
+}
+
+bool HXL3_d_node::is_coincident() const { return !is_minimum() && acts_as_type(HXL3_COINCIDENT); }
+
+bool HXL3_d_node::is_concentric() const {
+  if (is_minimum()) return false;
+  return is_dimension(HXL3_CONCENTRIC) ||
+         (is_dimension(HXL3_COINCIDENT) &&
+          HXL3_coincidence_counts_as_concentric(*given_g_node_1(), *given_g_node_2()));
+}
+
+bool HXL3_d_node::makes_identical() const {
+  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  return (is_dimension(HXL3_CONCENTRIC) && g1.compatible_types(g2)) ||
+         (is_dimension(HXL3_COINCIDENT) && g1.type == g2.type);
+}
+
+bool HXL3_d_node::makes_identical_free() const {
+  return !g_node_1()->has_type(bits(kind::circle)) && !g_node_2()->has_type(bits(kind::circle)) &&
+         makes_identical();
+}
+
+bool HXL3_d_node::is_identity_making() const {
+  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  return (is_coincident() && g1.type == g2.type) || (is_concentric() && g1.is_identical(g2));
+}
+
+bool HXL3_d_node::is_identity_102() const {
+  return is_dimension(HXL3_IDENTITY) && g_node_1()->compatible_types(*g_node_2());
+}
+
+bool HXL3_d_node::joins_evaluated_axes() const {
+  return HXL3_joins_evaluated_axes(dimension_type(), *g_node_1()->geometry, *g_node_2()->geometry);
+}
+
+// --- Contact with round geometry ---
+
+bool HXL3_d_node::is_radius_coincidence() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  return is_dimension(HXL3_COINCIDENT) && are_both(g1, g2, has_radius) &&
+         !are(g1, bits(kind::cylinder), g2, bits(kind::sphere));
+}
+
+bool HXL3_d_node::is_curved_coincidence() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  return is_dimension(HXL3_COINCIDENT) &&
+         (are(g1, bits(kind::line), g2, bits(kind::circle, kind::sphere)) ||
+          are(g1, bits(kind::plane), g2, bits(kind::cylinder, kind::sphere)) ||
+          are(g1, bits(kind::cylinder), g2, bits(kind::sphere)));
+}
+
+bool HXL3_d_node::is_circle_on_plane_or_sphere() const {
+  return is_coincident() &&
+         are(*g_node_1(), bits(kind::circle), *g_node_2(), bits(kind::plane, kind::sphere));
+}
+
+// Besides the axes or centres. A circle lies on a sphere where it is a section of it; all others have equal
+// radii, and circles lie in one plane.
+bool HXL3_d_node::radius_coincidence_ok() const {
+  if (!is_radius_coincidence()) return true;
+  const HXL3_geometry *g1 = g_node_1()->geometry.get(), *g2 = g_node_2()->geometry.get();
+  if (g1->solving_kind() == kind::sphere) std::swap(g1, g2);
+  const HXL3_vec_3d between_centres = g2->position() - g1->position();
+  if (g1->solving_kind() != kind::sphere && g2->solving_kind() == kind::sphere)
+    return is_zero(cross(g1->direction(), between_centres)) &&
+           HXL3_equal_lengths(std::hypot(g1->radius(), length(between_centres)), g2->radius());
+  const bool are_circles = g1->solving_kind() == kind::circle && g2->solving_kind() == kind::circle;
+  return HXL3_equal_lengths(g1->radius(), g2->radius()) && (!are_circles || is_zero(between_centres));
+}
+
+double HXL3_d_node::circle_on_plane_or_sphere_distance() const {
+  const bool circle_is_first = g_node_1()->has_type(bits(kind::circle));
+  const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
+  const HXL3_geometry &circle = circle_is_first ? g1 : g2, &other = circle_is_first ? g2 : g1;
+  if (other.is_plane()) return distance(circle.position(), other.closest_point_to(circle.position()));
+  return radius_coincidence_ok() ? 0.0 : 3.0 * HXL3_current_g3_globals().linear_resolution;
+}
+
+bool HXL3_d_node::radius_end_moved() const {
+  if (!is_dimension(HXL3_COINCIDENT) && !is_dimension(HXL3_TANGENT) && !is_dimension(HXL3_DISTANCE))
+    return false;
+  const auto has_moved = [](HXL3_g_node* end, HXL3_g_node* given) {
+    return (end->has_type(has_radius) || given->has_type(has_radius)) &&
+           end->as_basic_g_node() != given->as_basic_g_node();
+  };
+  return has_moved(g_node_1(), given_g_node_1()) || has_moved(g_node_2(), given_g_node_2());
+}
+
+// --- A constraint without a value ---
+
+bool HXL3_d_node::is_logical() const {
+  if (is_minimum()) return false;
+  switch (dimension_type()) {
+    case HXL3_CONCENTRIC:
+    case HXL3_PARALLEL:
+    case HXL3_PERPENDICULAR:
+    case HXL3_COINCIDENT:
+    case HXL3_TANGENT:
+    case HXL3_SYMMETRIC:
+    case HXL3_MEETING:
+    case HXL3_BOUNDARY_MEETING:
+    case HXL3_STAR_ARM:
+    case HXL3_STAR_PLANE: return true;
+    default: return false;
+  }
+}
+
+// --- What it says about the directions of its ends ---
+
+namespace {
+
+enum class directions { free, parallel, perpendicular };
+
+// The ends have a place in common, wherever that is, so it says nothing about directions.
+bool only_meets(const HXL3_d_node& d) {
+  return d.is_dimension(HXL3_MEETING) || d.is_dimension(HXL3_BOUNDARY_MEETING);
+}
+
+// Of what lies together or has one centre. A plane is directed as its normal: what lies in it is
+// perpendicular, except a circle, which then has the same normal.
+directions directions_together(const HXL3_d_node& d) {
+  const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
+  if (!have_directions(g1, g2)) return directions::free;
+  const bool lies_together = d.is_coincident();
+  if (!lies_together && !d.is_concentric()) return directions::free;
+  if (g1.geometry->is_plane() == g2.geometry->is_plane()) return directions::parallel;
+  const bool has_circle = g1.has_type(bits(kind::circle)) || g2.has_type(bits(kind::circle));
+  return lies_together && has_circle ? directions::parallel : directions::perpendicular;
+}
+
+}  // namespace
+
+bool HXL3_d_node::fixes_direction() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  const auto is_directed = [](const HXL3_g_node& g) {
+    return g.geometry->has_direction() || HXL3_has_evaluated_axis(*g.geometry);
+  };
+  if (!is_directed(g1) || !is_directed(g2)) return false;
+  if (is_dimension(HXL3_PARALLEL) || joins_evaluated_axes()) return true;
+  if (!have_directions(g1, g2)) return false;
+  if (const directions known = directions_together(*this); known != directions::free)
+    return known == directions::parallel;
+  return type_class() == HXL3_DISTANCE_LIKE && !only_meets(*this) && are_both(g1, g2, bits(kind::plane));
+}
+
+bool HXL3_d_node::implies_parallel() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (const directions known = directions_together(*this); known != directions::free)
+    return known == directions::parallel;
+  if (type_class() != HXL3_DISTANCE_LIKE || only_meets(*this)) return false;
+  // Two planes, or two lines in a plane, have a distance only if they are parallel.
+  if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, axial)) return false;
+  if (!can_solve_end(*given_g_node_1()) || !can_solve_end(*given_g_node_2())) return false;
+  return g1.geometry->is_plane() || common_coplanar_plane();
+}
+
+bool HXL3_d_node::implies_perpendicular() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (const directions known = directions_together(*this); known != directions::free)
+    return known == directions::perpendicular;
+  if (type_class() != HXL3_DISTANCE_LIKE) return false;
+  if (are(g1, bits(kind::circle), g2, bits(kind::plane))) {
+    // By its centre a circle can also lie flat, if constraints ask for that or it does now; else it counts as
+    // its axis.
+    const bool lies_flat = g1.is_parallel(g2) || HXL3_directions_parallel(*g1.geometry, *g2.geometry);
+    return !lies_flat && !depends_on(g1.geometry->is_plane() ? g2 : g1);
+  }
+  return are(g1, axial | bits(kind::sweep_surface), g2, bits(kind::plane));
+}
+
+HXL3_alignment HXL3_d_node::symmetry_sign() const {
+  const HXL3_dimension_data* record = dimension_data();
+  const bool has_sense = record && (fixes_direction() || is_dimension(HXL3_SYMMETRIC));
+  return has_sense ? record->alignment() : HXL3_ALIGNMENT_NOT_SPECIFIED;
+}
+
+bool HXL3_d_node::is_planar_angle() const {
+  const HXL3_g_node* axis = is_dimension(HXL3_ANGLE) ? angle_axis() : nullptr;
+  if (!axis) return false;
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (g1.geometry->parallel_class() != 0) return axis->is_perpendicular(g1) && axis->is_perpendicular(g2);
+  return HXL3_directions_perpendicular(*axis->geometry, *g1.geometry) &&
+         HXL3_directions_perpendicular(*axis->geometry, *g2.geometry);
+}
+
+// Either end can be moved along a plane, or along an axis.
+bool HXL3_d_node::is_compatible_with_direction(const HXL3_vec_3d& translation) const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (!g1.geometry->has_direction() && !g2.geometry->has_direction()) return false;
+  if (is_purely_angular()) return true;
+  for (const HXL3_g_node* end : {&g1, &g2})
+    if (end->geometry->is_plane()) return HXL3_is_zero_length(dot(end->geometry->direction(), translation));
+  for (const HXL3_g_node* end : {&g1, &g2})
+    if (end->has_type(axial)) return is_zero(cross(end->geometry->direction(), translation));
+  return false;
+}
+
+bool HXL3_d_node::constrains_against_plane(const HXL3_g_node& node) const {
+  if (!other_end(&node)->geometry->is_plane()) return false;
+  return is_dimension(HXL3_COINCIDENT) || (node.geometry->has_axis() && implies_perpendicular()) ||
+         (node.geometry->is_plane() && implies_parallel());
+}
+
+// --- Which end can be placed by it ---
+
+bool HXL3_d_node::depends_on(const HXL3_g_node& node) const {
+  const bool is_end =
+      &node == g_node_1() || &node == g_node_2() || &node == given_g_node_1() || &node == given_g_node_2();
+  if (!is_end || !depends_on_help_points()) return false;
+  return is_dimension(HXL3_TANGENT) || is_dimension(HXL3_COINCIDENT) ||
+         dimension_data()->help_status(*node.geometry) != HXL3_DIM_TO_CENTRE;
+}
+
+bool HXL3_d_node::is_redundant_to(const HXL3_g_node& circle) const {
+  if (!circle.has_type(bits(kind::circle)) || position_dof() == 0) return false;
+  if (!is_coincident()) return is_dimension(HXL3_STAR_ARM);
+  return other_end(&circle)->has_type(bits(kind::plane, kind::circle, kind::sphere));
+}
+
+bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
+  if (depends_on(node) || is_redundant_to(node)) return false;
+  if (!depends_on_help_points()) return true;
+  const bool is_first = &node == g_node_1() || &node == given_g_node_1();
+  const bool is_second = &node == g_node_2() || &node == given_g_node_2();
+  if (!is_first && !is_second) return false;
+  const HXL3_geometry& given = *(is_first ? given_g_node_1() : given_g_node_2())->geometry;
+  const bool has_boundary = given.has_radius() || given.n_parameters() > 0;
+  return !has_boundary || !is_dimension(HXL3_BOUNDARY_MEETING);
+}
+
+// --- Companions ---
+
+HXL3_d_node* HXL3_d_node::find_parallel_twin(bool all_states) const {
+  if (!g_node_1()->geometry->has_direction()) return nullptr;
+  for (const HXL3_h_node& half : g_node_1()->h_nodes) {
+    if (!all_states && !half.is_open()) break;
+    HXL3_d_node& d = half.d_node();
+    if (&d != this && d.is_dimension(HXL3_PARALLEL) && half.partner()->owner() == g_node_2()) return &d;
+  }
+  return nullptr;
+}
+
+HXL3_d_node* HXL3_d_node::make_implied_parallel(HXL3_node_list& list, bool force) const {
+  HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (!implies_parallel() || find_parallel_twin(true) || (!force && g1.is_parallel(g2))) return nullptr;
+  return &HXL3_make_d_node(g1, g2, HXL3_PARALLEL, list);
+}
+
+namespace {
+
+// The places where a dimension ends: on a given node, and on its other geometry.
+struct contact {
+  const HXL3_geometry &near, &far;
+  HXL3_help_point near_place, far_place;
+
+  contact(const HXL3_d_node& d, const HXL3_g_node& node)
+      : near(*node.geometry),
+        far(*(d.given_g_node_1() == &node ? d.given_g_node_2() : d.given_g_node_1())->geometry),
+        near_place(near),
+        far_place(far) {
+    d.dimension_data()->copy_help_point_for(near, near_place);
+    d.dimension_data()->copy_help_point_for(far, far_place);
+  }
+
+  // On the node, nearest to the other geometry.
+  HXL3_help_point place_found_from(const HXL3_help_point& start) {
+    HXL3_help_point found(near);
+    HXL3_help_point_pair(near, &start, far, &far_place, found, far_place);
+    return found;
+  }
+};
+
+bool has_help_point_on(const HXL3_d_node& d, const HXL3_g_node& node) {
+  const bool is_end = d.given_g_node_1() == &node || d.given_g_node_2() == &node;
+  return is_end && d.dimension_data() && d.dimension_data()->has_help_point_for(*node.geometry);
+}
+
+}  // namespace
+
+// Both have to find the same place, whichever of the two they start from.
+bool HXL3_d_node::same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const {
+  if (!has_help_point_on(*this, node) || !has_help_point_on(other, node)) return false;
+  contact mine(*this, node), others(other, node);
+  const HXL3_help_point my_place = mine.place_found_from(mine.near_place);
+  const HXL3_help_point others_place = others.place_found_from(others.near_place);
+  return my_place.equal(mine.place_found_from(others.near_place)) &&
+         others_place.equal(others.place_found_from(mine.near_place));
+}

@@ -1,0 +1,283 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "foundation/parameter.h"
+#include "foundation/tolerance.h"
+#include "model/dimension_help_points.h"
+#include "model/measure.h"
+#include "model/relations.h"
+#include "nodes/dimensions/d_node.h"
+
+// Whether the present geometry meets a dimension.
+
+namespace {
+
+using std::numbers::pi;
+
+double linear_resolution() { return HXL3_current_g3_globals().linear_resolution; }
+double angular_resolution() { return HXL3_current_g3_globals().angular_resolution; }
+
+double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  double angle = 0.0;
+  HXL3_angle_between(g1, g2, angle);
+  return angle;
+}
+
+}  // namespace
+
+// --- Sides and senses at the places where the dimension ends ---
+
+bool HXL3_d_node::sense_ok() const {
+  const HXL3_surface_orientation asked = surface_orientation();
+  if (!asked) return true;
+  double expected;
+  stated_value(expected);
+  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  const end_places places(*this, g1, g2, &expected);
+  const double cosine =
+      dot(g1.geometry->surface_normal(places.first), g2.geometry->surface_normal(places.second));
+  if (HXL3_is_zero_angle(cosine)) return false;
+  return asked == (cosine > 0.0 ? HXL3_SURFACE_ORIENTATION_ALIGN : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
+}
+
+bool HXL3_d_node::sides_ok() const {
+  if (!is_dimension(HXL3_DISTANCE) || !dimension_data()) return true;
+  const HXL3_g_node &end1 = *given_g_node_1(), &end2 = *given_g_node_2();
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  const HXL3_half_space side1 = g1.is_surface() ? half_space_of(end1) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+  const HXL3_half_space side2 = g2.is_surface() ? half_space_of(end2) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+  if (!side1 && !side2) return true;
+
+  const end_places places(*this, end1, end2);
+  const HXL3_vec_3d offset = places.second.point() - places.first.point();
+  const auto is_beyond = [](HXL3_half_space asked, double ahead) {
+    return asked && !HXL3_is_zero_length(ahead) && (ahead > 0.0) != (asked == HXL3_HALF_SPACE_POSITIVE);
+  };
+  if (is_beyond(side1, dot(offset, g1.surface_normal(places.first)))) return false;
+  if (is_beyond(side2, -dot(offset, g2.surface_normal(places.second)))) return false;
+  // Surfaces that touch have no sides there, but each in front of the other they face one another.
+  if (!side1 || !side2) return true;
+  const HXL3_surface_orientation facing = HXL3_tangency_side(g1, g2);
+  return !facing || (side1 == side2) == (facing == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
+}
+
+bool HXL3_d_node::evaluated_axes_ok() const {
+  const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
+  return is_dimension(HXL3_CONCENTRIC) ? HXL3_are_concentric(g1, g2) : HXL3_lies_on(g1, false, g2, false);
+}
+
+// --- The strict test ---
+
+bool HXL3_d_node::is_satisfied_now() const {
+  const HXL3_dimension_data* record = dimension_data();
+  if (substitute || !record || (is_minimum() && record->is_internal())) return true;
+  const HXL3_geometry &g1 = *given_g_node_1()->geometry, &g2 = *given_g_node_2()->geometry;
+
+  if (is_dimension(HXL3_EQUAL_PARAMETER)) return is_met();
+  if (is_dimension(HXL3_ANGLE)) return HXL3_is_zero_angle(angle_error(record->value(), g1, g2, true));
+
+  const bool is_parallel = is_dimension(HXL3_PARALLEL), is_perpendicular = is_dimension(HXL3_PERPENDICULAR);
+  if (is_parallel || (implies_parallel() && !variable_link)) {
+    const double angle = angle_between(g1, g2);
+    const HXL3_alignment sense = symmetry_sign();
+    const bool agrees = sense != HXL3_ALIGNMENT_ANTI_ALIGN && HXL3_is_zero_angle(angle);
+    const bool is_opposite = sense != HXL3_ALIGNMENT_ALIGN && HXL3_is_zero_angle(pi - angle);
+    if (!agrees && !is_opposite) return false;
+  } else if (is_perpendicular || implies_perpendicular()) {
+    if (!HXL3_is_zero_angle(pi / 2.0 - angle_between(g1, g2))) return false;
+  } else if (is_dimension(HXL3_EQUAL_RADIUS)) {
+    return HXL3_equal_lengths(g1.radius(), g2.radius());
+  }
+  if (type_class() != HXL3_DISTANCE_LIKE) return true;
+  if (joins_evaluated_axes()) return evaluated_axes_ok();
+
+  double asked, measured;
+  stated_value(asked);
+  if (variable_link) asked = std::abs(asked);
+  HXL3_help_point place1, place2;
+  const bool is_measured = is_radius_coincidence() || is_curved_coincidence()
+                               ? radius_coincidence_ok() && HXL3_distance_between(g1, g2, measured)
+                               : measure(measured, &g1, &g2, true, asked, &place1, &place2);
+  // A distance against the direction of measuring is still measured as one.
+  if (!is_measured || !HXL3_equal_lengths(measured, asked < -linear_resolution() ? -asked : asked))
+    return false;
+  if (is_dimension(HXL3_TANGENT) && !HXL3_tangency_direction_test(g1, g2, place1, place2)) return false;
+  return variable_link || (sense_ok() && sides_ok());
+}
+
+// --- The graded test ---
+
+namespace {
+
+// The normal of a surface or the tangent of a curve, where the other end touches it.
+bool contact_direction(const HXL3_geometry& g, const HXL3_help_point& place, HXL3_dir_3d& direction) {
+  if (!g.is_surface()) return g.tangent_at(direction, place);
+  direction = g.surface_normal(place);
+  return true;
+}
+
+}  // namespace
+
+bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                  const HXL3_help_point& place1, const HXL3_help_point& place2) {
+  HXL3_dir_3d direction1, direction2;
+  if (!place1.is_placed() || !place2.is_placed()) return true;
+  if (!contact_direction(g1, place1, direction1) || !contact_direction(g2, place2, direction2)) return true;
+  // What crosses at a smaller angle still touches within the linear resolution. Far from the origin the
+  // directions aren't known any better.
+  const double tolerance = std::sqrt(HXL3_current_g3_globals().angular_resolution);
+  return tolerance > (g1.is_surface() == g2.is_surface() ? length(cross(direction1, direction2))
+                                                         : std::abs(dot(direction1, direction2)));
+}
+
+bool HXL3_d_node::can_be_checked() const {
+  if (substitute || !dimension_data() || is_minimum() || is_dimension(HXL3_BOUNDARY_MEETING)) return false;
+  const auto is_sweep = [](const HXL3_g_node* g) { return g->type == HXL3_g_node_type::sweep_surface; };
+  return !is_dimension(HXL3_COINCIDENT) || !is_sweep(g_node_1()) || !is_sweep(g_node_2());
+}
+
+// Unless it depends on more than where these are.
+void HXL3_d_node::remember_met() {
+  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  if (&g1 == g_node_1() && &g2 == g_node_2() && can_be_checked() && type_class() <= HXL3_ANGLE_LIKE &&
+      !variable_link && !angle_axis() && !g1.geometry->needs_help_point() && !g2.geometry->needs_help_point())
+    met_at_ = given_revisions();
+}
+
+HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2) const {
+  if (!g1 || !g2) {
+    g1 = g_node_1();
+    g2 = g_node_2();
+  }
+  if (g1 == given_g_node_1() && g2 == given_g_node_2()) {
+    const auto [revision1, revision2] = given_revisions();
+    if (met_at_[0] == revision1 && met_at_[1] == revision2) return HXL3_satisfaction::satisfied;
+  }
+  if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
+  if (joins_points() && type_class() == HXL3_DISTANCE_LIKE)
+    return HXL3_grade_error(
+        distance(g1->geometry->position(), g2->geometry->position()) - std::abs(asked_between_ends()),
+        linear_resolution());
+  const auto is_related = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
+    return is_purely_angular() ? a.is_parallel(b) : HXL3_g_node::same_centre(a, b);
+  };
+  if (!is_related(*g1, *g_node_1()) && is_related(*g1, *g_node_2())) std::swap(g1, g2);
+
+  // A redundant parallel constraint between two classes of directions holds in either sense.
+  const bool joins_classes = is_dimension(HXL3_PARALLEL) && is_set_aside() && !g1->is_parallel(*g2);
+  if (joins_classes && HXL3_directions_parallel(*g1->geometry, *g2->geometry))
+    return HXL3_satisfaction::satisfied;
+
+  const HXL3_satisfaction found = is_angle_like() ? check_angle(*g1, *g2) : check_size(*g1, *g2);
+  if (variable_link || found == HXL3_satisfaction::violated) return found;
+  const bool is_between_given = g1 == given_g_node_1() && g2 == given_g_node_2();
+  const bool is_right_solution = (is_between_given ? sense_ok() && sides_ok() : planes_on_sides(*g1, *g2)) &&
+                                 directions_in_sense(*g1, *g2);
+  return is_right_solution ? found : HXL3_satisfaction::violated;
+}
+
+bool HXL3_d_node::is_met_as_given() const {
+  if (is_dimension(HXL3_SYMMETRIC)) return is_satisfied_now();
+  return check_satisfied(given_g_node_1(), given_g_node_2()) != HXL3_satisfaction::violated;
+}
+
+HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
+  double asked;
+  required_value(asked, false);
+  const bool have_senses = is_dimension(HXL3_ANGLE) && are_senses_known(g1, g2);
+  const double error = angle_error(asked, *g1.geometry, *g2.geometry, have_senses);
+  return HXL3_grade_error(error, angular_resolution());
+}
+
+// About an axis an angle has a sense of turning. Else it is that of two directions, or, without their senses,
+// of two lines.
+double HXL3_d_node::angle_error(double asked, const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                bool have_senses) const {
+  double measured;
+  measure(measured, &g1, &g2);
+  const auto within = [](double angle, double half_period) {
+    return HXL3_wrap_periodic(angle, -half_period, half_period, angular_resolution());
+  };
+  if (is_planar_angle()) return within(asked - measured, pi);
+  const double half_period = have_senses ? pi : pi / 2.0;
+  return std::abs(within(asked, half_period)) - std::abs(within(measured, half_period));
+}
+
+// Where round geometry has left its end, its radius is taken into what is asked.
+double HXL3_d_node::asked_between_ends() const {
+  double asked;
+  radius_end_moved() ? required_value(asked, false) : stated_value(asked);
+  return asked;
+}
+
+HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
+  const double tolerance = linear_resolution();
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  if (is_dimension(HXL3_EQUAL_RADIUS)) return HXL3_grade_error(g1.radius() - g2.radius(), tolerance);
+  if (type_class() != HXL3_DISTANCE_LIKE) return HXL3_satisfaction::satisfied;
+  if (joins_evaluated_axes())
+    return evaluated_axes_ok() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
+  if (is_circle_on_plane_or_sphere())
+    return HXL3_grade_error(circle_on_plane_or_sphere_distance(), tolerance);
+
+  const bool has_moved = radius_end_moved();
+  const double asked = asked_between_ends();
+  double measured = 0.0;
+  HXL3_help_point place1, place2;
+  bool is_measured;
+  if (is_radius_coincidence() || is_curved_coincidence() || has_moved) {
+    // Radii don't matter, or have been taken into what is asked.
+    is_measured =
+        radius_coincidence_ok() && HXL3_dimension_centre_distance(*dimension_data(), measured, g1, g2);
+  } else {
+    is_measured = measure(measured, &g1, &g2, true, asked, &place1, &place2);
+  }
+  if (!is_measured) return HXL3_satisfaction::violated;
+
+  // A distance against the direction of measuring is still measured as one.
+  const double error = std::min(std::abs(asked - measured), std::abs(std::abs(asked) - measured));
+  const HXL3_satisfaction found = HXL3_grade_error(error, tolerance);
+  if (!is_dimension(HXL3_TANGENT) || has_moved || found == HXL3_satisfaction::violated) return found;
+  return HXL3_tangency_direction_test(g1, g2, place1, place2) ? found : HXL3_satisfaction::violated;
+}
+
+// What has taken the place of a given end may look the other way, as long as no mark tells.
+bool HXL3_d_node::are_senses_known(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
+  const auto is_known = [](const HXL3_g_node& end, const HXL3_g_node* given) {
+    return &end == given || end.geometry->geometry_mark() != 0;
+  };
+  return is_known(end1, given_g_node_1()) && is_known(end2, given_g_node_2());
+}
+
+bool HXL3_d_node::planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
+  const int code = half_space_code();
+  if (code == 0) return true;
+  const HXL3_geometry& plane = *(code <= 2 ? end1 : end2).geometry;
+  const HXL3_geometry& other = *(code <= 2 ? end2 : end1).geometry;
+  if (!plane.is_plane() || plane.geometry_mark() == 0) return true;
+
+  double ahead = dot(plane.direction(), other.position() - plane.position());
+  if (asked_between_ends() < -linear_resolution()) ahead = -ahead;
+  const bool is_positive = code % 2 == 1;
+  return (is_positive ? ahead : -ahead) > -linear_resolution();
+}
+
+bool HXL3_d_node::directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  const HXL3_alignment asked = dimension_data()->alignment();
+  if (!asked || !are_senses_known(end1, end2)) return true;
+  if (!fixes_direction() && !implies_parallel()) return true;
+  const bool is_aligned = (HXL3_direction_cosine(g1, g2) > 0.0) != ends_reversed();
+  return is_aligned == (asked == HXL3_ALIGNMENT_ALIGN);
+}
+
+HXL3_satisfaction HXL3_d_node::direction_grade() const {
+  if (joins_points()) return HXL3_satisfaction::satisfied;
+  const bool is_perpendicular = implies_perpendicular();
+  if (!is_perpendicular && !implies_parallel()) return HXL3_satisfaction::satisfied;
+  if (between_known && !variable_link) return HXL3_satisfaction::satisfied;
+  const double angle = angle_between(*g_node_1()->geometry, *g_node_2()->geometry);
+  const double from_parallel = std::min(angle, pi - angle);
+  return HXL3_grade_error(is_perpendicular ? pi / 2.0 - from_parallel : from_parallel, angular_resolution());
+}

@@ -1,0 +1,196 @@
+#include "model/dimension_value.h"
+#include "nodes/cf_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/p_node.h"
+#include "search/reached_nodes.h"
+
+// How the solving stages take a dimension out of the graph and bring it back.
+
+// --- Freedoms that it removes ---
+
+void HXL3_d_node::compute_dof() const {
+  if (!data_)
+    freedom_count_ = 0;
+  else if (is_dimension(HXL3_EQUAL_PARA))
+    freedom_count_ = 1;
+  else
+    freedom_count_ = HXL3_dimension_n_dof(*data_, *g_node_1()->geometry, *g_node_2()->geometry);
+}
+
+int HXL3_d_node::dof() const {
+  if (freedom_count_ < 0) compute_dof();
+  return freedom_count_;
+}
+
+int HXL3_d_node::direction_dof() const {
+  switch (dimension_type()) {
+    case HXL3_ANGLE:
+    case HXL3_PERPENDICULAR: return 1;
+    case HXL3_PARALLEL: return 2;
+    default: return 0;
+  }
+}
+
+int HXL3_d_node::position_dof() const {
+  const bool is_positional = type_class() == HXL3_DISTANCE_LIKE || is_dimension(HXL3_EQUAL_PARAMETER) ||
+                             is_dimension(HXL3_EQUAL_PARA);
+  return is_positional ? dof() : 0;
+}
+
+// --- Its parameters ---
+
+int HXL3_d_node::end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const {
+  first = second = nullptr;
+  if (!has_fixed_p_node && !has_equal_para_member) return 0;
+  first = g_node_1()->find_p_node(*this);
+  second = g_node_2()->find_p_node(*this);
+  return int{first && first->is_fixed()} + int{second && second->is_fixed()};
+}
+
+// The manager's own dimensions that keep a parameter of this one where it is, or equal to others.
+std::vector<HXL3_d_node*> HXL3_d_node::parameter_dimensions() const {
+  std::vector<HXL3_d_node*> found;
+  if (has_fixed_p_node) {
+    HXL3_p_node *first, *second;
+    end_p_nodes(first, second);
+    for (const HXL3_p_node* parameter : {first, second}) {
+      if (!parameter || !parameter->is_fixed() || parameter->d_node() != this) continue;
+      for (int i = 0; i < parameter->n_parameters(); ++i)
+        if (HXL3_d_node* holding = parameter->parameter_dimension(i)) found.push_back(holding);
+    }
+  }
+  if (has_equal_para_member) {
+    const auto leads_to_identical = [](const HXL3_h_node& half) {
+      return half.is_open() && half.d_node().makes_identical();
+    };
+    for (HXL3_g_node& node : HXL3_reached_nodes(*g_node_1(), leads_to_identical))
+      for (HXL3_h_node& half : HXL3_open_h_nodes(node))
+        if (half.d_node().as_equal_para_d_node() &&
+            HXL3_g_node::same_centre(*half.partner()->owner(), *g_node_2()))
+          found.push_back(&half.d_node());
+  }
+  return found;
+}
+
+// Of the groups that a parameter of this dimension belongs to.
+std::vector<HXL3_d_node*> HXL3_d_node::equal_para_members() const {
+  std::vector<HXL3_d_node*> members;
+  for (const HXL3_g_node* end : ends())
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(*end)) {
+      const HXL3_p_node* parameter = half.d_node().member_p_node();
+      if (parameter && parameter->d_node() == this) members.push_back(&half.d_node());
+    }
+  return members;
+}
+
+void HXL3_d_node::update_equal_para_flag() { has_equal_para_member = !equal_para_members().empty(); }
+
+HXL3_equal_size* HXL3_d_node::equal_size_group() const {
+  return equality_link() ? &equality_link()->group() : nullptr;
+}
+
+bool HXL3_d_node::share_linked_value(const HXL3_d_node& other) const {
+  for (const HXL3_d_node* member : equal_para_members())
+    for (const HXL3_d_node* other_member : other.equal_para_members())
+      if (member->equal_size_group() == other_member->equal_size_group()) return true;
+  return false;
+}
+
+bool HXL3_d_node::fix_help_point(const HXL3_g_node& end) {
+  if (!data_ || !data_->has_help_point_for(*end.geometry)) return false;
+  data_->fix_help_point_for(*end.geometry);
+  data_->reset_help_point_for(*end.geometry);
+  return true;
+}
+
+void HXL3_d_node::unfix_help_point(const HXL3_g_node& end) {
+  if (data_) data_->unfix_help_point_for(*end.geometry);
+}
+
+// --- Out of the graph, and back ---
+
+void HXL3_d_node::set_aside(HXL3_solve_state state) {
+  if (is_set_aside()) return;
+  for (HXL3_d_node* dimension : parameter_dimensions()) dimension->set_aside(state);
+  h_node_1().set_aside();
+  h_node_2().set_aside();
+  note_change();
+  set_status(state);
+}
+
+void HXL3_d_node::restore_set_aside() {
+  h_node_1().restore_set_aside();
+  h_node_2().restore_set_aside();
+}
+
+bool HXL3_d_node::make_pending() {
+  if (is_set_aside() || ends_not_open()) return false;
+  for (HXL3_d_node* dimension : parameter_dimensions()) dimension->make_pending();
+  h_node_1().set_pending();
+  h_node_2().set_pending();
+  note_change();
+  return true;
+}
+
+void HXL3_d_node::reset_ends_state() {
+  if (is_set_aside() || !ends_not_open()) return;
+  reset_h_nodes();
+  if (status() == HXL3_solve_state::solved) set_status(HXL3_solve_state::unsolved);
+}
+
+void HXL3_d_node::release_ends() {
+  reset_h_nodes();
+  if (data_) data_->reload_free_help_points();
+}
+
+// --- Solved ---
+
+void HXL3_d_node::mark_used_and_solved() {
+  h_nodes_to_used();
+  set_status(HXL3_solve_state::solved);
+}
+
+void HXL3_d_node::mark_solved_numerically() {
+  set_status(HXL3_solve_state::solved);
+  if (!variable_link) note_solved();
+}
+
+void HXL3_d_node::note_solved() {
+  note_change();
+  if (status() == HXL3_solve_state::solved && variable_link) variable_link->retire();
+}
+
+// --- Does the status fit that of the ends? ---
+
+bool HXL3_d_node::status_is_consistent() const {
+  if (variable_link) return HXL3_v_node::status_is_consistent();
+  if (g_node_1() == g_node_2()) return is_logical_not_perpendicular();
+
+  const HXL3_d_node_status reported_status = reported_status_of();
+  if (!is_internal()) {
+    if (given_ends_fixed_or_in_one_outer_set())
+      return reported_status == HXL3_D_NOT_CHANGED || reported_status == HXL3_D_BETWEEN_FIXED ||
+             reported_status == HXL3_D_BETWEEN_SET_MEMBERS;
+    if (is_set_aside() && is_between_fixed_or_set()) return reported_status == HXL3_D_SOLVED;
+  }
+
+  const HXL3_g_node_status status1 = g_node_1()->status_from_state(),
+                           status2 = g_node_2()->status_from_state();
+  const auto blames_an_end = [&](HXL3_g_node_status status) {
+    const bool has_value = is_dimension(HXL3_DISTANCE) || is_dimension(HXL3_ANGLE);
+    return has_value && (status1 == status || status2 == status);
+  };
+  const auto is_overfull = [](HXL3_g_node_status status) {
+    return status == HXL3_G_FIXED || status == HXL3_G_OVER_DEFINED;
+  };
+  switch (reported_status) {
+    case HXL3_D_OVER_DEFINED: return is_overfull(status1) && is_overfull(status2);
+    case HXL3_D_NOT_CONSISTENT: return blames_an_end(HXL3_G_NOT_CONSISTENT);
+    case HXL3_D_NOT_CONSISTENT_DIMENSIONS: return blames_an_end(HXL3_G_NOT_CONSISTENT_DIMENSIONS);
+    case HXL3_D_NOT_CONSISTENT_OTHER: return blames_an_end(HXL3_G_NOT_CONSISTENT_OTHER);
+    case HXL3_D_NOT_CONSISTENT_UNKNOWN: return blames_an_end(HXL3_G_NOT_CONSISTENT_UNKNOWN);
+    case HXL3_D_SOLVED: return !ends_fixed() || is_renormalised() || is_set_aside() || ends_not_used();
+    default: return true;
+  }
+}

@@ -1,0 +1,119 @@
+#include "nodes/dimensions/equal_parameter_d_node.h"
+
+#include "driver/idimension_system.h"
+#include "nodes/caller_arrays.h"
+#include "nodes/quantities/p_node.h"
+
+namespace {
+
+// By which a parameter takes part in a group that is still to be solved.
+HXL3_d_node* open_member(const HXL3_p_node& p_node, int index) {
+  for (HXL3_h_node& half : HXL3_open_h_nodes(p_node.g_node())) {
+    HXL3_d_node& dimension = half.d_node();
+    if (dimension.member_p_node() == &p_node && dimension.parameter_index() == index) return &dimension;
+  }
+  return nullptr;
+}
+
+HXL3_equal_para* group_of(const HXL3_d_node* member) {
+  return member ? member->equal_size_group()->as_equal_para() : nullptr;
+}
+
+// Puts a parameter of two nodes into one group, and answers the member for the first.
+HXL3_d_node* join(HXL3_p_node& first, HXL3_p_node& second, int index) {
+  HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
+  HXL3_d_node *member1 = open_member(first, index), *member2 = open_member(second, index);
+  HXL3_equal_para *group1 = group_of(member1), *group2 = group_of(member2);
+  if (group1 && group2 && group1 != group2) group1->merge(*group2);
+
+  HXL3_equal_para* group = group1 ? group1 : group2;
+  if (!group) {
+    group = new HXL3_equal_para(lists.unknown_g_nodes, index);
+    group->reset();
+  }
+  if (!member1) member1 = HXL3_make_equal_para_d_node(first, *group, lists.d_nodes);
+  if (!member2) HXL3_make_equal_para_d_node(second, *group, lists.d_nodes);
+  return member1;
+}
+
+}  // namespace
+
+HXL3_equal_parameter_d_node::HXL3_equal_parameter_d_node(HXL3_p_node& first, HXL3_p_node& second,
+                                                         HXL3_node_list& list, void* application_pointer)
+    : HXL3_d_node(application_pointer ? nullptr : HXL3_int_dim_tv(HXL3_EQUAL_PARAMETER), first.g_node(),
+                  first.other_g_node(), list, application_pointer, HXL3_EQUAL_PARAMETER),
+      first_(first),
+      second_(second) {
+  first.ties.push_back(this);
+  second.ties.push_back(this);
+}
+
+void HXL3_equal_parameter_d_node::destroy() {
+  std::erase(first_.ties, this);
+  std::erase(second_.ties, this);
+  HXL3_d_node::destroy();
+}
+
+void HXL3_equal_parameter_d_node::reset() {
+  member_ = join(first_, second_, 0);
+  if (first_.n_parameters() == 2) join(first_, second_, 1);
+  HXL3_d_node::reset();
+  set_aside(HXL3_solve_state::solved);  // the groups take care of it
+}
+
+void HXL3_equal_parameter_d_node::clean_up() {
+  member_ = nullptr;
+  HXL3_d_node::clean_up();
+}
+
+void HXL3_equal_parameter_d_node::set_reported_status(HXL3_d_node_status s) {
+  const auto status_of_group = [this] {
+    switch (group_of(member_)->status_from_state()) {
+      case HXL3_G_OVER_DEFINED: return HXL3_D_OVER_DEFINED;
+      case HXL3_G_NOT_CONSISTENT: return HXL3_D_NOT_CONSISTENT;
+      case HXL3_G_NOT_CONSISTENT_DIMENSIONS: return HXL3_D_NOT_CONSISTENT_DIMENSIONS;
+      case HXL3_G_NOT_CONSISTENT_OTHER: return HXL3_D_NOT_CONSISTENT_OTHER;
+      case HXL3_G_NOT_CONSISTENT_UNKNOWN: return HXL3_D_NOT_CONSISTENT_UNKNOWN;
+      case HXL3_G_NOT_CHANGED: return HXL3_D_NOT_CHANGED;
+      case HXL3_G_WELL_DEFINED:
+      case HXL3_G_UNDER_DEFINED: return HXL3_D_SOLVED;
+      default: return HXL3_D_UNKNOWN;
+    }
+  };
+  HXL3_d_node::set_reported_status(member_ ? status_of_group() : s);
+}
+
+HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {
+  const HXL3_geometry& geometry = *first_.g_node().geometry;
+  HXL3_help_point place1(geometry), place2(geometry);
+  first_.d_node()->dimension_data()->copy_help_point_for(geometry, place1);
+  second_.d_node()->dimension_data()->copy_help_point_for(geometry, place2);
+  return place1.equal(place2) ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
+}
+
+HXL3_set_g_node* HXL3_equal_parameter_d_node::common_rigid_set() const {
+  HXL3_set_g_node* set = HXL3_d_node::common_rigid_set();
+  return set == second_.other_g_node().rigid_set() ? set : nullptr;
+}
+
+bool HXL3_equal_parameter_d_node::ends_fixed() const {
+  return HXL3_d_node::ends_fixed() && second_.other_g_node().level() == HXL3_level::fixed;
+}
+
+int HXL3_equal_parameter_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) {
+  HXL3_caller_arrays<HXL3_g_node> found(room, nodes, pointers);
+  for (HXL3_g_node* node : {&first_.g_node(), &first_.other_g_node(), &second_.other_g_node()})
+    found.add(*node);
+  return found.count();
+}
+
+int HXL3_equal_parameter_d_node::p_nodes(int room, HXL3_p_node** nodes, void** pointers) {
+  HXL3_caller_arrays<HXL3_p_node> found(room, nodes, pointers);
+  for (HXL3_p_node* node : {&first_, &second_}) found.add(*node);
+  return found.count();
+}
+
+HXL3_equal_parameter_d_node& HXL3_make_equal_parameter(HXL3_d_node& d1, HXL3_g_node& g1, HXL3_d_node& d2,
+                                                       HXL3_g_node& g2, HXL3_node_list& list) {
+  return *new HXL3_equal_parameter_d_node(*g1.add_internal_p_node(d1), *g2.add_internal_p_node(d2), list);
+}

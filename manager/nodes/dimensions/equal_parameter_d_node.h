@@ -1,0 +1,37 @@
+#pragma once
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/equal_para.h"
+
+// Says that two parameter nodes on one curve or surface are at the same parameters. It only speaks for them:
+// at the start of an evaluation it puts their parameters into groups, t or u and v each into its own, and the
+// groups are solved.
+class HXL3_equal_parameter_d_node : public HXL3_d_node {
+ public:
+  // Without an application pointer it is the manager's own.
+  HXL3_equal_parameter_d_node(HXL3_p_node& first, HXL3_p_node& second, HXL3_node_list& list,
+                              void* application_pointer = nullptr);
+  void destroy() override;
+
+  void reset() override;
+  void clean_up() override;
+  void set_reported_status(HXL3_d_node_status s) override;  // takes that of the group instead
+  HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;
+
+  // Three geometries take part: the one that they share, and what meets it at the two places.
+  HXL3_set_g_node* common_rigid_set() const override;
+  bool ends_fixed() const override;
+  bool given_ends_fixed() const override { return ends_fixed(); }
+  bool given_ends_fixed_or_in_one_outer_set() const override { return is_between_fixed_or_set(); }
+  int g_nodes(int room, HXL3_g_node** nodes, void** pointers) override;
+  int p_nodes(int room, HXL3_p_node** nodes, void** pointers) override;
+
+ private:
+  HXL3_p_node& first_;
+  HXL3_p_node& second_;
+  HXL3_d_node* member_ = nullptr;  // by which t or u of the first is in its group; during an evaluation
+};
+
+// Ties the places where two dimensions meet a geometry, or copies of it, to each other.
+HXL3_equal_parameter_d_node& HXL3_make_equal_parameter(HXL3_d_node& d1, HXL3_g_node& g1, HXL3_d_node& d2,
+                                                       HXL3_g_node& g2, HXL3_node_list& list);

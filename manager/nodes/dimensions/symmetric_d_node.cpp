@@ -1,0 +1,109 @@
+#include "nodes/dimensions/symmetric_d_node.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "driver/idimension_system.h"
+#include "model/relations.h"
+#include "nodes/caller_arrays.h"
+#include "nodes/dependencies.h"
+#include "nodes/quantities/entry_nodes.h"
+#include "nodes/quantities/equal_radius.h"
+
+HXL3_symmetric_d_node::HXL3_symmetric_d_node(std::unique_ptr<HXL3_internal_dimension> internal,
+                                             HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane,
+                                             HXL3_node_list& list, void* application_pointer)
+    : HXL3_d_node(std::move(internal), g1, g2, list, application_pointer, HXL3_SYMMETRIC), plane_(plane) {
+  plane_.symmetries.push_back(this);
+}
+
+void HXL3_symmetric_d_node::destroy() {
+  if (star) star->symmetric_d_node = nullptr;
+  std::erase(plane_.symmetries, this);
+  HXL3_d_node::destroy();
+}
+
+// --- Making the star ---
+
+void HXL3_symmetric_d_node::reset() {
+  if (!start_star()) return;
+  join_radii();
+  set_aside(HXL3_solve_state::solved);
+}
+
+void HXL3_symmetric_d_node::build_star() {
+  if (!start_star()) return;
+  star->drop_translations();
+  set_aside(HXL3_solve_state::solved);
+}
+
+bool HXL3_symmetric_d_node::start_star() {
+  HXL3_d_node::reset();
+  if (star) return false;
+  star = new HXL3_symmetry_star(*this, HXL3_current_hxl3_globals().driver->node_lists);
+  star->reset();
+  take_sides_of_replaced();
+  for (HXL3_star_d_node* arm : {star->arm_1, star->arm_2, star->plane_arm}) {
+    arm->dimension_data()->half_space_pair = data_->half_space_pair;
+    arm->reset();
+  }
+  HXL3_record_dependency(*star->arm_1, *this);
+  return true;
+}
+
+// When this symmetry replaces another with the same mirror and elements, it has to find the same solution.
+void HXL3_symmetric_d_node::take_sides_of_replaced() {
+  const auto is_replaced = [this](HXL3_v_node* source) {
+    HXL3_d_node* d = source->as_d_node();
+    if (!d || !d->is_dimension(HXL3_SYMMETRIC) || d->symmetry_plane() != &plane_) return false;
+    const HXL3_g_node *g1 = d->given_g_node_1(), *g2 = d->given_g_node_2();
+    return (g1 == g_node_1() && g2 == g_node_2()) || (g1 == g_node_2() && g2 == g_node_1());
+  };
+  const auto replaced = std::ranges::find_if(derived_from, is_replaced);
+  if (replaced != derived_from.end()) data_->half_space_pair = (*replaced)->dimension_data()->half_space_pair;
+}
+
+// Mirrored elements have one radius. Two that can't change any more either have it, or leave no solution.
+void HXL3_symmetric_d_node::join_radii() {
+  HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (!g1.geometry->has_declared_radius()) return;
+  const auto is_known = [](const HXL3_g_node& g) { return g.rigid_set() || g.level() == HXL3_level::fixed; };
+  const double difference = std::abs(g1.geometry->radius() - g2.geometry->radius());
+  if (is_known(g1) && is_known(g2) && difference >= HXL3_current_g3_globals().linear_resolution) {
+    for (HXL3_g_node* g : {&g1, &g2, &plane_}) g->solve_state = HXL3_solve_state::over_defined;
+    return;
+  }
+  HXL3_make_equal_radius_group(g1, g2);
+  for (const HXL3_g_node* g : {&g1, &g2})
+    for (HXL3_hr_node& entry : g->radius_entries)
+      if (entry.r_node.group_link()) HXL3_record_dependency(entry.r_node, *this);
+}
+
+void HXL3_symmetric_d_node::update_record() {
+  data_->update(*g_node_1()->geometry, *g_node_2()->geometry, plane_.geometry.get());
+  if (between_known) data_->enable_help_undo();
+}
+
+// --- What became of it ---
+
+void HXL3_symmetric_d_node::merge_reported_status(HXL3_d_node_status s) {
+  if (star) s = HXL3_graver_status(s, HXL3_reported_status(star->solve_state));
+  if (s == HXL3_D_OVER_DEFINED) plane_.offer_status(HXL3_G_OVER_DEFINED);
+  HXL3_d_node::merge_reported_status(s);
+}
+
+bool HXL3_symmetric_d_node::is_satisfied_now() const {
+  return HXL3_symmetric_about(*given_g_node_1()->geometry, *given_g_node_2()->geometry, *plane_.geometry,
+                              true);
+}
+
+HXL3_satisfaction HXL3_symmetric_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {
+  if (star) return star->arm_1->check_satisfied();
+  return is_satisfied_now() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
+}
+
+int HXL3_symmetric_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) {
+  HXL3_caller_arrays all(room, nodes, pointers);
+  for (HXL3_g_node* g : {given_g_node_1(), given_g_node_2(), &plane_}) all.add(*g);
+  return all.count();
+}

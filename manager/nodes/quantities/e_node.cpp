@@ -1,0 +1,108 @@
+#include "nodes/quantities/e_node.h"
+
+#include <algorithm>
+
+#include "interface/frustum.h"
+#include "nodes/caller_arrays.h"
+#include "nodes/quantities/variable_g_node.h"
+
+HXL3_e_node::HXL3_e_node(void* application_pointer, HXL3_node_list& list)
+    : HXL3_v_node(nullptr, &list, nullptr),
+      application_pointer_(application_pointer),
+      type_(HXL3_frustum::HXL3_equation_type(application_pointer)) {}
+
+HXL3_e_node::HXL3_e_node(void* application_pointer, HXL3_node_list& list, double constant)
+    : HXL3_v_node(nullptr, &list, nullptr),
+      application_pointer_(application_pointer),
+      has_given_constant_(true),
+      constant_(constant) {}
+
+void HXL3_e_node::destroy() {
+  while (!links_.empty()) links_.back()->destroy();
+  HXL3_frustum::HXL3_erased_node(HXL3_E_NODE, this, application_pointer());
+  HXL3_v_node::destroy();
+}
+
+// --- Its terms ---
+
+// Either may have many links, so both are gone through side by side.
+HXL3_cf_node* HXL3_e_node::link_to(const HXL3_variable_g_node& variable) const {
+  auto of_variable = variable.links.begin();
+  for (HXL3_cf_node* link : links_) {
+    if (of_variable == variable.links.end()) break;
+    if (&of_variable->partner == this) return &*of_variable;
+    if (&link->variable() == &variable) return link;
+    ++of_variable;
+  }
+  return nullptr;
+}
+
+void HXL3_e_node::add_link(HXL3_cf_node& link) {
+  links_.push_back(&link);
+  variable_link = &link;
+}
+
+bool HXL3_e_node::unlink_variable(HXL3_cf_node* link) {
+  const auto found = std::find(links_.rbegin(), links_.rend(), link);  // mostly the last one
+  if (found == links_.rend()) return false;
+  links_.erase(std::next(found).base());
+  variable_link = links_.empty() ? nullptr : links_.back();
+  return true;
+}
+
+int HXL3_e_node::variables(int room, HXL3_variable_g_node** nodes, void** pointers) const {
+  HXL3_caller_arrays<HXL3_variable_g_node> found(room, nodes, pointers);
+  for (const HXL3_cf_node* link : links_) found.add(link->variable());
+  return found.count();
+}
+
+bool HXL3_e_node::is_angular() const {
+  return is_linear_type() && !links_.empty() &&
+         std::ranges::all_of(links_, [](const HXL3_cf_node* link) { return link->variable().is_angle(); });
+}
+
+// --- Its place in the graph ---
+
+void HXL3_e_node::release_ends() {
+  for (HXL3_cf_node* link : links_) link->activate();
+}
+
+void HXL3_e_node::solve_for(HXL3_cf_node& solved, HXL3_g_node_list& list) {
+  for (HXL3_cf_node* link : links_) {
+    if (link == &solved) continue;
+    link->retire();
+    HXL3_variable_g_node& variable = link->variable();
+    variable.take_into(list);
+    HXL3_v_node* main_node = variable.main_node();
+    if (main_node && main_node->status() != HXL3_solve_state::solved) main_node->requeue_ends(list);
+  }
+  set_status(HXL3_solve_state::solved);
+}
+
+void HXL3_e_node::leave_subdiagram(HXL3_subdiagram&) {
+  for (HXL3_cf_node* link : links_)
+    if (link->variable().solve_state != HXL3_solve_state::solved) link->retire();
+}
+
+void HXL3_e_node::hand_over_outside_end(HXL3_subdiagram&, HXL3_g_node_list& list) {
+  for (HXL3_cf_node* link : links_)
+    if (link->variable().solve_state != HXL3_solve_state::solved) link->variable().take_into(list);
+}
+
+// --- An evaluation ---
+
+void HXL3_e_node::reset() {
+  release_ends();
+  HXL3_v_node::reset();
+}
+
+void HXL3_e_node::update_from_application() {
+  if (is_linear_type() && !has_given_constant_)
+    constant_ = HXL3_frustum::HXL3_equation_constant_value(application_pointer());
+  for (HXL3_cf_node* link : links_) link->refresh_coefficient();
+}
+
+void HXL3_e_node::report_status(HXL3_undo_mode since) {
+  if (reported.before(since) != reported.current)
+    HXL3_frustum::HXL3_e_status(reported.before(since), reported.current, application_pointer());
+}

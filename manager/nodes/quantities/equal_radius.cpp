@@ -1,0 +1,205 @@
+#include "nodes/quantities/equal_radius.h"
+
+#include <cmath>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "driver/idimension_system.h"
+#include "nodes/relation_classes.h"
+#include "preproc/classes/relation_tidying.h"
+
+namespace {
+
+HXL3_r_node& radius_in(const HXL3_hes_node& entry) { return *entry.member.as_r_node(); }
+
+// What the application asks for by a radius of this geometry alone.
+std::optional<double> asked_radius(const HXL3_g_node& node) {
+  double asked = 0.0;
+  for (const HXL3_hr_node& entry : HXL3_live_entries(node.radius_entries))
+    if (!entry.r_node.group_link() && !entry.r_node.variable_link && entry.r_node.required_value(asked))
+      return asked;
+  return std::nullopt;
+}
+
+// Geometry that already has a radius to keep needn't have the same one from its group. Without known geometry
+// the first such member stays, for the others to follow.
+void release_agreeing(const std::vector<HXL3_hes_node*>& members, std::optional<double> common) {
+  for (const HXL3_hes_node* entry : members) {
+    HXL3_g_node& node = radius_in(*entry).g_node();
+    const std::optional<double> asked = node.radius_free() ? asked_radius(node) : std::nullopt;
+    if (!asked) continue;
+    if (!common)
+      common = asked;
+    else if (std::abs(*asked - *common) < HXL3_current_g3_globals().linear_resolution)
+      entry->member.set_aside(HXL3_solve_state::solved);
+  }
+}
+
+}  // namespace
+
+HXL3_r_node* HXL3_radius_entry_of(const HXL3_g_node& node) {
+  for (const HXL3_hr_node& entry : node.radius_entries)
+    if (entry.r_node.group_link()) return &entry.r_node;
+  return nullptr;
+}
+
+// --- The group ---
+
+HXL3_equal_radius* HXL3_equal_radius::group_of(const HXL3_g_node& node) {
+  const HXL3_r_node* radius = HXL3_radius_entry_of(node);
+  return radius ? static_cast<HXL3_equal_radius*>(radius->group_of_link()) : nullptr;
+}
+
+int HXL3_equal_radius::check_members() {
+  std::vector<HXL3_hes_node*> live;  // listed first, as members retire on the way
+  for (HXL3_hes_node& entry : members)
+    if (entry.is_live()) live.push_back(&entry);
+
+  const HXL3_g_node* reference = nullptr;
+  bool agree = true;
+  for (const HXL3_hes_node* entry : live) {
+    HXL3_g_node& node = radius_in(*entry).g_node();
+    if (node.radius_free()) continue;
+    if (!reference) {
+      reference = &node;
+      continue;
+    }
+    const double difference = std::abs(reference->geometry->radius() - node.geometry->radius());
+    agree = difference < HXL3_current_g3_globals().linear_resolution;
+    if (!agree) break;
+    entry->member.set_aside(HXL3_solve_state::solved);
+  }
+  if (agree) {
+    release_agreeing(live, reference ? std::optional(reference->geometry->radius()) : std::nullopt);
+  } else {
+    for (HXL3_hes_node& entry : HXL3_removable(members)) entry.activate();
+    for (const HXL3_hes_node* entry : live) {
+      entry->member.set_status(HXL3_solve_state::over_defined);
+      radius_in(*entry).g_node().solve_state = HXL3_solve_state::over_defined;
+    }
+  }
+  return static_cast<int>(live.size());
+}
+
+bool HXL3_equal_radius::common_value(double& common) const {
+  return !members.is_empty() && value_source().member.measure(common);
+}
+
+void HXL3_equal_radius::set_class(std::int32_t radius_class) {
+  for (const HXL3_hes_node& entry : members)
+    radius_in(entry).g_node().geometry->relations().radius_class = radius_class;
+}
+
+void HXL3_equal_radius::refresh_value() {
+  double sum = 0.0;
+  int count = 0;
+  for (const HXL3_hes_node& entry : members) {
+    double radius = 0.0;
+    if (!entry.member.measure(radius)) continue;
+    sum += radius;
+    ++count;
+  }
+  value = count > 0 ? sum / count : 0.0;
+}
+
+void HXL3_equal_radius::publish_value() {
+  for (const HXL3_hes_node& entry : members) entry.member.dimension_data()->set_value(value);
+}
+
+void HXL3_equal_radius::resolve_group(HXL3_g_node_list* list) {
+  if (member_count() > 1) return;  // the others still need a radius of each other
+  if (member_count() == 1) {
+    HXL3_hes_node& last = *members.first();
+    last.member.set_status(HXL3_solve_state::solved);
+    last.retire();
+    last.member.mark_ends_used();
+    if (list) radius_in(last).g_node().requeue_with_relatives(*list);
+  }
+  if (list) move_to_list(list);
+}
+
+// --- Its members ---
+
+HXL3_equal_r_node::HXL3_equal_r_node(HXL3_g_node& node, HXL3_equal_radius& group, HXL3_node_list& list)
+    : HXL3_r_node(node, list, HXL3_int_dim_tv(HXL3_RADIUS, node.geometry->radius())),
+      group_link_(new HXL3_hes_node(*this, group)) {}
+
+void HXL3_equal_r_node::destroy() {
+  group_link_->retire();
+  group().resolve_group(nullptr);
+  group_link_->destroy();
+  HXL3_r_node::destroy();
+}
+
+bool HXL3_equal_r_node::required_value(double& required) const {
+  if (!group().common_value(required)) return false;
+  data_->set_value(required);
+  return true;
+}
+
+void HXL3_equal_r_node::set_aside(HXL3_solve_state state) {
+  group_link_->retire();
+  mark_ends_used();
+  set_status(state);
+  if (group().member_count() == 1) group().members.first()->member.set_aside(state);
+}
+
+void HXL3_equal_r_node::requeue_linked(HXL3_g_node_list& list) { group().resolve_group(&list); }
+
+void HXL3_equal_r_node::mark_solved_numerically() {
+  HXL3_r_node::mark_solved_numerically();
+  if (ends_known()) {
+    mark_ends_used();
+  } else {
+    group_link_->retire();
+  }
+}
+
+void HXL3_equal_r_node::hand_over(HXL3_g_node_list& list) {
+  if (ends_known()) g_node().requeue(list);
+}
+
+void HXL3_equal_r_node::on_solved() { group_link_->retire(); }
+
+// --- Building groups ---
+
+namespace {
+
+void join_group(HXL3_g_node& node, HXL3_equal_radius& group, HXL3_node_lists& lists) {
+  if (HXL3_r_node* radius = HXL3_radius_entry_of(node)) {
+    radius->group_link()->activate();
+    radius->release_ends();
+  } else {
+    (new HXL3_equal_r_node(node, group, lists.r_nodes))->reset();
+  }
+}
+
+// Equal radii were the last that the two lacked to be the same geometry.
+void unite_identities(HXL3_g_node& a, HXL3_g_node& b) {
+  HXL3_identity_class *of_a = a.identity_class_record(), *of_b = b.identity_class_record();
+  if (!of_a || !of_b || of_a == of_b) return;
+  if (HXL3_g_node::same_centre(a, b) && a.type == b.type) HXL3_identity_class::unite(*of_a, *of_b);
+  if (a.type != HXL3_g_node_type::circle || !HXL3_g_node::common_identical_neighbour(a, b)) return;
+  const bool a_is_older = of_a->number < of_b->number;
+  HXL3_tidy_identity_class(a_is_older ? b : a, a_is_older ? *of_a : *of_b);
+}
+
+}  // namespace
+
+HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b) {
+  HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
+  HXL3_equal_radius *of_a = HXL3_equal_radius::group_of(a), *of_b = HXL3_equal_radius::group_of(b);
+  if (of_a && of_b && of_a->member_count() < of_b->member_count())
+    std::swap(of_a, of_b);  // the larger one stays
+  HXL3_equal_radius* group = of_a ? of_a : of_b;
+  if (!group) group = new HXL3_equal_radius(lists.unknown_g_nodes);
+  join_group(a, *group, lists);
+  join_group(b, *group, lists);
+  if (of_a && of_b && of_a != of_b) group->merge(*of_b);
+  // All members of a group have one class.
+  const std::int32_t radius_class = a.geometry->relations().radius_class;
+  if (b.geometry->relations().radius_class != radius_class) group->set_class(radius_class);
+  if (!of_a || !of_b) unite_identities(a, b);
+  return *group;
+}

@@ -1,0 +1,148 @@
+#include <algorithm>
+#include <cmath>
+
+#include "interface/frustum.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "values/newton_solver.h"
+
+namespace {
+
+double term(const HXL3_cf_node& link) { return link.coefficient() * link.variable().value(); }
+
+// Moves a variable for as long as it lives.
+class moved_variable {
+ public:
+  moved_variable(HXL3_variable_g_node& variable, double step)
+      : variable_(variable), before_(variable.value()) {
+    variable_.set_value(before_ + step);
+  }
+  ~moved_variable() { variable_.set_value(before_); }
+  moved_variable(const moved_variable&) = delete;
+  moved_variable& operator=(const moved_variable&) = delete;
+
+ private:
+  HXL3_variable_g_node& variable_;
+  const double before_;
+};
+
+// The variables that no constraint gives a dimension are treated like angles.
+double difference_step(const HXL3_variable_g_node& variable) {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const bool is_length = variable.main_node() && !variable.is_angle();
+  const double relative = std::sqrt(is_length ? settings.linear_resolution : settings.angular_resolution);
+  return relative * std::max(1.0, std::abs(variable.value()));
+}
+
+// How much a first derivative changes when a variable moves, for each unit of that.
+bool derivative_change(const HXL3_e_node& equation, HXL3_cf_node& of, HXL3_variable_g_node& moving,
+                       double step, double& value) {
+  double here = 0.0;
+  double there = 0.0;
+  if (!equation.derivative(of, here)) return false;
+  const moved_variable moved(moving, step);
+  if (!equation.derivative(of, there)) return false;
+  value = (there - here) / step;
+  return true;
+}
+
+// An equation as a function of one of its variables.
+class HXL3_solve_1_var final : public HXL3_nr1_data {
+ public:
+  HXL3_solve_1_var(const HXL3_e_node& equation, HXL3_cf_node& link)
+      : HXL3_nr1_data(nullptr), equation_(equation), link_(link) {
+    const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+    const bool is_length = link.variable().main_node() && !link.variable().is_angle();
+    root_tolerance = is_length ? settings.numeric_length_tolerance : HXL3_singular;
+    acceptable_tolerance = is_length ? settings.linear_resolution : settings.angular_resolution;
+  }
+
+  bool evaluate(evaluation& result, double x) override {
+    link_.variable().set_value(x);
+    return equation_.residual(result.residual) && equation_.derivative(link_, result.derivative);
+  }
+  // A variable has no range that would say how far to go where the equation is flat.
+  double max_step(double x) const override { return 4 * std::max(1.0, std::abs(x)); }
+
+ private:
+  const HXL3_e_node& equation_;
+  HXL3_cf_node& link_;
+};
+
+}  // namespace
+
+bool HXL3_e_node::residual(double& value) const {
+  if (is_linear_type()) {
+    value = constant_;
+    for (const HXL3_cf_node* link : links_) value += term(*link);
+    return true;
+  }
+  if (HXL3_frustum::HXL3_equation_residual(application_pointer(), value) == HXL3_EQUATION_OK) return true;
+  value = 1.0;  // far from solved
+  return false;
+}
+
+bool HXL3_e_node::derivative(HXL3_cf_node& link, double& value) const {
+  HXL3_variable_g_node& variable = link.variable();
+  const bool is_known =
+      link.application_pointer() && is_non_linear_type() &&
+      HXL3_frustum::HXL3_equation_derivative_value(application_pointer(), variable.application_pointer(),
+                                                   link.application_pointer(), value) == HXL3_EQUATION_OK;
+  if (is_known) return true;
+
+  double here = 0.0;
+  if (!residual(here)) return false;
+  const double step = difference_step(variable);
+  for (const double signed_step : {step, -step}) {
+    const moved_variable moved(variable, signed_step);
+    double there = 0.0;
+    if (!residual(there)) continue;  // the equation may end here; try the other side
+    value = (there - here) / signed_step;
+    return true;
+  }
+  return false;
+}
+
+bool HXL3_e_node::second_derivative(HXL3_cf_node& a, HXL3_cf_node& b, double& value) const {
+  HXL3_variable_g_node &x = a.variable(), &y = b.variable();
+  if (&a == &b) return derivative_change(*this, a, x, 2 * difference_step(x), value);
+  double by_y = 0.0;
+  double by_x = 0.0;
+  if (!derivative_change(*this, a, y, difference_step(y), by_y)) return false;
+  if (!derivative_change(*this, b, x, difference_step(x), by_x)) return false;
+  value = (by_y + by_x) / 2;
+  return true;
+}
+
+bool HXL3_e_node::is_satisfied() const {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  double value = 0.0;
+  if (!residual(value)) return false;
+  if (std::abs(value) < (is_angular() ? settings.angular_resolution : settings.linear_resolution))
+    return true;
+
+  // Large terms leave fewer digits for their sum.
+  double largest = std::abs(constant_);
+  for (HXL3_cf_node* link : links_) {
+    double slope = link->coefficient();
+    if (!is_linear_type() && !derivative(*link, slope)) return false;
+    largest = std::max(largest, std::abs(slope * link->variable().value()));
+  }
+  return std::abs(value) < 10 * HXL3_singular * largest;
+}
+
+bool HXL3_e_node::value_for(HXL3_cf_node* link, double& value) const {
+  if (is_non_linear_type()) {
+    const moved_variable put_back(link->variable(), 0);
+    HXL3_solve_1_var problem(*this, *link);
+    if (HXL3_solve_nr1(value, problem, link->variable().value())) return true;
+    link->variable().set_value(value);  // the last place reached, perhaps as near as rounding allows
+    return is_satisfied();
+  }
+  if (std::abs(link->coefficient()) < HXL3_current_g3_globals().angular_resolution) return false;
+  double others = constant_;
+  for (const HXL3_cf_node* other : links_)
+    if (other != link) others += term(*other);
+  value = -others / link->coefficient();
+  return true;
+}

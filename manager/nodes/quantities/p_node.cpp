@@ -1,0 +1,212 @@
+#include "nodes/quantities/p_node.h"
+
+#include <ranges>
+
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "interface/frustum.h"
+#include "nodes/caller_arrays.h"
+#include "nodes/dimensions/parameter_d_node.h"
+#include "nodes/g_node.h"
+
+HXL3_p_node::HXL3_p_node(HXL3_g_node& g_node, HXL3_h_node& half, void* application_pointer, bool internal,
+                         const HXL3_help_point* start)
+    : HXL3_node(&g_node.p_nodes),
+      h_node_(&half),
+      application_pointer_(application_pointer),
+      is_internal_(internal) {
+  half.p_node = this;
+  if (start) start_.emplace(*g_node.geometry).place_near(*start);
+}
+
+void HXL3_p_node::destroy() {
+  while (!ties.empty()) ties.back()->destroy();
+  if (HXL3_d_node* dimension = d_node()) dimension->unfix_help_point(g_node());
+  for (HXL3_h_node* half : {h_node_, parameter_links_[0], parameter_links_[1]})
+    if (half) half->p_node = nullptr;
+  if (!is_internal()) HXL3_frustum::HXL3_erased_node(HXL3_P_NODE, this, application_pointer());
+  HXL3_node::destroy();
+}
+
+void HXL3_p_node::clear_h_node(const HXL3_h_node& half) {
+  if (h_node_ == &half) h_node_ = nullptr;
+  for (HXL3_h_node*& link : parameter_links_)
+    if (link == &half) link = nullptr;
+}
+
+bool HXL3_p_node::is_internal() const {
+  return is_internal_ || start_ || (d_node() && d_node()->is_internal());
+}
+
+int HXL3_p_node::n_parameters() const { return g_node().n_parameters(); }
+
+// --- Fixed or free ---
+
+void HXL3_p_node::toggle_fixed() {
+  is_fixed_ = !is_fixed_;
+  if (!is_fixed_) state_ = HXL3_solve_state::never_evaluated;
+  previous_status_ = status_ = status_from_state();
+}
+
+void HXL3_p_node::hold_parameter() {
+  HXL3_d_node* dimension = d_node();
+  if (!dimension) return;
+  dimension->fix_help_point(g_node());
+  reapply_help_point();
+  if (dimension->between_known) return;
+  for (int index = 0; index < n_parameters(); ++index) make_parameter_d_node(index);
+  dimension->has_fixed_p_node = true;
+}
+
+void HXL3_p_node::make_parameter_d_node(int index) {
+  HXL3_node_list& list = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+  auto* dimension = new HXL3_parameter_d_node(*this, index, g_node(), other_g_node(), list);
+  parameter_links_[index] = &dimension->h_node_1();
+  parameter_links_[index]->p_node = this;
+  dimension->reset();
+}
+
+void HXL3_p_node::release_parameter() {
+  if (HXL3_d_node* dimension = d_node()) {
+    dimension->has_fixed_p_node = dimension->has_equal_para_member = false;
+    dimension->unfix_help_point(g_node());
+  }
+  if (is_internal()) destroy();
+}
+
+void HXL3_p_node::reapply_help_point() {
+  if (!start_ || !d_node()) return;
+  HXL3_dimension_data& data = *d_node()->dimension_data();
+  const HXL3_geometry& geometry = *g_node().geometry;
+  data.unfix_help_point_for(geometry);
+  data.set_help_parameters_for(geometry, *start_);
+  data.fix_help_point_for(geometry);
+}
+
+double HXL3_p_node::parameter_value(int index) const {
+  const HXL3_dimension_data& data = *d_node()->dimension_data();
+  const HXL3_geometry& geometry = *g_node().geometry;
+  double u = 0.0;
+  double v = 0.0;
+  if (n_parameters() == 2)
+    data.help_uv_parameters_for(geometry, u, v);
+  else
+    data.help_parameters_for(geometry, u);
+  return index == 0 ? u : v;
+}
+
+// --- Status ---
+
+HXL3_g_node_status HXL3_p_node::status_of(HXL3_solve_state state) {
+  switch (state) {
+    case HXL3_solve_state::over_defined:
+    case HXL3_solve_state::unsolved:
+    case HXL3_solve_state::unusable: return HXL3_G_OVER_DEFINED;
+    case HXL3_solve_state::between_fixed:
+    case HXL3_solve_state::not_changed: return HXL3_G_NOT_CHANGED;
+    case HXL3_solve_state::inconsistent_unknown: return HXL3_G_NOT_CONSISTENT_UNKNOWN;
+    case HXL3_solve_state::inconsistent_other: return HXL3_G_NOT_CONSISTENT_OTHER;
+    case HXL3_solve_state::inconsistent_dimensions: return HXL3_G_NOT_CONSISTENT_DIMENSIONS;
+    case HXL3_solve_state::solved:
+    case HXL3_solve_state::well_defined: return HXL3_G_WELL_DEFINED;
+    case HXL3_solve_state::under_defined: return HXL3_G_UNDER_DEFINED;
+    default: return HXL3_G_UNKNOWN;
+  }
+}
+
+void HXL3_p_node::check_under_defined() {
+  if (!d_node()) return;
+  const auto place_in = [this](int phase) {
+    const HXL3_phase_scope scope(phase);
+    return d_node()->dimension_data()->help_point_position(*g_node().geometry);
+  };
+  const bool is_in_place = distance(place_in(1), place_in(2)) < HXL3_current_g3_globals().linear_resolution;
+  previous_state_ = state_;
+  state_ = is_in_place ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
+}
+
+// A parameter is as good as its dimension; where that is solved, it may still be free to move.
+void HXL3_p_node::update_status() {
+  previous_status_ = status_;
+  if (is_fixed_ || !d_node()) return;
+  switch (const HXL3_solve_state of_dimension = d_node()->status()) {
+    case HXL3_solve_state::dropped:
+    case HXL3_solve_state::redundant:
+    case HXL3_solve_state::between_set_members: break;
+    case HXL3_solve_state::solved: status_ = status_of(state_); break;
+    default: status_ = status_of(of_dimension); break;
+  }
+}
+
+void HXL3_p_node::swap_states() {
+  std::swap(state_, previous_state_);
+  std::swap(status_, previous_status_);
+}
+
+void HXL3_p_node::report_status() const {
+  if (application_pointer_) HXL3_frustum::HXL3_p_status(previous_status_, status_, application_pointer_);
+}
+
+// --- For the caller ---
+
+int HXL3_p_node::dimensions(int room, HXL3_d_node** nodes, void** pointers) const {
+  HXL3_caller_arrays<HXL3_d_node> found(room, nodes, pointers);
+  if (d_node()) found.add(*d_node());
+  for (HXL3_d_node* tie : std::views::reverse(ties))  // newest first, like all lists
+    if (!tie->is_internal()) found.add(*tie);
+  return found.count();
+}
+
+// --- The parameter nodes of a geometry node ---
+
+HXL3_p_node* HXL3_g_node::find_p_node(const HXL3_d_node& dimension) {
+  if (dimension.dimension_type() == HXL3_EQUAL_PARA) {
+    if (dimension.g_node_1() != this) return nullptr;
+    HXL3_p_node* member = dimension.member_p_node();
+    return member ? member : dimension.parameter_p_node();
+  }
+  // It may have been made on a copy of this geometry, or on the original of this copy.
+  for (const HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
+    if (half->p_node && half->p_node->g_node().as_basic_g_node() == as_basic_g_node()) return half->p_node;
+  return nullptr;
+}
+
+namespace {
+
+// The half by which a distance ends at a place with parameters, on the geometry itself or on a split copy of
+// it.
+HXL3_h_node* half_with_parameters(HXL3_g_node& node, const HXL3_d_node& dimension) {
+  const HXL3_dimension_data* data = dimension.dimension_data();
+  if (!data || dimension.type_class() != HXL3_DISTANCE_LIKE || node.n_parameters() == 0) return nullptr;
+  const auto half_on = [&](const HXL3_g_node& end) -> HXL3_h_node* {
+    if (!data->has_help_point_for(*end.geometry)) return nullptr;
+    for (HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
+      if (half->owner() == &end) return half;
+    return nullptr;
+  };
+  if (HXL3_h_node* half = half_on(node)) return half;
+  for (const HXL3_g_node* child : node.children)
+    if (HXL3_h_node* half = half_on(*child)) return half;
+  return nullptr;
+}
+
+}  // namespace
+
+HXL3_p_node* HXL3_g_node::make_p_node(HXL3_d_node& dimension, void* application_pointer, bool internal,
+                                      const HXL3_help_point* start) {
+  if (HXL3_p_node* existing = find_p_node(dimension)) return existing;
+  HXL3_h_node* half = half_with_parameters(*this, dimension);
+  return half ? new HXL3_p_node(*this, *half, application_pointer, internal, start) : nullptr;
+}
+
+HXL3_p_node* HXL3_g_node::add_p_node(HXL3_d_node& dimension, void* application_pointer) {
+  return make_p_node(dimension, application_pointer, false, nullptr);
+}
+
+HXL3_p_node* HXL3_g_node::add_internal_p_node(HXL3_d_node& dimension, const HXL3_help_point* start) {
+  return make_p_node(dimension, nullptr, true, start);
+}
+
+void HXL3_g_node::update_p_node_statuses() {
+  for (HXL3_p_node& parameter : p_nodes) parameter.update_status();
+}

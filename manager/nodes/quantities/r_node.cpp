@@ -1,0 +1,114 @@
+#include "nodes/quantities/r_node.h"
+
+#include "interface/frustum.h"
+#include "nodes/g_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/variable_g_node.h"
+
+HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, void* application_pointer)
+    : HXL3_v_node(nullptr, &list, application_pointer), radius_link_(new HXL3_hr_node(*this, g_node)) {}
+
+HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list,
+                         std::unique_ptr<HXL3_internal_dimension> internal)
+    : HXL3_v_node(std::move(internal), &list, nullptr), radius_link_(new HXL3_hr_node(*this, g_node)) {}
+
+void HXL3_r_node::destroy() {
+  if (variable_link) variable_node()->destroy();
+  if (!is_internal()) HXL3_frustum::HXL3_erased_node(HXL3_R_NODE, this, application_pointer());
+  radius_link_->destroy();
+  HXL3_v_node::destroy();
+}
+
+// --- Its geometry ---
+
+void HXL3_r_node::restore_link() { radius_link_->move_to(given_g_node().radius_entries); }
+
+bool HXL3_r_node::is_between_known() const {
+  return !variable_link && (g_node().level() == HXL3_level::fixed || g_node().rigid_set());
+}
+
+HXL3_set_g_node* HXL3_r_node::common_rigid_set() const { return g_node().rigid_set(); }
+
+bool HXL3_r_node::ends_known() const {
+  return g_node().level() == HXL3_level::fixed || g_node().is_in_rigid_set();
+}
+
+void HXL3_r_node::set_aside(HXL3_solve_state) {
+  if (is_set_aside()) return;
+  radius_link_->retire();
+  set_status(HXL3_solve_state::not_changed);
+}
+
+void HXL3_r_node::restore_set_aside() {
+  if (is_open()) return;
+  radius_link_->activate();
+  set_status(HXL3_solve_state::unsolved);
+}
+
+void HXL3_r_node::mark_used_and_solved() {
+  radius_link_->retire();
+  HXL3_v_node::mark_used_and_solved();
+}
+
+void HXL3_r_node::mark_radius_solved() {
+  set_status(HXL3_solve_state::solved);
+  if (variable_link) variable_link->retire();
+  on_solved();
+}
+
+void HXL3_r_node::requeue_ends(HXL3_g_node_list& list) {
+  if (!g_node().is_solved_state()) g_node().move_to_list(&list);
+}
+
+void HXL3_r_node::walk_ends(HXL3_all_connected_data& visitor) { g_node().walk_connected(visitor); }
+
+// --- Its value ---
+
+bool HXL3_r_node::required_value(double& value) const {
+  value = data_->value();
+  return true;
+}
+
+bool HXL3_r_node::measure(double& value, const HXL3_geometry*, const HXL3_geometry*, bool, double,
+                          HXL3_help_point*, HXL3_help_point*) const {
+  value = g_node().geometry->radius();
+  return true;
+}
+
+HXL3_satisfaction HXL3_r_node::check_radius() const {
+  if (is_set_aside()) return HXL3_satisfaction::satisfied;
+  double required = 0.0;
+  if (!required_value(required)) return HXL3_satisfaction::violated;
+  return HXL3_grade_error(required - g_node().geometry->radius(),
+                          HXL3_current_g3_globals().linear_resolution);
+}
+
+HXL3_equal_size* HXL3_r_node::group_of_link() const {
+  return group_link() ? &group_link()->group() : nullptr;
+}
+
+// --- An evaluation ---
+
+void HXL3_r_node::reset() {
+  radius_link_->activate();
+  HXL3_v_node::reset();
+}
+
+bool HXL3_r_node::status_is_consistent() const {
+  if (variable_link) return HXL3_v_node::status_is_consistent();
+  const HXL3_g_node_status of_geometry = g_node().status_from_state();
+  const bool is_inconsistent =
+      of_geometry >= HXL3_G_NOT_CONSISTENT && of_geometry <= HXL3_G_NOT_CONSISTENT_UNKNOWN;
+  switch (reported_status_of()) {
+    case HXL3_D_OVER_DEFINED: return of_geometry == HXL3_G_OVER_DEFINED || of_geometry == HXL3_G_FIXED;
+    case HXL3_D_NOT_CONSISTENT:
+    case HXL3_D_NOT_CONSISTENT_DIMENSIONS:
+    case HXL3_D_NOT_CONSISTENT_OTHER:
+    case HXL3_D_NOT_CONSISTENT_UNKNOWN: return is_inconsistent;
+    case HXL3_D_NOT_CHANGED:
+      return status() == HXL3_solve_state::between_fixed || of_geometry == HXL3_G_NOT_CHANGED ||
+             is_inconsistent || of_geometry == HXL3_G_FIXED;
+    case HXL3_D_SOLVED: return of_geometry != HXL3_G_FIXED;
+    default: return true;
+  }
+}

@@ -1,0 +1,257 @@
+#include "nodes/quantities/variable_g_node.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "foundation/cycle_factor.h"
+#include "interface/frustum.h"
+#include "nodes/caller_arrays.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "search/verdict_visitors.h"
+
+// --- Its number ---
+
+void HXL3_variable_value::set_base(double x) {
+  base_ = starts_from_application_ ? HXL3_frustum::HXL3_variable_start_value(application_pointer_) : x;
+}
+
+void HXL3_variable_value::output() {
+  const double x = value();
+  if (std::abs(change.current()) > HXL3_singular)
+    HXL3_frustum::HXL3_variable_new_value(x, application_pointer_);
+  base_ = x;
+}
+
+// --- Construction ---
+
+HXL3_variable_g_node::HXL3_variable_g_node(void* application_pointer, HXL3_g_node_list& list,
+                                           HXL3_v_node* main_node)
+    : HXL3_basic_g_node(&list), value_(application_pointer, application_pointer && !main_node) {
+  type = HXL3_g_node_type::variable;
+  if (main_node) {
+    main_link_ = new HXL3_cf_node(*this, *main_node);
+    main_node->value_holder();  // from now on it asks for the value of the variable
+  }
+  read_start_value();
+}
+
+void HXL3_variable_g_node::destroy() {
+  if (main_link_) main_node()->clear_value_holder();
+  links.destroy_nodes();
+  if (!is_auxiliary()) HXL3_frustum::HXL3_erased_node(HXL3_V_NODE, this, application_pointer());
+  HXL3_basic_g_node::destroy();
+}
+
+HXL3_d_node* HXL3_variable_g_node::main_dimension() const {
+  return main_link_ ? main_node()->as_d_node() : nullptr;
+}
+
+HXL3_r_node* HXL3_variable_g_node::main_radius() const {
+  return main_link_ ? main_node()->as_r_node() : nullptr;
+}
+
+bool HXL3_variable_g_node::is_angle() const { return main_link_ && main_node()->is_angle_like(); }
+
+bool HXL3_variable_g_node::is_length() const { return main_dimension() && !is_angle(); }
+
+// --- Its value ---
+
+void HXL3_variable_g_node::set_value(double x) {
+  value_.set_value(x);
+  if (!main_link_) return;
+  const double asked = is_angle() ? x : std::abs(x);
+  for (HXL3_cf_node& link : links)
+    if (double* holder = link.partner.value_holder()) *holder = asked;
+}
+
+void HXL3_variable_g_node::read_start_value() {
+  const HXL3_phase_scope before_evaluation(0);
+  double x = 0.0;
+  if (main_link_) main_node()->measure(x);
+  value_.set_base(x);
+}
+
+void HXL3_variable_g_node::refresh_value() {
+  double x = value();
+  if (main_link_ && main_node()->measure(x)) set_value(x);
+}
+
+bool HXL3_variable_g_node::unchanged_between_phases() const {
+  const auto value_in = [this](int phase) {
+    const HXL3_phase_scope scope(phase);
+    return value();
+  };
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const double tolerance = is_angle() ? settings.angular_resolution : settings.linear_resolution;
+  return std::abs(value_in(1) - value_in(2)) < tolerance;
+}
+
+// --- An evaluation ---
+
+void HXL3_variable_g_node::reset() {
+  if (main_link_) main_link_->activate();
+  read_start_value();
+  value_.change.reset();
+  handed_over_ = false;
+  HXL3_basic_g_node::reset();
+}
+
+void HXL3_variable_g_node::start_step() { value_.change.set_undo_change(); }
+
+void HXL3_variable_g_node::settle_definition() {
+  solve_state = unchanged_between_phases() ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
+}
+
+void HXL3_variable_g_node::report_status(HXL3_undo_mode since) {
+  if (!is_auxiliary() && status.before(since) != status.current)
+    HXL3_frustum::HXL3_v_status(status.before(since), status.current, application_pointer());
+}
+
+void HXL3_variable_g_node::output_to_application() {
+  if (!is_auxiliary()) value_.output();
+}
+
+void HXL3_variable_g_node::undo_to_initial() { value_.change.undo(); }
+
+void HXL3_variable_g_node::undo_to_previous() {
+  value_.change.merge();
+  HXL3_basic_g_node::undo_to_previous();
+}
+
+void HXL3_variable_g_node::save_as_previous() {
+  value_.change.commit();
+  HXL3_basic_g_node::save_as_previous();
+}
+
+// --- Closed-form resolution ---
+
+int HXL3_variable_g_node::compare_resolution_order(HXL3_basic_g_node& other) {
+  const HXL3_variable_g_node* variable = other.as_variable_g_node();
+  return variable && value() > variable->value() ? -1 : 1;
+}
+
+HXL3_resolvability HXL3_variable_g_node::mark_resolved(bool) {
+  if (!can_be_placed()) return HXL3_resolvability::not_now;
+  measure = 4.0;
+  return HXL3_resolvability::after_others;
+}
+
+bool HXL3_variable_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list*,
+                                       int&) {
+  if (links.live_count > 0) {
+    HXL3_cf_node& decisive = *links.first();
+    if (HXL3_e_node* equation = decisive.partner.as_e_node()) {
+      equation->solve_for(decisive, unknown);
+    } else {
+      decisive.partner.mark_used_and_solved();
+      decisive.partner.requeue_ends(unknown);
+      if (is_angle()) enable_undo();
+    }
+  }
+  solve_state = HXL3_solve_state::solved;
+  move_to_list(&resolved);
+  return true;
+}
+
+bool HXL3_variable_g_node::take_into(HXL3_g_node_list& list) {
+  if (!can_be_placed() || is_solved_state()) return false;
+  move_to_list(&list);
+  return true;
+}
+
+namespace {
+
+// The same angle, up to whole turns, within half a turn of another one.
+double nearest_turn(double angle, double to) {
+  const double difference = angle - to;
+  if (std::abs(difference) <= std::numbers::pi) return angle;
+  return to + std::remainder(difference, 2 * std::numbers::pi);
+}
+
+}  // namespace
+
+HXL3_placement HXL3_variable_g_node::compute_position(bool, bool) {
+  if (solve_state != HXL3_solve_state::solved) return HXL3_placement::unchanged;
+  if (handed_over_) return HXL3_placement::placed;
+  if (!can_be_placed()) return HXL3_placement::inconsistent;
+
+  // A value that nothing decides any more stays as its own constraint measures it.
+  if (HXL3_cf_node* decisive = links.live_count > 0 ? links.first() : main_link_) {
+    double x = value();
+    if (!decisive->partner.value_for(decisive, x)) return HXL3_placement::failed;
+    set_value(is_angle() && decisive->partner.as_d_node() ? nearest_turn(x, value()) : x);
+  }
+  solve_state = HXL3_solve_state::under_defined;
+  release_dimensions();
+  return HXL3_placement::placed;
+}
+
+void HXL3_variable_g_node::hand_over_geometry() {
+  HXL3_basic_g_node::hand_over_geometry();
+  handed_over_ = true;
+}
+
+bool HXL3_variable_g_node::only_main_node_is_left() const {
+  return links.live_count == 1 && links.first() == main_link_;
+}
+
+void HXL3_variable_g_node::hold_dimensions() {
+  if (only_main_node_is_left()) main_node()->mark_ends_used();
+}
+
+void HXL3_variable_g_node::release_dimensions() {
+  if (only_main_node_is_left()) main_node()->release_ends();
+}
+
+// --- What came of it ---
+
+// The other variables of its equations keep their values: they have met the equations that they were found
+// by.
+void HXL3_variable_g_node::mark_not_changed(bool) {
+  if (is_solved_state()) solve_state = HXL3_solve_state::under_defined;
+  HXL3_not_changed_data visitor(true);
+  walk_links(visitor);
+}
+
+void HXL3_variable_g_node::settle_failure() {
+  HXL3_basic_g_node::lower_solve_state(defined_before ? HXL3_solve_state::inconsistent_dimensions
+                                                      : HXL3_solve_state::inconsistent_unknown);
+  if (main_link_) main_node()->lower_status(HXL3_solve_state::not_changed);
+}
+
+void HXL3_variable_g_node::discard_change() {
+  if (main_link_) main_node()->lower_status(HXL3_solve_state::not_changed);
+  value_.change.clear();
+  set_value(value());
+  HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::not_changed);
+}
+
+// What is wrong is the constraint. The variable merely keeps its value.
+bool HXL3_variable_g_node::lower_solve_state(HXL3_solve_state state) {
+  if (main_link_ && main_link_->is_live()) main_node()->lower_status(state);
+  return HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::not_changed);
+}
+
+void HXL3_variable_g_node::mark_unsolved() {
+  HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::unsolved);
+}
+
+// --- Moving ---
+
+bool HXL3_variable_g_node::perturb(HXL3_cycle_factor& factor) {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const double step = settings.linear_resolution / std::sqrt(settings.angular_resolution);
+  set_value(value() + 1.23456789 * factor.value() * step);
+  return true;
+}
+
+// --- For the caller ---
+
+int HXL3_variable_g_node::linked_equations(int room, HXL3_e_node** nodes, void** pointers) const {
+  HXL3_caller_arrays<HXL3_e_node> equations(room, nodes, pointers);
+  for (const HXL3_cf_node& link : links)
+    if (HXL3_e_node* equation = link.partner.as_e_node()) equations.add(*equation);
+  return equations.count();
+}

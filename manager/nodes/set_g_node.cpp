@@ -1,0 +1,289 @@
+#include "nodes/set_g_node.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <tuple>
+#include <utility>
+
+#include "decompose/merged_place.h"
+#include "decompose/split_marker_g_node.h"
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "model/internal_geometry.h"
+#include "model/locus.h"
+#include "nodes/caller_arrays.h"
+#include "nodes/dimensions/minimum_d_node.h"
+
+// --- Life ---
+
+HXL3_set_g_node::HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& list)
+    : HXL3_g_node(application_pointer, &list, HXL3_g_node_type::set) {}
+
+HXL3_set_g_node::HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list& list)
+    : HXL3_g_node(std::move(made_up), &list) {}
+
+HXL3_set_g_node::~HXL3_set_g_node() = default;
+
+void HXL3_set_g_node::destroy() {
+  while (const HXL3_si_node* entry = member_list.first()) remove_member(entry->member);
+  dimension_list.destroy_nodes();
+  clear_internal_geometry();
+  for (HXL3_split_marker_g_node* marker : markers) marker->piece.owner_set = nullptr;
+  HXL3_g_node::destroy();
+}
+
+// --- Members ---
+
+bool HXL3_set_g_node::add_member(HXL3_g_node& node) {
+  if (node.set_entry) {
+    HXL3_set_g_node& holding = node.set_entry->holding_set();
+    if (&holding == this) return false;
+    holding.remove_member(node);
+  }
+  new HXL3_si_node(*this, node);
+  node.set_component_number(component_number());
+  for (HXL3_h_node& half : node.minimum_h_nodes)
+    if (half.partner()->rigid_set() != this)  // which has entered the dimension already
+      add_member_dimension(static_cast<HXL3_minimum_d_node&>(half.d_node()));
+  return true;
+}
+
+bool HXL3_set_g_node::remove_member(HXL3_g_node& node) {
+  if (!node.set_entry || &node.set_entry->holding_set() != this) return false;
+  // A set that the other end is in too keeps the dimension.
+  for (HXL3_h_node& half : node.minimum_h_nodes) {
+    const HXL3_g_node& other = *half.partner()->owner();
+    for (HXL3_set_g_node* set : {this, node.home_set()})
+      if (other.rigid_set() != set && other.home_set() != set)
+        set->remove_member_dimension(static_cast<HXL3_minimum_d_node&>(half.d_node()));
+  }
+  node.set_entry->destroy();
+  return true;
+}
+
+std::vector<HXL3_g_node*> HXL3_set_g_node::own_members() const {
+  if (merged_place) return merged_place->members;
+  std::vector<HXL3_g_node*> members;
+  for (const HXL3_si_node& entry : member_list) members.push_back(&entry.member);
+  return members;
+}
+
+namespace {
+
+// Of the members for which there is one.
+template <typename Vector>
+HXL3_vec_3d mean(const HXL3_set_g_node& set, Vector vector_of) {
+  HXL3_vec_3d sum;
+  int count = 0;
+  for (const HXL3_si_node& entry : set.member_list)
+    if (const std::optional<HXL3_vec_3d> vector = vector_of(*entry.member.geometry)) {
+      sum += *vector;
+      ++count;
+    }
+  return count > 0 ? sum / count : sum;
+}
+
+}  // namespace
+
+HXL3_vec_3d HXL3_set_g_node::centroid() const {
+  return mean(*this, [](const HXL3_geometry& g) { return std::optional<HXL3_vec_3d>(g.position()); });
+}
+
+HXL3_vec_3d HXL3_set_g_node::mean_direction() const {
+  return mean(*this, [](const HXL3_geometry& g) {
+    return g.has_direction() ? std::optional<HXL3_vec_3d>(g.direction()) : std::nullopt;
+  });
+}
+
+int HXL3_set_g_node::collect_leaving_half_edges(HXL3_ptr_array<HXL3_h_node>* leaving,
+                                                const HXL3_set_g_node* other) const {
+  int count = 0;
+  for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
+    for (HXL3_h_node& half : entry.member.h_nodes) {
+      const HXL3_set_g_node* far = half.partner()->rigid_set();
+      if (!far || far == entry.member.rigid_set() || (other && far != other)) continue;
+      if (leaving) leaving->append(&half);
+      ++count;
+    }
+  return count;
+}
+
+int HXL3_set_g_node::count_members_with_outside_dimensions() const {
+  int count = 0;
+  for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
+    for (const HXL3_h_node& half : entry.member.h_nodes) {
+      if (half.d_node().is_between_fixed_or_set()) continue;
+      ++count;
+      break;
+    }
+  return count;
+}
+
+int HXL3_set_g_node::dof_count() const {
+  return geometry->dof_of_set_is_6() ? 6 : 6 - HXL3_freedoms_left(own_members());
+}
+
+int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointers) {
+  HXL3_caller_arrays<HXL3_g_node> found(room, nodes, pointers);
+  for (const HXL3_g_node_list* list : HXL3_current_hxl3_globals().driver->node_lists.g_node_lists())
+    for (HXL3_basic_g_node& node : *list) {
+      HXL3_g_node* member = node.as_g_node();
+      if (member && !member->is_auxiliary() && member->home_set() == this) found.add(*member);
+    }
+  return found.count();
+}
+
+// --- Minimum distances ---
+
+void HXL3_set_g_node::add_member_dimension(HXL3_minimum_d_node& dimension) {
+  new HXL3_smd_node(dimension_list, dimension);
+}
+
+void HXL3_set_g_node::remove_member_dimension(HXL3_minimum_d_node& dimension) {
+  for (HXL3_smd_node& entry : dimension_list)
+    if (&entry.dimension == &dimension) return entry.destroy();
+}
+
+void HXL3_set_g_node::activate_and_resort_dimensions() {
+  for (HXL3_smd_node& entry : HXL3_removable(dimension_list)) entry.activate();
+  resort_dimensions();
+}
+
+namespace {
+
+// What joins two sets comes first, then what has the higher priority. The rest only makes the order the same
+// however the model was built.
+auto sort_key(const HXL3_smd_node& entry) {
+  const HXL3_minimum_d_node& d = entry.dimension;
+  const auto place_of = [](const HXL3_g_node& end) {
+    const HXL3_vec_3d& at = end.geometry->position();
+    return std::array{at.x, at.y, at.z};
+  };
+  const HXL3_g_node *far = d.g_node_2(), *near = d.g_node_1();
+  if (place_of(*far) < place_of(*near)) std::swap(far, near);
+  return std::tuple(d.joins_two_sets(), d.priority, place_of(*far), place_of(*near), far->number,
+                    near->number);
+}
+
+}  // namespace
+
+void HXL3_set_g_node::resort_dimensions() {
+  std::vector<HXL3_smd_node*> entries;
+  for (HXL3_smd_node& entry : HXL3_live_entries(dimension_list)) entries.push_back(&entry);
+  std::ranges::stable_sort(entries, {}, [](const HXL3_smd_node* entry) { return sort_key(*entry); });
+  for (HXL3_smd_node* entry : entries) entry->move_to_front();
+
+  joining_dimension_count = 0;
+  for (const HXL3_smd_node& entry : dimension_list)
+    joining_dimension_count += entry.dimension.joins_two_sets();
+}
+
+// --- An evaluation ---
+
+namespace {
+
+// Only these members say where the set can be: the others follow it.
+bool is_active(const HXL3_g_node& member, bool is_set_free) {
+  return member.is_dragged() || (is_set_free && member.level() == HXL3_level::fixed) || member.h_count > 0 ||
+         !member.attached_copies.is_empty();
+}
+
+}  // namespace
+
+void HXL3_set_g_node::reset() {
+  const bool is_free = !level_not_0(), is_fixed = level() == HXL3_level::fixed;
+  std::vector<HXL3_si_node*> entries, active;
+  HXL3_locus motions;
+  for (HXL3_si_node& entry : member_list) {
+    entries.push_back(&entry);
+    entry.loose = false;
+    if (!is_fixed && motions.kind() != HXL3_locus_kind::set && entry.member.level() == HXL3_level::fixed)
+      motions.reduce(*entry.member.geometry);
+    if (is_active(entry.member, is_free)) active.push_back(&entry);
+  }
+  if (motions.kind() == HXL3_locus_kind::set)
+    HXL3_current_hxl3_globals().driver->determined_sets.append(this);
+
+  // The live entries stand first, in the order that they had.
+  for (HXL3_si_node* entry : entries) entry->retire();
+  while (!active.empty()) {
+    active.back()->activate();
+    active.pop_back();
+  }
+
+  HXL3_g_node::reset();
+}
+
+// Like any geometry, by the two placements that an evaluation leaves.
+void HXL3_set_g_node::settle_definition() {
+  const auto motion_in = [this](int phase) {
+    const HXL3_phase_scope copy(phase);
+    return geometry->current_transform();
+  };
+  const HXL3_transform_3d difference = motion_in(2) * motion_in(1).inverse();
+  solve_state = difference.is_identity() ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
+  under_status.current = difference.rotation_is_identity() ? HXL3_G_UNKNOWN : HXL3_G_WELL_DEFINED;
+}
+
+void HXL3_set_g_node::collect_member_changes() {
+  if (outer_set && outer_set->level() != HXL3_level::fixed && !outer_set->is_defined())
+    solve_state = outer_set->solve_state;
+  if (!is_defined() || level() == HXL3_level::fixed) return;
+  solve_state = HXL3_solve_state::well_defined;
+  under_status.current = HXL3_G_UNKNOWN;
+  for (const HXL3_g_node* member : own_members()) {
+    if (member->is_auxiliary()) continue;
+    if (member->solve_state == HXL3_solve_state::under_defined) solve_state = member->solve_state;
+    if (member->under_status.current != HXL3_G_UNKNOWN) under_status.current = HXL3_G_WELL_DEFINED;
+  }
+}
+
+void HXL3_set_g_node::enable_undo() {
+  HXL3_g_node::enable_undo();
+  for (HXL3_si_node& entry : member_list) entry.member.enable_undo();
+}
+
+void HXL3_set_g_node::erase_auxiliary() {
+  if (is_auxiliary()) return destroy();
+  clear_internal_geometry();
+  for (HXL3_si_node& entry : member_list) entry.loose = false;
+}
+
+void HXL3_set_g_node::clear_internal_geometry() {
+  direction_list.destroy_nodes();
+  local_relations.clear();
+}
+
+bool HXL3_set_g_node::is_known(bool fixed_only) const {
+  for (const HXL3_g_node& member : HXL3_members_to_place(*this))
+    if (member.is_known(fixed_only)) return true;
+  return false;
+}
+
+void HXL3_set_g_node::after_fix_change() {
+  HXL3_g_node::after_fix_change();
+  for (HXL3_si_node& entry : member_list) entry.member.after_fix_change();
+}
+
+int HXL3_set_g_node::component_number() const {
+  return outer_set ? outer_set->component_number() : HXL3_g_node::component_number();
+}
+
+// --- Resolution ---
+
+void HXL3_set_g_node::requeue_with_relatives(HXL3_g_node_list& target) {
+  for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
+    if (!entry.member.is_solved_state() && entry.member.list() != &target) entry.member.move_to_list(&target);
+}
+
+// --- Moving ---
+
+void HXL3_set_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change,
+                                   bool own_members_only) {
+  HXL3_g_node::apply_motion(motion, radius_change, own_members_only);
+  for (HXL3_si_node& entry : member_list) {
+    if (own_members_only && !entry.is_live()) break;
+    if (!own_members_only || !entry.loose) entry.member.apply_motion(motion, radius_change, own_members_only);
+  }
+}

@@ -1,0 +1,118 @@
+#include "numeric/bodies/joint_placement.h"
+
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/star_nodes.h"
+#include "numeric/bodies/joint_search.h"
+#include "numeric/bodies/linked_bodies.h"
+
+namespace {
+
+using body_set = std::unordered_set<const HXL3_g_node*>;
+
+// The stages have spread their verdicts to all that was made for these bodies.
+void mark_placed(const HXL3_node_lists& lists, const body_set& placed, const body_set& incomparable) {
+  const auto is_placed = [&placed](HXL3_basic_g_node& node) {
+    return placed.contains(HXL3_free_body_of(node));
+  };
+  for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
+    for (HXL3_basic_g_node& node : *list)
+      if (is_placed(node)) {
+        node.solve_state = HXL3_solve_state::under_defined;
+        node.defined_before &= !incomparable.contains(HXL3_free_body_of(node));
+      }
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (!d.between_known && (is_placed(*d.given_g_node_1()) || is_placed(*d.given_g_node_2()))) {
+      d.set_status(HXL3_solve_state::solved);
+      if (HXL3_star_node* star = d.symmetry_star()) {
+        star->solve_state = HXL3_solve_state::under_defined;
+        for (HXL3_d_node* arm : {star->arm_1, star->arm_2, star->plane_arm})
+          arm->set_status(HXL3_solve_state::solved);
+      }
+    }
+  for (HXL3_r_node& r : lists.r_nodes)
+    if (!r.between_known && placed.contains(&r.given_g_node())) r.set_status(HXL3_solve_state::solved);
+}
+
+// The stages blame all that hangs on what they couldn't place. What takes no part in the contradiction is
+// told by whether it holds as things stand.
+void clear_of_blame(const HXL3_linked_bodies& linked, const HXL3_constraint_set& contradicting,
+                    const HXL3_node_lists& lists) {
+  const auto is_blamed = [](const HXL3_v_node* v) {
+    return v->status() < HXL3_solve_state::between_fixed ||
+           (v->status() > HXL3_solve_state::between_set_members &&
+            v->status() < HXL3_solve_state::not_changed);
+  };
+  const auto takes_part = [&](const HXL3_v_node* v) { return contradicting.contains(v); };
+  if (std::ranges::none_of(contradicting, is_blamed)) return;
+
+  std::unordered_map<const HXL3_g_node*, HXL3_solve_state> bodies;
+  const auto lower = [&](HXL3_d_node& d, HXL3_solve_state state) {
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d)) {
+      HXL3_solve_state& of_body = bodies.try_emplace(body, HXL3_solve_state::under_defined).first->second;
+      of_body = std::min(of_body, state);
+    }
+  };
+  for (HXL3_d_node* d : linked.constraints) {
+    if (takes_part(d) || d->is_set_aside()) {  // what was set aside has its verdict
+      lower(*d, HXL3_solve_state::over_defined);
+      continue;
+    }
+    const bool does_hold = d->is_met_as_given();
+    lower(*d, does_hold ? HXL3_solve_state::under_defined : HXL3_solve_state::not_changed);
+    if (is_blamed(d)) d->set_status(does_hold ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
+    for (HXL3_v_node* implying : d->implied_by) implying->implies.remove(d);
+    d->implied_by.clear();
+  }
+  for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
+    for (HXL3_basic_g_node& node : *list) {
+      const auto found = bodies.find(HXL3_free_body_of(node));
+      if (found != bodies.end() && found->second != HXL3_solve_state::over_defined &&
+          node.solve_state < found->second)
+        node.solve_state = found->second;
+    }
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (d.is_internal() && is_blamed(&d) && std::ranges::none_of(d.derived_from, takes_part) &&
+        std::ranges::any_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) { return bodies.contains(body); }))
+      d.set_status(HXL3_solve_state::solved);
+}
+
+}  // namespace
+
+bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
+  body_set placed, incomparable;
+  // Answers what contradicts itself; none when all have found their places.
+  const auto place = [&](const HXL3_linked_bodies& linked) -> std::optional<HXL3_constraint_set> {
+    if (is_trial || !linked.hold()) {  // the trial has to start off a place that holds, too
+      std::optional<HXL3_constraint_set> contradicting = HXL3_search_joint_place(linked, is_trial);
+      if (contradicting) return contradicting;
+    }
+    placed.insert(linked.bodies.begin(), linked.bodies.end());
+    // What the trial could place among others that it couldn't says nothing about how well it is defined.
+    if (!std::ranges::all_of(linked.bodies, &HXL3_g_node::defined_before))
+      incomparable.insert(linked.bodies.begin(), linked.bodies.end());
+    return {};
+  };
+  const auto blame = [&](const HXL3_linked_bodies& linked, const HXL3_constraint_set& contradicting) {
+    if (!is_trial) clear_of_blame(linked, contradicting, lists);
+  };
+  const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
+  for (const HXL3_linked_bodies& linked : failed) {
+    if (!linked.can_be_placed() && (is_trial || !linked.hold())) continue;
+    const std::optional<HXL3_constraint_set> contradicting = place(linked);
+    if (!contradicting) continue;
+    const std::vector<HXL3_linked_bodies> parts = HXL3_find_parts(linked);
+    if (parts.empty()) blame(linked, *contradicting);
+    for (const HXL3_linked_bodies& part : parts)
+      if (const std::optional<HXL3_constraint_set> in_part = place(part)) blame(part, *in_part);
+  }
+  if (!placed.empty()) mark_placed(lists, placed, incomparable);
+  return !failed.empty();
+}

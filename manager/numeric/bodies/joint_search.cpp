@@ -1,0 +1,284 @@
+#include "numeric/bodies/joint_search.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "foundation/cycle_factor.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/kept_sides.h"
+#include "numeric/bodies/stated_constraints.h"
+#include "numeric/iteration.h"
+#include "numeric/row_assembly.h"
+
+namespace {
+
+bool is_between_points(const HXL3_d_node* d) {
+  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
+  return is_point(d->given_g_node_1()) && is_point(d->given_g_node_2());
+}
+
+// A distance that can be kept on either side, or a mirror image that may look either way.
+bool has_sides(const HXL3_d_node& d) {
+  if (d.is_dimension(HXL3_SYMMETRIC)) return d.given_g_node_1()->geometry->has_direction();
+  return d.is_dimension(HXL3_TANGENT) || (d.is_dimension(HXL3_DISTANCE) && !is_between_points(&d));
+}
+
+struct rotation {
+  HXL3_dir_3d axis;
+  double sine, cosine;
+};
+
+// Those that take a tetrahedron to itself: about as far from one another as twelve can be.
+std::vector<rotation> spread_rotations() {
+  std::vector<rotation> spread{{{0, 0, 1}, 0.0, 1.0}};
+  for (const HXL3_dir_3d& edge : {HXL3_dir_3d(1, 0, 0), HXL3_dir_3d(0, 1, 0), HXL3_dir_3d(0, 0, 1)})
+    spread.push_back({edge, 0.0, -1.0});
+  for (double x : {-1.0, 1.0})
+    for (double y : {-1.0, 1.0})
+      for (double z : {-1.0, 1.0}) spread.push_back({unit(HXL3_vec_3d(x, y, z)), std::sqrt(0.75), -0.5});
+  return spread;
+}
+
+class joint_search {
+ public:
+  explicit joint_search(const HXL3_linked_bodies& linked)
+      : linked_(linked), whole_(linked), size_(linked.size()) {
+    for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
+    for (HXL3_g_node* body : linked.bodies) {
+      keep(*body);
+      const HXL3_set_g_node* set = body->as_set_g_node();
+      if (!set) continue;
+      for (HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
+      for (HXL3_si_node& entry : set->member_list) keep(entry.member);
+    }
+  }
+  ~joint_search() { sides_.restore(); }
+  joint_search(const joint_search&) = delete;
+  joint_search& operator=(const joint_search&) = delete;
+
+  bool run(bool is_trial) {
+    if (descend_from_start(is_trial) || descend_facing_mirrors(is_trial) || assemble(is_trial)) return true;
+    if (!is_trial) find_contradicting();
+    go_to_start(false);
+    for (const auto& [geometry, change] : places_) {
+      geometry->set_transform(change.motion);
+      geometry->set_value(change.value);
+    }
+    return false;
+  }
+  // Once no place was found.
+  const HXL3_constraint_set& contradicting() const { return contradicting_; }
+
+ private:
+  bool descend_from_start(bool is_trial) {
+    for (bool as_inferred : {true, false}) {
+      is_as_inferred_ = as_inferred;
+      go_to_start(is_trial);
+      if (!as_inferred) read_sides();
+      if (descend_repeatedly()) return true;
+      if (!has_choices_) break;
+    }
+    return false;
+  }
+  // Where a descent ends without a solution, the constraints that contradict each other pull against each
+  // other. All others hold there, as near as the descent has come.
+  void find_contradicting() {
+    constexpr double least_pull = 1e-2;
+    if (has_choices_) {  // else the last descent was this one
+      is_as_inferred_ = false;
+      go_to_start(false);
+      read_sides();
+      if (descend(true)) return;
+    }
+    double greatest = 0.0;
+    for (const auto& [d, error] : errors_) greatest = std::max(greatest, error);
+    for (const auto& [d, error] : errors_)
+      if (error > least_pull * greatest) contradicting_.insert(d);
+  }
+  // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
+  // read off anew. When that leads to where it was stuck before, it would do so again.
+  bool descend_repeatedly() {
+    const int most_attempts = has_choices_ ? 4 : 1;
+    for (int i = 1;; ++i) {
+      if (descend(true)) return true;
+      if (i == most_attempts || !notes_new_misfit()) return false;
+      descend(false);
+      read_sides();
+    }
+  }
+
+  // Two faces of which one mirrors the other are mostly those on either side of a middle plane.
+  bool descend_facing_mirrors(bool is_trial) {
+    go_to_start(is_trial);
+    std::unordered_set<const HXL3_g_node*> turned;
+    for (HXL3_d_node* d : linked_.constraints) {
+      if (!d->is_dimension(HXL3_SYMMETRIC) || !has_sides(*d)) continue;
+      const HXL3_dir_3d normal = d->symmetry_plane()->geometry->direction();
+      for (HXL3_g_node* image : {d->given_g_node_1(), d->given_g_node_2()}) {
+        HXL3_g_node* body = HXL3_free_body_of(*image);
+        HXL3_set_g_node* set = body ? body->as_set_g_node() : nullptr;
+        if (!set || !turned.insert(set).second) continue;
+        const HXL3_dir_3d direction = image->geometry->direction();
+        set->geometry->apply_current(HXL3_transform_3d::align_about(
+            set->centroid(), direction, dot(direction, normal) < 0 ? -normal : normal));
+      }
+    }
+    if (turned.empty()) return false;
+    let_members_follow();
+    read_sides();
+    return descend_repeatedly();
+  }
+
+  // How far from a solution the last descent has ended: false if an earlier one has ended as far.
+  bool notes_new_misfit() {
+    constexpr double same = 1e-3;
+    double misfit = 0.0;
+    for (const auto& [d, error] : errors_) misfit += error;
+    const auto is_same = [misfit](double known) { return std::abs(known - misfit) <= same * misfit; };
+    if (std::ranges::any_of(misfits_, is_same)) return false;
+    misfits_.push_back(misfit);
+    return true;
+  }
+
+  // --- One body after the other ---
+
+  // From far off, all bodies together seldom find the way, and none is turned over.
+  bool assemble(bool is_trial) {
+    constexpr std::size_t most_constraints = 100;  // each is looked at many times
+    const auto was_found = [](const HXL3_g_node* body) { return body->defined_before; };  // by the trial
+    if (!has_choices_ || linked_.constraints.size() > most_constraints ||
+        (!is_trial && !std::ranges::all_of(linked_.bodies, was_found)))
+      return false;
+    go_to_start(is_trial);
+    is_as_inferred_ = false;
+    attempts_left_ = 60;
+    const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(linked_);
+    return place_next(order, {});
+  }
+
+  // Beside those that have a place. It has several places there, and the first may leave none for the others.
+  bool place_next(std::span<const HXL3_linked_bodies> next, HXL3_linked_bodies placed) {
+    if (next.empty()) return linked_.hold();
+    const HXL3_linked_bodies& alone = next.front();
+    placed.add(alone);
+    if (alone.constraints.empty()) return place_next(next.subspan(1), placed);
+
+    std::vector<HXL3_transform_3d> start, found;
+    for (const HXL3_g_node* body : placed.bodies) start.push_back(body->geometry->current_transform());
+    HXL3_g_node& body = *alone.bodies.front();
+    const auto is_known = [&body](const HXL3_transform_3d& known) {
+      return (body.geometry->current_transform() * known.inverse()).is_identity();
+    };
+    for (const rotation& turn : rotations_) {
+      if (attempts_left_-- <= 0) break;
+      for (std::size_t i = 0; i < start.size(); ++i) placed.bodies[i]->geometry->set_transform(start[i]);
+      turn_body(body, turn);
+      let_members_follow();
+      for (HXL3_d_node* d : alone.constraints) d->update_record();
+      if ((!descend(alone, true) && !descend(placed, true)) || std::ranges::any_of(found, is_known)) continue;
+      found.push_back(body.geometry->current_transform());
+      if (place_next(next.subspan(1), placed)) return true;
+    }
+    return false;
+  }
+  static void turn_body(HXL3_g_node& body, const rotation& by) {
+    const HXL3_set_g_node* set = body.as_set_g_node();
+    const HXL3_vec_3d centre = set ? set->centroid() : body.geometry->position();
+    body.geometry->apply_current(HXL3_transform_3d::rotation_about(centre, by.axis, by.sine, by.cosine));
+  }
+
+  // --- Where everything starts ---
+
+  void keep(HXL3_g_node& node) {
+    HXL3_geometry& g = *node.geometry;
+    places_.emplace_back(&g, HXL3_geometry_change{g.current_transform(), g.current_value()});
+  }
+
+  void go_to_start(bool is_off) {
+    sides_.restore();
+    for (const auto& [geometry, change] : places_) {
+      geometry->set_undo_change();
+      geometry->set_value(change.value);
+    }
+    for (HXL3_d_node* d : linked_.constraints)
+      if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
+    HXL3_cycle_factor factor;
+    for (HXL3_g_node* body : linked_.bodies) {
+      if (body->move_record) body->apply_move_record();
+      HXL3_set_g_node* set = body->as_set_g_node();
+      if (is_off)
+        set ? set->perturb_set(factor.value())
+            : body->move_generic(factor.value(), HXL3_may_have_any_radius(*body));
+      factor.advance();
+    }
+    let_members_follow();
+  }
+  void let_members_follow() {
+    for (HXL3_g_node* body : linked_.bodies)
+      if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+  }
+  void read_sides() {
+    for (HXL3_d_node* d : linked_.constraints) d->update_record();
+  }
+
+  // All constraints together may have told that two directions can't look as they do.
+  HXL3_alignment sense_of(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
+    const bool is_inferred = g1.geometry->geometry_mark() != 0 && g1.is_parallel(g2);
+    if (!is_as_inferred_ || !is_inferred) return HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
+    return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
+  }
+
+  bool descend(bool with_sides) { return descend(linked_, with_sides); }
+  bool descend(const HXL3_linked_bodies& moving, bool with_sides) {
+    HXL3_stated_constraints stated;
+    for (HXL3_d_node* d : moving.constraints) {
+      const HXL3_alignment sense = sense_of(*d->given_g_node_1(), *d->given_g_node_2());
+      with_sides || !has_sides(*d) ? stated.state(*d, sense) : stated.state_directions(*d, sense);
+    }
+    for (HXL3_g_node* body : moving.bodies) stated.state_radii(*body);
+    HXL3_iteration_end end;
+    {
+      HXL3_equation_system system(size_);
+      for (HXL3_g_node* body : moving.bodies) system.add_unknown(*body);
+      system.number_columns();
+      HXL3_add_rows(system, stated.nodes());
+      HXL3_normal_equations normal(system);
+      end = HXL3_iterate(system, normal);
+      errors_.clear();
+      for (const HXL3_equation_system::equation& equation : system.equations()) {
+        double& error = errors_[stated.original(equation.row->constraint())];
+        error = std::max(error, std::abs(equation.residual));
+      }
+      if (end != HXL3_iteration_end::undefined) system.commit();
+    }
+    let_members_follow();
+    return with_sides && end == HXL3_iteration_end::solved && moving.hold();
+  }
+
+  const HXL3_linked_bodies& linked_;
+  const HXL3_whole_bodies whole_;
+  const double size_;
+  HXL3_kept_sides sides_;
+  // Between points there are no sides, and nothing looks one way or the other.
+  const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
+  bool is_as_inferred_ = true;
+  std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
+  std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
+  std::vector<double> misfits_;                            // of all that got stuck
+  const std::vector<rotation> rotations_ = spread_rotations();
+  int attempts_left_ = 0;  // to place a body beside others
+  HXL3_constraint_set contradicting_;
+};
+
+}  // namespace
+
+std::optional<HXL3_constraint_set> HXL3_search_joint_place(const HXL3_linked_bodies& linked, bool is_trial) {
+  joint_search search(linked);
+  if (search.run(is_trial)) return {};
+  return search.contradicting();
+}

@@ -1,0 +1,213 @@
+#include "numeric/bodies/linked_bodies.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "driver/idimension_system.h"
+#include "foundation/bounding_box.h"
+#include "foundation/eq_elt.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
+
+HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
+  HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
+  if (!original || original->level_not_0()) return nullptr;
+  HXL3_set_g_node* set = original->rigid_set();
+  if (!set) return original;
+  return set->level_not_0() ? nullptr : set;
+}
+
+std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
+  std::vector<HXL3_g_node*> bodies;
+  for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()})
+    if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
+  return bodies;
+}
+
+void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
+  bodies.insert(bodies.end(), more.bodies.begin(), more.bodies.end());
+  constraints.insert(constraints.end(), more.constraints.begin(), more.constraints.end());
+}
+
+bool HXL3_linked_bodies::hold() const {
+  const auto has_its_radius = [](const HXL3_g_node* body) {
+    for (const HXL3_hr_node& entry : body->radius_entries)
+      if (!entry.r_node.is_met()) return false;
+    return true;
+  };
+  const auto is_met = [](const HXL3_d_node* d) { return !d->variable_link && d->is_met_as_given(); };
+  return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius);
+}
+
+HXL3_whole_bodies::HXL3_whole_bodies(const HXL3_linked_bodies& linked) {
+  for (HXL3_g_node* body : linked.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node())
+      for (HXL3_si_node& entry : set->member_list)
+        if (std::exchange(entry.loose, false)) cut_off_.push_back(&entry);
+}
+
+HXL3_whole_bodies::~HXL3_whole_bodies() {
+  for (HXL3_si_node* entry : cut_off_) entry->loose = true;
+}
+
+double HXL3_linked_bodies::size() const {
+  HXL3_bounding_box box;
+  for (const HXL3_d_node* d : constraints)
+    for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+      end->geometry->bounding_box(box);
+  return std::max(box.largest_extent(), 1e-3 * HXL3_current_g3_globals().model_size());
+}
+
+namespace {
+
+// The manager's own entries may tie no more than copies to the body.
+bool ties_only_copies(const HXL3_r_node& r, const HXL3_g_node& body) {
+  const HXL3_equal_size* group = r.group_of_link();
+  if (!group) return false;
+  for (const HXL3_hes_node& equal : group->members)
+    if (equal.member.as_r_node()->g_node().as_basic_g_node() != &body) return false;
+  return true;
+}
+
+// To a variable, or to the radii of others.
+bool has_linked_radius(HXL3_g_node* body) {
+  if (!body->radius_free()) return false;
+  for (const HXL3_hr_node& entry : body->radius_entries)
+    if (entry.r_node.variable_link ||
+        (entry.r_node.group_of_link() && !ties_only_copies(entry.r_node, *body)))
+      return true;
+  return false;
+}
+
+}  // namespace
+
+// Numbers that are solved for are left to the stages that know them. A very large group more likely
+// contradicts itself than that it is worth the time, unless a search has found that it doesn't.
+bool HXL3_linked_bodies::can_be_placed() const {
+  constexpr std::size_t most_bodies = 1000;
+  const auto is_plain = [&](const HXL3_d_node* d) {
+    return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link;
+  };
+  const auto& agreeing = HXL3_current_hxl3_globals().driver->held_by_agreement;
+  const auto is_held = [&agreeing](const HXL3_g_node* body) { return agreeing.contains(body); };
+  return (bodies.size() <= most_bodies || std::ranges::all_of(bodies, is_held)) &&
+         std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_linked_radius);
+}
+
+bool HXL3_may_have_any_radius(HXL3_g_node& body) {
+  for (const HXL3_hr_node& entry : body.radius_entries)
+    if (!ties_only_copies(entry.r_node, body)) return false;
+  return body.radius_free();
+}
+
+namespace {
+
+// More constraints than it takes may hold where everything is, and yet some stage took one for a
+// contradiction, or none could take it up.
+bool has_verdict_against(const HXL3_d_node& d) {
+  return d.status() < HXL3_solve_state::solved && !d.is_between_fixed_or_set();
+}
+
+// The groups that some of the constraints belong to. One body may count as known.
+std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
+                                            const std::vector<HXL3_d_node*>& of,
+                                            const HXL3_g_node* known = nullptr) {
+  const auto bodies_at = [known](HXL3_d_node& d) {
+    std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(d);
+    std::erase(bodies, known);
+    return bodies;
+  };
+  std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
+  std::vector<HXL3_g_node*> bodies;
+  for (HXL3_d_node* d : asked) {
+    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
+    for (HXL3_g_node* body : joined) {
+      if (elements.try_emplace(body).second) bodies.push_back(body);
+      HXL3_eq_elt::join(elements[joined.front()], elements[body]);
+    }
+  }
+  const auto root_of = [&](HXL3_d_node* d) -> const HXL3_eq_elt* {
+    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
+    return joined.empty() ? nullptr : elements[joined.front()].find();
+  };
+  std::vector<HXL3_linked_bodies> found;
+  std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
+  for (HXL3_d_node* d : of)
+    if (const HXL3_eq_elt* root = root_of(d); root && places.try_emplace(root, found.size()).second)
+      found.emplace_back();
+  for (HXL3_g_node* body : bodies)
+    if (const auto place = places.find(elements[body].find()); place != places.end())
+      found[place->second].bodies.push_back(body);
+  for (HXL3_d_node* d : asked)
+    if (const auto place = places.find(root_of(d)); place != places.end())
+      found[place->second].constraints.push_back(d);
+  return found;
+}
+
+std::vector<HXL3_d_node*> asked_constraints(const HXL3_node_lists& lists, auto accepts) {
+  std::vector<HXL3_d_node*> asked;
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (!d.between_known && !d.is_internal() && accepts(d)) asked.push_back(&d);
+  return asked;
+}
+bool is_any(const HXL3_d_node&) { return true; }
+
+}  // namespace
+
+std::vector<HXL3_linked_bodies> HXL3_find_linked_bodies(const HXL3_node_lists& lists) {
+  const std::vector<HXL3_d_node*> asked = asked_constraints(lists, is_any);
+  return find_groups(asked, asked);
+}
+
+std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists) {
+  const auto has_failed = [](const HXL3_d_node& d) { return has_verdict_against(d) || !d.is_met_as_given(); };
+  const std::vector<HXL3_d_node*> failed = asked_constraints(lists, has_failed);
+  if (failed.empty()) return {};
+  return find_groups(asked_constraints(lists, is_any), failed);
+}
+
+std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked) {
+  std::unordered_map<const HXL3_g_node*, int> counts;
+  for (HXL3_d_node* d : linked.constraints)
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) ++counts[body];
+  const auto count = [&counts](const HXL3_g_node* body) { return counts[body]; };
+  const HXL3_g_node* hub = *std::ranges::max_element(linked.bodies, {}, count);
+  std::vector<HXL3_linked_bodies> parts = find_groups(linked.constraints, linked.constraints, hub);
+  if (parts.size() == 1) parts.clear();
+  return parts;
+}
+
+std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& linked) {
+  std::vector<HXL3_linked_bodies> order;
+  std::unordered_set<const HXL3_g_node*> placed;
+  std::vector<HXL3_g_node*> left = linked.bodies;
+  const auto all_on = [&linked](const HXL3_g_node* body) {
+    std::vector<HXL3_d_node*> constraints;
+    for (HXL3_d_node* d : linked.constraints)
+      if (std::ranges::count(HXL3_free_bodies_at(*d), body) > 0) constraints.push_back(d);
+    return constraints;
+  };
+  const auto ties_of = [&](const HXL3_g_node* body) {
+    std::vector<HXL3_d_node*> ties = all_on(body);
+    std::erase_if(ties, [&](HXL3_d_node* d) {
+      return std::ranges::any_of(HXL3_free_bodies_at(*d), [&](const HXL3_g_node* end) {
+        return end != body && !placed.contains(end);
+      });
+    });
+    return ties;
+  };
+  while (!left.empty()) {
+    const auto next = std::ranges::max_element(left, {}, [&](const HXL3_g_node* body) {
+      return std::pair(ties_of(body).size(), all_on(body).size());
+    });
+    order.push_back({{*next}, ties_of(*next)});
+    placed.insert(*next);
+    left.erase(next);
+  }
+  return order;
+}

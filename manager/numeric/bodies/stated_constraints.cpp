@@ -1,0 +1,53 @@
+#include "numeric/bodies/stated_constraints.h"
+
+#include "foundation/globals.h"
+#include "nodes/dimensions/copy_d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/dimensions/symmetric_d_node.h"
+#include "nodes/quantities/r_node.h"
+
+HXL3_stated_constraints::HXL3_stated_constraints() : lists_(HXL3_current_hxl3_globals().driver) {}
+
+HXL3_stated_constraints::~HXL3_stated_constraints() {
+  lists_.unknown_g_nodes.destroy_nodes();  // the stars, with their arms
+  lists_.d_nodes.destroy_nodes();
+}
+
+void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
+  if (HXL3_g_node* mirror = d.symmetry_plane()) return enter(state_symmetry(d, *mirror), d);
+  enter(*new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes), d);
+  state_directions(d, sense);
+}
+
+void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense) {
+  if (d.symmetry_plane()) return;
+  HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+  const HXL3_alignment asked = d.symmetry_sign();
+  if (d.implies_parallel())
+    enter(HXL3_make_d_node(g1, g2, HXL3_PARALLEL, lists_.d_nodes, asked ? asked : sense), d);
+  if (d.implies_perpendicular()) enter(HXL3_make_d_node(g1, g2, HXL3_PERPENDICULAR, lists_.d_nodes), d);
+}
+
+void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
+  for (HXL3_hr_node& entry : body.radius_entries) {
+    if (entry.r_node.group_of_link()) continue;  // with copies
+    nodes_.push_back(&entry.r_node);
+    originals_[&entry.r_node] = &entry.r_node;
+  }
+}
+
+void HXL3_stated_constraints::enter(HXL3_d_node& made, HXL3_d_node& original) {
+  made.set_quiet();
+  nodes_.push_back(&made);
+  originals_[&made] = &original;
+}
+
+HXL3_d_node& HXL3_stated_constraints::state_symmetry(HXL3_d_node& d, HXL3_g_node& mirror) {
+  auto* symmetry =
+      new HXL3_symmetric_d_node(d, *d.given_g_node_1(), *d.given_g_node_2(), mirror, lists_.d_nodes);
+  symmetry->set_quiet();
+  symmetry->star = new HXL3_symmetry_star(*symmetry, lists_);
+  HXL3_d_node& arm = *symmetry->star->arm_1;
+  if (d.symmetry_sign()) arm.dimension_data()->half_space_pair = d.dimension_data()->half_space_pair;
+  return arm;
+}

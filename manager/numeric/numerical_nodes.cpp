@@ -1,0 +1,61 @@
+#include "nodes/dimensions/d_node.h"
+#include "nodes/geometry_node_kinds.h"
+#include "nodes/set_g_node.h"
+#include "numeric/subdiagram.h"
+
+HXL3_numerical_g_node::HXL3_numerical_g_node(std::unique_ptr<HXL3_subdiagram> group, HXL3_g_node_list& list)
+    : HXL3_g_node(nullptr, &list, HXL3_g_node_type::none), subdiagram(std::move(group)) {
+  set_component_number(subdiagram->g_nodes().front()->component_number());
+}
+HXL3_numerical_g_node::~HXL3_numerical_g_node() = default;
+
+HXL3_placement HXL3_numerical_g_node::compute_position(bool is_real, bool) {
+  const bool is_solved = subdiagram->solve_dense();
+  if (is_real) subdiagram->forget_trial();
+  if (!is_solved) return HXL3_placement::failed;
+  subdiagram->prepare_entries(rank);
+  return HXL3_placement::placed;
+}
+
+// The members of a set were handed over with it, and have moved with it.
+void HXL3_numerical_g_node::mark_not_changed(bool) {
+  subdiagram->set_node_statuses(HXL3_solve_state::not_changed);
+  discard_change();
+  for (HXL3_basic_g_node* node : subdiagram->g_nodes()) {
+    node->discard_change();
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (HXL3_si_node& entry : set->member_list)
+        if (entry.member.freedom_status.code == placed_by_group) entry.member.discard_change();
+  }
+}
+
+void HXL3_numerical_g_node::settle_failure() {
+  subdiagram->set_node_statuses(HXL3_solve_state::inconsistent_dimensions);
+  lower_solve_state(HXL3_solve_state::inconsistent_dimensions);
+}
+
+HXL3_part_od_sub_g_node::HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram> group,
+                                                 HXL3_g_node_list& list, HXL3_g_node_list& over_defined)
+    : HXL3_g_node(nullptr, &list, HXL3_g_node_type::none), subdiagram(std::move(group)) {
+  subdiagram->move_nodes_to_list(over_defined);
+}
+HXL3_part_od_sub_g_node::~HXL3_part_od_sub_g_node() = default;
+
+HXL3_placement HXL3_part_od_sub_g_node::compute_position(bool, bool) {
+  subdiagram->settle_over_defined();
+  return HXL3_placement::placed;
+}
+
+// --- The geometry of such a group, which needs no placing of its own ---
+
+void HXL3_g_node::hand_over_geometry() {
+  HXL3_basic_g_node::hand_over_geometry();
+  freedom_status.code = placed_by_group;
+  for (HXL3_h_node& half : h_nodes) {
+    HXL3_d_node& d = half.d_node();
+    if (half.state() == HXL3_h_state::used) break;
+    if (HXL3_dimension_data* data = d.dimension_data()) data->enable_help_undo();
+    if (d.common_set() || d.beside_dependence) d.set_status(HXL3_solve_state::solved);
+    if (d.beside_dependence) half.partner()->set_used();
+  }
+}

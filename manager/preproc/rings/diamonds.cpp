@@ -1,0 +1,323 @@
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "driver/idimension_system.h"
+#include "foundation/timer.h"
+#include "model/class_pair_table.h"
+#include "model/relations.h"
+#include "nodes/dependencies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
+#include "preproc/classes/relation_tidying.h"
+#include "preproc/rings/ring_graph.h"
+#include "preproc/rings/strip.h"
+#include "resolve_single/fixed_constraint_list.h"
+#include "resolve_single/single_resolver.h"
+#include "search/join_geometry.h"
+
+// In a diamond, four constraints of one kind join four geometries to a ring. Two lines that share two points
+// make one: either the lines are one, or the points are. Four directions, each perpendicular to the next,
+// make another: the first and the third are parallel, or the second and the fourth.
+//
+//   line --- point        x --- y
+//    |         |          |     |
+//   point --- line        y --- x
+//
+// So one of the two diagonals closes up. What else is known often rules out one of them; if it doesn't, the
+// present geometry tells which of them is meant.
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+// The corners are in four different relation classes, and each side hangs on members of two of those.
+struct diamond {
+  std::array<HXL3_g_node*, 4> corners;
+  std::array<HXL3_d_node*, 4> sides;  // from each corner to the next
+
+  HXL3_g_node& start(int diagonal) const { return *corners[diagonal]; }
+  HXL3_g_node& end(int diagonal) const { return *corners[diagonal + 2]; }
+};
+
+enum class prospect {
+  impossible,
+  unclear,  // it depends on a value that can change
+  possible
+};
+
+// What must be true for a diagonal to close up is said of the geometry as it is now.
+prospect as_it_is(bool holds_now) { return holds_now ? prospect::possible : prospect::impossible; }
+
+class diamond_kind {
+ public:
+  virtual ~diamond_kind() = default;
+  virtual bool makes_side(const HXL3_d_node& d) const = 0;
+  virtual int class_of(const HXL3_g_node& node) const = 0;
+  // Otherwise any ring closes up on one of its diagonals.
+  virtual bool can_close(const diamond&) const { return true; }
+  virtual bool is_closed_by_side_across() const = 0;
+  virtual prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const = 0;
+  // By the present geometry, the larger the better; none when it can't be that diagonal.
+  virtual std::optional<double> likelihood(const diamond& ring, int diagonal) const = 0;
+  virtual std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const = 0;
+};
+
+// --- Directions ---
+
+// Without counting the larger one.
+bool has_more_members(const HXL3_parallel_class& a, const HXL3_parallel_class& b) {
+  auto of_a = a.members.begin(), of_b = b.members.begin();
+  for (; of_a != a.members.end() && of_b != b.members.end(); ++of_a) ++of_b;
+  return of_a != a.members.end();
+}
+
+// A body that has members of both classes.
+bool share_body(const HXL3_g_node& a, const HXL3_g_node& b) {
+  const HXL3_parallel_class *smaller = a.parallel_class_record(), *other = b.parallel_class_record();
+  if (!smaller || !other) return a.same_rigid_set(b);
+  if (has_more_members(*smaller, *other)) std::swap(smaller, other);
+  for (const HXL3_parallel_node& member : smaller->members)
+    if (const HXL3_set_g_node* set = member.g_node().rigid_set())
+      for (const HXL3_parallel_class& local : set->local_relations.parallel.classes)
+        if (const HXL3_g_node* shown_by = local.representative();
+            shown_by && shown_by->parallel_class_record() == other)
+          return true;
+  return false;
+}
+
+// Fixed geometry comes first in its class.
+const HXL3_g_node& direction_of(const HXL3_g_node& node) {
+  const HXL3_parallel_class* parallels = node.parallel_class_record();
+  return parallels ? *parallels->representative() : node;
+}
+
+prospect prospect_to_be_parallel(const HXL3_g_node& node1, const HXL3_g_node& node2) {
+  const HXL3_g_node &a = direction_of(node1), &b = direction_of(node2);
+  if (a.is_parallel(b)) return prospect::possible;
+  if (a.is_perpendicular(b)) return prospect::impossible;
+  const bool are_now = HXL3_directions_parallel(*a.geometry, *b.geometry);
+  const bool are_fixed = a.level() == HXL3_level::fixed && b.level() == HXL3_level::fixed;
+  if (are_fixed || share_body(a, b)) return as_it_is(are_now);
+  if (!a.is_perpendicular_second(b)) return prospect::possible;
+  return are_now ? prospect::unclear : prospect::impossible;
+}
+
+class perpendicular_diamonds final : public diamond_kind {
+  bool makes_side(const HXL3_d_node& d) const override { return d.is_dimension(HXL3_PERPENDICULAR); }
+  int class_of(const HXL3_g_node& node) const override { return node.geometry->parallel_class(); }
+  bool is_closed_by_side_across() const override { return false; }
+  prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const override {
+    return prospect_to_be_parallel(a, b);
+  }
+  std::optional<double> likelihood(const diamond& ring, int diagonal) const override {
+    return -HXL3_direction_sine(*ring.start(diagonal).geometry, *ring.end(diagonal).geometry);
+  }
+  // The corners carry the perpendicular constraints of their groups, which become one.
+  std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const override {
+    HXL3_d_node* made = HXL3_make_parallel(a, b, false);
+    const bool a_stays =
+        a.level() == HXL3_level::fixed || (b.level() != HXL3_level::fixed && a.h_count >= b.h_count);
+    HXL3_move_perpendicular_constraints(a_stays ? b : a, a_stays ? a : b);
+    return {made};
+  }
+};
+
+// --- Places ---
+
+bool is_axis(const HXL3_g_node& node) { return node.geometry->centre_kind() == kind::line; }
+
+// A line that lies in a plane is perpendicular to its normal.
+bool are_line_and_plane(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return (is_axis(a) && b.geometry->is_plane()) || (is_axis(b) && a.geometry->is_plane());
+}
+
+bool lie_together_now(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return HXL3_lies_on(*a.geometry, true, *b.geometry, true);
+}
+
+prospect prospect_of_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
+  if (!a.geometry->has_direction() || !b.geometry->has_direction()) return prospect::possible;
+  if (!are_line_and_plane(a, b)) return prospect_to_be_parallel(a, b);
+  if (a.is_perpendicular(b)) return prospect::possible;
+  return a.is_parallel(b) ? prospect::impossible : prospect::possible;
+}
+
+// A distance or an angle keeps the two apart, unless it is 0 for now.
+prospect prospect_by_values(const HXL3_g_node& node, const HXL3_g_node& other) {
+  if (node.h_count > other.h_count) return prospect_by_values(other, node);
+  prospect found = prospect::possible;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
+    const HXL3_d_node& d = half.d_node();
+    const bool is_angle = d.is_dimension(HXL3_ANGLE);
+    if ((!is_angle && !d.is_dimension(HXL3_DISTANCE)) ||
+        !HXL3_g_node::same_centre(*half.partner()->owner(), other))
+      continue;
+    double value = 0.0;
+    const bool is_stated = !d.variable_link && d.stated_value(value);
+    const bool is_zero = is_angle ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
+    if (is_stated && !is_zero) return prospect::impossible;
+    found = prospect::unclear;
+  }
+  return found;
+}
+
+class zero_diamonds final : public diamond_kind {
+  bool makes_side(const HXL3_d_node& d) const override {
+    return d.is_concentric() && d.g_node_1()->type != kind::circle && d.g_node_2()->type != kind::circle;
+  }
+  int class_of(const HXL3_g_node& node) const override {
+    return node.geometry->relations().same_centre_class;
+  }
+
+  // Two points or planes, and an axis with something that shares them.
+  static bool fit(const HXL3_g_node& shared1, const HXL3_g_node& shared2, const HXL3_g_node& a,
+                  const HXL3_g_node& b) {
+    const kind shared = shared1.geometry->centre_kind();
+    if (is_axis(shared1) || shared != shared2.geometry->centre_kind()) return false;
+    return is_axis(a) || is_axis(b);
+  }
+  bool can_close(const diamond& ring) const override {
+    const auto& [a, b, c, d] = ring.corners;
+    return fit(*a, *c, *b, *d) || fit(*b, *d, *a, *c);
+  }
+  bool is_closed_by_side_across() const override { return true; }
+
+  prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const override {
+    const bool are_fixed = a.level() == HXL3_level::fixed && b.level() == HXL3_level::fixed;
+    if (are_fixed || a.same_rigid_set(b)) return as_it_is(lie_together_now(a, b));
+    return std::min(prospect_by_values(a, b), prospect_of_directions(a, b));
+  }
+
+  // A corner that its two sides place well is where they say, and the other two stay apart.
+  static double determination(const HXL3_g_node& corner, const HXL3_d_node& side1, const HXL3_d_node& side2) {
+    HXL3_fixed_constraint_list list(*corner.geometry, corner.radius_entries.is_empty());
+    for (const HXL3_d_node* side : {&side1, &side2})
+      list.collect(corner,
+                   HXL3_g_node::same_centre(*side->g_node_1(), corner) ? side->h_node_1() : side->h_node_2());
+    return list.measure();
+  }
+  std::optional<double> likelihood(const diamond& ring, int diagonal) const override {
+    HXL3_g_node &start = ring.start(diagonal), &end = ring.end(diagonal);
+    if (lie_together_now(start, end)) return HXL3_surely_placeable;
+    const double least =
+        std::min(determination(start, *ring.sides[diagonal], *ring.sides[(diagonal + 3) % 4]),
+                 determination(end, *ring.sides[diagonal + 2], *ring.sides[diagonal + 1]));
+    return HXL3_measure_is_placeable(least) ? std::optional(least) : std::nullopt;
+  }
+
+  std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const override {
+    if (a.geometry->centre_kind() == b.geometry->centre_kind()) return HXL3_make_same_centre(a, b, true);
+    HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+    std::vector made{&HXL3_make_d_node(a, b, HXL3_CONCENTRIC, dimensions)};
+    if (are_line_and_plane(a, b) && !a.is_perpendicular(b)) {
+      HXL3_g_node *key_a = HXL3_find_key_parallel_node(a), *key_b = HXL3_find_key_parallel_node(b);
+      made.push_back(
+          &HXL3_make_d_node(key_a ? *key_a : a, key_b ? *key_b : b, HXL3_PERPENDICULAR, dimensions));
+      HXL3_current_idimsys_g3_globals().class_pair_table->mark(a.geometry->parallel_class(),
+                                                               b.geometry->parallel_class());
+    }
+    return made;
+  }
+};
+
+// --- Closing them up ---
+
+class closing {
+ public:
+  closing(const diamond_kind& kind_of_diamond, const HXL3_node_lists& lists) : kind_(kind_of_diamond) {
+    for (const auto* list : {&lists.d_nodes, &lists.extra_d_nodes})
+      for (HXL3_d_node& d : *list)
+        if (!d.is_set_aside() && d.h_node_1().is_open() && d.h_node_2().is_open() && kind_.makes_side(d))
+          add_side(d);
+  }
+
+  // First the diamonds that leave no choice, since what they say may decide others.
+  bool run() {
+    std::vector<diamond> undecided;
+    for (const auto& ring : sides_.find_rings()) {
+      diamond found{{}, ring.sides};
+      if (is_left_open(found)) undecided.push_back(found);
+    }
+    std::vector<choice> choices;
+    for (diamond& ring : undecided) {
+      if (!is_open(ring)) continue;
+      const auto first = kind_.likelihood(ring, 0), second = kind_.likelihood(ring, 1);
+      if (first && (!second || *first >= *second))
+        choices.push_back({&ring, 0, *first});
+      else if (second)
+        choices.push_back({&ring, 1, *second});
+    }
+    std::ranges::stable_sort(choices, std::greater(), &choice::likelihood);
+    for (const choice& each : choices)
+      if (is_left_open(*each.ring)) close_up(*each.ring, each.diagonal);
+    return is_changed_;
+  }
+
+ private:
+  using graph = HXL3_ring_graph<HXL3_d_node*>;
+  struct choice {
+    diamond* ring;
+    int diagonal;
+    double likelihood;
+  };
+
+  graph::corner corner_of(const HXL3_g_node& node) const {
+    return {node.component_number(), kind_.class_of(node)};
+  }
+  void add_side(HXL3_d_node& d) { sides_.connect(corner_of(*d.g_node_1()), corner_of(*d.g_node_2()), &d); }
+
+  // Each diamond that closes up unites classes, and moves constraints from one member to another.
+  bool is_open(diamond& ring) const {
+    std::array<graph::corner, 4> corners;
+    for (int i = 0; i < 4; ++i) {
+      const auto [end1, end2] = ring.sides[i]->ends();
+      const auto [before1, before2] = ring.sides[(i + 3) % 4]->ends();
+      const graph::corner first = corner_of(*end1);
+      const bool starts_at_first = first == corner_of(*before1) || first == corner_of(*before2);
+      ring.corners[i] = starts_at_first ? end1 : end2;
+      corners[i] = corner_of(*ring.corners[i]);
+    }
+    const auto& [a, b, c, d] = corners;
+    if (a == c || b == d || a == b || b == c || c == d || d == a) return false;
+    if (kind_.is_closed_by_side_across() && (sides_.are_connected(a, c) || sides_.are_connected(b, d)))
+      return false;
+    return kind_.can_close(ring);
+  }
+
+  // Closes it up, unless both diagonals are possible.
+  bool is_left_open(diamond& ring) {
+    if (!is_open(ring)) return false;
+    const prospect of_first = kind_.prospect_of(ring.start(0), ring.end(0)),
+                   of_second = kind_.prospect_of(ring.start(1), ring.end(1));
+    if (of_first == prospect::possible && of_second == prospect::impossible) close_up(ring, 0);
+    if (of_second == prospect::possible && of_first == prospect::impossible) close_up(ring, 1);
+    return of_first == prospect::possible && of_second == prospect::possible;
+  }
+
+  void close_up(const diamond& ring, int diagonal) {
+    for (HXL3_d_node* made : kind_.join(ring.start(diagonal), ring.end(diagonal))) {
+      for (HXL3_d_node* side : ring.sides) HXL3_record_dependency(*made, *side);
+      if (kind_.makes_side(*made)) add_side(*made);
+      is_changed_ = true;
+    }
+  }
+
+  const diamond_kind& kind_;
+  graph sides_;
+  bool is_changed_ = false;
+};
+
+}  // namespace
+
+bool HXL3_strip::strip_zero_diamonds() {
+  const HXL3_timer timer("HXL3_strip::strip_zero_diamonds");
+  return closing(zero_diamonds(), lists).run();
+}
+
+bool HXL3_strip::strip_perpendicular_diamonds() {
+  const HXL3_timer timer("HXL3_strip::strip_perpendicular_diamonds");
+  return closing(perpendicular_diamonds(), lists).run();
+}

@@ -1,0 +1,57 @@
+#include "resolve/resolved_set.h"
+
+#include "nodes/dimensions/d_node.h"
+
+// They stand between the leader and this node in the list of what is resolved.
+std::vector<HXL3_g_node*> HXL3_resolved_set::followers() const {
+  std::vector<HXL3_g_node*> found;
+  for (HXL3_node* node = prev(); node != &leader_ && node != this; node = node->prev()) {
+    HXL3_g_node* follower = static_cast<HXL3_basic_g_node*>(node)->as_any_g_node();
+    if (!follower) continue;
+    if (by_centre_ ? HXL3_g_node::same_centre(*follower, leader_) : follower->is_parallel(leader_))
+      found.push_back(follower);
+  }
+  return found;
+}
+
+int HXL3_resolved_set::component_number() const { return leader_.component_number(); }
+
+void HXL3_resolved_set::settle_definition() { solve_state = leader_.solve_state; }
+
+void HXL3_resolved_set::enable_undo() {
+  leader_.enable_undo();
+  for (HXL3_g_node* follower : followers()) follower->enable_undo();
+}
+
+bool HXL3_resolved_set::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int&) {
+  move_to_list(&resolved);
+  return true;
+}
+
+HXL3_placement HXL3_resolved_set::compute_position(bool, bool) {
+  switch (leader_.solve_state) {
+    case HXL3_solve_state::inconsistent_unknown:
+    case HXL3_solve_state::inconsistent_other:
+    case HXL3_solve_state::inconsistent_dimensions: return HXL3_placement::failed;
+    case HXL3_solve_state::not_changed: return HXL3_placement::inconsistent;
+    default: solve_state = HXL3_solve_state::under_defined; return HXL3_placement::placed;
+  }
+}
+
+void HXL3_resolved_set::mark_not_changed(bool real_pass) {
+  for (HXL3_g_node* follower : followers()) follower->mark_not_changed(real_pass);
+  lower_solve_state(HXL3_solve_state::not_changed);
+}
+
+void HXL3_resolved_set::settle_failure() {
+  const HXL3_solve_state verdict = leader_.solve_state;
+  for (HXL3_g_node* follower : followers()) {
+    follower->lower_solve_state(verdict);
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(*follower)) {
+      if (!half.d_node().depends_on(leader_)) continue;
+      follower->lower_radius_statuses(verdict);
+      break;
+    }
+  }
+  lower_solve_state(verdict);
+}

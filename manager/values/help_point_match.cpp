@@ -1,0 +1,102 @@
+#include "model/geometry.h"
+#include "values/help_point.h"
+
+// Solutions found from different starts are the same one when their help points can't be told apart within
+// the tolerance: the parameters differ by less than it takes to cover that length, and the geometry looks the
+// same way.
+
+namespace {
+
+// Directions that say no more than this aren't told apart, however straight or flat the geometry is.
+double smallest_turn() { return HXL3_current_g3_globals().angular_resolution; }
+
+double mean_length(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return (length(a) + length(b)) / 2.0; }
+
+bool HXL3_help_parameters_close(const HXL3_parameter_range& range, double t1, double t2,
+                                const HXL3_vec_3d& first1, const HXL3_vec_3d& first2, double tolerance) {
+  const double speed = mean_length(first1, first2);
+  return speed == 0.0 || std::abs(range.difference(t1, t2)) < tolerance / speed;
+}
+
+// Whether the tangents differ by no more than such a curve turns within the tolerance.
+bool HXL3_help_tangents_parallel(const HXL3_curve_evaluation& a, const HXL3_curve_evaluation& b,
+                                 double tolerance) {
+  const double turn = tolerance * mean_length(a.second, b.second) / mean_length(a.first, b.first);
+  return length(cross(unit(a.first), unit(b.first))) < std::max(turn, smallest_turn());
+}
+
+// The same for the normals, and one step of the tolerance in u and v. A pole has no normal to compare.
+bool HXL3_help_normals_agree(const HXL3_surface_evaluation& a, const HXL3_surface_evaluation& b,
+                             double tolerance) {
+  const HXL3_vec_3d normal_a = cross(a.u, a.v), normal_b = cross(b.u, b.v);
+  if (is_zero(normal_a) || is_zero(normal_b)) return true;
+  const HXL3_vec_3d u = (a.u + b.u) / 2.0;
+  const HXL3_vec_3d v = (a.v + b.v) / 2.0;
+  const HXL3_vec_3d uv = (a.uv + b.uv) / 2.0;
+  const double step_u = tolerance / mean_length(a.u, b.u);
+  const double step_v = tolerance / mean_length(a.v, b.v);
+  const HXL3_vec_3d next_u = u + step_u * (a.uu + b.uu) / 2.0 + step_v * uv;
+  const HXL3_vec_3d next_v = v + step_u * uv + step_v * (a.vv + b.vv) / 2.0;
+  const double turn = length(cross(unit(cross(u, v)), unit(cross(next_u, next_v))));
+  return length(cross(unit(normal_a), unit(normal_b))) < std::max(turn, smallest_turn());
+}
+
+// Where a parameter stands still, it has no direction to compare.
+bool same_direction(const HXL3_vec_3d& first1, const HXL3_vec_3d& first2) {
+  return is_zero(first1) || is_zero(first2) || dot(first1, first2) > 0.0;
+}
+
+bool same_curve_parameter(const HXL3_geometry& curve, double t1, double t2, double tolerance) {
+  const HXL3_curve_evaluation a = curve.evaluate(t1);
+  const HXL3_curve_evaluation b = curve.evaluate(t2);
+  return HXL3_help_parameters_close(curve.parameter_limits(), t1, t2, a.first, b.first, tolerance) &&
+         same_direction(a.first, b.first) &&
+         (is_zero(a.first) || is_zero(b.first) || HXL3_help_tangents_parallel(a, b, tolerance));
+}
+
+bool same_surface_parameters(const HXL3_geometry& surface, const HXL3_surface_parameters& at,
+                             const HXL3_surface_parameters& other, double tolerance, HXL3_help_match match) {
+  const HXL3_surface_evaluation a = surface.evaluate_surface(at.u, at.v);
+  const HXL3_surface_evaluation b = surface.evaluate_surface(other.u, other.v);
+  HXL3_parameter_range range_u, range_v;
+  surface.parametric_surface_limits(range_u, range_v);
+  const bool same_u =
+      HXL3_help_parameters_close(range_u, at.u, other.u, a.u, b.u, tolerance) && same_direction(a.u, b.u);
+  const bool same_v =
+      HXL3_help_parameters_close(range_v, at.v, other.v, a.v, b.v, tolerance) && same_direction(a.v, b.v);
+  if (!HXL3_help_normals_agree(a, b, tolerance)) return false;
+  if (match == HXL3_help_match::first) return same_u;
+  if (match == HXL3_help_match::second) return same_v;
+  return same_u && same_v && distance(a.point, b.point) < tolerance;
+}
+
+}  // namespace
+
+bool HXL3_help_point::equal(const HXL3_help_point& other, bool use_size_tolerance,
+                            HXL3_help_match match) const {
+  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const double tolerance =
+      use_size_tolerance ? settings.numeric_length_tolerance : settings.linear_resolution;
+  const double sine = use_size_tolerance ? HXL3_singular : settings.angular_resolution;
+
+  const HXL3_vec_3d offset = other.point() - point();
+  const bool same_point = length(offset) < tolerance;
+  if (place_ == place::free || place_ == place::circle) return other.has_vector() && same_point;
+
+  const HXL3_geometry* on = geometry();
+  if (!on || !other.geometry() || on->app_pointer() != other.geometry()->app_pointer()) return false;
+  switch (place_) {
+    case place::curve:
+      return other.has_parameter() && same_point &&
+             same_curve_parameter(*on, parameter(), other.parameter(), tolerance);
+    case place::ruling: {
+      if (match == HXL3_help_match::second) return same_point;
+      if (match == HXL3_help_match::place && !same_point) return false;
+      const bool along_ruling = same_point || length(cross(unit(offset), on->direction())) < sine;
+      return along_ruling && same_curve_parameter(*on, parameter(), other.parameter(), tolerance);
+    }
+    case place::surface:
+      return other.has_uv() && same_surface_parameters(*on, uv(), other.uv(), tolerance, match);
+    default: return false;
+  }
+}

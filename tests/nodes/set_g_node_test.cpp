@@ -1,0 +1,230 @@
+#include "nodes/set_g_node.h"
+
+#include <gtest/gtest.h>
+
+#include "decompose/rigid_mate.h"
+#include "decompose/split_marker_g_node.h"
+#include "foundation/undoable.h"
+#include "nodes/dimensions/minimum_d_node.h"
+#include "support/application_graph.h"
+
+namespace {
+
+class rigid_sets : public testing::Test, protected application_graph {
+ protected:
+  static int count(const HXL3_set_g_node& set) {
+    int members = 0;
+    for ([[maybe_unused]] const HXL3_g_node& member : HXL3_members_to_place(set)) ++members;
+    return members;
+  }
+  static HXL3_g_node& fixed(HXL3_g_node& node) {
+    node.raw_level = HXL3_level::fixed;
+    return node;
+  }
+
+  HXL3_g_node &a = point(), &b = point({1, 0, 0}), &c = point({0, 1, 0});
+};
+
+TEST_F(rigid_sets, take_members_from_one_another) {
+  HXL3_set_g_node &one = rigid_set({&a, &b}), &other = rigid_set({&c});
+  EXPECT_FALSE(one.add_member(a));
+  EXPECT_TRUE(other.add_member(b));
+  EXPECT_EQ(b.rigid_set(), &other);
+  EXPECT_FALSE(one.remove_member(b));
+
+  other.destroy();
+  EXPECT_FALSE(b.is_in_rigid_set() || c.is_in_rigid_set());
+}
+
+// Until the next evaluation, the set still has it in its relation classes.
+TEST_F(rigid_sets, let_geometry_go_at_once) {
+  HXL3_g_node& member = of_application(app.point({}), HXL3_g_node_type::point);
+  HXL3_set_g_node& set = rigid_set({&member});
+  new HXL3_identity_node(*new HXL3_identity_class(set.local_relations.identity), member);
+  EXPECT_TRUE(set.remove_member(member));
+  EXPECT_FALSE(member.is_in_rigid_set() || member.is_set_representative());
+}
+
+TEST_F(rigid_sets, know_the_minimum_distances_of_their_members) {
+  HXL3_set_g_node &one = rigid_set(), &other = rigid_set();
+  auto& gap = *new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), a, c, lists.minimum_d_nodes);
+  gap.to_minimum_lists();
+  const auto known = [&] { return std::pair(one.dimension_list.count(), other.dimension_list.count()); };
+  one.add_member(a);
+  EXPECT_EQ(known(), std::pair(1, 0));
+  other.add_member(c);
+  EXPECT_EQ(known(), std::pair(1, 1));
+  one.add_member(c);
+  EXPECT_EQ(known(), std::pair(1, 0));
+  one.remove_member(c);
+  EXPECT_EQ(known(), std::pair(1, 0));
+
+  a.set_entry->move_to_set(other);  // as one set is merged into another
+  other.remove_member(a);
+  EXPECT_EQ(known(), std::pair(0, 0));
+  one.add_member(a);
+  gap.destroy();
+  EXPECT_EQ(known(), std::pair(0, 0));
+}
+
+// Members that nothing constrains follow the others, and needn't be looked at.
+TEST_F(rigid_sets, are_placed_by_their_active_members) {
+  HXL3_set_g_node& set = rigid_set({&a, &b, &c});
+  dimension(HXL3_DISTANCE, b, point());
+  EXPECT_EQ(count(set), 3);
+  set.reset();
+  EXPECT_EQ(count(set), 1);
+  EXPECT_TRUE(b.set_record_active() && a.set_record_idle() && c.set_record_idle());
+  EXPECT_FALSE(set.is_known(false));
+
+  fixed(a);
+  set.reset();
+  EXPECT_EQ(count(set), 2);
+  EXPECT_TRUE(set.is_known(true));
+  EXPECT_TRUE(driver.determined_sets.is_empty());
+  a.solve_state = HXL3_solve_state::solved;
+  EXPECT_FALSE(set.is_known(true));
+
+  fixed(b);
+  fixed(c);
+  set.reset();
+  EXPECT_EQ(driver.determined_sets.count(), 1);  // three fixed points leave it no freedom
+}
+
+TEST_F(rigid_sets, are_well_defined_when_two_placements_agree) {
+  struct row {
+    HXL3_transform_3d other_placement;
+    HXL3_solve_state state;
+    HXL3_g_node_status turns;
+  };
+  for (const row& expected :
+       {row{{}, HXL3_solve_state::well_defined, HXL3_G_UNKNOWN},
+        row{HXL3_transform_3d::translation_by({1, 0, 0}), HXL3_solve_state::under_defined, HXL3_G_UNKNOWN},
+        row{HXL3_transform_3d::rotation_about({}, HXL3_dir_3d(0, 0, 1), 1, 0),
+            HXL3_solve_state::under_defined, HXL3_G_WELL_DEFINED}}) {
+    HXL3_set_g_node& set = rigid_set({&a});
+    {
+      const HXL3_phase_scope other(2);
+      set.geometry->set_transform(expected.other_placement);
+    }
+    set.settle_definition();
+    EXPECT_EQ(set.solve_state, expected.state);
+    EXPECT_EQ(set.under_status.current, expected.turns);
+  }
+}
+
+TEST_F(rigid_sets, have_the_freedoms_that_move_their_members) {
+  HXL3_set_g_node& set = rigid_set();
+  EXPECT_EQ(set.dof_count(), 0);
+  set.add_member(a);
+  EXPECT_EQ(set.dof_count(), 3);
+  set.add_member(b);
+  EXPECT_EQ(set.dof_count(), 5);  // it may turn about the line through both
+}
+
+TEST_F(rigid_sets, take_in_what_is_held_to_them) {
+  HXL3_set_g_node &set = rigid_set({&a, &b, &c}), &base = rigid_set();
+  std::vector<HXL3_h_node*> ends;
+  for (HXL3_g_node* member : {&a, &b, &c}) {
+    HXL3_g_node& partner = point(member->geometry->position() + HXL3_vec_3d{0, 0, 5});
+    base.add_member(partner);
+    EXPECT_FALSE(HXL3_rigid_mate::find(ends));
+    ends.push_back(&dimension(HXL3_CONCENTRIC, *member, partner).h_node_1());
+  }
+  const auto mate = HXL3_rigid_mate::find(ends);
+  base.merge_set(set, *mate, *mate->fit());
+  EXPECT_TRUE(coincident(a.geometry->position(), {0, 0, 5}));
+  EXPECT_EQ(a.rigid_set(), &base);
+
+  base.release_merged_sets();
+  EXPECT_EQ(a.rigid_set(), &set);
+  EXPECT_EQ(count(set), 3);
+}
+
+TEST_F(rigid_sets, see_first_to_what_joins_them_with_priority) {
+  HXL3_set_g_node &one = rigid_set({&a, &b}), &other = rigid_set({&c});
+  const auto gap = [&](HXL3_g_node& end1, HXL3_g_node& end2, double priority) {
+    auto& made = *new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), end1, end2, lists.minimum_d_nodes);
+    made.priority = priority;
+    made.attach_to_sets();
+  };
+  gap(a, point(), 9);
+  gap(b, c, 1);
+  gap(c, a, 3);
+  gap(a, c, 2);
+  one.dimension_list.first()->retire();
+  one.activate_and_resort_dimensions();
+  std::vector<double> priorities;
+  for (const HXL3_smd_node& entry : HXL3_live_entries(one.dimension_list))
+    priorities.push_back(entry.dimension.priority);
+  EXPECT_EQ(priorities, (std::vector<double>{3, 2, 1, 9}));
+  EXPECT_EQ(one.joining_dimension_count, 3);
+
+  other.remove_member(c);
+  one.resort_dimensions();
+  EXPECT_EQ(one.joining_dimension_count, 0);
+}
+
+// Constraints say then where the set is held, and can be solved together with others.
+TEST_F(rigid_sets, keep_copies_of_fixed_members) {
+  HXL3_g_node& edge = line();
+  HXL3_set_g_node& set = rigid_set({&a, &b, &edge});
+  dimension(HXL3_DISTANCE, a, b);
+  ASSERT_TRUE(set.split_fixed_members(lists.unknown_g_nodes));
+  EXPECT_TRUE(a.children.empty() && edge.children.empty());
+
+  fixed(a);
+  fixed(edge);
+  ASSERT_TRUE(set.split_fixed_members(lists.unknown_g_nodes));
+  HXL3_g_node &copy = *a.children.front(), &edge_copy = *edge.children.front();
+  EXPECT_FALSE(a.is_in_rigid_set() || edge.is_in_rigid_set() || set.is_known(true));
+  EXPECT_TRUE(copy.is_in_rigid_set() && edge_copy.is_in_rigid_set());
+  EXPECT_TRUE(a.find_open_d_node_to(copy, HXL3_COINCIDENT));
+  EXPECT_TRUE(edge.find_open_d_node_to(edge_copy, HXL3_COINCIDENT));
+  EXPECT_TRUE(edge.find_open_d_node_to(edge_copy, HXL3_PARALLEL));
+  EXPECT_TRUE(copy.find_open_d_node_to(b, HXL3_DISTANCE));
+}
+
+TEST_F(rigid_sets, and_their_markers_may_end_in_any_order) {
+  HXL3_set_g_node& set = rigid_set({&a});
+  auto &first = *new HXL3_split_marker_g_node({}, {.owner_set = &set}, lists.unknown_g_nodes),
+       &second = *new HXL3_split_marker_g_node({}, {.owner_set = &set}, lists.unknown_g_nodes);
+  first.destroy();
+  EXPECT_EQ(set.markers, std::vector<HXL3_split_marker_g_node*>{&second});
+  set.destroy();
+  second.destroy();
+}
+
+TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled) {
+  HXL3_set_g_node& set = rigid_set({&a, &b});
+  b.solve_state = HXL3_solve_state::solved;
+  HXL3_g_node_list queue(&driver);
+  const auto requeued_from = [&](HXL3_g_node_list& list) {
+    set.move_to_list(&list);
+    return set.requeue(lists.unknown_g_nodes) && set.list() == &lists.unknown_g_nodes;
+  };
+  EXPECT_TRUE(requeued_from(lists.unresolved_g_nodes));
+  EXPECT_TRUE(requeued_from(queue));
+
+  set.requeue_with_relatives(queue);
+  EXPECT_EQ(a.list(), &queue);
+  EXPECT_EQ(b.list(), &lists.unknown_g_nodes);
+  set.solve_state = HXL3_solve_state::solved;
+  EXPECT_FALSE(requeued_from(lists.unresolved_g_nodes));
+  for (HXL3_g_node* node : {&a, static_cast<HXL3_g_node*>(&set)}) node->move_to_list(&lists.unknown_g_nodes);
+}
+
+TEST_F(rigid_sets, make_their_own_geometry_anew_in_every_evaluation) {
+  driver.set_p3_mode(true);
+  for (HXL3_set_g_node* set : {&rigid_set(), driver.p3_set}) {
+    auto& inside = *new HXL3_g_node(std::make_unique<HXL3_internal_line>(), &set->direction_list);
+    new HXL3_identity_node(*new HXL3_identity_class(set->local_relations.identity), inside);
+    EXPECT_EQ(inside.rigid_set(), set);
+    EXPECT_TRUE(inside.is_in_rigid_set() && inside.is_set_representative());
+  }
+  driver.reset(true);
+  EXPECT_TRUE(driver.p3_set->direction_list.is_empty());
+  EXPECT_TRUE(driver.p3_set->local_relations.identity.classes.is_empty());
+}
+
+}  // namespace

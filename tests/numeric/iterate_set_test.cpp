@@ -1,0 +1,48 @@
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+#include "nodes/set_g_node.h"
+
+namespace {
+
+// A platform on six legs. The feet are held by the ground, which the platform relieves of the legs when it is
+// taken out of the graph.
+struct platform_on_free_feet {
+  application app;
+  in_memory::geometry* platform = app.set({});
+  std::vector<in_memory::geometry*> feet;
+
+  platform_on_free_feet() {
+    const std::array ground = {app.fixed(app.point({0, 0, -6})), app.fixed(app.point({9, 0, -4})),
+                               app.fixed(app.point({0, 9, -5}))};
+    for (int i = 0; i < 6; ++i) {
+      const double turn = i + 0.5 * (i % 2);
+      feet.push_back(app.point({6 * std::cos(turn), 6 * std::sin(turn), 0}));
+      auto* head = app.point({3 * std::cos(i - 0.5), 3 * std::sin(i - 0.5), 5});
+      app.distance(feet[i], head, 1.01 * length(feet[i]->at - head->at));
+      for (auto* held : ground) app.distance(feet[i], held, 1.01 * length(feet[i]->at - held->at));
+      app.move_to_set(head, platform);
+    }
+  }
+};
+
+TEST(set_by_iteration, is_placed_once_all_that_it_stands_on_is) {
+  platform_on_free_feet model;
+  model.app.evaluate();
+  EXPECT_TRUE(model.app.satisfied());
+  EXPECT_EQ(model.app.status(model.platform), HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(model.app.node(model.platform)->resolution_code, HXL3_resolution_code::by_iteration);
+  for (auto* foot : model.feet)
+    EXPECT_NE(model.app.node(foot)->freedom_status.code, HXL3_g_node::placed_by_group);
+}
+
+// Seven legs of given lengths fit only where the feet stand now.
+TEST(set_by_iteration, does_not_wait_for_others_when_it_depends_on_where_they_are) {
+  platform_on_free_feet model;
+  auto* head = model.platform->members.front();
+  model.app.distance(head, model.feet[3], length(head->at - model.feet[3]->at));
+  model.app.evaluate();
+  EXPECT_NE(model.app.node(model.platform)->resolution_code, HXL3_resolution_code::by_iteration);
+}
+
+}  // namespace
