@@ -1,12 +1,9 @@
 #include <algorithm>
-#include <vector>
 
 #include "engine/answers/answer.h"
 #include "engine/constraints/constraint.h"
-#include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
-#include "engine/package/package_solver.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 #include "interface/application.h"
@@ -60,12 +57,7 @@ void HXL3_e_status(HXL3_d_node_status, HXL3_d_node_status, void*) {}
 
 // Dimensions go with their geometry; nobody must use their handles any more.
 void HXL3_erased_node(HXL3_node_type type, void* node, void* object) {
-  if (object == nullptr) return;
-  if (type == HXL3_D_NODE) {
-    eng_c::constraint_data& constraint = *dimension_at(object)->as_constraint;
-    if (constraint.node == node) constraint.node = nullptr;
-  } else if (type == HXL3_G_NODE) {
-    const std::vector<package_solver*> solvers = element_at(object)->as_element->solvers;
-    for (package_solver* each : solvers) each->forget_node(node);
-  }
+  if (type != HXL3_D_NODE || object == nullptr) return;
+  d_node*& known = dimension_at(object)->as_constraint->node;
+  if (known == node) known = nullptr;
 }

@@ -35,7 +35,8 @@ void untie(eng_c* constraint, eng_n* element) {
 
 void lose_end(eng_c* constraint, eng_n* element) {
   eng_s* const package = constraint->inpaq();
-  if (package != nullptr && package->as_package->solver != nullptr) package->as_package->solver->leave(*constraint);
+  if (package != nullptr && package->as_package->solver != nullptr)
+    package->as_package->solver->leave(*constraint);
   while (contains(element->as_element->constraints, constraint)) untie(constraint, element);
   if (constraint->non_de_type_fixe() == 0) return;
   eng_d::dimension_data& ends = *static_cast<eng_d*>(constraint)->as_dimension;

@@ -46,6 +46,7 @@ struct eng_d::dimension_data {
   bool is_leader = true;
   eng_n* first_cone = nullptr;  // copies of cones that carry its construction
   eng_n* second_cone = nullptr;
+  std::vector<eng_d*> stand_ins;  // made by the engine; they end with it
 };
 
 // The code by which the host asks for this type.

@@ -107,6 +107,7 @@ eng_d::eng_d(ZYR_type_cst type, eng_n* first, eng_n* second, double value)
 }
 
 eng_d::~eng_d() {
+  while (!as_dimension->stand_ins.empty()) delete as_dimension->stand_ins.back();
   leave_everything(this);
   if (as_dimension->hinge != nullptr) as_dimension->hinge->remove_hinge(this);
   eng_md* const group = as_dimension->group;

@@ -4,6 +4,7 @@
 #include "engine/constraints/group.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
+#include "engine/lists.h"
 
 // --- Copies of elements ---
 
@@ -16,10 +17,13 @@ extradim::extradim(eng_n* first, eng_n* second, eng_d* original)
             original == nullptr ? 0 : original->value_for_check(original->value())),
       original_(original) {
   if (original == nullptr) return;
+  original->as_dimension->stand_ins.push_back(this);
   set_UserType(original->get_UserType());
   set_priority(original->get_priority());
 }
-extradim::~extradim() = default;
+extradim::~extradim() {
+  if (original_ != nullptr) remove_last(original_->as_dimension->stand_ins, this);
+}
 eng_d* extradim::get_duplique() { return original_; }
 int extradim::de_type_extra() { return 1; }
 
@@ -31,7 +35,7 @@ extradim1::extradim1(eng_n* offset_plane, eng_n* other, eng_d* original)
   as_dimension->value = -1;
   set_UserType(ZYR_COINCIDENCE);
 }
-extradim1::~extradim1() = default;
+extradim1::~extradim1() { delete offset_plane_; }
 int extradim1::de_type_extra1() { return 1; }
 int extradim1::de_type_extra() { return 0; }
 ZYR_type_cst extradim1::type_viewforhxl() { return ZYR_COINCIDENCE; }

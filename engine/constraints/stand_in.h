@@ -17,7 +17,7 @@ class extradim : public eng_d {
   eng_d* original_;
 };
 
-// A distance from a plane, as a coincidence with one that is that far away.
+// A distance from a plane, as a coincidence with one that is that far away, which ends with it.
 class extradim1 : public extradim {
  public:
   extradim1(eng_n* offset_plane, eng_n* other, eng_d* original);

@@ -8,7 +8,7 @@
 
 #include "engine/host.h"
 
-// The copy of an element, as a body of the outer package.
+// The copy of an element, as a body of the outer package. It ends with its package.
 class extrapaq : public eng_s {
  public:
   extrapaq(eng_n* original, eng_s* package);

@@ -1,0 +1,247 @@
+#include "engine/package/conversions.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/cones/cone.h"
+#include "engine/constraints/constraint.h"
+#include "engine/constraints/group.h"
+#include "engine/constraints/stand_in.h"
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/lists.h"
+#include "engine/package/package.h"
+
+namespace {
+
+bool is_cone(eng_n* element) { return element != nullptr && element->identify() == ZYR_CONE; }
+
+void add(eng_s* package, eng_c* constraint) { package->defcst(1, 1, &constraint); }
+void remove(eng_s* package, eng_c* constraint) { package->defcst(-1, 1, &constraint); }
+
+// Elements leave their packages in reverse, so that the tables keep their order.
+template <typename T, typename Do>
+void for_each_backwards(std::vector<T> list, Do action) {
+  for (auto each = list.rbegin(); each != list.rend(); ++each) action(*each);
+}
+
+}  // namespace
+
+// --- Copies of cones ---
+
+int eng_s::manage_cones(eng_d** list, int n) {
+  if (list == nullptr || n < 1 || list[0] == nullptr) return 0;
+  const eng_d::dimension_data& leading = *list[0]->as_dimension;
+  if (leading.first == nullptr || leading.second == nullptr) return 0;
+  struct pair {
+    eng_n* cone;
+    extracone* copy;
+  };
+  std::vector<pair> pairs;
+  for (eng_n* end : {leading.first, leading.second}) {
+    eng_n* const copy = pairs.empty() ? leading.first_cone : leading.second_cone;
+    if (is_cone(whole(end))) pairs.push_back({whole(end), static_cast<extracone*>(copy)});
+  }
+  if (pairs.empty()) return 0;
+  for (const auto& [cone, copy] : pairs) {
+    if (copy == nullptr) continue;
+    defgeom(1, copy, 0);
+    copy->getinv(this);
+  }
+
+  // The copies stand for their cones in everything that the user has asked for ...
+  const auto stand_in_of = [&pairs](eng_n* end) {
+    for (const auto& [cone, copy] : pairs)
+      if (end != nullptr && end->getinv(nullptr) == cone)
+        return copy == nullptr ? nullptr : copy->elem_of_source_elem(end);
+    return end;
+  };
+  std::vector<eng_d*> stand_ins;
+  for (int i = 0; i < n; ++i) {
+    if (list[i] == nullptr) continue;
+    eng_n *const first = list[i]->as_dimension->first, *const second = list[i]->as_dimension->second;
+    eng_n *const a = stand_in_of(first), *const b = stand_in_of(second);
+    if (a == first && b == second) continue;
+    stand_ins.push_back(new extradimcone(list[0]->getZYRI(), a, b, list[i]));
+    add(this, stand_ins.back());
+  }
+  if (n >= 2) new eng_md(static_cast<int>(stand_ins.size()), stand_ins.data());
+
+  // ... and are tied to them.
+  for (const auto& [cone, copy] : pairs) {
+    if (copy == nullptr) continue;
+    for (const int part : {0, 1}) {
+      eng_d* const tie = new extradimcone(list[0]->getZYRI(), static_cast<eng_cd*>(cone)->get_elem(part),
+                                          copy->get_elem(part));
+      tie->set_priority(0);
+      if (part == 1) tie->set_align(1);
+      add(this, tie);
+    }
+  }
+  return 1;
+}
+
+int eng_s::restore_cones(eng_d** list, int n) {
+  if (list == nullptr || n < 1 || list[0] == nullptr) return 0;
+  const eng_d::dimension_data& leading = *list[0]->as_dimension;
+  if (leading.first == nullptr || leading.second == nullptr) return 0;
+  if (!is_cone(whole(leading.first)) && !is_cone(whole(leading.second))) return 0;
+  for (eng_n* copy : {leading.first_cone, leading.second_cone}) {
+    if (copy == nullptr) continue;
+    for_each_backwards(constraints_of(this), [copy](eng_c* each) {
+      if (each->de_type_extradimcone() == 0) return;
+      const eng_d::dimension_data& ends = *static_cast<eng_d*>(each)->as_dimension;
+      const auto is_on_copy = [copy](eng_n* end) { return end != nullptr && end->getinv(nullptr) == copy; };
+      if (is_on_copy(ends.first) || is_on_copy(ends.second)) delete each;
+    });
+    defgeom(0, copy, 0);
+  }
+  return 1;
+}
+
+// --- Copies of elements that an inner solve moves ---
+
+extrapaq::extrapaq(eng_n* original, eng_s* package) : eng_s(nullptr, M3D, nullptr, 0), original_(original) {
+  eng_n* const copy = original == nullptr ? nullptr : original->dup(nullptr);
+  if (copy == nullptr || package == nullptr) return;
+  defgeom(1, copy, 0);
+  copy->getinv(this);
+  package->defgeom(1, this, 0);
+  getinv(package);
+}
+extrapaq::~extrapaq() {
+  for_each_backwards(elements_of(this), [](eng_n* copy) { delete copy; });
+}
+int extrapaq::de_type_extra() { return 1; }
+
+void eng_s::manage_chirality_inter_level(eng_n* element) {
+  int n = 0;
+  eng_s** const above = getlist_inv(n);
+  for (eng_s* package : std::vector<eng_s*>(above, above + n)) {
+    if (package->is_sequential() != 0) continue;
+    for (eng_c* each : std::vector<eng_c*>(element->as_element->constraints)) {
+      if (each->inpaq() != package || each->non_de_type_fixe() == 0) continue;
+      eng_d* const dimension = static_cast<eng_d*>(each);
+      const bool is_tie = dimension->de_type_extra() != 0 && dimension->get_duplique() == nullptr;
+      if (!is_tie) package->conversion_dim(dimension, element);
+    }
+  }
+  delete[] above;
+}
+
+void eng_s::conversion_dim(eng_d* dimension, eng_n* element) {
+  if (dimension == nullptr) return;
+  eng_n *const first = dimension->as_dimension->first, *const second = dimension->as_dimension->second;
+  if (element != first && element != second) return;
+  const std::vector<eng_n*>& elements = elements_of(this);
+  const auto found = std::ranges::find_if(elements, [element](eng_n* each) {
+    return each != nullptr && is_package(each) && each->de_type_extra() != 0 &&
+           static_cast<extrapaq*>(each)->original() == element;
+  });
+  eng_s* const body = found == elements.end() ? new extrapaq(element, this) : static_cast<extrapaq*>(*found);
+  if (body->nelem() == 0) return;
+  eng_n* const copy = elements_of(body)[0];
+  add(this, element == first ? new extradim(copy, second, dimension) : new extradim(first, copy, dimension));
+  add(this, new extradim(copy, element));
+  remove(this, dimension);
+}
+
+void eng_s::restore() {
+  for_each_backwards(constraints_of(this), [this](eng_c* each) {
+    if (each->non_de_type_fixe() == 0 || static_cast<eng_d*>(each)->de_type_extra() == 0) return;
+    eng_d* const original = each->get_duplique();
+    // Where both ends have moved, a stand-in stands in for another one.
+    eng_d* const first =
+        original != nullptr && original->de_type_extra() != 0 ? original->get_duplique() : original;
+    if (first != nullptr) add(this, first);
+    delete (first == original ? each : original);
+  });
+  for_each_backwards(elements_of(this), [](eng_n* each) {
+    if (is_package(each) && each->de_type_extra() != 0) delete each;
+  });
+}
+
+// --- Distances as coincidences ---
+
+int eng_s::eventually_convert_distances() {
+  int result = 0;
+  for_each_backwards(constraints_of(this), [&result](eng_c* each) {
+    if (each->eventually_convert_into_coincidency() == nullptr) return;
+    each->logaction("converted into coincidency");
+    result = 1;
+  });
+  return result;
+}
+
+void eng_s::eventually_reset_distances() {
+  for_each_backwards(constraints_of(this), [this](eng_c* each) {
+    if (each->de_type_extra1() == 0) return;
+    eng_d *const stand_in = static_cast<eng_d*>(each), *const original = each->get_duplique();
+    add(this, original);
+    original->logaction("reseted into initial distance");
+    if (eng_md* const group = stand_in->defined_with()) group->replace_member(stand_in, original);
+    delete stand_in;
+  });
+}
+
+// --- Packages that are reorganised ---
+
+void eng_s::migrate_cst_and_geom(eng_s* target, eng_s* below) {
+  if (target == nullptr || below == nullptr) return;
+  // What ties the package below to something else follows its content.
+  struct tie {
+    eng_c* constraint;
+    eng_s* package;
+    bool is_active;
+  };
+  std::vector<tie> ties;
+  for_each_backwards(constraints_of(this), [&](eng_c* each) {
+    ZYR_type_cst type;
+    eng_n *first = nullptr, *second = nullptr;
+    each->lread(type, first, second);
+    if (each->non_de_type_fixe() == 0) {
+      if (first == below) delete each;
+      return;
+    }
+    eng_n *const a = member_of(this, first), *const b = member_of(this, second);
+    if (a == b || (a != below && b != below)) return;
+    const bool is_inner = a == target || b == target;
+    ties.push_back({each, is_inner ? target : this, each->is_activated_in_HXL() != 0});
+    remove(this, each);
+  });
+
+  defgeom(0, below, 0);
+  below->getinv(below);
+  const std::vector<eng_c*> constraints = constraints_of(below);
+  const std::vector<eng_n*> elements = elements_of(below);
+  for_each_backwards(constraints, [below](eng_c* each) { remove(below, each); });
+  for_each_backwards(elements, [&](eng_n* each) {
+    below->defgeom(0, each, 0);
+    target->defgeom(1, each, 0);
+    each->getinv(target);
+  });
+  for_each_backwards(constraints, [target](eng_c* each) {
+    if (each->non_de_type_fixe() != 0) add(target, each);
+  });
+  for_each_backwards(ties, [](const tie& each) {
+    each.package->addcst(each.constraint, 1);
+    if (each.is_active) each.package->activecst(each.constraint, 1, 1);
+  });
+}
+
+void eng_s::merge_g(int delete_it, int own, eng_n* element) {
+  if (element == nullptr) return;
+  if (!is_package(element)) {
+    if (eng_s* const owner = element->getinv(nullptr)) owner->defgeom(0, element, 0);
+    set_owner(element, nullptr);
+    defgeom(1, element, 0);
+    return;
+  }
+  eng_s* const package = static_cast<eng_s*>(element);
+  for_each_backwards(elements_of(package), [&](eng_n* each) {
+    package->defgeom(0, each, 0);
+    defgeom(1, each, 0);
+    if (own == 1) each->getinv(this);
+  });
+  if (delete_it != 0) delete package;
+}
