@@ -913,6 +913,7 @@ class HXL3_API eng_f : public eng_c {  // fixes an element
   virtual void is_forced();
 
  private:
+  eng_n* element_;
   int was_forced_ = 0;
 };
 

@@ -27,6 +27,7 @@ void write_direction(void* geometry, double* out) { write(geometry, 3, out); }
 
 HXL3_g_type HXL3_g_identify(void* geometry) {
   if (geometry == nullptr) return no_geometry;
+  if (is_package(element_at(geometry))) return HXL3_SET;  // also a cylinder, which holds its axis
   switch (element_at(geometry)->type_viewforhxl()) {
     case ZYR_POINT: return HXL3_POINT;
     case ZYR_LINE: return HXL3_LINE;

@@ -4,6 +4,7 @@
 #include "engine/constraints/constraint.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
+#include "engine/package/package_solver.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 #include "interface/application.h"
@@ -21,8 +22,7 @@ void HXL3_transform(const double (*matrix)[4], void* geometry) {
   const double least = TRANSFORMATION_UNIQUE ? 0 : tolerance.linear / 5;
   if (egal_id2(motion, least, tolerance.size) != 0) return;
   INDICATEUR_MOUVEMENT = SOMETHING_MOVED;
-  if (element->identify() != ZYR_PACKAGE && REFENGINE->le_sous_paquet_de(element, PAQUET_EVALUE) != nullptr)
-    return;
+  if (body_of(PAQUET_EVALUE, element) != nullptr) return;
 
   answer(0, [&] {
     if (TRANSFORMATION_UNIQUE) {

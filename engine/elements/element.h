@@ -6,6 +6,7 @@
 // destructor goes through the lists and takes it out of each.
 
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "engine/host.h"
@@ -41,3 +42,10 @@ inline eng_n* whole(eng_n* element) { return element->user(1, nullptr); }
 // What lies right below the package and holds the element, be it the element itself; null when it isn't
 // below.
 eng_n* member_of(eng_s* package, eng_n* element);
+
+// The constraints of its package that tie it to an earlier step of the sequence, and the member that each
+// leads to.
+std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* element);
+
+// The host moves its object, in a step of a drag only once.
+void tell_motion(double (*matrix)[4], void* object);

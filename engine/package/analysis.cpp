@@ -25,12 +25,6 @@ struct finding {
   }
 };
 
-// The body of the package that an element belongs to, or the element itself.
-eng_n* body_of(eng_s* package, eng_n* element) {
-  eng_n* const body = member_of(package, element);
-  return body == nullptr ? element : body;
-}
-
 finding find_unsatisfied(eng_s* package) {
   finding result;
   ZYRDimensionSystem3& solver = *package->as_package->solver->get();
@@ -47,8 +41,10 @@ finding find_unsatisfied(eng_s* package) {
     if (status != HXL3_D_OVER_DEFINED && status != HXL3_D_NOT_CONSISTENT && !is_unchanged) continue;
     result.add(dimension, status == HXL3_D_OVER_DEFINED ? ZYR_OVER_DEFINED : ZYR_NOT_CONSISTENT);
     result.is_inconsistent = result.is_inconsistent || status == HXL3_D_NOT_CONSISTENT;
-    for (eng_n* end : {dimension->as_dimension->first, dimension->as_dimension->second})
-      if (end != nullptr) result.bodies.push_back(body_of(package, end));
+    for (eng_n* end : {dimension->as_dimension->first, dimension->as_dimension->second}) {
+      eng_n* const body = end == nullptr ? nullptr : body_of(package, end);
+      result.bodies.push_back(body == nullptr ? end : body);
+    }
   }
   return result;
 }

@@ -11,22 +11,11 @@
 #include "engine/host/settings.h"
 #include "engine/package/package.h"
 #include "engine/package/records.h"
+#include "engine/package/solve.h"
 #include "engine/trace/trace.h"
 #include "platform/process_time.h"
 
 namespace {
-
-// The answers to the solver ask for the package that it works for.
-class current_evaluation {
- public:
-  explicit current_evaluation(eng_s* package) {
-    PAQUET_EVALUE = package;
-    INDICATEUR_MOUVEMENT = NOTHING_TOLD;
-  }
-  ~current_evaluation() { PAQUET_EVALUE = nullptr; }
-  current_evaluation(const current_evaluation&) = delete;
-  current_evaluation& operator=(const current_evaluation&) = delete;
-};
 
 void evaluate(eng_s* package, HXL3_evaluate_mode mode) {
   if (package->as_package->solver == nullptr) return;

@@ -11,6 +11,7 @@ struct eng_s::package_data {
   type_HXL kind = NEANT;
   std::vector<eng_n*> elements;
   std::vector<eng_c*> constraints;
+  std::vector<eng_n*> owned;  // elements that have it as their owner, listed or not
 
   std::unique_ptr<package_solver> solver;  // from the first constraint on
   int version = -1;                        // see set_version
@@ -19,11 +20,19 @@ struct eng_s::package_data {
 
   std::vector<std::unique_ptr<criteria>> records;  // what was changed to save the present solve
   int n_drag_steps = 0;                            // solves of the present drag
+  eng_n* stays_in_drag = nullptr;                  // what the host wants to stay in all its steps
 
   int largest_number = 0;   // of the elements below
   eng_pl* plane = nullptr;  // kept for the host
 };
 
-// The members of a package, without the copy that the host gets.
+// The tables themselves, where the members of eng_s answer copies for the host.
 inline const std::vector<eng_n*>& elements_of(eng_s* package) { return package->as_package->elements; }
 inline const std::vector<eng_c*>& constraints_of(eng_s* package) { return package->as_package->constraints; }
+std::vector<eng_d*> dimensions_of(eng_s* package);
+std::vector<eng_d*> failing_dimensions(eng_s* package);        // its own that don't hold
+void add_leaves(eng_s* package, std::vector<eng_n*>& leaves);  // all that isn't a package itself
+
+void set_owner(eng_n* element, eng_s* owner);             // null: none
+void list(eng_s* package, eng_n* element, int position);  // in its table, from 1; else at the end
+eng_s* package_of(const std::vector<eng_n*>& elements);   // a new one for the host; null without elements

@@ -16,9 +16,12 @@
 #include "engine/host.h"
 #include "facade/solver.h"
 
+// In whose rigid set an element lies in the solver of a package; null when it moves by itself.
+eng_n* body_of(eng_s* package, eng_n* element);
+
 class package_solver {
  public:
-  explicit package_solver(eng_s& package);  // chooses by the version of the package, and the settings
+  explicit package_solver(eng_s& package);  // chosen by the version of the package, and the settings
   ~package_solver();
   package_solver(const package_solver&) = delete;
   package_solver& operator=(const package_solver&) = delete;
@@ -29,34 +32,36 @@ class package_solver {
 
   // --- Constraints ---
 
-  void enter(eng_c& constraint);       // nodes for its ends
-  void activate(eng_c& constraint);    // and its own, or the fixing
-  void deactivate(eng_c& constraint);  // takes only that back
+  void enter(eng_c& constraint);       // gives its ends nodes
+  void activate(eng_c& constraint);    // gives it a node of its own, or holds what it fixes
+  void deactivate(eng_c& constraint);  // takes that back
   void leave(eng_c& constraint);
 
   // --- Elements ---
 
   g_node* node_of(eng_n* element) const;  // null when it has none
   g_node* need_node(eng_n* element);      // makes it; it stays until the element leaves
-  void forget(eng_n* element);            // the element leaves the package, or ends
-  void forget_node(void* node);           // the solver has erased it by itself
+  void forget(eng_n* element);            // it leaves the package, or ends
 
-  // From now on exactly these stay where they are.
-  void hold(const std::vector<eng_n*>& elements);
+  // What is held stays where it is.
+  void hold(eng_n* element, bool is_held);
+  void hold_only(const std::vector<eng_n*>& elements);
   bool holds(eng_n* element) const;
 
-  // Elements may have changed between bodies.
-  void update_bodies();
+  void update_bodies();  // elements may have changed their owner
 
  private:
   struct entry {
     g_node* node = nullptr;
-    eng_n* body = nullptr;  // in whose set it lies, if any
-    int users = 0;          // constraints that end on it, and members of its set
+    eng_n* body = nullptr;  // in whose set it lies
+    int users = 0;          // constraints that end on it, and nodes in its set
     bool is_held = false;
+    bool is_kept = false;  // needed without a constraint
   };
-  entry& need(eng_n* element);
+  entry& use(eng_n* element);  // makes its node for the first user
   void release(eng_n* element);
+  void erase(eng_n* element);
+  void put_into_body(eng_n* element, entry& its);
 
   eng_s& package_;
   std::unique_ptr<ZYRDimensionSystem3> solver_;

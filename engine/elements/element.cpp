@@ -1,0 +1,429 @@
+#include "engine/elements/element.h"
+
+#include <algorithm>
+
+#include "engine/cones/cone.h"
+#include "engine/constraints/constraint.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/host_functions.h"
+#include "engine/host/settings.h"
+#include "engine/lists.h"
+#include "engine/mathematics/distances.h"
+#include "engine/mathematics/matrices.h"
+#include "engine/mathematics/vectors.h"
+#include "engine/package/package.h"
+#include "engine/root.h"
+#include "engine/trace/trace.h"
+
+// --- What has an object of the host ---
+
+eng_e::eng_e(void* app) : app_(app) {}
+eng_e::~eng_e() = default;
+void* eng_e::getAPP() { return app_; }
+void* eng_e::getAPP(int) { return app_; }
+int eng_e::nAPP() { return 1; }
+void eng_e::setAPP(void* app) { app_ = app; }
+void* eng_e::getZYRI() { return second_app_; }
+void eng_e::setZYRI(void* pointer, int enter) {
+  second_app_ = pointer;
+  if (pointer != nullptr && enter != 0) push();
+}
+
+// --- Life ---
+
+eng_n::eng_n(void* app) : eng_e(app), as_element(new element_data) {
+  if (NNF != nullptr) as_element->number = ++NUMERO_COURANT;
+  if (REFENGINE != nullptr) REFENGINE->add_root(this);
+  host::reserve_node(app);
+}
+
+eng_n::~eng_n() {
+  while (!as_element->constraints.empty()) {
+    eng_c* const constraint = as_element->constraints.back();
+    const bool is_registered = REFENGINE != nullptr && contains(REFENGINE->as_root->constraints, constraint);
+    const bool is_fix = constraint->non_de_type_fixe() == 0;
+    if (is_fix || (is_registered && as_element->owner != nullptr)) {
+      delete constraint;
+    } else {
+      lose_end(constraint, this);
+    }
+  }
+  for (eng_d* angle : as_element->hinge_of) angle->as_dimension->hinge = nullptr;
+  while (!as_element->solvers.empty()) as_element->solvers.back()->forget(this);
+  for (eng_s* package : as_element->packages) remove_last(package->as_package->elements, this);
+  set_owner(this, nullptr);
+  if (REFENGINE != nullptr) {
+    REFENGINE->rem_root(this);
+    REFENGINE->pullg(this);
+  }
+  delete as_element;
+}
+
+void eng_n::push() {
+  if (REFENGINE != nullptr) REFENGINE->pushg(this);
+}
+void eng_n::pull() {
+  if (REFENGINE != nullptr) REFENGINE->pullg(this);
+}
+
+// --- What it is; its kinds say more ---
+
+ZYR_type_elem eng_n::identify() { return ZYR_NO_ELEMENT; }
+int eng_n::de_type_s() { return 0; }
+int eng_n::degre() { return 0; }
+ZYR_class_elem eng_n::class_elem() { return ZYR_SIMPLE; }
+double eng_n::angle() { return 0; }
+double eng_n::radius() { return 0; }
+eng_n* eng_n::dup(double*) { return nullptr; }
+int eng_n::de_type_extern() { return 0; }
+void eng_n::setextern(int) {}
+int eng_n::is_temporary() { return 0; }
+int eng_n::is_a_eng_cd() { return 0; }
+int eng_n::use_only_one_line() { return 0; }
+void eng_n::setbmat(double*) {}
+int eng_n::getbmat(double*) { return 0; }
+
+int eng_n::de_type_extra() { return as_element->owner == nullptr ? 0 : as_element->owner->de_type_extra(); }
+int eng_n::de_type_extra_cone() {
+  eng_s* const owner = as_element->owner;
+  return owner != nullptr && owner->identify() == ZYR_CONE ? owner->de_type_extra_cone() : 0;
+}
+
+// Cylinders and spheres are known by their axes and centres, unless they are hidden for the dimension. The
+// other composites are more than one of their parts.
+eng_n* eng_n::user(int mode, eng_d* dimension) {
+  eng_s* const owner = as_element->owner;
+  if (owner == nullptr || owner->is_a_eng_cd() == 0) return this;
+  const ZYR_type_elem kind = owner->identify();
+  const bool is_round = kind == ZYR_CYLINDER || kind == ZYR_SPHERE;
+  const bool stands_for_it = mode == 0   ? is_round
+                             : mode == 1 ? kind >= ZYR_AXIS_SYSTEM && kind <= ZYR_CONE
+                             : mode == 3 ? is_round && static_cast<eng_cd*>(owner)->is_hidden(dimension) == 0
+                                         : false;
+  return stands_for_it ? owner : this;
+}
+
+ZYR_type_elem eng_n::type_viewforhxl() {
+  eng_n* const shown = solved_as(this);
+  const ZYR_type_elem kind = shown->identify();
+  if (kind == ZYR_CONE || kind == ZYR_CIRCLE) return ZYR_PACKAGE;  // rigid sets
+  if (kind != ZYR_CYLINDER && kind != ZYR_SPHERE) return kind;
+  if (USE_CYL_AND_SPH_OF_HXL != 0 && static_cast<eng_cd*>(shown)->is_hidden(nullptr) == 0) return kind;
+  return kind == ZYR_CYLINDER ? ZYR_LINE : ZYR_POINT;
+}
+
+// --- Curves and surfaces say more ---
+
+int eng_n::nC1() { return 0; }
+double eng_n::C1(int) { return 0; }
+int eng_n::sC1(int) { return 1; }
+int eng_n::evaluator1(double*, double*, double*, double) { return 0; }
+int eng_n::evaluator2(double*, double*, double*, double*, double*, double*, double, double) { return 0; }
+int eng_n::evaluator_onlyp(double* p, double*) {
+  double definition[9];
+  std::copy_n(definition, std::min(3, getbmat(definition)), p);
+  return 1;
+}
+void eng_n::equivaut(ZYR_type_elem, double*, ZYR_type_cst& type, ZYR_type_elem& kind, vector_3D&,
+                     vector_3D&) {
+  type = ZYR_NO_CONSTRAINT;
+  kind = ZYR_NO_ELEMENT;
+}
+
+// --- The packages above ---
+
+eng_s* eng_n::getinv(eng_s* owner) {
+  if (owner == nullptr) return as_element->owner;
+  set_owner(this, owner != this && is_package(owner) ? owner : nullptr);
+  return nullptr;
+}
+
+static std::vector<eng_s*> packages_above(eng_n* element) {
+  std::vector<eng_s*> packages;
+  for (eng_s* each = element->as_element->owner; each != nullptr; each = each->as_element->owner) {
+    packages.push_back(each);
+  }
+  return packages;
+}
+
+eng_n* member_of(eng_s* package, eng_n* element) {
+  while (element != nullptr && element->as_element->owner != package) element = element->as_element->owner;
+  return element;
+}
+
+eng_s** eng_n::getlist_inv(int& n) { return new_array(packages_above(this), n); }
+
+int eng_n::est_un_ancetre_de(eng_n* element) { return element == this; }
+
+void eng_n::set_order(int order, int grow) {
+  eng_s* const owner = as_element->owner;
+  if (grow != 0 && owner != nullptr) {
+    if (order > owner->is_sequential()) {
+      owner->set_sequential(order);
+    } else {
+      owner->increment_order_if_superieur_a(order);
+    }
+  }
+  as_element->order = order;
+}
+int eng_n::get_order() { return as_element->order; }
+
+// --- Its constraints ---
+
+eng_c** eng_n::getlist_cst(int& n) {
+  std::vector<eng_c*> found;
+  for (eng_s* package : packages_above(this)) {
+    for (eng_c* each : as_element->constraints) {
+      if (each->as_constraint->package == package) found.push_back(each);
+    }
+  }
+  return new_array(found, n);
+}
+
+eng_c** eng_n::getlist_ref_cst(int& n) {
+  std::vector<eng_c*> found;
+  if (REFENGINE != nullptr && identify() != ZYR_PACKAGE) {
+    for (eng_c* each : REFENGINE->as_root->constraints) {
+      if (contains(as_element->constraints, each)) found.push_back(each);
+    }
+  }
+  return new_array(found, n);
+}
+
+eng_c** eng_n::getlist_cst_if_seq(int& n, eng_s**& packages) {
+  std::vector<eng_c*> found;
+  std::vector<eng_s*> leading_to;
+  for (const auto& [constraint, member] : constraints_to_earlier_steps(this)) {
+    if (!is_package(member)) continue;
+    found.push_back(constraint);
+    leading_to.push_back(static_cast<eng_s*>(member));
+  }
+  packages = new_array(leading_to, n);
+  return new_array(found, n);
+}
+
+void eng_n::resetlocation() {
+  for (eng_c* each : as_element->constraints) {
+    if (each->non_de_type_fixe() == 0) continue;
+    eng_d* const dimension = static_cast<eng_d*>(each);
+    const auto& [first, second] = std::pair(dimension->as_dimension->first, dimension->as_dimension->second);
+    if (dimension->value() >= -0.9 || REFENGINE == nullptr || first == nullptr || second == nullptr) continue;
+    dimension->value(REFENGINE->calcul_dim_value(dimension->type(), first, second));
+  }
+}
+
+// --- Numbers ---
+
+int eng_n::getnumero() { return as_element->number; }
+int eng_n::getMAXn() { return as_element->number; }
+void eng_n::setMAXn(int) {}
+void eng_n::setMAXnfat(int number) {
+  for (eng_s* each : packages_above(this)) each->setMAXn(number);
+}
+void eng_n::setnumero(int number) {
+  as_element->number = number;
+  setMAXnfat(number);
+  setMAXn(number);
+}
+eng_n* eng_n::numberednode(int number) { return as_element->number == number ? this : nullptr; }
+
+// --- Staying in place ---
+
+void eng_n::rivet(eng_f* fix) { as_element->rivet = fix; }
+eng_f* eng_n::rivet() { return as_element->rivet; }
+void eng_n::setfixapp(void* app) {
+  if (rivet() != nullptr) rivet()->setAPP(app);
+}
+void* eng_n::getfixapp() { return rivet() == nullptr ? nullptr : rivet()->getAPP(); }
+
+void eng_n::manage_fix(ZYR_type_life life, int priority) {
+  if (life == ZYR_MAKE) {
+    if (rivet() == nullptr) new eng_f(getAPP(), this);  // which becomes its rivet
+    specify_fix();
+    rivet()->set_priority(priority);
+  } else if (life == ZYR_END) {
+    delete rivet();
+    specify_unfix();
+  }
+}
+
+int eng_n::fixabsolute(int fixed) {
+  if (fixed == 0 || fixed == 1) as_element->is_absolute = fixed == 1;
+  return as_element->is_absolute;
+}
+int eng_n::fixabsolute() { return as_element->is_absolute; }
+
+// Whether it is held is known to the solver of its package.
+static package_solver* solver_above(eng_n* element) {
+  eng_s* const owner = element->as_element->owner;
+  return owner == nullptr ? nullptr : owner->as_package->solver.get();
+}
+int eng_n::is_fixed_in_HXL() {
+  const package_solver* const solver = solver_above(this);
+  return solver != nullptr && solver->holds(this);
+}
+int eng_n::is_specified_fixed() { return as_element->is_specified_fixed; }
+void eng_n::specify_fix() { as_element->is_specified_fixed = true; }
+void eng_n::specify_unfix() { as_element->is_specified_fixed = false; }
+
+int eng_n::fix() {
+  if (is_fixed_in_HXL() != 0) return is_specified_fixed() != 0 ? 2 : 3;
+  return is_specified_fixed();
+}
+void eng_n::fix(int state) {
+  as_element->is_specified_fixed = state == 1 || state == 2;
+  if ((is_fixed_in_HXL() != 0) != (state >= 2)) switch_fix_in_HXL();
+}
+void eng_n::switch_fix_in_HXL() {
+  if (package_solver* const solver = solver_above(this)) solver->hold(this, !solver->holds(this));
+}
+void eng_n::fix_in_HXL() {
+  if (is_fixed_in_HXL() == 0) switch_fix_in_HXL();
+}
+void eng_n::unfix_in_HXL() {
+  if (is_fixed_in_HXL() != 0) switch_fix_in_HXL();
+}
+void eng_n::set_uptodate_in_HXL() {
+  if (is_specified_fixed() != 0) {
+    fix_in_HXL();
+  } else {
+    unfix_in_HXL();
+  }
+}
+
+// --- Nodes in solvers ---
+
+void eng_n::resetnode() {}
+void eng_n::setg(void* solver, void* node) {
+  for (package_solver* each : as_element->solvers) {
+    if (each->get() == solver && node == nullptr) return each->forget(this);
+  }
+}
+void* eng_n::getg(void* solver) {
+  for (package_solver* each : as_element->solvers) {
+    if (each->get() == solver) return each->node_of(this);
+  }
+  return nullptr;
+}
+
+// --- Moving ---
+
+void eng_n::move(double (*)[4]) {}
+
+void eng_n::mise_a_jour(double (*matrix)[4]) {
+  if (PAQUET_COURANT != nullptr) PAQUET_COURANT->manage_chirality_inter_level(this);
+  move(matrix);
+}
+
+void eng_n::maj_and_apply(double (*matrix)[4]) {
+  if (rivet() != nullptr && rivet()->is_activated_in_HXL() == 0) rivet()->is_forced();
+  if (REFENGINE != nullptr) {
+    REFENGINE->trace_matrice(TRANSFORMATION_UNIQUE ? 0 : 16, *matrix,
+                             "suite appel HXL3D : transformation du noeud ", this, getAPP());
+  }
+  mise_a_jour(matrix);
+  transform(matrix);
+}
+
+void eng_n::move_opt(double (*matrix)[4]) {
+  move(matrix);
+  for (eng_c* each : as_element->constraints) {
+    if (eng_s* const package = each->inpaq()) package->setuptodate(0);
+  }
+}
+
+// A part of a composite is the host's as the whole.
+void eng_n::transform(double (*matrix)[4]) {
+  eng_s* const owner = as_element->owner;
+  if (owner == nullptr) return;
+  tell_motion(matrix, owner->is_a_eng_cd() != 0 ? owner->getAPP() : getAPP());
+}
+
+void tell_motion(double (*matrix)[4], void* object) {
+  if (object == nullptr) return;
+  if (TRANSFORMATION_UNIQUE && REFENGINE != nullptr) {
+    if (REFENGINE->already_currently_transformed(object) != 0) return;
+    REFENGINE->current_transformation(object);
+  }
+  if (traces_in_detail()) trace_matrice(16, *matrix, "     -> eng_n appel PF_TRANSFORM :", nullptr, object);
+  host::transform(matrix, object);
+}
+
+// --- The motion of a drag step, until it has succeeded ---
+
+void eng_n::delayed(double (*matrix)[4]) {
+  as_element->delayed = read_motion(*matrix);
+  if (REFENGINE != nullptr) {
+    REFENGINE->trace_matrice(16, *matrix, "dragging -> HXL3D : stockage transformation du noeud ", this,
+                             getAPP());
+  }
+}
+void eng_n::reset_mat_data() { as_element->delayed.reset(); }
+int eng_n::has_been_really_dragged() { return as_element->delayed.has_value(); }
+void eng_n::maj_and_apply_delayed() {
+  if (!as_element->delayed) return;
+  double matrix[4][4];
+  as_element->delayed->to_4x4(matrix);
+  maj_and_apply(matrix);
+}
+void eng_n::getmat(double (*matrix)[4]) {
+  if (!as_element->delayed) return;
+  for (int i = 0; i < 3; ++i) write_vector(as_element->delayed->rotation.row[i], matrix[i]);
+}
+
+// --- All motions of a curve or surface; the later one stands on the left ---
+
+void eng_n::cumul(double* matrix) {
+  if (matrix == nullptr || class_elem() != ZYR_EVALUATED) return;
+  as_element->cumul = read_motion(matrix) * as_element->cumul.value_or(HXL3_transform_3d{});
+}
+double* eng_n::cumul() { return as_element->cumul ? new_matrix(*as_element->cumul) : nullptr; }
+
+// --- Comparing ---
+
+int eng_n::isuptodate(int& n, eng_d**& stale) {
+  n = 0;
+  stale = nullptr;
+  return 1;
+}
+
+int eng_n::delta(eng_n* other, int) {
+  if (other == nullptr) return 0;
+  const ZYR_type_elem kind = identify();
+  if (other->identify() != kind) return 1;
+
+  const double tolerance = REFENGINE == nullptr ? 0.0001 : tolerances().linear;
+  const double angle = tolerance / std::max(1.0, std::abs(tolerances().size));
+  double a[9] = {}, b[9] = {};
+  getbmat(a);
+  other->getbmat(b);
+  if (kind == ZYR_POINT || kind == ZYR_SPHERE) {
+    if (distance(read_vector(a), read_vector(b)) > tolerance) return 1;
+  } else if (kind == ZYR_LINE || kind == ZYR_CYLINDER) {
+    if (distance(read_line(a), read_line(b)) > tolerance) return 1;
+    if (angle_between(read_vector(a + 3), read_vector(b + 3)) > angle) return 1;
+  } else if (kind == ZYR_PLANE) {
+    if (read_plane(a).distance_to_point(read_vector(b)) > tolerance) return 1;
+    if (angle_between(read_vector(a + 3), read_vector(b + 3)) > angle) return 1;
+  }
+  return std::abs(radius() - other->radius()) > tolerance;
+}
+
+// --- Traces ---
+
+void eng_n::type_into_char(char* text) { std::copy_n("yy", 2, text); }
+
+eng_n* eng_n::for_trace() {
+  if (says_yes(SHOW_CD_AS_IS)) return this;
+  eng_n* const shown = whole(this);
+  const bool is_copy = shown->identify() == ZYR_CONE && shown->de_type_extra_cone() != 0;
+  return is_copy ? static_cast<extracone*>(shown)->get_source_cone() : shown;
+}
+
+void eng_n::type_for_trace(char* text, ZYR_type_elem& type) {
+  if (text == nullptr) return;
+  text[2] = '\0';
+  eng_n* const shown = for_trace();
+  type = shown == nullptr ? ZYR_NO_ELEMENT : shown->identify();
+  if (shown != nullptr) shown->type_into_char(text);
+}

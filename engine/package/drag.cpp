@@ -1,0 +1,172 @@
+// A step of a drag: the dragged elements follow the hand, and the rest of their package gives way.
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/elements/element.h"
+#include "engine/host/host_functions.h"
+#include "engine/lists.h"
+#include "engine/mathematics/matrices.h"
+#include "engine/package/package.h"
+#include "engine/package/solve.h"
+#include "engine/root.h"
+#include "engine/trace/trace.h"
+
+namespace {
+
+std::vector<void*> objects_of(const std::vector<eng_n*>& elements) {
+  std::vector<void*> objects;
+  for (eng_n* each : elements) objects.push_back(each->getAPP());
+  return objects;
+}
+
+bool clashes(eng_s* package, const std::vector<eng_n*>& moved) {
+  if (TOPO == 0 || moved.empty()) return false;
+  std::vector<void*> their_objects = objects_of(moved);
+  std::vector<void*> all = objects_of(elements_of(package));
+  return host::clash(their_objects, all, false);
+}
+
+// The step of the hand, as the root knows it. When the step is taken back, so is the root's sum.
+class hand {
+ public:
+  hand() : root_(*REFENGINE->as_root) {}
+  const HXL3_transform_3d& step() const { return root_.step; }
+  void take_back() {
+    if (MODE_DRAG == DRAG_BY_MATRIX) root_.drag = root_.drag * root_.step.inverse();
+  }
+
+ private:
+  eng_a::root_data& root_;
+};
+
+void move(eng_n* element, const HXL3_transform_3d& motion) {
+  double matrix[4][4];
+  motion.to_4x4(matrix);
+  REFENGINE->new_current_transformation();
+  element->mise_a_jour(matrix);
+  element->transform(matrix);
+}
+
+// No constraint reaches it, so it follows the hand by itself.
+void drag_freely(eng_s* package, eng_n* body, hand& by) {
+  if (MODE_DRAG != DRAG_BY_MATRIX) return;
+  move(body, by.step());
+  if (clashes(package, {body})) move(body, by.step().inverse());
+}
+
+bool stays(eng_n* element) { return element != nullptr && element->is_specified_fixed() != 0; }
+
+std::vector<g_node*> dragged_nodes(eng_s* package, hand& by) {
+  std::vector<g_node*> nodes;
+  for (eng_n* each : std::vector(ELEM_A_DRAGGER, ELEM_A_DRAGGER + NBR_ELEM_A_DRAGGER)) {
+    if (each == nullptr) continue;
+    eng_n* const member = member_of(package, each);
+    eng_n* const body = member == nullptr ? each : member;
+    if (stays(each) || stays(body)) continue;
+    package_solver* const solver = package->as_package->solver.get();
+    if (solver == nullptr || solver->node_of(body) == nullptr) {
+      drag_freely(package, body, by);
+    } else {
+      nodes.push_back(solver->need_node(each));
+    }
+  }
+  return nodes;
+}
+
+// Their motions wait until the step has succeeded.
+void forget_motions(eng_s* package) {
+  for (eng_n* each : elements_of(package)) each->reset_mat_data();
+}
+void apply_motions(eng_s* package) {
+  REFENGINE->new_current_transformation();
+  for (eng_n* each : elements_of(package)) each->maj_and_apply_delayed();
+}
+std::vector<eng_n*> moved_elements(eng_s* package) {
+  std::vector<eng_n*> moved = elements_of(package);
+  std::erase_if(moved, [](eng_n* each) { return each->has_been_really_dragged() == 0; });
+  return moved;
+}
+
+// Answers whether anything has followed the hand.
+bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HXL3_drag_mode mode) {
+  ZYRDimensionSystem3& solver = *package->as_package->solver->get();
+  HXL3_drag_result result = HXL3_DRAG_FAILED;
+  const current_evaluation scope(package);
+  if (MODE_DRAG == DRAG_BY_MATRIX) {
+    // The built-in solver adds up the steps itself.
+    const HXL3_transform_3d& motion = solver.solver_kind() == 1 ? by.step() : REFENGINE->as_root->drag;
+    double matrix[4][4];
+    motion.to_4x4(matrix);
+    const bool shifts = REFENGINE->type_de_la_matrice(matrix) != 0;
+    trace_matrice(16, *matrix, " ==> entree dragging avec m3d = ", nullptr, nullptr);
+    solver.dynamic_evaluate(static_cast<int>(nodes.size()), nodes.data(), matrix, &result,
+                            shifts ? HXL3_DT_TRANSLATION : HXL3_DT_GENERAL, mode, HXL3_DRAG_POSSIBLE);
+  } else {
+    double point[3], direction[3];
+    getRAY_POUR_DRAGGING(point, direction);
+    solver.dynamic_evaluate(nodes[0], point, direction, &result, mode, HXL3_DRAG_POSSIBLE);
+  }
+  return result == HXL3_DRAG_SUCCEEDED && !moved_elements(package).empty();
+}
+
+void undo(eng_s* package) {
+  forget_motions(package);
+  const current_evaluation scope(package);
+  (*package->as_package->solver)->undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
+}
+
+void drag(eng_s* package, std::vector<g_node*>& nodes, hand& by) {
+  bool has_followed = false;
+  for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_MAXIMUM_MOVE}) {
+    has_followed = try_to_drag(package, nodes, by, mode);
+    if (has_followed) break;
+    undo(package);
+    forget_motions(package);  // the solver has told of going back where nothing had moved
+  }
+  if (!has_followed) return by.take_back();
+
+  const std::vector<eng_n*> moved = moved_elements(package);
+  apply_motions(package);
+  if (clashes(package, moved)) {
+    undo(package);
+    apply_motions(package);
+    by.take_back();
+  }
+  forget_motions(package);
+}
+
+}  // namespace
+
+void look_for_clashes_at_start(eng_s* package) {
+  if (TOPO == 0 || elements_of(package).empty()) return;
+  std::vector<void*> all = objects_of(elements_of(package));
+  host::clash(all, all, true);
+}
+
+bool drag_step(eng_s* package) {
+  if (MODE_DRAG == DRAG_ENDED || REFENGINE == nullptr) return false;
+  // Distances from planes keep their side, from the first step on.
+  int gives_up = 1;
+  if (package->as_package->records.empty()) {
+    int n = 0;
+    ZYR_dim_status* statuses = nullptr;
+    eng_c** constraints = nullptr;
+    package->modification(gives_up, n, statuses, constraints);
+  }
+  if (package->as_package->n_drag_steps == 1) package->as_package->stays_in_drag = PAQUET_A_FIXER;
+  PAQUET_A_FIXER = package;
+  if (package->as_package->solver) hold_what_stays(package, {package->as_package->stays_in_drag});
+
+  hand by;
+  const scoped_value current(PAQUET_COURANT, package);
+  std::vector<g_node*> nodes = dragged_nodes(package, by);
+  if (!nodes.empty()) {
+    fichier_trace_hxl(package->as_package->solver->get(), '1');
+    drag(package, nodes, by);
+    fichier_trace_hxl(package->as_package->solver->get(), '2');
+  }
+  MODE_DRAG = DRAG_ENDED;
+  package->setuptodate(0);
+  return gives_up != 0;
+}

@@ -1,0 +1,452 @@
+// The tables of a package, and what it answers from them.
+
+#include "engine/package/package.h"
+
+#include <algorithm>
+
+#include "engine/constraints/check.h"
+#include "engine/constraints/constraint.h"
+#include "engine/constraints/group.h"
+#include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
+#include "engine/host/host_functions.h"
+#include "engine/lists.h"
+#include "engine/trace/trace.h"
+
+// --- Life ---
+
+eng_s::eng_s() : eng_s(nullptr, NEANT, nullptr, 0) {}
+
+eng_s::eng_s(void* app, type_HXL kind, eng_n** elements, int n) : eng_n(app), as_package(new package_data) {
+  as_package->kind = kind;
+  for (int i = 0; i < n && elements != nullptr; ++i) list(this, elements[i], 0);
+}
+
+// The engine mustn't go on with what has ended.
+template <class... Values>
+static void clear_where(eng_s* package, Values*&... values) {
+  ((values = values == package ? nullptr : values), ...);
+}
+
+eng_s::~eng_s() {
+  clear_where(this, PAQUET_COURANT, PAQUET_EVALUE, PAQUET_A_FIXER, PAQUET_A_DRAGGER, SET_A_LOGGER);
+  host::free_node(getAPP());
+  setAPP(nullptr);
+  as_package->solver.reset();
+  for (eng_c* each : as_package->constraints) each->as_constraint->package = nullptr;
+  for (eng_n* each : as_package->elements) remove_last(each->as_element->packages, this);
+  for (eng_n* each : as_package->owned) each->as_element->owner = nullptr;
+  delete as_package;
+}
+
+// --- Elements ---
+
+void set_owner(eng_n* element, eng_s* owner) {
+  eng_s*& present = element->as_element->owner;
+  if (present == owner) return;
+  if (present != nullptr) remove_last(present->as_package->owned, element);
+  present = owner;
+  if (owner == nullptr) return;
+  owner->as_package->owned.push_back(element);
+  // A fix constraint holds it in its own package.
+  eng_c* fix = element->rivet();
+  if (fix != nullptr) owner->defcst(1, 1, &fix);
+}
+
+void list(eng_s* package, eng_n* element, int position) {
+  if (element == nullptr || contains(element->as_element->packages, package)) return;
+  auto& elements = package->as_package->elements;
+  const bool is_inside = position >= 1 && position <= static_cast<int>(elements.size());
+  elements.insert(is_inside ? elements.begin() + position - 1 : elements.end(), element);
+  element->as_element->packages.push_back(package);
+  if (element->getMAXn() > package->getMAXn()) {
+    package->setMAXnfat(element->getMAXn());
+    package->setMAXn(element->getMAXn());
+  }
+  const bool is_stale = element->identify() == ZYR_PACKAGE && static_cast<eng_s*>(element)->isuptodate() == 0;
+  if (is_stale) package->setuptodate(0);
+}
+
+void eng_s::defgeom(int mode, eng_n* element, int position) {
+  if (element == nullptr) return;
+  if (mode != 0) {
+    list(this, element, position);
+    if (REFENGINE != nullptr) REFENGINE->rem_root(element);
+  } else if (remove_first(as_package->elements, element)) {
+    remove_last(element->as_element->packages, this);
+    if (REFENGINE != nullptr) REFENGINE->add_root(element);
+  }
+}
+
+int eng_s::nelem() { return static_cast<int>(as_package->elements.size()); }
+int eng_s::lecture_tabelem(eng_n**& elements) {
+  int n;
+  elements = lent_array(as_package->elements, n);
+  return n;
+}
+int eng_s::lecture_composant(eng_n**& elements, ZYR_type_elem*& kinds) {
+  std::vector<ZYR_type_elem> all_kinds;
+  for (eng_n* each : as_package->elements) all_kinds.push_back(each->identify());
+  int n;
+  elements = new_array(as_package->elements, n);
+  kinds = new_array(all_kinds, n);
+  return n;
+}
+
+void add_leaves(eng_s* package, std::vector<eng_n*>& leaves) {
+  for (eng_n* each : elements_of(package)) {
+    if (each->identify() == ZYR_PACKAGE) {
+      add_leaves(static_cast<eng_s*>(each), leaves);
+    } else {
+      leaves.push_back(each);
+    }
+  }
+}
+
+eng_s* eng_s::lecture_des_feuilles() {
+  std::vector<eng_n*> leaves;
+  add_leaves(this, leaves);
+  return package_of(leaves);
+}
+
+eng_s* package_of(const std::vector<eng_n*>& elements) {
+  if (elements.empty()) return nullptr;
+  eng_s* const package = new eng_s;
+  for (eng_n* each : elements) package->defgeom(1, each, 0);
+  return package;
+}
+
+void eng_s::majinv() {
+  for (eng_n* each : as_package->elements) {
+    set_owner(each, nullptr);
+    each->resetnode();
+  }
+}
+
+// --- Constraints ---
+
+void eng_s::defcst(int mode, int n, eng_c** list) {
+  for (int i = 0; i < n && list != nullptr; ++i) {
+    if (list[i] == nullptr) continue;
+    std::vector<eng_c*> added{list[i]};
+    if (list[i]->de_type_eng_md() != 0) {
+      const auto& members = static_cast<eng_md*>(list[i])->list();
+      added.assign(members.begin(), members.end());
+    }
+    for (eng_c* each : added) {
+      addcst(each, mode);
+      if (mode == 1) activecst(each, 1, 0);
+    }
+  }
+}
+
+void eng_s::defcst(int mode, int n, eng_d** list, int multiple) {
+  for (int i = 0; i < n && list != nullptr; ++i) {
+    eng_c* constraint = list[i];
+    defcst(mode, 1, &constraint);
+  }
+  if (multiple != 0 && n >= 2 && list != nullptr && mode == 1)
+    new eng_md(n, list);  // which ends with its members
+}
+
+void eng_s::addcst(eng_c* constraint, int mode) {
+  if (constraint == nullptr) return;
+  const bool is_in = constraint->inpaq() == this;
+  if (mode == 1 && !is_in) {
+    constraint->inpaq(this);
+    as_package->constraints.push_back(constraint);
+    const bool is_dimension = constraint->non_de_type_fixe() != 0;
+    if (isuptodate() != 0 && is_dimension && !holds(static_cast<eng_d*>(constraint))) setuptodate(0);
+  } else if (mode != 1 && is_in) {
+    activecst(constraint, -1, 1);
+    constraint->resetdsp();
+    remove_last(as_package->constraints, constraint);
+  }
+}
+
+// In a sequential package a constraint is active only in its step.
+void eng_s::activecst(eng_c* constraint, int mode, int step) {
+  if (constraint == nullptr || constraint->inpaq() != this || as_package->kind != M3D) return;
+  const bool is_full = is_sequential() == 0 || step != 0;
+  if (!as_package->solver) {
+    if (mode != 1) return;
+    as_package->solver = std::make_unique<package_solver>(*this);
+  }
+  package_solver& solver = *as_package->solver;
+  if (mode == 1) {
+    solver.enter(*constraint);
+    if (is_full) solver.activate(*constraint);
+  } else if (is_full) {
+    solver.leave(*constraint);
+  } else {
+    solver.deactivate(*constraint);
+  }
+}
+
+int eng_s::lecture_cst(eng_c**& list, int copy) {
+  int n;
+  list = copy != 0 ? new_array(as_package->constraints, n) : lent_array(as_package->constraints, n);
+  return n;
+}
+
+std::vector<eng_d*> dimensions_of(eng_s* package) {
+  std::vector<eng_d*> dimensions;
+  for (eng_c* each : constraints_of(package)) {
+    if (each->non_de_type_fixe() != 0) dimensions.push_back(static_cast<eng_d*>(each));
+  }
+  return dimensions;
+}
+
+int eng_s::lecture_cst(eng_d**& list) {
+  int n;
+  list = new_array(dimensions_of(this), n);
+  return n;
+}
+
+// Those of the package above that end somewhere below this one.
+static void add_outer_constraints(eng_s* package, eng_s* above, std::vector<eng_c*>& found) {
+  for (eng_n* element : elements_of(package)) {
+    if (is_package(element)) add_outer_constraints(static_cast<eng_s*>(element), above, found);
+    for (eng_c* each : element->as_element->constraints) {
+      if (each->inpaq() == above && !contains(found, each)) found.push_back(each);
+    }
+  }
+}
+eng_c** eng_s::getlist_cst(int& n) {
+  std::vector<eng_c*> found;
+  if (as_element->owner != nullptr) add_outer_constraints(this, as_element->owner, found);
+  return new_array(found, n);
+}
+
+// --- Steps of a sequence ---
+
+int eng_s::is_sequential() { return as_package->n_steps; }
+
+void eng_s::set_sequential(int steps) {
+  if (steps != 0) {
+    as_package->n_steps = steps;
+    return;
+  }
+  as_package->n_steps = std::max(1, nelem());
+  for (eng_c* each : as_package->constraints) activecst(each, -1, 0);
+  for (int i = 0; i < nelem(); ++i) as_package->elements[i]->set_order(i + 1, 0);
+}
+
+void eng_s::increment_order_if_superieur_a(int order) {
+  bool has_moved = false;
+  for (eng_n* each : as_package->elements) {
+    if (each->get_order() < order) continue;
+    each->set_order(each->get_order() + 1, 0);
+    has_moved = true;
+  }
+  if (has_moved) ++as_package->n_steps;
+}
+
+std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* element) {
+  std::vector<std::pair<eng_c*, eng_n*>> found;
+  eng_s* const owner = element->as_element->owner;
+  if (owner == nullptr) return found;
+  for (eng_d* each : dimensions_of(owner)) {
+    eng_n* first = member_of(owner, each->as_dimension->first);
+    eng_n* second = member_of(owner, each->as_dimension->second);
+    if (first != element) std::swap(first, second);
+    const bool is_earlier =
+        first == element && second != nullptr && second->get_order() <= element->get_order();
+    if (is_earlier) found.emplace_back(each, second);
+  }
+  return found;
+}
+
+// --- Whether it is solved ---
+
+int eng_s::isuptodate() { return as_package->is_up_to_date; }
+void eng_s::setuptodate(int is_valid) {
+  const bool becomes_stale = is_valid == 0 && as_package->is_up_to_date;
+  if (becomes_stale && as_element->owner != nullptr) as_element->owner->setuptodate(0);
+  as_package->is_up_to_date = is_valid != 0;
+}
+
+std::vector<eng_d*> failing_dimensions(eng_s* package) {
+  std::vector<eng_d*> failing = dimensions_of(package);
+  std::erase_if(failing, holds);
+  return failing;
+}
+
+int eng_s::allcst_uptodate() { return failing_dimensions(this).empty(); }
+
+int eng_s::isuptodate(int& n, eng_d**& stale) {
+  std::vector<eng_d*> failing;
+  for (eng_n* each : as_package->elements) {
+    int n_below;
+    eng_d** below;
+    each->isuptodate(n_below, below);
+    failing.insert(failing.end(), below, below + n_below);
+    delete[] below;
+  }
+  const auto own = failing_dimensions(this);
+  failing.insert(failing.end(), own.begin(), own.end());
+  stale = new_array(failing, n);
+  return failing.empty();
+}
+
+// --- As an element ---
+
+ZYR_type_elem eng_s::identify() { return ZYR_PACKAGE; }
+int eng_s::de_type_s() { return 1; }
+int eng_s::degre() { return 5; }
+int eng_s::de_type_extra() { return 0; }
+int eng_s::de_type_extra1() { return 0; }
+int eng_s::de_type_extern() { return 0; }
+int eng_s::de_type_extra_cone() { return 0; }
+int eng_s::is_temporary() { return 0; }
+
+int eng_s::getMAXn() { return as_package->largest_number; }
+void eng_s::setMAXn(int number) { as_package->largest_number = std::max(as_package->largest_number, number); }
+eng_n* eng_s::numberednode(int number) {
+  if (number > as_package->largest_number) return nullptr;
+  if (number == getnumero()) return this;
+  for (eng_n* each : as_package->elements) {
+    if (eng_n* found = each->numberednode(number)) return found;
+  }
+  return nullptr;
+}
+
+int eng_s::est_un_ancetre_de(eng_n* element) {
+  while (element != nullptr && element->as_element->owner != this) element = element->as_element->owner;
+  return element != nullptr;
+}
+
+void eng_s::move(double (*matrix)[4]) {
+  for (eng_n* each : as_package->elements) each->move(matrix);
+}
+void eng_s::mise_a_jour(double (*matrix)[4]) {
+  for (eng_n* each : as_package->elements) each->mise_a_jour(matrix);
+}
+
+// By default the host hears of each element; a composite is one of them. In the other modes it hears of the
+// package as a whole, or of the packages below when this one isn't the host's.
+void eng_s::transform(double (*matrix)[4]) {
+  if (is_a_eng_cd() != 0) return tell_motion(matrix, getAPP());
+  const bool is_extern = de_type_extern() != 0;
+  if (MODE_SOLVE == 0 && !is_extern) {
+    for (eng_n* each : as_package->elements) each->transform(matrix);
+  } else if (getAPP() != nullptr) {
+    tell_motion(matrix, getAPP());
+  } else {
+    for (eng_n* each : as_package->elements) {
+      const bool is_told = is_package(each) || (MODE_SOLVE == 3 && each->class_elem() == ZYR_EVALUATED);
+      if (is_told) tell_motion(matrix, each->getAPP());
+    }
+  }
+}
+
+// Every member, and every dimension, needs its like in the other package.
+int eng_s::delta(eng_n* other, int flag) {
+  if (other == nullptr) return 0;
+  if (other->identify() != identify()) return 1;
+  if (flag != 0 && other->is_specified_fixed() != is_specified_fixed()) return 1;
+  eng_s* const package = static_cast<eng_s*>(other);
+  const auto& elements = elements_of(package);
+  if (elements.size() != as_package->elements.size()) return 1;
+  for (eng_n* each : as_package->elements) {
+    if (std::ranges::none_of(elements, [&](eng_n* like) { return each->delta(like, 1) == 0; })) return 1;
+  }
+  if (constraints_of(package).size() != as_package->constraints.size()) return 1;
+  const auto dimensions = dimensions_of(package);
+  for (eng_d* each : dimensions_of(this)) {
+    if (std::ranges::none_of(dimensions, [&](eng_d* like) { return each->delta(like) == 0; })) return 1;
+  }
+  return 0;
+}
+
+// --- In the solver of the package above ---
+
+g_node* eng_s::getnode() {
+  eng_s* const owner = as_element->owner;
+  return owner == nullptr ? nullptr : owner->getnode_in_DSP(this);
+}
+void eng_s::putnode(void*, type_HXL kind) {
+  eng_s* const owner = as_element->owner;
+  if (kind == M3D && owner != nullptr && owner->as_package->solver)
+    owner->as_package->solver->need_node(this);
+}
+void eng_s::resetnode() {
+  eng_s* const owner = as_element->owner;
+  if (owner != nullptr && owner->as_package->solver) owner->as_package->solver->forget(this);
+}
+void eng_s::fix_in_HXL() { eng_n::fix_in_HXL(); }
+void eng_s::unfix_in_HXL() { eng_n::unfix_in_HXL(); }
+void eng_s::switch_fix_in_HXL() {
+  putnode(nullptr, M3D);
+  eng_n::switch_fix_in_HXL();
+}
+// Single elements go to the solver as they are, so nothing takes their place.
+void eng_s::intercaler_paqtmp(eng_stmp*, g_node*) {}
+void eng_s::elimine_paqtmp(eng_stmp*, int) {}
+
+// --- Its own solver ---
+
+void eng_s::set_version(int version) {
+  as_package->version = SOLVER_FORCED == nullptr ? version : *SOLVER_FORCED == '0' ? 1 : 2;
+}
+int eng_s::solved_by() { return as_package->solver ? (*as_package->solver)->solver_kind() : 0; }
+int eng_s::GetModelSize(double& size) {
+  return as_package->solver ? (*as_package->solver)->get_model_size(size) : 0;
+}
+g_node* eng_s::getnode_in_DSP(eng_n* element) {
+  return as_package->solver ? as_package->solver->node_of(element) : nullptr;
+}
+g_node* eng_s::getmot(void*& solver, type_HXL& kind) {
+  solver = as_package->solver ? as_package->solver->get() : nullptr;
+  kind = as_package->kind;
+  return getnode();
+}
+void eng_s::get_its_egrms(int& n, eng_n**& elements, g_node**& nodes) {
+  std::vector<eng_n*> ends;
+  std::vector<g_node*> their_nodes;
+  for (eng_c* each : as_package->constraints) {
+    d_node* node;
+    eng_n *first = nullptr, *second = nullptr;
+    g_node *first_node, *second_node;
+    each->noeuds(node, first, second, first_node, second_node);
+    for (const auto& [end, its_node] : {std::pair(first, first_node), std::pair(second, second_node)}) {
+      if (end == nullptr || contains(ends, end)) continue;
+      ends.push_back(end);
+      their_nodes.push_back(its_node);
+    }
+  }
+  elements = new_array(ends, n);
+  nodes = new_array(their_nodes, n);
+}
+void eng_s::check(int mode) {
+  if (mode == 1) DSP_COURANT = as_package->solver ? as_package->solver->get() : nullptr;
+  if (mode == -1) DSP_COURANT = nullptr;
+}
+
+// --- Kept for the host ---
+
+void eng_s::put_p3D2D(eng_pl* plane) { as_package->plane = plane; }
+eng_pl* eng_s::get_p3D2D() { return as_package->plane; }
+double eng_s::sumblocmaths() {
+  int n;
+  eng_n** elements;
+  g_node** nodes;
+  get_its_egrms(n, elements, nodes);
+  double sum = 0;
+  for (int i = 0; i < n; ++i) {
+    double definition[9];
+    const int size = elements[i]->getbmat(definition);
+    for (int k = 0; k < size; ++k) sum += definition[k];
+  }
+  delete[] elements;
+  delete[] nodes;
+  return sum;
+}
+
+// --- Solved by the host ---
+
+externpaq::externpaq() : externpaq(nullptr, nullptr, nullptr, 0, nullptr, 0) {}
+externpaq::externpaq(void* app, void*, eng_n** elements, int n, eng_n**, int)
+    : eng_s(app, EXTERN, elements, n) {}
+externpaq::~externpaq() = default;
+int externpaq::de_type_extern() { return 1; }

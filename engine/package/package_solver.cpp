@@ -1,0 +1,203 @@
+#include "engine/package/package_solver.h"
+
+#include <unordered_set>
+
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/host/settings.h"
+#include "engine/lists.h"
+#include "engine/package/package.h"
+#include "engine/root.h"
+#include "engine/trace/trace.h"
+
+namespace {
+
+solver_choice choice_for(int& version) {
+  if (SOLVER_FORCED != nullptr) {
+    const bool is_built_in = *SOLVER_FORCED == '0';
+    version = is_built_in ? 1 : 2;
+    return is_built_in ? solver_choice::built_in : solver_choice::back_end;
+  }
+  return version < 2 ? solver_choice::back_end_if_available : solver_choice::back_end;
+}
+
+eng_n* fixed_by(eng_c& constraint) {
+  ZYR_type_cst type;
+  eng_n *element, *none;
+  constraint.lread(type, element, none);
+  return element;
+}
+
+bool is_dimension(eng_c& constraint) { return constraint.non_de_type_fixe() != 0; }
+
+std::vector<eng_n*> ends_of(eng_c& constraint) {
+  const auto& dimension = *static_cast<eng_d&>(constraint).as_dimension;
+  if (dimension.first == nullptr || dimension.second == nullptr) return {};
+  return {dimension.first, dimension.second};
+}
+
+void trace_node(const char* text, void* object, void* node) {
+  fichier_trace_hist(text, object, node, nullptr, nullptr);
+}
+
+}  // namespace
+
+eng_n* body_of(eng_s* package, eng_n* element) {
+  if (is_package(element)) return nullptr;
+  eng_n* const member = member_of(package, element);
+  eng_n* const body = member != nullptr ? member : whole(element);
+  return body == element ? nullptr : body;
+}
+
+// --- Life ---
+
+package_solver::package_solver(eng_s& package) : package_(package) {
+  const solver_choice choice = choice_for(package.as_package->version);
+  solver_ = new_solver(nullptr, tolerances().linear, tolerances().size, choice);
+  solver_->set_option(HXL3_OP_STATUS_240);
+  trace_node("hxl3d : creation _dsp    :", solver_.get(), nullptr);
+  const bool journals = has_text(TRACE_HXL) && TRACE_HXL[1] != '0';
+  if (journals) solver_->journal("hxl3.jou");
+}
+
+package_solver::~package_solver() {
+  for (const auto& [element, its] : entries_) remove_last(element->as_element->solvers, this);
+  for (eng_c* each : constraints_of(&package_)) {
+    each->as_constraint->has_entered = each->as_constraint->is_active = false;
+    each->as_constraint->node = nullptr;
+  }
+  entries_.clear();
+  trace_node("hxl3d : erase _dsp    :", solver_.get(), nullptr);
+}
+
+// --- Nodes of elements ---
+
+package_solver::entry& package_solver::use(eng_n* element) {
+  const auto [found, is_new] = entries_.try_emplace(element);
+  entry& its = found->second;
+  ++its.users;
+  if (!is_new) return its;
+  element->as_element->solvers.push_back(this);
+  its.node = solver_->add_g(element);
+  trace_node(
+      is_package(element) ? "hxl3d add_g    set   : eng_s / g :" : "hxl3d add_g act_in_d : eng_n / g1:",
+      element, its.node);
+  put_into_body(element, its);
+  return its;
+}
+
+void package_solver::put_into_body(eng_n* element, entry& its) {
+  eng_n* const body = body_of(&package_, element);
+  if (body == its.body) return;
+  eng_n* const previous = its.body;
+  its.body = body;
+  solver_->move_to_set(its.node, body == nullptr ? nullptr : use(body).node);
+  if (previous != nullptr) release(previous);
+}
+
+void package_solver::update_bodies() {
+  std::vector<std::pair<eng_n*, entry*>> all;  // bodies may be added meanwhile
+  for (auto& [element, its] : entries_) {
+    if (body_of(&package_, element) != its.body) all.emplace_back(element, &its);
+  }
+  for (const auto& [element, its] : all) put_into_body(element, *its);
+}
+
+void package_solver::release(eng_n* element) {
+  const auto found = entries_.find(element);
+  if (found != entries_.end() && --found->second.users == 0) erase(element);
+}
+
+void package_solver::erase(eng_n* element) {
+  const auto found = entries_.find(element);
+  const entry its = found->second;
+  entries_.erase(found);
+  remove_last(element->as_element->solvers, this);
+  trace_node("hxl3d : erase g1     :", its.node, nullptr);
+  solver_->erase(its.node);
+  if (its.body != nullptr) release(its.body);
+}
+
+void package_solver::forget(eng_n* element) {
+  if (!entries_.contains(element)) return;
+  for (auto& [member, its] : entries_) {
+    if (its.body != element) continue;
+    solver_->move_to_set(its.node, nullptr);
+    its.body = nullptr;
+  }
+  for (eng_c* each : std::vector(element->as_element->constraints)) {
+    if (each->inpaq() == &package_) leave(*each);
+  }
+  if (entries_.contains(element)) erase(element);
+}
+
+g_node* package_solver::node_of(eng_n* element) const {
+  const auto found = entries_.find(element);
+  return found == entries_.end() ? nullptr : found->second.node;
+}
+
+g_node* package_solver::need_node(eng_n* element) {
+  const auto found = entries_.find(element);
+  if (found != entries_.end() && found->second.is_kept) return found->second.node;
+  entry& its = use(element);
+  its.is_kept = true;
+  return its.node;
+}
+
+// --- Staying in place ---
+
+void package_solver::hold(eng_n* element, bool is_held) {
+  const auto found = entries_.find(element);
+  if (found == entries_.end() || found->second.is_held == is_held) return;
+  found->second.is_held = is_held;
+  solver_->fix(found->second.node);
+  trace_node("hxl3d : switch fix dans HXL  g_p :", found->second.node, nullptr);
+}
+
+void package_solver::hold_only(const std::vector<eng_n*>& elements) {
+  const std::unordered_set<eng_n*> held(elements.begin(), elements.end());
+  for (const auto& [element, its] : entries_) hold(element, held.contains(element));
+}
+
+bool package_solver::holds(eng_n* element) const {
+  const auto found = entries_.find(element);
+  return found != entries_.end() && found->second.is_held;
+}
+
+// --- Constraints ---
+
+void package_solver::enter(eng_c& constraint) {
+  if (constraint.as_constraint->has_entered) return;
+  constraint.as_constraint->has_entered = true;
+  if (!is_dimension(constraint)) return;
+  for (eng_n* end : ends_of(constraint)) use(end);
+}
+
+void package_solver::activate(eng_c& constraint) {
+  auto& its = *constraint.as_constraint;
+  if (its.is_active) return;
+  its.is_active = true;
+  if (!is_dimension(constraint)) return hold(fixed_by(constraint), true);
+  const auto ends = ends_of(constraint);
+  if (ends.empty()) return;
+  if (eng_ln* const hinge = static_cast<eng_d&>(constraint).get_hinge()) need_node(hinge);
+  its.node = solver_->add_d(&constraint, node_of(ends[0]), node_of(ends[1]));
+  fichier_trace_hist("hxl3d add_d act_in_d : eng_d / _d , g1, g2 ", &constraint, its.node, node_of(ends[0]),
+                     node_of(ends[1]));
+}
+
+void package_solver::deactivate(eng_c& constraint) {
+  auto& its = *constraint.as_constraint;
+  if (!its.is_active) return;
+  its.is_active = false;
+  if (!is_dimension(constraint)) return hold(fixed_by(constraint), false);
+  if (its.node == nullptr) return;
+  trace_node("hxl3d : erase _d     :", its.node, nullptr);
+  solver_->erase(std::exchange(its.node, nullptr));
+}
+
+void package_solver::leave(eng_c& constraint) {
+  deactivate(constraint);
+  if (!std::exchange(constraint.as_constraint->has_entered, false) || !is_dimension(constraint)) return;
+  for (eng_n* end : ends_of(constraint)) release(end);
+}

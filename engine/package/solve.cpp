@@ -1,0 +1,255 @@
+// The way of a solve: the packages below first, then the package itself, with reports of what failed.
+
+#include "engine/package/solve.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/constraints/check.h"
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/host/host_functions.h"
+#include "engine/host/settings.h"
+#include "engine/lists.h"
+#include "engine/package/package.h"
+#include "engine/trace/trace.h"
+
+namespace {
+
+// Takes back what solves of inner packages have done to the constraints of this one.
+class converted_constraints {
+ public:
+  explicit converted_constraints(eng_s* package) : package_(package) {}
+  ~converted_constraints() {
+    try {
+      package_->restore();
+    } catch (...) {  // the host hears of the error that came first
+    }
+  }
+  converted_constraints(const converted_constraints&) = delete;
+  converted_constraints& operator=(const converted_constraints&) = delete;
+
+ private:
+  eng_s* package_;
+};
+
+bool is_extra(eng_n* element) { return is_package(element) && element->de_type_extra() != 0; }
+
+// Answers whether a package below wants to stop.
+bool solve_packages_below(eng_s* package, std::vector<eng_n*>& leaves) {
+  for (eng_n* each : std::vector(elements_of(package))) {
+    if (is_extra(each)) continue;  // its original is told with its own package
+    if (each->identify() != ZYR_PACKAGE) {
+      leaves.push_back(each);
+    } else if (solve_with_all_below(static_cast<eng_s*>(each), leaves)) {
+      return true;
+    }
+    if (package->is_sequential() != 0) break;
+  }
+  return false;
+}
+
+// Of elements that were left to the host.
+void read_locations(eng_s* package) {
+  for (eng_n* each : std::vector(elements_of(package))) {
+    double definition[9] = {};
+    if (each->de_type_extern() != 0 && host::read_location(each->getAPP(), definition))
+      each->setbmat(definition);
+  }
+}
+
+// --- What stays where it is ---
+
+void add_absolute(eng_s* package, eng_n* element, bool is_absolute, std::vector<eng_n*>& held) {
+  is_absolute = is_absolute || element->fixabsolute() != 0;
+  const bool is_body = element->getinv(nullptr) == package;
+  if (is_absolute && (is_body || !is_package(element))) {
+    held.push_back(element);
+  } else if (is_package(element)) {
+    for (eng_n* each : elements_of(static_cast<eng_s*>(element)))
+      add_absolute(package, each, is_absolute, held);
+  }
+}
+
+// A fix constraint that was released doesn't hold its element.
+bool is_to_stay(eng_s* package, eng_n* element) {
+  if (element == PAQUET_A_FIXER) return true;
+  return element->is_specified_fixed() != 0 &&
+         (element->rivet() == nullptr || element->rivet()->inpaq() == package);
+}
+
+// --- Reports: each object of the host once, with the status of its first constraint ---
+
+struct report {
+  std::vector<void*> objects;
+  std::vector<ZYR_dim_status> statuses;
+
+  bool add(eng_c* constraint, ZYR_dim_status status) {
+    while (constraint->getAPP() == nullptr && constraint->get_duplique() != nullptr) {
+      constraint = constraint->get_duplique();
+    }
+    void* const object = constraint->getAPP();
+    if (object == nullptr || contains(objects, object)) return false;
+    objects.push_back(object);
+    statuses.push_back(status);
+    return true;
+  }
+};
+
+struct finding {
+  std::vector<eng_c*> constraints;
+  std::vector<ZYR_dim_status> statuses;
+};
+finding analyse(eng_s* package) {
+  int n;
+  ZYR_dim_status* statuses;
+  eng_c** constraints;
+  package->analyse(n, statuses, constraints);
+  finding result{{constraints, constraints + n}, {statuses, statuses + n}};
+  delete[] statuses;
+  delete[] constraints;
+  return result;
+}
+
+// What was released so that the rest holds, and what the solver has against it.
+bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
+  if (failing.empty()) return false;
+  report released;
+  for (eng_d* each : failing) released.add(each, ZYR_NOTHING_TO_REPORT);
+  int n_against = 0, n_others = 0;
+  for (eng_c* each : analyse_in_place(package)) n_against += released.add(each, ZYR_NOTHING_TO_REPORT);
+  if (NEW_DIAG != nullptr) {
+    for (eng_c* each : constraints_of(package)) n_others += released.add(each, ZYR_NOTHING_TO_REPORT);
+  }
+  close_fichier_mov();
+  return host::report_ignored(package->getAPP(), released.objects, n_against, n_others);
+}
+
+bool report_failed(eng_s* package) {
+  const std::vector<eng_d*> failing = failing_dimensions(package);
+  if (failing.empty()) return false;
+  report failed;
+  const finding found = analyse(package);
+  for (std::size_t i = 0; i < found.constraints.size(); ++i) {
+    eng_c* const each = found.constraints[i];
+    const bool is_fix = each->non_de_type_fixe() == 0;
+    if (is_fix || contains(failing, each)) failed.add(each, found.statuses[i]);
+  }
+  // The solver may have refused a constraint, or seen it hold where the engine doesn't.
+  for (eng_d* each : failing) failed.add(each, ZYR_NOT_CONSISTENT);
+  close_fichier_mov();
+  package->restore();
+  return host::report_unsatisfied(package->getAPP(), failed.objects, failed.statuses);
+}
+
+// --- The package itself ---
+
+bool solve_at_once(eng_s* package) {
+  hold_what_stays(package, {});
+  if (package->solve_optimize() != 0) return report_failed(package);
+  int n;
+  eng_d** stale;
+  package->isuptodate(n, stale);
+  const std::vector<eng_d*> failing(stale, stale + n);
+  delete[] stale;
+  return report_released(package, failing);
+}
+
+// Each element is placed against those of earlier steps, which stay where they are.
+bool solve_in_steps(eng_s* package) {
+  bool stops = false;
+  for (eng_n* element : std::vector(elements_of(package))) {
+    const auto ties = constraints_to_earlier_steps(element);
+    std::vector<eng_n*> earlier;
+    for (const auto& [constraint, member] : ties) {
+      package->activecst(constraint, 1, 1);
+      if (member != element) earlier.push_back(member);
+    }
+    hold_what_stays(package, earlier);
+    if (package->solve_optimize() != 0) {
+      stops = report_failed(package) || stops;
+    } else {
+      std::vector<eng_d*> failing;
+      for (const auto& [constraint, member] : ties) {
+        if (!holds(static_cast<eng_d*>(constraint))) failing.push_back(static_cast<eng_d*>(constraint));
+      }
+      stops = report_released(package, failing) || stops;
+    }
+    for (const auto& [constraint, member] : ties) package->activecst(constraint, -1, 0);
+  }
+  return stops;
+}
+
+bool solve_statically(eng_s* package) {
+  for (eng_c* each : std::vector(constraints_of(package))) each->refresh(1);
+  if (package->isuptodate() != 0) return false;
+  bool stops = false;
+  if (package->as_package->solver) {
+    const scoped_value current(PAQUET_COURANT, package);
+    const bool has_fixer = PAQUET_A_FIXER != nullptr && package->getnode_in_DSP(PAQUET_A_FIXER) != nullptr;
+    stops = package->is_sequential() != 0 ? solve_in_steps(package) : solve_at_once(package);
+    if (has_fixer) PAQUET_A_FIXER = package;
+  }
+  if (!stops) package->setuptodate(1);
+  return stops;
+}
+
+}  // namespace
+
+void hold_what_stays(eng_s* package, std::vector<eng_n*> held) {
+  package_solver& solver = *package->as_package->solver;
+  solver.update_bodies();
+  for (eng_n* each : elements_of(package)) {
+    if (is_to_stay(package, each)) held.push_back(each);
+  }
+  std::vector<eng_n*> absolute;
+  for (eng_n* each : elements_of(package)) add_absolute(package, each, false, absolute);
+  for (eng_n* each : absolute) {
+    eng_n* const body = body_of(package, each);
+    if (body != nullptr && solver.node_of(body) == nullptr) continue;  // nothing moves it
+    if (body != nullptr) solver.need_node(each);
+    held.push_back(each);
+  }
+  solver.hold_only(held);
+}
+
+std::vector<eng_c*> analyse_in_place(eng_s* package) {
+  package->evaluation(1);
+  const finding found = analyse(package);
+  if (INDICATEUR_MOUVEMENT == SOMETHING_MOVED) {
+    const current_evaluation scope(package);
+    (*package->as_package->solver)->undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
+  }
+  return found.constraints;
+}
+
+void eng_s::solvecourant(int& stop) {
+  stop = 0;
+  if (de_type_extern() != 0) return host::solve_extern(getAPP());
+  if (as_package->n_drag_steps != 0) {
+    stop = drag_step(this);
+  } else {
+    stop = solve_statically(this);
+  }
+}
+
+bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {
+  const converted_constraints conversions(package);
+  if (solve_packages_below(package, leaves)) {
+    leaves.clear();
+    return true;
+  }
+  const bool is_dragged = package == PAQUET_A_DRAGGER && ELEM_A_DRAGGER != nullptr && NBR_ELEM_A_DRAGGER > 0;
+  const scoped_value in_step(TRANSFORMATION_UNIQUE, bool{is_dragged});
+  if (is_dragged && ++package->as_package->n_drag_steps == 1) look_for_clashes_at_start(package);
+  int stop;
+  package->solvecourant(stop);
+  read_locations(package);
+  return stop != 0;
+}
+
+eng_s* eng_s::solve(int& stop) {
+  std::vector<eng_n*> leaves;
+  stop = solve_with_all_below(this, leaves);
+  return package_of(leaves);
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+// What the files of a solve share.
+
+#include <utility>
+#include <vector>
+
+#include "engine/host.h"
+#include "engine/host/engine_values.h"
+
+// A value that holds as long as this object lives, also when an error ends it.
+template <class Value>
+class scoped_value {
+ public:
+  scoped_value(Value& place, Value value) : place_(place), before_(std::exchange(place, value)) {}
+  ~scoped_value() { place_ = before_; }
+  scoped_value(const scoped_value&) = delete;
+  scoped_value& operator=(const scoped_value&) = delete;
+
+ private:
+  Value& place_;
+  Value before_;
+};
+
+// The solver of the package is at work: its questions and results are about this package.
+class current_evaluation {
+ public:
+  explicit current_evaluation(eng_s* package) : package_(PAQUET_EVALUE, package) {
+    INDICATEUR_MOUVEMENT = NOTHING_TOLD;
+  }
+
+ private:
+  scoped_value<eng_s*> package_;
+};
+
+// Solves the packages below and then this one. Answers whether the packages above are to stop, and adds all
+// leaf elements that were looked at; none when a package below wanted to stop.
+bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves);
+
+// Tells the solver what stays where it is: what the host wants to, and these.
+void hold_what_stays(eng_s* package, std::vector<eng_n*> held);
+
+// What the solver has against the constraints as they are now; nothing moves.
+std::vector<eng_c*> analyse_in_place(eng_s* package);
+
+// --- Drags ---
+
+void look_for_clashes_at_start(eng_s* package);
+bool drag_step(eng_s* package);  // answers whether the packages above are to stop
