@@ -1,5 +1,8 @@
 #include "engine/root.h"
 
+#include <algorithm>
+#include <string>
+
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
@@ -130,3 +133,23 @@ int eng_a::already_currently_transformed(void* app) { return contains(as_root->m
 
 void eng_a::set_dofm(int mode) { as_root->freedom_mode = mode; }
 int eng_a::in_dofm() { return as_root->freedom_mode; }
+
+int eng_a::trace_file() { return fichier_trace(0); }
+void eng_a::indent(int steps) {
+  if (traces_in_detail()) as_root->indentation = std::max(0, as_root->indentation + 2 * steps);
+}
+void eng_a::trace_file(const char* a, const char* b) {
+  if (!traces_in_detail()) return;
+  const std::string indentation(static_cast<std::size_t>(as_root->indentation), ' ');
+  fichier_trace(a, b, indentation.empty() ? nullptr : indentation.c_str());
+}
+void eng_a::trace_matrice(int n, double* matrix, const char* title, eng_n* element, void*) {
+  if (matrix == nullptr || !traces_in_detail()) return;
+  if (element != nullptr) trace_file(title, itoc(element->getMAXn()));
+  std::ofstream out = open_trace();
+  for (int row = 0; row < n / 4; ++row) {
+    out << std::string(static_cast<std::size_t>(as_root->indentation / 2), ' ');
+    for (int column = 0; column < 4; ++column) out << matrix[4 * row + column] << "   ";
+    out << '\n';
+  }
+}

@@ -73,11 +73,14 @@ double distance_of_surfaces(eng_d& dimension, double between_axes) {
   return std::max({between_axes - radii, -between_axes - radii, 0.0});  // 0 for what crosses
 }
 
+// Cylinders and spheres are joined by their axes and centres.
+void set_end(eng_d& dimension, eng_n*& end, eng_n* element) {
+  end = element != nullptr && is_round(element) ? static_cast<eng_cd*>(element)->get_elem(0) : element;
+  tie(&dimension, end);
+}
 void set_ends(eng_d& dimension, eng_n* first, eng_n* second) {
-  dimension.as_dimension->first = first;
-  dimension.as_dimension->second = second;
-  tie(&dimension, first);
-  tie(&dimension, second);
+  set_end(dimension, dimension.as_dimension->first, first);
+  set_end(dimension, dimension.as_dimension->second, second);
 }
 
 }  // namespace

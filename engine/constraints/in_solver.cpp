@@ -125,6 +125,7 @@ ZYR_type_cst eng_d::type_viewforhxl() {
   };
   if (is_hidden(a) || is_hidden(b)) return type();
   if (USE_CYL_AND_SPH_OF_HXL != 0) return UTexceptCone();
+  if (type() == ZYR_COINCIDENCE && is_round(a) && is_round(b)) return type();  // one in the other
   const bool touches = type() == ZYR_TANGENCY || type() == ZYR_COINCIDENCE;
   return touches && (is_round(a) || is_round(b)) ? ZYR_DISTANCE : type();
 }

@@ -315,6 +315,8 @@ void eng_n::mise_a_jour(double (*matrix)[4]) {
   move(matrix);
 }
 
+void eng_ex::mise_a_jour(double (*matrix)[4]) { eng_n::mise_a_jour(matrix); }
+
 void eng_n::maj_and_apply(double (*matrix)[4]) {
   if (rivet() != nullptr && rivet()->is_activated_in_HXL() == 0) rivet()->is_forced();
   if (REFENGINE != nullptr) {

@@ -423,6 +423,19 @@ void eng_s::check(int mode) {
   if (mode == -1) DSP_COURANT = nullptr;
 }
 
+// --- Modification records ---
+
+void eng_s::defcriteria(int mode, int n, criteria** records) {
+  for (int i = 0; i < n && records != nullptr; ++i) {
+    if (mode == 1) {
+      as_package->records.emplace_back(records[i]);
+    } else if (std::erase_if(as_package->records,
+                             [&](const auto& each) { return each.get() == records[i]; }) != 0) {
+      records[i] = nullptr;
+    }
+  }
+}
+
 // --- Kept for the host ---
 
 void eng_s::put_p3D2D(eng_pl* plane) { as_package->plane = plane; }

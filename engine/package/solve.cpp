@@ -190,7 +190,8 @@ bool solve_statically(eng_s* package) {
     stops = package->is_sequential() != 0 ? solve_in_steps(package) : solve_at_once(package);
     if (has_fixer) PAQUET_A_FIXER = package;
   }
-  if (!stops) package->setuptodate(1);
+  // What fails is tried and told again.
+  if (!stops && failing_dimensions(package).empty()) package->setuptodate(1);
   return stops;
 }
 
