@@ -1,0 +1,225 @@
+#include "host/host.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <sstream>
+
+namespace {
+
+host* current = nullptr;
+
+bool is_point(const object& o) { return o.kind == ZYR_POINT || o.kind == ZYR_SPHERE; }
+bool is_plane(const object& o) { return o.kind == ZYR_PLANE || o.kind == ZYR_CIRCLE; }
+double radius(const object& o) { return o.kind == ZYR_CYLINDER || o.kind == ZYR_SPHERE ? o.size : 0; }
+
+// Between points, lines and planes, cylinders and spheres by their axes and centres.
+double gap(const object& a, const object& b) {
+  const vec way = b.at - a.at;
+  if (is_plane(a)) return std::abs(dot(way, a.along));
+  if (is_plane(b)) return std::abs(dot(way, b.along));
+  if (is_point(a) && is_point(b)) return length(way);
+  if (is_point(a) || is_point(b)) return length(cross(way, is_point(a) ? b.along : a.along));
+  const vec normal = cross(a.along, b.along);
+  return length(normal) < 1e-9 ? length(cross(way, a.along)) : std::abs(dot(way, unit(normal)));
+}
+
+double angle_between(const object& a, const object& b) {
+  return std::atan2(length(cross(a.along, b.along)), dot(a.along, b.along));
+}
+// How far directions are from running along each other: those of planes stand across them.
+double divergence(const object& a, const object& b) {
+  if (is_point(a) || is_point(b)) return 0;
+  return is_plane(a) == is_plane(b) ? length(cross(a.along, b.along)) : std::abs(dot(a.along, b.along));
+}
+
+}  // namespace
+
+void object::move(const motion& by) {
+  at = by(at);
+  along = by.turn(along);
+  moved = by * moved;
+  ++n_moves;
+  for (object* part : parts) part->move(by);
+}
+
+double constraint::error() const {
+  const object &a = *first, &b = *second;
+  switch (code) {
+    case ZYR_CODE_DISTANCE: {
+      const bool is_parallel = is_plane(a) || is_plane(b);
+      return std::abs(std::abs(gap(a, b) - radius(a) - radius(b)) - value) +
+             (is_parallel ? divergence(a, b) : 0);
+    }
+    case ZYR_CODE_COINCIDENCE:
+      return std::abs(gap(a, b) - std::abs(radius(a) - radius(b))) + divergence(a, b);
+    case ZYR_CODE_ANGLE: return std::abs(angle_between(a, b) - value);
+    case ZYR_CODE_PARALLELISM: return length(cross(a.along, b.along));
+    case ZYR_CODE_PERPENDICULARITY: return std::abs(dot(a.along, b.along));
+    case ZYR_CODE_TANGENCY: {
+      const double outside = radius(a) + radius(b), inside = std::abs(radius(a) - radius(b));
+      return std::min(std::abs(gap(a, b) - outside), std::abs(gap(a, b) - inside));
+    }
+    case ZYR_CODE_FIX: break;
+  }
+  return 0;
+}
+
+// --- What the engine calls ---
+
+struct callbacks {
+  static void transform(double (*m)[4], void* app) {
+    motion by;
+    for (std::size_t i = 0; i < 3; ++i) by.rows[i] = {m[i][0], m[i][1], m[i][2]};
+    by.shift = {m[0][3], m[1][3], m[2][3]};
+    object* const moved = static_cast<object*>(app);
+    if (current->when_moved) current->when_moved(moved);
+    moved->move(by);
+  }
+  static ZYR_CONTINUE_SOLVE unsatisfied(void*, int& n, void**& dimensions, ZYR_dim_status*&) {
+    for (int i = 0; i < n; ++i) current->reported.push_back(static_cast<constraint*>(dimensions[i]));
+    return ZYR_GO_ON;
+  }
+  static ZYR_CONTINUE_SOLVE ignored(void*, int& n, void**& dimensions, int, int) {
+    for (int i = 0; i < n; ++i) current->ignored.push_back(static_cast<constraint*>(dimensions[i]));
+    return ZYR_GO_ON;
+  }
+  static ZYR_ALIGNED alignment(void* dimension) { return static_cast<constraint*>(dimension)->alignment; }
+  static ZYR_orientation_cst orientation(void* dimension) {
+    return static_cast<constraint*>(dimension)->orientation;
+  }
+  static ZYR_HALF_SPACE side(void* dimension, void*) { return static_cast<constraint*>(dimension)->side; }
+  static void evaluate(void* curve, double t, double* point, double* first, double* second) {
+    const curve_place at = static_cast<object*>(curve)->curve(t);
+    const auto write = [](const vec& v, double* out) { std::copy_n(&v.x, 3, out); };
+    write(at.point, point);
+    write(at.first, first);
+    write(at.second, second);
+  }
+  static void name(void* app, char* name) { std::snprintf(name, 51, "%p", app); }
+};
+
+// --- Life ---
+
+host::host(double tolerance, double size, bool solves_round_as_such)
+    : root_(tolerance, size, !solves_round_as_such) {
+  current = this;
+  setREFENGINE(&root_);
+  setMODE_SOLVE(0);
+  EngineTransform(callbacks::transform);
+  EngineDimStatus(callbacks::unsatisfied);
+  EngineIgnoredDim(callbacks::ignored);
+  EngineAlignCst(callbacks::alignment);
+  EngineDimOrientation(callbacks::orientation);
+  EngineHalfSpace(callbacks::side);
+  EngineCurveEval(callbacks::evaluate);
+  assembly_ = body(nullptr);
+}
+host::~host() { current = nullptr; }
+
+// --- The assembly ---
+
+object* host::add(object* owner, ZYR_type_elem kind, const vec& at, const vec& along, double size,
+                  eng_n* element) {
+  object& added = objects_.back();
+  added.kind = kind;
+  added.at = at;
+  added.along = length(along) == 0 ? along : unit(along);
+  added.size = size;
+  added.element.reset(element);
+  if (owner == nullptr) return &added;
+  added.owner = owner;
+  owner->parts.push_back(&added);
+  owner->package()->defgeom(1, element, 0);
+  element->getinv(owner->package());
+  return &added;
+}
+
+object* host::body(object* owner) {
+  object* const above = owner == nullptr && !objects_.empty() ? assembly_ : owner;
+  return add(above, ZYR_PACKAGE, {}, {}, 0, new eng_s(&objects_.emplace_back(), M3D, nullptr, 0));
+}
+object* host::point(object* owner, const vec& at) {
+  vec p = at;
+  return add(owner, ZYR_POINT, at, {}, 0, new eng_pt(&objects_.emplace_back(), &p.x));
+}
+object* host::line(object* owner, const vec& at, const vec& along) {
+  vec p = at, d = along;
+  return add(owner, ZYR_LINE, at, along, 0, new eng_ln(&objects_.emplace_back(), &p.x, &d.x));
+}
+object* host::plane(object* owner, const vec& at, const vec& normal) {
+  vec p = at, n = normal;
+  return add(owner, ZYR_PLANE, at, normal, 0, new eng_pl(&objects_.emplace_back(), &p.x, &n.x));
+}
+object* host::axis_system(object* owner, const vec& at, const vec& x, const vec& y) {
+  vec p = at, d1 = x, d2 = y;
+  return add(owner, ZYR_AXIS_SYSTEM, at, x, 0, new eng_ax(&objects_.emplace_back(), &p.x, &d1.x, &d2.x));
+}
+object* host::circle(object* owner, const vec& centre, const vec& axis, double radius) {
+  vec p = centre, d = axis;
+  return add(owner, ZYR_CIRCLE, centre, axis, radius,
+             new eng_ci(&objects_.emplace_back(), &p.x, &d.x, radius));
+}
+object* host::cylinder(object* owner, const vec& at, const vec& axis, double radius) {
+  vec p = at, d = axis;
+  return add(owner, ZYR_CYLINDER, at, axis, radius, new eng_cy(&objects_.emplace_back(), &p.x, &d.x, radius));
+}
+object* host::sphere(object* owner, const vec& centre, double radius) {
+  vec p = centre;
+  return add(owner, ZYR_SPHERE, centre, {}, radius, new eng_sp(&objects_.emplace_back(), &p.x, radius));
+}
+object* host::cone(object* owner, const vec& apex, const vec& axis, double half_angle) {
+  vec p = apex, d = axis;
+  return add(owner, ZYR_CONE, apex, axis, half_angle,
+             new eng_cn(&objects_.emplace_back(), &p.x, &d.x, half_angle));
+}
+object* host::curve(object* owner, double t1, double t2, curve_function function) {
+  objects_.emplace_back().curve = std::move(function);
+  return add(owner, ZYR_CURVE, {}, {}, 0, new eng_cu(&objects_.back(), t1, t2, nullptr));
+}
+
+// --- Constraints ---
+
+constraint* host::constrain(ZYR_code_cst code, object* first, object* second) {
+  constraint& added = constraints_.emplace_back();
+  added.code = code;
+  added.first = first;
+  added.second = second;
+  added.dimension = std::make_unique<eng_d>(&added, code, first->element.get(), second->element.get());
+  object* owner = first->owner;
+  while (owner->element->est_un_ancetre_de(second->element.get()) == 0) owner = owner->owner;
+  eng_c* dimension = added.dimension.get();
+  owner->package()->defcst(1, 1, &dimension);
+  return &added;
+}
+constraint* host::valued(ZYR_code_cst code, object* a, object* b, double value) {
+  constraint* const added = constrain(code, a, b);
+  added->value = value;
+  added->dimension->value(value);
+  return added;
+}
+
+// --- Solving ---
+
+verdict host::satisfied() const {
+  double tolerance, size;
+  const_cast<eng_a&>(root_).gettol(tolerance, size);
+  std::ostringstream objections;
+  for (std::size_t i = 0; i < constraints_.size(); ++i)
+    if (!(constraints_[i].error() <= 3 * tolerance))
+      objections << "constraint " << i << " (code " << constraints_[i].code << ") is off by "
+                 << constraints_[i].error() << '\n';
+  return {objections.str()};
+}
+
+verdict host::solve() {
+  reported.clear();
+  ignored.clear();
+  int stop = 0;
+  delete assembly_->package()->solve(stop);
+  verdict result = satisfied();
+  if (!reported.empty()) result.objections += std::to_string(reported.size()) + " are reported as failing\n";
+  if (!ignored.empty()) result.objections += std::to_string(ignored.size()) + " are reported as ignored\n";
+  if (stop != 0) result.objections += "the engine stopped\n";
+  return result;
+}

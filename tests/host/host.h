@@ -1,0 +1,125 @@
+#pragma once
+
+// A host in memory: a CAD system with an assembly of its own, whose objects only move when the engine tells
+// it. It links the library as any host does, and judges with mathematics of its own.
+//
+//   host cad;
+//   auto* table = cad.body();
+//   auto* top = cad.plane(table, {0, 0, 1}, {0, 0, 1});
+//   auto* lamp = cad.body();
+//   auto* foot = cad.plane(lamp, {0, 0, 5}, {0, 0, -1});
+//   cad.fix(table);
+//   cad.coincide(top, foot);
+//   EXPECT_TRUE(cad.solve());
+//
+// There is one host at a time, as there is one engine.
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "application/vec.h"
+#include "engine/host.h"
+
+// Yes, or no with the reasons; a failed EXPECT_TRUE shows them.
+struct verdict {
+  std::string objections;
+
+  explicit operator bool() const { return objections.empty(); }
+  template <class Message>
+  requires requires(Message message, std::string text) { Message(true) << text; }
+  operator Message() const { return Message(objections.empty()) << objections; }
+};
+
+struct curve_place {
+  vec point;
+  vec first;
+  vec second;
+};
+using curve_function = std::function<curve_place(double)>;
+
+struct object {
+  ZYR_type_elem kind = ZYR_NO_ELEMENT;
+  vec at;
+  vec along;
+  double size = 0;       // a radius, or the half angle of a cone
+  curve_function curve;  // where it was at first
+  motion moved;          // since then
+  int n_moves = 0;
+
+  object* owner = nullptr;
+  std::vector<object*> parts;
+  std::unique_ptr<eng_n> element;
+
+  void move(const motion& by);
+  eng_s* package() const { return static_cast<eng_s*>(element.get()); }
+};
+
+struct constraint {
+  std::string name;
+  ZYR_code_cst code;
+  object* first;
+  object* second;
+  double value = 0;
+  std::unique_ptr<eng_d> dimension;
+
+  ZYR_ALIGNED alignment = ZYR_ALIGNMENT_NOT_SPECIFIED;
+  ZYR_orientation_cst orientation = ZYR_ORIENTATION_NOT_SPECIFIED;
+  ZYR_HALF_SPACE side = ZYR_HALF_SPACE_NOT_SPECIFIED;
+
+  double error() const;  // how far it is from holding
+};
+
+class host {
+ public:
+  explicit host(double tolerance = 1e-6, double size = 1000, bool solves_round_as_such = false);
+  host(const host&) = delete;
+  host& operator=(const host&) = delete;
+  ~host();
+
+  // --- The assembly: bodies of elements, in bodies ---
+
+  object* assembly() { return assembly_; }
+  object* body(object* owner = nullptr);  // in the assembly
+  object* point(object* owner, const vec& at);
+  object* line(object* owner, const vec& at, const vec& along);
+  object* plane(object* owner, const vec& at, const vec& normal);
+  object* axis_system(object* owner, const vec& at, const vec& x, const vec& y);
+  object* circle(object* owner, const vec& centre, const vec& axis, double radius);
+  object* cylinder(object* owner, const vec& at, const vec& axis, double radius);
+  object* sphere(object* owner, const vec& centre, double radius);
+  object* cone(object* owner, const vec& apex, const vec& axis, double half_angle);
+  object* curve(object* owner, double t1, double t2, curve_function function);
+  void fix(object* fixed) { fixed->element->specify_fix(); }
+
+  // --- Constraints, in the smallest package that holds both ends ---
+
+  constraint* constrain(ZYR_code_cst code, object* first, object* second);
+  constraint* coincide(object* a, object* b) { return constrain(ZYR_CODE_COINCIDENCE, a, b); }
+  constraint* parallel(object* a, object* b) { return constrain(ZYR_CODE_PARALLELISM, a, b); }
+  constraint* distance(object* a, object* b, double value) { return valued(ZYR_CODE_DISTANCE, a, b, value); }
+  constraint* angle(object* a, object* b, double value) { return valued(ZYR_CODE_ANGLE, a, b, value); }
+
+  // --- Solving ---
+
+  // Whether all constraints hold afterwards, by the host's own measure, and the engine says the same.
+  verdict solve();
+  verdict satisfied() const;
+
+  std::vector<constraint*> reported;  // as failing, by the last solve
+  std::vector<constraint*> ignored;
+  std::function<void(object*)> when_moved;  // may throw
+
+ private:
+  friend struct callbacks;
+  object* add(object* owner, ZYR_type_elem kind, const vec& at, const vec& along, double size,
+              eng_n* element);
+  constraint* valued(ZYR_code_cst code, object* a, object* b, double value);
+
+  eng_a root_;
+  std::deque<object> objects_;
+  std::deque<constraint> constraints_;
+  object* assembly_;
+};
