@@ -317,14 +317,26 @@ void eng_n::mise_a_jour(double (*matrix)[4]) {
 
 void eng_ex::mise_a_jour(double (*matrix)[4]) { eng_n::mise_a_jour(matrix); }
 
+// The host comes first: what it refuses to move stays where it is. Where it hears of each element of a
+// package, they move one by one.
+static void move_with_object(eng_n* element, double (*matrix)[4]) {
+  const bool is_told_by_elements =
+      MODE_SOLVE == 0 && element->identify() == ZYR_PACKAGE && element->de_type_extern() == 0;
+  if (is_told_by_elements) {
+    for (eng_n* each : elements_of(static_cast<eng_s*>(element))) move_with_object(each, matrix);
+  } else {
+    element->transform(matrix);
+    element->mise_a_jour(matrix);
+  }
+}
+
 void eng_n::maj_and_apply(double (*matrix)[4]) {
   if (rivet() != nullptr && rivet()->is_activated_in_HXL() == 0) rivet()->is_forced();
   if (REFENGINE != nullptr) {
     REFENGINE->trace_matrice(TRANSFORMATION_UNIQUE ? 0 : 16, *matrix,
                              "suite appel HXL3D : transformation du noeud ", this, getAPP());
   }
-  mise_a_jour(matrix);
-  transform(matrix);
+  move_with_object(this, matrix);
 }
 
 void eng_n::move_opt(double (*matrix)[4]) {

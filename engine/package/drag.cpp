@@ -44,8 +44,7 @@ void move(eng_n* element, const HXL3_transform_3d& motion) {
   double matrix[4][4];
   motion.to_4x4(matrix);
   REFENGINE->new_current_transformation();
-  element->mise_a_jour(matrix);
-  element->transform(matrix);
+  element->maj_and_apply(matrix);
 }
 
 // No constraint reaches it, so it follows the hand by itself.

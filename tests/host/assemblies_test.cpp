@@ -1,0 +1,180 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <numeric>
+#include <stdexcept>
+
+#include "host/host.h"
+
+namespace {
+
+// A box on a table, held by its bottom and a side.
+struct boxes : host {
+  object* table = body();
+  object* top = plane(table, {0, 0, 1}, {0, 0, 1});
+  object* edge = plane(table, {0, 0, 0}, {1, 0, 0});
+  object* box = body();
+  object* bottom = plane(box, {3, 4, 5}, {0.1, 0, -1});
+  object* side = plane(box, {2, 4, 6}, {-1, 0, -0.1});
+
+  boxes() {
+    fix(table);
+    coincide(top, bottom);
+    distance(edge, side, 4);
+  }
+};
+
+TEST(assembly, is_solved_and_left_alone_then) {
+  boxes cad;
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(cad.side->at.x, 4, 1e-6);
+  EXPECT_EQ(cad.top->n_moves, 0);
+  const int n_moves = cad.side->n_moves;
+  EXPECT_TRUE(cad.solve());
+  EXPECT_EQ(cad.side->n_moves, n_moves);
+}
+
+TEST(assembly, moves_as_one_body_in_the_one_above) {
+  host cad;
+  object *floor = cad.body(), *lamp = cad.body();
+  object *foot = cad.body(lamp), *arm = cad.body(lamp);
+  object* ground = cad.plane(floor, {0, 0, 0}, {0, 0, 1});
+  object* sole = cad.plane(foot, {5, 5, 5}, {0, 0.2, -1});
+  object* pin = cad.line(foot, {5, 5, 5}, {0, 0, 1});
+  object* hole = cad.line(arm, {7, 8, 9}, {0.3, 0, 1});
+  cad.fix(floor);
+  cad.coincide(pin, hole);
+  cad.coincide(ground, sole);
+  EXPECT_TRUE(cad.solve());
+  // Now only the lamp as a whole can give way.
+  cad.distance(ground, cad.point(arm, hole->at), 20);
+  const vec before = hole->at - pin->at;
+  cad.coincide(cad.plane(floor, {0, 0, 3}, {0, 0, 1}), sole);
+  cad.solve();
+  EXPECT_NEAR(length(hole->at - pin->at), length(before), 1e-6);
+}
+
+TEST(assembly, tells_what_fails_and_tells_it_again) {
+  boxes cad;
+  EXPECT_TRUE(cad.solve());
+  constraint* const other = cad.distance(cad.edge, cad.side, 7);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_FALSE(cad.solve());
+    EXPECT_EQ(cad.reported, std::vector{other});
+  }
+  other->dimension->value(other->value = 4);
+  EXPECT_TRUE(cad.solve());
+}
+
+TEST(assembly, releases_what_matters_least_and_takes_it_back) {
+  boxes cad;
+  setMODE_SOLVE(2);
+  constraint* const other = cad.distance(cad.edge, cad.side, 7);
+  other->dimension->set_priority(3);
+  cad.solve();
+  EXPECT_NEAR(cad.side->at.x, 4, 1e-6);
+  EXPECT_TRUE(cad.reported.empty());
+  ASSERT_FALSE(cad.ignored.empty());
+  EXPECT_EQ(cad.ignored[0], other);
+  EXPECT_EQ(other->dimension->inpaq(), cad.assembly()->package());
+}
+
+TEST(assembly, is_placed_step_by_step) {
+  host cad;
+  std::vector<object*> tops, bottoms;
+  for (double i = 0; i < 4; ++i) {
+    object* const storey = cad.body();
+    bottoms.push_back(cad.plane(storey, {i, 0, 3 * i}, {0, 0.1 * i, -1}));
+    tops.push_back(cad.plane(storey, bottoms.back()->at - bottoms.back()->along, -bottoms.back()->along));
+  }
+  cad.fix(tops[0]->owner);
+  cad.assembly()->package()->set_sequential(0);
+  for (std::size_t i = 1; i < tops.size(); ++i) cad.distance(tops[i - 1], bottoms[i], 0.5);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_EQ(tops[0]->n_moves, 0);
+}
+
+TEST(assembly, hands_on_what_the_host_throws) {
+  boxes cad;
+  cad.when_moved = [](object*) { throw std::runtime_error("not now"); };
+  EXPECT_THROW(cad.solve(), std::runtime_error);
+  cad.when_moved = nullptr;
+  EXPECT_TRUE(cad.solve());
+}
+
+TEST(assembly, is_told_as_a_whole_when_the_host_wants_it) {
+  boxes cad;
+  setMODE_SOLVE(1);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_EQ(cad.box->n_moves, 1);
+}
+
+TEST(assembly, asks_where_the_host_has_put_an_element) {
+  host cad;
+  eng_pt mark(&cad, nullptr);
+  eng_s* const package = cad.assembly()->package();
+  package->defgeom(1, &mark, 0);
+  mark.getinv(package);
+  EngineReadLocation([](void*, double* definition) { std::iota(definition, definition + 3, 1); });
+  int stop;
+  delete package->solve(stop);
+  EngineReadLocation(nullptr);
+  EXPECT_EQ(mark.value().z, 3);
+}
+
+TEST(assembly, leaves_a_package_to_the_host) {
+  host cad;
+  static void* solved = nullptr;
+  externpaq package(&cad, nullptr, nullptr, 0, nullptr, 0);
+  cad.assembly()->package()->defgeom(1, &package, 0);
+  package.getinv(cad.assembly()->package());
+  EngineExternSolve([](void* app) {
+    solved = app;
+    return 0;
+  });
+  EXPECT_TRUE(cad.solve());
+  EngineExternSolve(nullptr);
+  EXPECT_EQ(solved, &cad);
+}
+
+// The engine's objects know each other, and the host deletes them as it likes.
+TEST(assembly, may_be_deleted_in_every_order) {
+  std::array<std::size_t, 5> order;
+  std::iota(order.begin(), order.end(), 0);
+  do {
+    eng_a root(1e-6, 1000, 1);
+    setREFENGINE(&root);
+    double at[] = {1, 2, 3}, normal[] = {0, 0, 1};
+    eng_s* const assembly = new eng_s(nullptr, M3D, nullptr, 0);
+    eng_s* const body = new eng_s(nullptr, M3D, nullptr, 0);
+    eng_pl* const floor = new eng_pl(nullptr, at, normal);
+    eng_cy* const lamp = new eng_cy(nullptr, at, normal, 1);
+    const auto put = [](eng_s* into, eng_n* element) {
+      into->defgeom(1, element, 0);
+      element->getinv(into);
+    };
+    put(assembly, body);
+    put(body, floor);
+    put(assembly, lamp);
+    body->manage_fix(ZYR_MAKE, 1);
+    eng_d* const upright = new eng_d(nullptr, ZYR_CODE_PERPENDICULARITY, lamp, floor);
+    eng_c* constraint = upright;
+    assembly->defcst(1, 1, &constraint);
+    int stop;
+    delete assembly->solve(stop);
+    std::unique_ptr<eng_e> objects[5];
+    objects[0].reset(assembly);
+    objects[1].reset(body);
+    objects[2].reset(floor);
+    objects[3].reset(lamp);
+    objects[4].reset(upright);
+    for (std::size_t i : order) {
+      objects[i].reset();
+      if (objects[0]) delete assembly->solve(stop);
+    }
+  } while (std::next_permutation(order.begin(), order.end()));
+}
+
+}  // namespace
