@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numbers>
+#include <vector>
 
 #include "host/host.h"
 
@@ -8,16 +10,95 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-TEST(host, a_lamp_is_put_on_a_table) {
+TEST(composites, axis_systems_are_laid_on_each_other) {
   host cad;
-  object *table = cad.body(), *lamp = cad.body();
-  object* top = cad.plane(table, {0, 0, 1}, {0, 0, 1});
-  object* foot = cad.plane(lamp, {3, 0, 5}, {0, 0.3, -1});
+  object *table = cad.body(), *box = cad.body();
+  object* there = cad.axis_system(table, {1, 2, 3}, {0, 1, 0}, {0, 0, 1});
+  object* here = cad.axis_system(box, {7, 0, -4}, {1, 2, 0}, {2, -1, 0});
+  object* corner = cad.point(box, {8, 0, -4});
   cad.fix(table);
-  cad.coincide(top, foot);
+  cad.join(ZYR_COINCIDENCE, here, there);
   EXPECT_TRUE(cad.solve());
-  EXPECT_EQ(top->n_moves, 0);
-  EXPECT_EQ(foot->n_moves, 1);
+  EXPECT_EQ(corner->n_moves, 1);
+  EXPECT_NEAR(length(corner->at - here->at), 1, 1e-9);
+}
+
+TEST(composites, a_ring_lies_on_a_ball) {
+  host cad;
+  object *ground = cad.body(), *ring = cad.body();
+  object* ball = cad.sphere(ground, {0, 0, 0}, 5);
+  object* edge = cad.circle(ring, {1, 2, 9}, {0.2, 0, 1}, 3);
+  cad.fix(ground);
+  cad.join(ZYR_COINCIDENCE, edge, ball);
+  EXPECT_TRUE(cad.solve());
+}
+
+// Of a cone that opens upwards by 30 degrees, with whatever can touch it.
+TEST(cones, are_touched_as_asked) {
+  const struct {
+    const char* what;
+    ZYR_type_cst type;
+    object* (*other)(host& cad, object* owner);
+  } table[] = {
+      {"a plane touches it", ZYR_TANGENCY,
+       [](host& cad, object* o) {
+         return cad.plane(o, {4, 0, 1}, {1, 0.2, 0});
+       }},
+      {"a point lies on it", ZYR_COINCIDENCE,
+       [](host& cad, object* o) {
+         return cad.point(o, {4, 1, 1});
+       }},
+      {"a line lies on it", ZYR_COINCIDENCE,
+       [](host& cad, object* o) {
+         return cad.line(o, {4, 1, 1}, {0.5, 0, 1});
+       }},
+      {"a line is parallel to it", ZYR_PARALLELISM,
+       [](host& cad, object* o) {
+         return cad.line(o, {4, 1, 1}, {0.5, 0, 1});
+       }},
+      {"it stands on a ring", ZYR_COINCIDENCE,
+       [](host& cad, object* o) {
+         return cad.circle(o, {1, 1, 7}, {0, 0.1, 1}, 2);
+       }},
+      {"a ball lies in it", ZYR_TANGENCY,
+       [](host& cad, object* o) {
+         return cad.sphere(o, {1, 1, 7}, 1);
+       }},
+      {"another cone is laid on it", ZYR_COINCIDENCE,
+       [](host& cad, object* o) {
+         return cad.cone(o, {1, 1, 7}, {0, 0.1, 1}, 0.2);
+       }},
+  };
+  for (const auto& [what, type, other] : table) {
+    host cad;
+    object *ground = cad.body(), *body = cad.body();
+    object* cone = cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6);
+    object* touching = other(cad, body);
+    cad.fix(ground);
+    cad.join(type, cone, touching);
+    EXPECT_TRUE(cad.solve()) << what;
+    EXPECT_EQ(cone->n_moves, 0) << what;
+  }
+}
+
+// Each end may be deleted first, and the copies that the engine has made too.
+TEST(cones, end_in_any_order) {
+  for (int order = 0; order < 24; ++order) {
+    host cad;
+    object *ground = cad.body(), *body = cad.body();
+    object* cone = cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6);
+    object* plane = cad.plane(body, {4, 0, 1}, {1, 0.2, 0});
+    constraint* touch = cad.join(ZYR_TANGENCY, cone, plane);
+    EXPECT_TRUE(cad.solve());
+    std::vector<int> steps = {0, 1, 2, 3};
+    for (int i = 0; i < order; ++i) std::ranges::next_permutation(steps);
+    for (const int step : steps) {
+      if (step == 0) cone->element.reset();
+      if (step == 1) plane->element.reset();
+      if (step == 2) touch->dimension.reset();
+      if (step == 3) touch->copies[0].reset();
+    }
+  }
 }
 
 }  // namespace

@@ -11,6 +11,9 @@ host* current = nullptr;
 
 bool is_point(const object& o) { return o.kind == ZYR_POINT || o.kind == ZYR_SPHERE; }
 bool is_plane(const object& o) { return o.kind == ZYR_PLANE || o.kind == ZYR_CIRCLE; }
+bool is_composite(const object& o) {
+  return o.kind == ZYR_AXIS_SYSTEM || o.kind == ZYR_CIRCLE || o.kind == ZYR_CONE;
+}
 double radius(const object& o) { return o.kind == ZYR_CYLINDER || o.kind == ZYR_SPHERE ? o.size : 0; }
 
 // Between points, lines and planes, cylinders and spheres by their axes and centres.
@@ -33,11 +36,33 @@ double divergence(const object& a, const object& b) {
   return is_plane(a) == is_plane(b) ? length(cross(a.along, b.along)) : std::abs(dot(a.along, b.along));
 }
 
+// The same for what a cone, circle or axis system has with another one.
+double contact_error(ZYR_code_cst code, const object& a, const object& b) {
+  const auto is = [&](ZYR_type_elem x, ZYR_type_elem y) { return a.kind == x && b.kind == y; };
+  const vec way = b.at - a.at;
+  const double between_axes = length(cross(a.along, b.along)), off_axis = length(cross(way, a.along));
+  if (is(ZYR_AXIS_SYSTEM, ZYR_AXIS_SYSTEM))
+    return length(way) + length(a.along - b.along) + length(a.across - b.across);
+  if (is(ZYR_CIRCLE, ZYR_SPHERE)) return off_axis + std::abs(std::hypot(length(way), a.size) - b.size);
+  const double sine = std::sin(a.size), cosine = std::cos(a.size), tilt = std::abs(dot(a.along, b.along));
+  const double ahead = dot(way, a.along);
+  if (is(ZYR_CONE, ZYR_PLANE)) return gap(a, b) + std::abs(tilt - sine);
+  if (is(ZYR_CONE, ZYR_POINT)) return std::abs(off_axis * cosine - std::abs(ahead) * sine);
+  if (is(ZYR_CONE, ZYR_LINE))
+    return code == ZYR_CODE_PARALLELISM ? std::abs(tilt - cosine)
+                                        : length(cross(way, b.along)) + std::abs(tilt - cosine);
+  if (is(ZYR_CONE, ZYR_CIRCLE)) return between_axes + off_axis + std::abs(ahead * sine - b.size * cosine);
+  if (is(ZYR_CONE, ZYR_SPHERE)) return off_axis + std::abs(std::abs(ahead) * sine - b.size);
+  if (is(ZYR_CONE, ZYR_CONE)) return length(way) + (code == ZYR_CODE_COINCIDENCE ? between_axes : 0);
+  return NAN;
+}
+
 }  // namespace
 
 void object::move(const motion& by) {
   at = by(at);
   along = by.turn(along);
+  across = by.turn(across);
   moved = by * moved;
   ++n_moves;
   for (object* part : parts) part->move(by);
@@ -45,6 +70,7 @@ void object::move(const motion& by) {
 
 double constraint::error() const {
   const object &a = *first, &b = *second;
+  if (is_composite(a) || is_composite(b)) return contact_error(code, a, b);
   switch (code) {
     case ZYR_CODE_DISTANCE: {
       const bool is_parallel = is_plane(a) || is_plane(b);
@@ -153,7 +179,10 @@ object* host::plane(object* owner, const vec& at, const vec& normal) {
 }
 object* host::axis_system(object* owner, const vec& at, const vec& x, const vec& y) {
   vec p = at, d1 = x, d2 = y;
-  return add(owner, ZYR_AXIS_SYSTEM, at, x, 0, new eng_ax(&objects_.emplace_back(), &p.x, &d1.x, &d2.x));
+  object* const added =
+      add(owner, ZYR_AXIS_SYSTEM, at, x, 0, new eng_ax(&objects_.emplace_back(), &p.x, &d1.x, &d2.x));
+  added->across = unit(y);
+  return added;
 }
 object* host::circle(object* owner, const vec& centre, const vec& axis, double radius) {
   vec p = centre, d = axis;
@@ -180,16 +209,57 @@ object* host::curve(object* owner, double t1, double t2, curve_function function
 
 // --- Constraints ---
 
+eng_s* host::package_of(object* first, object* second) {
+  object* owner = first->owner;
+  while (owner->element->est_un_ancetre_de(second->element.get()) == 0) owner = owner->owner;
+  return owner->package();
+}
+
 constraint* host::constrain(ZYR_code_cst code, object* first, object* second) {
   constraint& added = constraints_.emplace_back();
   added.code = code;
   added.first = first;
   added.second = second;
   added.dimension = std::make_unique<eng_d>(&added, code, first->element.get(), second->element.get());
-  object* owner = first->owner;
-  while (owner->element->est_un_ancetre_de(second->element.get()) == 0) owner = owner->owner;
   eng_c* dimension = added.dimension.get();
-  owner->package()->defcst(1, 1, &dimension);
+  package_of(first, second)->defcst(1, 1, &dimension);
+  return &added;
+}
+
+constraint* host::join(ZYR_type_cst type, object* first, object* second) {
+  constexpr ZYR_code_cst codes[] = {ZYR_CODE_DISTANCE,
+                                    ZYR_CODE_COINCIDENCE,
+                                    ZYR_CODE_PERPENDICULARITY,
+                                    ZYR_CODE_ANGLE,
+                                    ZYR_CODE_PARALLELISM,
+                                    {},
+                                    {},
+                                    {},
+                                    ZYR_CODE_TANGENCY};
+  constraint& added = constraints_.emplace_back();
+  added.code = codes[type];
+  added.first = first;
+  added.second = second;
+  eng_n *copies[2], *pairs[6];
+  int n, flags[3];
+  root_.traitement(&added, type, first->element.get(), second->element.get(), ZYR_NO_ELEMENT, ZYR_NO_ELEMENT,
+                   copies[0], copies[1], n, pairs, flags);
+  std::vector<eng_d*> dimensions;
+  for (int i = 0; i < n; ++i) {
+    auto dimension = std::make_unique<eng_d>(&added, flags[i], pairs[2 * i], pairs[2 * i + 1]);
+    dimension->set_UserType(type);
+    dimensions.push_back(dimension.get());
+    if (i == 0)
+      added.dimension = std::move(dimension);
+    else
+      added.further.push_back(std::move(dimension));
+  }
+  if (n == 0) return &added;
+  for (int i = 0; i < 2; ++i) added.copies[i].reset(copies[i]);
+  dimensions[0]->set_extracone1(copies[0]);
+  dimensions[0]->set_extracone2(copies[1]);
+  eng_s* const package = package_of(first, second);
+  if (package->manage_cones(dimensions.data(), n) == 0) package->defcst(1, n, dimensions.data(), 1);
   return &added;
 }
 constraint* host::valued(ZYR_code_cst code, object* a, object* b, double value) {

@@ -44,6 +44,7 @@ struct object {
   ZYR_type_elem kind = ZYR_NO_ELEMENT;
   vec at;
   vec along;
+  vec across;            // of an axis system: its second direction
   double size = 0;       // a radius, or the half angle of a cone
   curve_function curve;  // where it was at first
   motion moved;          // since then
@@ -64,6 +65,8 @@ struct constraint {
   object* second;
   double value = 0;
   std::unique_ptr<eng_d> dimension;
+  std::vector<std::unique_ptr<eng_d>> further;  // where the engine needs several
+  std::unique_ptr<eng_n> copies[2];             // of cones, which it made for this constraint
 
   ZYR_ALIGNED alignment = ZYR_ALIGNMENT_NOT_SPECIFIED;
   ZYR_orientation_cst orientation = ZYR_ORIENTATION_NOT_SPECIFIED;
@@ -99,6 +102,8 @@ class host {
   constraint* constrain(ZYR_code_cst code, object* first, object* second);
   constraint* coincide(object* a, object* b) { return constrain(ZYR_CODE_COINCIDENCE, a, b); }
   constraint* parallel(object* a, object* b) { return constrain(ZYR_CODE_PARALLELISM, a, b); }
+  // For what is made of several elements: axis systems, circles, cones.
+  constraint* join(ZYR_type_cst type, object* first, object* second);
   constraint* distance(object* a, object* b, double value) { return valued(ZYR_CODE_DISTANCE, a, b, value); }
   constraint* angle(object* a, object* b, double value) { return valued(ZYR_CODE_ANGLE, a, b, value); }
 
@@ -117,6 +122,7 @@ class host {
   object* add(object* owner, ZYR_type_elem kind, const vec& at, const vec& along, double size,
               eng_n* element);
   constraint* valued(ZYR_code_cst code, object* a, object* b, double value);
+  static eng_s* package_of(object* first, object* second);
 
   eng_a root_;
   std::deque<object> objects_;
