@@ -13,14 +13,6 @@ namespace {
 
 constexpr auto no_type = HXL3_d_type(-1);
 
-// Where the dimension ends on an element: null when nobody has said so.
-double* parameters_on(void* dimension, void* geometry) {
-  if (dimension == nullptr || geometry == nullptr) return nullptr;
-  const eng_d::dimension_data& ends = *dimension_at(dimension)->as_dimension;
-  if (geometry != ends.first && geometry != ends.second) return nullptr;
-  return dimension_at(dimension)->getpoon(geometry == ends.first ? 1 : 2);
-}
-
 void trace(const char* text, void* dimension, void* geometry, double* u, double* v) {
   if (TRACE_ON != nullptr) passage(text, geometry, dimension, u, v);
 }
@@ -111,26 +103,14 @@ HXL3_help_points HXL3_dimension_point(double*, void* dimension, void*) {
 void HXL3_dimension_point_update(const double*, void*, void*) {}
 
 double HXL3_dimension_parameter(void* dimension, void* geometry) {
-  if (const double* const parameters = parameters_on(dimension, geometry)) return parameters[0];
-  if (geometry == nullptr) return 1;
-  double definition[9];
-  element_at(geometry)->getbmat(definition);
-  return (definition[0] + definition[1]) / 2;
+  if (dimension == nullptr || geometry == nullptr) return 1;
+  return parameters_on(*dimension_at(dimension), element_at(geometry))[0];
 }
 void HXL3_dimension_parameters(double* u, double* v, void* dimension, void* geometry) {
-  double middle[2] = {1, 1};
-  const double* parameters = parameters_on(dimension, geometry);
-  if (parameters == nullptr) {
-    parameters = middle;
-    double definition[9];
-    if (geometry != nullptr) {
-      element_at(geometry)->getbmat(definition);
-      middle[0] = (definition[0] + definition[1]) / 2;
-      middle[1] = (definition[2] + definition[3]) / 2;
-    }
-  }
-  if (u != nullptr) *u = parameters[0];
-  if (v != nullptr) *v = parameters[1];
+  if (dimension == nullptr || geometry == nullptr) return;
+  const auto [at_u, at_v] = parameters_on(*dimension_at(dimension), element_at(geometry));
+  if (u != nullptr) *u = at_u;
+  if (v != nullptr) *v = at_v;
 }
 void HXL3_dimension_parameter_update(double t, void* dimension, void* geometry) {
   trace("dimension_parameter_update", dimension, geometry, &t, nullptr);

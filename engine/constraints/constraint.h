@@ -2,6 +2,7 @@
 
 // What the engine knows about constraints.
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -61,6 +62,9 @@ inline ZYR_code_cst code_of(ZYR_type_cst type) {
     default: return ZYR_CODE_DISTANCE;
   }
 }
+
+// Where it ends on a curve (one parameter) or surface (two): in the middle until somebody has said more.
+std::array<double, 2> parameters_on(eng_d& dimension, eng_n* element);
 
 // Takes the value that the dimension has now: a length or angle, or none.
 void take_present_value(eng_d& dimension);

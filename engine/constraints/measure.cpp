@@ -77,7 +77,7 @@ measurement measure(eng_d& dimension) {
   eng_n *const a = first->user(3, &dimension), *const b = second->user(3, &dimension);
 
   const ZYR_type_cst asked = type;
-  const auto read = [&](eng_n* element, eng_n* user, eng_n* other, double* parameters) {
+  const auto read = [&](eng_n* element, eng_n* user, eng_n* other) {
     if (element->class_elem() != ZYR_EVALUATED) {
       dimension_end end = simple_end(element);
       end.stands_for_round = is_round(user);
@@ -86,15 +86,16 @@ measurement measure(eng_d& dimension) {
     ZYR_type_cst type_here = asked;
     dimension_end end;
     vector_3D point, direction;
-    element->equivaut(other->identify(), parameters, type_here, end.kind, point, direction);
+    std::array<double, 2> parameters = parameters_on(dimension, element);
+    element->equivaut(other->identify(), parameters.data(), type_here, end.kind, point, direction);
     end.point = read_vector(point);
     end.direction = unit(read_vector(direction));
     if (type_here != asked) type = type_here;
     result.is_special = true;
     return end;
   };
-  result.first = read(first, a, b, dimension.getpoon(1));
-  result.second = read(second, b, a, dimension.getpoon(2));
+  result.first = read(first, a, b);
+  result.second = read(second, b, a);
   const bool are_round = result.first.stands_for_round && result.second.stands_for_round;
   result.is_special = result.is_special || result.first.stands_for_round || result.second.stands_for_round;
   result.kind = type;

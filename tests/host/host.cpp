@@ -115,12 +115,22 @@ struct callbacks {
     return static_cast<constraint*>(dimension)->orientation;
   }
   static ZYR_HALF_SPACE side(void* dimension, void*) { return static_cast<constraint*>(dimension)->side; }
-  static void evaluate(void* curve, double t, double* point, double* first, double* second) {
+  static void write(const vec& v, double* out) { std::copy_n(&v.x, 3, out); }
+  static void evaluate_curve(void* curve, double t, double* point, double* first, double* second) {
     const curve_place at = static_cast<object*>(curve)->curve(t);
-    const auto write = [](const vec& v, double* out) { std::copy_n(&v.x, 3, out); };
     write(at.point, point);
     write(at.first, first);
     write(at.second, second);
+  }
+  static void evaluate_surface(void* surface, double u, double v, double* point, double* du, double* dv,
+                               double* duu, double* duv, double* dvv) {
+    const surface_place at = static_cast<object*>(surface)->surface(u, v);
+    write(at.point, point);
+    write(at.u, du);
+    write(at.v, dv);
+    write(at.uu, duu);
+    write(at.uv, duv);
+    write(at.vv, dvv);
   }
   static void name(void* app, char* name) { std::snprintf(name, 51, "%p", app); }
 };
@@ -138,7 +148,8 @@ host::host(double tolerance, double size, bool solves_round_as_such)
   EngineAlignCst(callbacks::alignment);
   EngineDimOrientation(callbacks::orientation);
   EngineHalfSpace(callbacks::side);
-  EngineCurveEval(callbacks::evaluate);
+  EngineCurveEval(callbacks::evaluate_curve);
+  EngineSurfaceEval(callbacks::evaluate_surface);
   assembly_ = body(nullptr);
 }
 host::~host() { current = nullptr; }
@@ -205,6 +216,33 @@ object* host::cone(object* owner, const vec& apex, const vec& axis, double half_
 object* host::curve(object* owner, double t1, double t2, curve_function function) {
   objects_.emplace_back().curve = std::move(function);
   return add(owner, ZYR_CURVE, {}, {}, 0, new eng_cu(&objects_.back(), t1, t2, nullptr));
+}
+
+object* host::sweep(object* owner, double t1, double t2, curve_function function, double a, double b,
+                    const vec& direction) {
+  object& added = objects_.emplace_back();
+  added.curve = std::move(function);
+  vec d = direction;
+  return add(owner, ZYR_SWEPT_SURFACE, {}, direction, 0, new eng_ex(&added, &added, t1, t2, a, b, &d.x));
+}
+object* host::surface(object* owner, double u1, double u2, double v1, double v2, surface_function function) {
+  objects_.emplace_back().surface = std::move(function);
+  return add(owner, ZYR_SURFACE, {}, {}, 0, new eng_su(&objects_.back(), u1, u2, v1, v2));
+}
+object* host::chain(object* owner, const std::vector<piece>& pieces) {
+  std::vector<void*> curves;
+  std::vector<double> t1, t2;
+  for (const piece& each : pieces) {
+    objects_.emplace_back().curve = each.function;
+    curves.push_back(&objects_.back());
+    t1.push_back(each.t1);
+    t2.push_back(each.t2);
+  }
+  object& added = objects_.emplace_back();
+  for (void* curve : curves) added.parts.push_back(static_cast<object*>(curve));
+  const int n = static_cast<int>(pieces.size());
+  return add(owner, ZYR_CURVE, {}, {}, 0,
+             new eng_mc(&added, n, curves.data(), t1.data(), t2.data(), nullptr));
 }
 
 // --- Constraints ---

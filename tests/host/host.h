@@ -40,6 +40,16 @@ struct curve_place {
 };
 using curve_function = std::function<curve_place(double)>;
 
+struct surface_place {
+  vec point;
+  vec u;
+  vec v;
+  vec uu;
+  vec uv;
+  vec vv;
+};
+using surface_function = std::function<surface_place(double, double)>;
+
 struct object {
   ZYR_type_elem kind = ZYR_NO_ELEMENT;
   vec at;
@@ -47,7 +57,8 @@ struct object {
   vec across;            // of an axis system: its second direction
   double size = 0;       // a radius, or the half angle of a cone
   curve_function curve;  // where it was at first
-  motion moved;          // since then
+  surface_function surface;
+  motion moved;  // since then
   int n_moves = 0;
 
   object* owner = nullptr;
@@ -95,6 +106,16 @@ class host {
   object* sphere(object* owner, const vec& centre, double radius);
   object* cone(object* owner, const vec& apex, const vec& axis, double half_angle);
   object* curve(object* owner, double t1, double t2, curve_function function);
+  object* sweep(object* owner, double t1, double t2, curve_function function, double a, double b,
+                const vec& direction);
+  object* surface(object* owner, double u1, double u2, double v1, double v2, surface_function function);
+  // Curves joined end to end; each is an object of its own, which moves with the chain.
+  struct piece {
+    double t1;
+    double t2;
+    curve_function function;
+  };
+  object* chain(object* owner, const std::vector<piece>& pieces);
   void fix(object* fixed) { fixed->element->specify_fix(); }
 
   // --- Constraints, in the smallest package that holds both ends ---

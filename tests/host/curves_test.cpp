@@ -1,0 +1,154 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "host/host.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+curve_place helix(double t) {
+  const double c = std::cos(t), s = std::sin(t);
+  return {{2 * c, 2 * s, t}, {-2 * s, 2 * c, 1}, {-2 * c, -2 * s, 0}};
+}
+curve_place arch(double t) { return {{t, 0, 4 - t * t}, {1, 0, -2 * t}, {0, 0, -2}}; }
+surface_place saddle(double u, double v) {
+  return {{u, v, 0.2 * (u * u - v * v)}, {1, 0, 0.4 * u}, {0, 1, -0.4 * v}, {0, 0, 0.4}, {}, {0, 0, -0.4}};
+}
+
+// The least value of a function on a square, found by looking everywhere, closer and closer.
+template <typename Function>
+double least(Function function, double u1, double u2, double v1 = 0, double v2 = 0) {
+  constexpr int steps = 40;
+  double best = function(u1, v1), at_u = u1, at_v = v1;
+  for (double size_u = u2 - u1, size_v = v2 - v1; std::max(size_u, size_v) > 1e-12;
+       size_u /= 8, size_v /= 8) {
+    const double from_u = at_u - size_u, from_v = at_v - size_v;
+    for (int i = 0; i <= 2 * steps; ++i)
+      for (int j = 0; j <= (size_v == 0 ? 0 : 2 * steps); ++j) {
+        const double u = std::clamp(from_u + i * size_u / steps, u1, u2);
+        const double v = std::clamp(from_v + j * size_v / steps, v1, v2);
+        if (function(u, v) >= best) continue;
+        best = function(u, v);
+        at_u = u;
+        at_v = v;
+      }
+  }
+  return best;
+}
+
+double height(const object& plane, const vec& p) { return dot(p - plane.at, plane.along); }
+
+// A wire, a rail or a roof has been moved before something is put on it: the host still tells where it was.
+TEST(curves, are_met_where_they_have_moved) {
+  const struct {
+    const char* what;
+    ZYR_code_cst code;
+    double value;
+    object* (*other)(host& cad, object* owner);
+    double (*off)(const object& other, const vec& p, const vec& tangent);
+  } table[] = {
+      {"a bead on a wire", ZYR_CODE_COINCIDENCE, 0,
+       [](host& cad, object* o) {
+         return cad.point(o, {0, 3, 2});
+       },
+       [](const object& other, const vec& p, const vec&) { return length(p - other.at); }},
+      {"a lamp beside it", ZYR_CODE_DISTANCE, 1.5,
+       [](host& cad, object* o) {
+         return cad.point(o, {0, 3, 2});
+       },
+       [](const object& other, const vec& p, const vec& tangent) {
+         return std::abs(length(p - other.at) - 1.5) + std::abs(dot(unit(tangent), p - other.at));
+       }},
+      {"a board that touches it", ZYR_CODE_TANGENCY, 0,
+       [](host& cad, object* o) {
+         return cad.plane(o, {0, 3, 2}, {0.2, 1, 0.1});
+       },
+       [](const object& other, const vec& p, const vec& tangent) {
+         return std::abs(height(other, p)) + std::abs(dot(unit(tangent), other.along));
+       }},
+  };
+  for (const auto& [what, code, value, make, off] : table) {
+    host cad;
+    object *wall = cad.body(), *wire = cad.body(), *thing = cad.body();
+    object* curve = cad.curve(wire, 0, 6, helix);
+    cad.fix(wall);
+    cad.coincide(cad.point(wire, {2, 0, 0}), cad.point(wall, {9, 9, 9}));
+    cad.coincide(cad.line(wire, {2, 0, 0}, {0, 0, 1}), cad.line(wall, {9, 9, 9}, {0, 1, 1}));
+    EXPECT_TRUE(cad.solve()) << what;
+    cad.fix(wire);
+    object* other = make(cad, thing);
+    cad.constrain(code, other, curve)->dimension->value(value);
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty() && cad.ignored.empty()) << what;
+    EXPECT_EQ(other->n_moves, 1) << what;
+    const auto error = [&](double t, double) {
+      const curve_place at = curve->curve(t);
+      return off(*other, curve->moved(at.point), curve->moved.turn(at.first));
+    };
+    EXPECT_LT(least(error, 0, 6), 1e-5) << what;
+  }
+}
+
+TEST(curves, of_a_chain_are_one) {
+  const auto straight = [](double t) { return curve_place{{t, 0, 0}, {1, 0, 0}, {}}; };
+  const auto round = [](double t) {  // runs backwards into the corner
+    const double c = std::cos(t), s = std::sin(t);
+    return curve_place{{5 + s, 1 - c, 0}, {c, s, 0}, {-s, c, 0}};
+  };
+  const auto upwards = [](double t) { return curve_place{{6, 9 - t, 0}, {0, -1, 0}, {}}; };
+  for (const vec& start : {vec{2, -1, 1}, vec{6, 0, 1}, vec{7, 6, 1}}) {
+    host cad;
+    object *track = cad.body(), *train = cad.body();
+    object* rail = cad.chain(track, {{0, 5, straight}, {0, pi / 2, round}, {8, 0, upwards}});
+    object* wheel = cad.point(train, start);
+    cad.fix(track);
+    cad.coincide(wheel, rail);
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty());
+    const auto off = [&](double t, double) {
+      return std::min({length(straight(std::min(t, 5.0)).point - wheel->at),
+                       length(round(std::min(t, pi / 2)).point - wheel->at),
+                       length(upwards(t).point - wheel->at)});
+    };
+    EXPECT_LT(least(off, 0, 8), 1e-5);
+  }
+}
+
+TEST(surfaces, are_touched_where_they_have_moved) {
+  for (const bool is_swept : {false, true})
+    for (const ZYR_code_cst code : {ZYR_CODE_COINCIDENCE, ZYR_CODE_TANGENCY}) {
+      host cad;
+      object *ground = cad.body(), *roof = cad.body(), *thing = cad.body();
+      object* surface =
+          is_swept ? cad.sweep(roof, -2, 2, arch, -5, 5, {0, 1, 0}) : cad.surface(roof, -3, 3, -3, 3, saddle);
+      cad.fix(ground);
+      cad.coincide(cad.plane(roof, {0, 0, 0}, {0, 0, 1}), cad.plane(ground, {0, 0, 7}, {0, 0.3, 1}));
+      EXPECT_TRUE(cad.solve());
+      cad.fix(roof);
+      object* other = code == ZYR_CODE_COINCIDENCE ? cad.point(thing, {1, 1, 15})
+                                                   : cad.plane(thing, {1, 1, 15}, {0, 0.1, 1});
+      cad.constrain(code, other, surface);
+      cad.solve();
+      EXPECT_TRUE(cad.reported.empty()) << is_swept << " " << code;
+      EXPECT_EQ(other->n_moves, 1);
+      const auto error = [&](double u, double v) {
+        surface_place at;
+        if (is_swept) {
+          const curve_place profile = arch(u);
+          at = {profile.point + v * vec{0, 1, 0}, profile.first, {0, 1, 0}, {}, {}, {}};
+        } else {
+          at = saddle(u, v);
+        }
+        const vec p = surface->moved(at.point), normal = unit(surface->moved.turn(cross(at.u, at.v)));
+        if (code == ZYR_CODE_COINCIDENCE) return length(p - other->at);
+        return std::abs(height(*other, p)) + length(cross(normal, other->along));
+      };
+      EXPECT_LT(is_swept ? least(error, -2, 2, -5, 5) : least(error, -3, 3, -3, 3), 1e-5)
+          << is_swept << " " << code;
+    }
+}
+
+}  // namespace
