@@ -24,6 +24,7 @@ void HXL3_g_node::reset() {
 
 void HXL3_g_node::start_step() {
   passed_verdict = HXL3_solve_state::never_evaluated;
+  geometry->enable_undo();  // each step goes on from where the last one has left it
   geometry->set_undo_change();
   if (move_record) apply_move_record();
   clear_split_done();

@@ -188,15 +188,4 @@ TEST(evaluation, leaves_the_radius_of_a_body_to_the_next_one) {
   }
 }
 
-TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
-  application app;
-  auto *corner = app.fixed(app.point({})), *free = app.point({3, 0, 0});
-  auto *first = app.distance(corner, free, 2), *second = app.distance(corner, free, 2);
-  app.evaluate();
-  EXPECT_EQ(app.status(second), HXL3_D_SOLVED);
-  second->value = 5;
-  app.re_evaluate();
-  for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
-}
-
 }  // namespace

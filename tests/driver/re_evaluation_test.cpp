@@ -1,0 +1,102 @@
+// Values change and geometry follows, step by step.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::dimension, in_memory::geometry;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// A body that an angle turns about the upright axis.
+struct turntable {
+  geometry* body;
+  dimension* angle;
+
+  explicit turntable(application& app) {
+    auto *arm = app.line({}, {1, 0.3, 0}), *axis = app.line({}, z), *centre = app.point({});
+    body = app.set({arm, axis, centre});
+    app.coincident(axis, app.fixed(app.line({}, z)));
+    app.coincident(centre, app.fixed(app.plane({}, z)));
+    angle = app.angle(app.fixed(app.line({}, x)), arm, start)->about(app.fixed(app.line({}, z)));
+  }
+  void turn_to(double degrees) const { angle->value = start + degrees * std::numbers::pi / 180; }
+
+  const double start = std::atan(0.3);
+};
+
+TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
+  application app;
+  auto *corner = app.fixed(app.point({})), *free = app.point({3, 0, 0});
+  auto *first = app.distance(corner, free, 2), *second = app.distance(corner, free, 2);
+  app.evaluate();
+  EXPECT_EQ(app.status(second), HXL3_D_SOLVED);
+  second->value = 5;
+  app.re_evaluate();
+  for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
+}
+
+TEST(re_evaluation, goes_on_from_where_a_body_is) {  // it hangs by six rods on one that turns
+  application app;
+  const turntable table(app);
+  geometry *body = app.set({}), *top = nullptr;
+  for (int i = 0; i < 6; ++i) {
+    const double foot = i / 2 * 2.1 + i % 2 * 0.4, head = i * 1.05;
+    auto* from = app.point({5 * std::cos(foot), 5 * std::sin(foot), 0});
+    auto* to = app.point({3 * std::cos(head), 3 * std::sin(head), 4});
+    app.distance(from, to, length(from->at - to->at));
+    app.move_to_set(from, table.body);
+    app.move_to_set(to, body);
+    if (i == 0) top = to;
+  }
+  const vec start = top->at;
+  app.evaluate();
+  for (int degrees = 3; degrees <= 330; degrees += 3) {
+    table.turn_to(degrees);
+    app.re_evaluate();
+    const vec expected = motion::rotation({}, z, degrees * std::numbers::pi / 180)(start);
+    ASSERT_LT(length(top->at - expected), 1e-6) << degrees << " degrees";
+  }
+}
+
+TEST(re_evaluation, goes_on_from_where_a_point_is) {  // on a rail, and on an oval cam that turns
+  application app;
+  const turntable table(app);
+  const auto oval = [](double t) {
+    const double c = std::cos(t), s = std::sin(t);
+    return in_memory::curve_point{{2 * c, 1.5 * s, 0}, {-2 * s, 1.5 * c, 0}, {-2 * c, -1.5 * s, 0}};
+  };
+  auto *cam = app.sweep(oval, z, {0, 2 * std::numbers::pi, true}), *follower = app.point({0, 1.5, 0});
+  app.move_to_set(cam, table.body);
+  app.coincident(follower, app.fixed(app.line({}, y)));
+  app.coincident(follower, cam)->to_parameter(cam, std::numbers::pi / 2);
+  app.evaluate();
+  for (int degrees = 1; degrees <= 330; ++degrees) {
+    table.turn_to(degrees);
+    app.re_evaluate();
+    ASSERT_GT(follower->at.y, 1) << degrees << " degrees";
+  }
+}
+
+TEST(re_evaluation, leaves_what_finds_no_place_where_it_is) {  // and not where it was drawn
+  application app;
+  auto *wall = app.fixed(app.point({})), *shelf = app.point(5 * x), *lamp = app.point({5, 4, 0});
+  auto *bar = app.distance(shelf, wall, 5), *second = app.distance(shelf, wall, 5);
+  app.distance(lamp, shelf, 4);
+  app.evaluate();
+  bar->value = second->value = 8;
+  app.re_evaluate();
+  ASSERT_TRUE(app.satisfied());
+  const vec shelf_was = shelf->at, lamp_was = lamp->at;
+  second->value = 7;
+  app.re_evaluate();
+  EXPECT_LT(length(shelf->at - shelf_was), 1e-9);
+  EXPECT_LT(length(lamp->at - lamp_was), 1e-9);
+}
+
+}  // namespace
