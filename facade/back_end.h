@@ -7,7 +7,7 @@
 // results by the static functions below, and does what manager/interface/hxl3.h says of the function of the
 // same name.
 
-#include "interface/enumerations.h"
+#include "manager/interface/enumerations.h"
 #include "platform/api.h"
 
 // Handles of the solver that answers.
