@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <sstream>
+
+#include "host/host.h"
+
+namespace {
+
+// A folder of its own for each test, with traces on.
+class traces : public testing::Test {
+ protected:
+  traces() {
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+    TRACE_DIR = folder.data();
+    TRACE_ON = on;
+  }
+  ~traces() override {
+    close_fichier_mov();
+    for (char** setting : {&TRACE_ON, &TRACE_DIR, &TRACE_FILE, &TRACE_CONCATENE, &SHOW_CD_AS_IS})
+      *setting = nullptr;
+    SET_A_LOGGER = nullptr;
+    std::filesystem::remove_all(folder);
+  }
+
+  // All files of such a name: their numbers go on through the whole process.
+  std::string read(const std::string& name) const {
+    std::ostringstream text;
+    for (const auto& file : std::filesystem::directory_iterator(folder))
+      if (std::regex_match(file.path().filename().string(), std::regex(name)))
+        text << std::ifstream(file.path()).rdbuf();
+    return text.str();
+  }
+  // Without the head, and what differs from run to run or can't be seen.
+  static std::string tree_in(const std::string& text) {
+    const std::string tree = text.substr(text.find("       P", text.find("(tolbox)")));
+    return std::regex_replace(std::regex_replace(tree, std::regex("0x[0-9a-f]+"), "@"), std::regex(" +\n"),
+                              "\n");
+  }
+
+  std::string folder = (std::filesystem::temp_directory_path() / "hxl3_traces").string();
+  char on[8] = "more";
+};
+
+TEST_F(traces, show_a_package_as_a_tree) {
+  host cad(0.001);
+  object *table = cad.body(), *lamp = cad.body();
+  object* top = cad.plane(table, {0, 0, 1}, {0, 0, 1});
+  object* foot = cad.plane(lamp, {3, 0, 5}, {0, 0, -1});
+  cad.cylinder(lamp, {3, 0, 5}, {0, 0, 1}, 0.5);
+  cad.fix(table);
+  cad.distance(foot, top, 4);
+  int count = 0;
+  cad.assembly()->element->trace(0, count, nullptr);
+  EXPECT_EQ(tree_in(read("arbo_unk[0-9]+")), R"(       P1
+       +-----*P2
+       |      +------pl3   0 0 1
+       |                   0 0 1
+       |
+       +------P4
+              +------pl5   3 0 5
+              +            0 0 -1
+              +------cy6   3 0 5
+                           0 0 1
+                           0.5
+
+       contraintes : 1
+     2 DI  pl5/pl3 s1= 0  s2= 0  a= 0           v= 4   OK       1
+           (@, @-@)
+
+)");
+}
+
+TEST_F(traces, follow_a_solve) {
+  {
+    host cad;
+    object *table = cad.body(), *lamp = cad.body();
+    object* top = cad.plane(table, {0, 0, 1}, {0, 0, 1});
+    object* foot = cad.plane(lamp, {3, 0, 5}, {0, 0, -1});
+    SET_A_LOGGER = cad.assembly()->package();
+    cad.fix(table);
+    cad.coincide(foot, top);
+    EXPECT_TRUE(cad.solve());
+    close_fichier_mov();
+  }
+  EXPECT_NE(read("arbo_unk[0-9]+").find("toutes les contraintes actives verifiees"), std::string::npos);
+  const std::string movements = read("arbo_unk[0-9]+_mov");
+  EXPECT_NE(movements.find("   0   0   1   -4   \n"), std::string::npos) << movements;
+  EXPECT_NE(movements.find(" CPU HXL : "), std::string::npos);
+}
+
+// Curves tell where they were evaluated, and chains how their pieces meet.
+TEST_F(traces, tell_of_curves) {
+  QIRA = folder.c_str();
+  {
+    host cad;
+    const auto line = [](double t) { return curve_place{{t, 0, 0}, {1, 0, 0}, {}}; };
+    object* track = cad.body();
+    object* rail = cad.chain(track, {{0, 5, line}, {5, 9, line}});
+    rail->element->setnumero(7);
+    double p[3];
+    rail->element->evaluator1(p, nullptr, nullptr, 2);
+    rail->element->evaluator1(p, nullptr, nullptr, 2);
+  }
+  QIRA = "E:/tmp";
+  EXPECT_NE(read("curv_3D7comp").find("redondante(s) : 1"), std::string::npos);
+  EXPECT_NE(read("curv_3D7disc").find("n1 =1  n2 =2"), std::string::npos);
+}
+
+}  // namespace
