@@ -1,6 +1,8 @@
 // Whole models beside Ceres, which solves the same equations from the same start: points that are placed one
-// after the other, and points that hold each other in groups, so that each group must be solved as one. The
-// columns are the seconds for one point; `solved` is 1 when all constraints hold in the end.
+// after the other, points that hold each other in groups, so that each group must be solved as one, and
+// models with all kinds of geometry. The columns are the seconds for one point, group or geometry; `solved`
+// counts the models in which all constraints hold in the end. Of mixed models, also everything must be told
+// well defined; `change` is a re-evaluation after one changed distance.
 
 #include <benchmark/benchmark.h>
 
@@ -9,6 +11,7 @@
 #include <random>
 
 #include "ceres_model.h"
+#include "mixed_model.h"
 
 namespace {
 
@@ -171,6 +174,34 @@ void one_group(benchmark::State& state, ring draw, double disturbance) {
   state.counters["5_by_both"] = solved_by_both;
 }
 
+// As many geometries in all, whatever the size of a model.
+void mixed(benchmark::State& state, bool has_only_bodies) {
+  const int n = static_cast<int>(state.range(0));
+  double seconds = 0.0, seconds_of_ceres = 0.0, seconds_of_change = 0.0;
+  int solved = 0, solved_by_ceres = 0;
+  unsigned seed = 0;
+  for (auto _ : state) {
+    mixed_model model(n, has_only_bodies, ++seed);
+    ceres_model equations;
+    for (const in_memory::dimension* each : model.asked) equations.add(*each);
+    model.app.system();
+    seconds += time([&] { return model.app.evaluate(), true; }).seconds;
+    solved += model.is_solved();
+    const outcome of_ceres = time([&] { return equations.solve(); });
+    seconds_of_ceres += of_ceres.seconds;
+    solved_by_ceres += of_ceres.is_solved;
+    if (!model.last_distance) continue;
+    model.last_distance->value += 0.01;
+    seconds_of_change += time([&] { return model.app.re_evaluate(), true; }).seconds;
+  }
+  const double count = static_cast<double>(state.iterations()) * n;
+  state.counters["1_hxl3"] = seconds / count;
+  state.counters["2_solved"] = solved;
+  state.counters["3_ceres"] = seconds_of_ceres / count;
+  state.counters["4_solved"] = solved_by_ceres;
+  state.counters["5_change"] = seconds_of_change / count;
+}
+
 void many_groups(drawing& model, int n) {
   constexpr int size = 6;
   for (int i = 0; i + size <= n; i += size) ring_of_points(model, size, {4.0 * i, 0, 0});
@@ -179,6 +210,9 @@ void many_groups(drawing& model, int n) {
 void sizes(benchmark::internal::Benchmark* each) {
   for (const int n : {3, 6, 12, 30, 60}) each->Arg(n);
   each->Iterations(100);
+}
+void mixed_sizes(benchmark::internal::Benchmark* each) {
+  for (const int n : {10, 100, 1000, 10000, 100000}) each->Arg(n)->Iterations(std::max(1, 10000 / n));
 }
 
 }  // namespace
@@ -195,3 +229,5 @@ BENCHMARK_CAPTURE(one_model, groups, many_groups, 0.05)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(one_group, points, ring_of_points, 0.5)->Apply(sizes)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(one_group, bodies, ring_of_bodies, 0.2)->Apply(sizes)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(mixed, all_kinds, false)->Apply(mixed_sizes)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(mixed, bodies, true)->Apply(mixed_sizes)->Unit(benchmark::kMillisecond);

@@ -2,23 +2,32 @@
 
 #include <ceres/ceres.h>
 
+#include <array>
 #include <unordered_map>
+#include <vector>
 
 #include "application/application.h"
 
-// The same constraints as equations for Ceres, with analytic derivatives. It knows distances of points from
-// points and planes, and rigid sets of points; everything that is fixed stays where it is.
+// The same constraints as equations for Ceres, with analytic derivatives. Radii are taken as given, and
+// everything that is fixed stays where it is.
 class ceres_model {
  public:
-  void add(const in_memory::dimension& distance) {
-    const in_memory::geometry& a = *distance.first.on;
-    const in_memory::geometry& b = *distance.second.on;
-    if (b.type == HXL3_PLANE)
-      problem_.AddResidualBlock(new from_plane(b.at, b.along, distance.value), nullptr, place(a));
-    else if (a.set || b.set)
-      add_between_bodies(a, b, distance.value);
-    else
-      problem_.AddResidualBlock(new between_points(distance.value), nullptr, place(a), place(b));
+  void add(const in_memory::dimension& asked) {
+    if (asked.type == HXL3_RADIUS) return;
+    const in_memory::geometry &a = *asked.first.on, &b = *asked.second.on;
+    const bool is_plane_first = a.type == HXL3_PLANE || (is_axis(a) && b.type != HXL3_PLANE && !is_axis(b));
+    const in_memory::geometry &from = is_plane_first ? b : a, &to = is_plane_first ? a : b;
+    const bool have_directions = has_direction(a) && has_direction(b);
+    switch (asked.type) {
+      case HXL3_PARALLEL: return add(parallel, from, to);
+      case HXL3_DISTANCE:
+        if (to.type != HXL3_PLANE) return add(apart, from, to, asked.value);
+        add(above, from, to, dot(from.at - to.at, to.along) < 0 ? -asked.value : asked.value);
+        break;
+      default: add(to.type == HXL3_PLANE ? above : is_axis(to) ? beside : together, from, to);
+    }
+    const bool is_in_plane = to.type == HXL3_PLANE && (from.type == HXL3_LINE || from.type == HXL3_CYLINDER);
+    if (have_directions) add(is_in_plane ? upright : parallel, from, to);
   }
 
   // False when it doesn't end at a solution.
@@ -30,125 +39,200 @@ class ceres_model {
     options.gradient_tolerance = 1e-16;
     options.parameter_tolerance = 1e-14;
     options.logging_type = ceres::SILENT;
+    until_solved enough{1e-16 * problem_.NumResiduals()};
+    options.callbacks.push_back(&enough);
     ceres::Solver::Summary summary;
     ceres::Solve(options, &problem_, &summary);
-    return summary.final_cost < 1e-16 * static_cast<double>(summary.num_residuals);
+    return summary.final_cost < enough.cost;
   }
 
  private:
-  class between_points : public ceres::SizedCostFunction<1, 3, 3> {
-   public:
-    explicit between_points(double value) : value_(value) {}
-
-    bool Evaluate(double const* const* points, double* residual, double** derivatives) const override {
-      const double *a = points[0], *b = points[1];
-      const double away[] = {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
-      const double length = std::hypot(away[0], away[1], away[2]);
-      residual[0] = length - value_;
-      for (int end = 0; derivatives && end < 2; ++end)
-        for (int i = 0; derivatives[end] && i < 3; ++i)
-          derivatives[end][i] = (end == 0 ? away[i] : -away[i]) / length;
-      return true;
+  struct until_solved : ceres::IterationCallback {
+    explicit until_solved(double of) : cost(of) {}
+    ceres::CallbackReturnType operator()(const ceres::IterationSummary& step) override {
+      return step.cost < cost ? ceres::SOLVER_TERMINATE_SUCCESSFULLY : ceres::SOLVER_CONTINUE;
     }
-
-   private:
-    double value_;
+    double cost;
   };
 
-  class from_plane : public ceres::SizedCostFunction<1, 3> {
-   public:
-    from_plane(const vec& at, const vec& normal, double value) : at_(at), normal_(normal), value_(value) {}
+  static bool is_axis(const in_memory::geometry& g) {
+    return g.type == HXL3_LINE || g.type == HXL3_CYLINDER || g.type == HXL3_CIRCLE;
+  }
+  static bool has_direction(const in_memory::geometry& g) { return is_axis(g) || g.type == HXL3_PLANE; }
 
-    bool Evaluate(double const* const* points, double* residual, double** derivatives) const override {
-      const vec away = vec{points[0][0], points[0][1], points[0][2]} - at_;
-      const double height = dot(away, normal_);
-      residual[0] = std::abs(height) - value_;
-      const double side = height < 0 ? -1.0 : 1.0;
-      if (derivatives && derivatives[0])
-        for (int i = 0; i < 3; ++i)
-          derivatives[0][i] = side * (i == 0 ? normal_.x : i == 1 ? normal_.y : normal_.z);
-      return true;
-    }
+  // --- Equations between two places and directions, with what they change by ---
 
-   private:
-    vec at_;
-    vec normal_;
-    double value_;
+  struct place {
+    vec at, along;
+  };
+  struct equation {
+    double error;
+    place by_first, by_second;
+  };
+  using form = equation (*)(const place& a, const place& b, int row);
+  struct kind {
+    form write;
+    int n_rows;
   };
 
-  // A body is a turn, as a quaternion, and where its origin is.
-  class between_bodies : public ceres::SizedCostFunction<1, 4, 3, 4, 3> {
-   public:
-    between_bodies(const vec& in_first, const vec& in_second, double value)
-        : in_first_(in_first), in_second_(in_second), value_(value) {}
+  static constexpr double size_of_turn = 100.0;  // as far as a direction reaches
+  static double norm(const vec& v) { return std::sqrt(dot(v, v)); }
+  static vec axis(int row) { return {row == 0 ? 1.0 : 0.0, row == 1 ? 1.0 : 0.0, row == 2 ? 1.0 : 0.0}; }
 
-    bool Evaluate(double const* const* bodies, double* residual, double** derivatives) const override {
-      const vec away = placed(bodies[0], bodies[1], in_first_) - placed(bodies[2], bodies[3], in_second_);
-      const double distance = length(away);
-      residual[0] = distance - value_;
-      if (!derivatives) return true;
-      const vec apart = (1.0 / distance) * away;
-      derive(bodies[0], in_first_, apart, derivatives[0], derivatives[1]);
-      derive(bodies[2], in_second_, -apart, derivatives[2], derivatives[3]);
-      return true;
-    }
+  static constexpr kind apart{[](const place& a, const place& b, int) -> equation {
+                                const vec away = a.at - b.at, towards = (1.0 / norm(away)) * away;
+                                return {norm(away), {towards, {}}, {-towards, {}}};
+                              },
+                              1};
+  static constexpr kind above{[](const place& a, const place& b, int) -> equation {
+                                const vec away = a.at - b.at;
+                                return {dot(away, b.along), {b.along, {}}, {-b.along, away}};
+                              },
+                              1};
+  static constexpr kind together{[](const place& a, const place& b, int row) -> equation {
+                                   const vec each = axis(row);
+                                   return {dot(a.at - b.at, each), {each, {}}, {-each, {}}};
+                                 },
+                                 3};
+  static constexpr kind beside{[](const place& a, const place& b, int row) -> equation {
+                                 const vec away = a.at - b.at, lever = cross(b.along, axis(row));
+                                 return {dot(away, lever), {lever, {}}, {-lever, cross(axis(row), away)}};
+                               },
+                               3};
+  static constexpr kind parallel{[](const place& a, const place& b, int row) -> equation {
+                                   const vec each = size_of_turn * axis(row), lever = cross(b.along, each);
+                                   return {dot(a.along, lever), {{}, lever}, {{}, cross(each, a.along)}};
+                                 },
+                                 3};
+  static constexpr kind upright{[](const place& a, const place& b, int) -> equation {
+                                  return {size_of_turn * dot(a.along, b.along),
+                                          {{}, size_of_turn * b.along},
+                                          {{}, size_of_turn * a.along}};
+                                },
+                                1};
 
-   private:
-    static vec placed(const double* turn, const double* shift, const vec& in_body) {
-      const vec axis{turn[1], turn[2], turn[3]}, aside = cross(axis, in_body);
-      return in_body + 2.0 * turn[0] * aside + 2.0 * cross(axis, aside) + vec{shift[0], shift[1], shift[2]};
-    }
-    static void derive(const double* turn, const vec& p, const vec& along, double* by_turn,
-                       double* by_shift) {
-      const vec axis{turn[1], turn[2], turn[3]};
-      const vec by_axis = 2.0 * turn[0] * cross(p, along) + 2.0 * dot(axis, p) * along +
-                          2.0 * dot(along, axis) * p - 4.0 * dot(along, p) * axis;
-      if (by_turn) by_turn[0] = 2.0 * dot(along, cross(axis, p));
-      if (by_turn) copy(by_axis, by_turn + 1);
-      if (by_shift) copy(along, by_shift);
-    }
-    static void copy(const vec& from, double* to) { to[0] = from.x, to[1] = from.y, to[2] = from.z; }
-
-    vec in_first_, in_second_;
-    double value_;
-  };
+  // --- What moves: a geometry by its place and direction, a body by its turn and where its origin is ---
 
   struct body {
     vec origin;
-    std::array<double, 4> turn = {1, 0, 0, 0};
+    std::array<double, 4> turn = {1, 0, 0, 0};  // as a quaternion
     std::array<double, 3> shift = {};
   };
 
-  void add_between_bodies(const in_memory::geometry& a, const in_memory::geometry& b, double value) {
-    body &first = body_of(a), &second = body_of(b);
-    problem_.AddResidualBlock(new between_bodies(a.at - first.origin, b.at - second.origin, value), nullptr,
-                              first.turn.data(), first.shift.data(), second.turn.data(), second.shift.data());
-  }
-  body& body_of(const in_memory::geometry& point) {
-    const in_memory::geometry* key = point.set ? point.set : &point;
-    const auto [entry, is_new] = bodies_.try_emplace(key);
-    body& found = entry->second;
-    if (!is_new) return found;
-    found.origin = point.at;
-    found.shift = {point.at.x, point.at.y, point.at.z};
-    problem_.AddParameterBlock(found.turn.data(), 4, new ceres::QuaternionManifold);
-    problem_.AddParameterBlock(found.shift.data(), 3);
-    for (double* block : {found.turn.data(), found.shift.data()})
-      if (key->is_fixed) problem_.SetParameterBlockConstant(block);
-    return found;
-  }
+  struct end {
+    enum { fixed, alone, directed, in_body } how = fixed;
+    place start;  // in its body
 
-  double* place(const in_memory::geometry& point) {
-    const auto [entry, is_new] = places_.try_emplace(&point, std::array{point.at.x, point.at.y, point.at.z});
-    double* coordinates = entry->second.data();
-    if (is_new) {
-      problem_.AddParameterBlock(coordinates, 3);
-      if (point.is_fixed) problem_.SetParameterBlockConstant(coordinates);
+    int n_blocks() const { return how == fixed ? 0 : how == alone ? 1 : 2; }
+    place read(const double* const* blocks) const {
+      if (how == fixed) return start;
+      const vec first = as_vec(blocks[0]);
+      if (how == alone) return {first, {}};
+      if (how == directed) return {first, as_vec(blocks[1])};
+      return {turned(blocks[1], start.at) + first, turned(blocks[1], start.along)};
     }
-    return coordinates;
+    void derive(const double* const* blocks, const place& by, int row, double* const* derivatives) const {
+      if (n_blocks() > 0 && derivatives[0]) copy(by.at, derivatives[0] + 3 * row);
+      if (n_blocks() < 2 || !derivatives[1]) return;
+      if (how == directed) return copy(by.along, derivatives[1] + 3 * row);
+      double* by_turn = derivatives[1] + 4 * row;
+      std::fill_n(by_turn, 4, 0.0);
+      add_by_turn(blocks[1], start.at, by.at, by_turn);
+      add_by_turn(blocks[1], start.along, by.along, by_turn);
+    }
+
+    static vec as_vec(const double* v) { return {v[0], v[1], v[2]}; }
+    static void copy(const vec& from, double* to) { to[0] = from.x, to[1] = from.y, to[2] = from.z; }
+    static vec turned(const double* turn, const vec& v) {
+      const vec axis = as_vec(turn + 1), aside = cross(axis, v);
+      return v + 2.0 * turn[0] * aside + 2.0 * cross(axis, aside);
+    }
+    static void add_by_turn(const double* turn, const vec& v, const vec& along, double* by_turn) {
+      const vec axis = as_vec(turn + 1);
+      const vec by_axis = 2.0 * turn[0] * cross(v, along) + 2.0 * dot(axis, v) * along +
+                          2.0 * dot(along, axis) * v - 4.0 * dot(along, v) * axis;
+      by_turn[0] += 2.0 * dot(along, cross(axis, v));
+      by_turn[1] += by_axis.x, by_turn[2] += by_axis.y, by_turn[3] += by_axis.z;
+    }
+  };
+
+  // That of Ceres loses what turns a vector next to the z-axis by less than 1e-8.
+  class directions : public ceres::Manifold {
+   public:
+    int AmbientSize() const override { return 3; }
+    int TangentSize() const override { return 2; }
+    bool Plus(const double* from, const double* step, double* to) const override {
+      const vec along = end::as_vec(from), side = ::across(along);
+      end::copy(unit(along + step[0] * side + step[1] * cross(along, side)), to);
+      return true;
+    }
+    bool PlusJacobian(const double* from, double* rows) const override {
+      const vec along = end::as_vec(from), side = ::across(along), other = cross(along, side);
+      const double by_step[] = {side.x, other.x, side.y, other.y, side.z, other.z};
+      std::ranges::copy(by_step, rows);
+      return true;
+    }
+    bool Minus(const double*, const double*, double*) const override { return false; }  // no solver asks
+    bool MinusJacobian(const double*, double*) const override { return false; }
+  };
+
+  class between : public ceres::CostFunction {
+   public:
+    between(const kind& of, const end& first, const end& second, double value)
+        : kind_(of), first_(first), second_(second), value_(value) {
+      set_num_residuals(of.n_rows);
+      for (const end* each : {&first, &second})
+        for (int i = 0; i < each->n_blocks(); ++i)
+          mutable_parameter_block_sizes()->push_back(each->how == end::in_body && i == 1 ? 4 : 3);
+    }
+    bool Evaluate(double const* const* blocks, double* errors, double** derivatives) const override {
+      const int n = first_.n_blocks();
+      const place a = first_.read(blocks), b = second_.read(blocks + n);
+      for (int row = 0; row < kind_.n_rows; ++row) {
+        const equation found = kind_.write(a, b, row);
+        errors[row] = found.error - value_;
+        if (!derivatives) continue;
+        first_.derive(blocks, found.by_first, row, derivatives);
+        second_.derive(blocks + n, found.by_second, row, derivatives + n);
+      }
+      return true;
+    }
+
+   private:
+    const kind& kind_;
+    end first_, second_;
+    double value_;
+  };
+
+  void add(const kind& of, const in_memory::geometry& a, const in_memory::geometry& b, double value = 0.0) {
+    std::vector<double*> blocks;
+    const end first = enter(a, blocks), second = enter(b, blocks);
+    if (!blocks.empty()) problem_.AddResidualBlock(new between(of, first, second, value), nullptr, blocks);
   }
 
-  std::unordered_map<const in_memory::geometry*, std::array<double, 3>> places_;
+  end enter(const in_memory::geometry& g, std::vector<double*>& blocks) {
+    if (g.is_fixed || (g.set && g.set->is_fixed)) return {end::fixed, {g.at, g.along}};
+    const auto [entry, is_new] = bodies_.try_emplace(g.set ? g.set : &g);
+    body& found = entry->second;
+    blocks.push_back(found.shift.data());
+    if (is_new) {
+      found.origin = g.at;
+      end::copy(g.at, found.shift.data());
+      problem_.AddParameterBlock(found.shift.data(), 3);
+    }
+    if (!g.set && !has_direction(g)) return {end::alone, {}};
+    blocks.push_back(found.turn.data());
+    if (g.set) {
+      if (is_new) problem_.AddParameterBlock(found.turn.data(), 4, new ceres::QuaternionManifold);
+      return {end::in_body, {g.at - found.origin, g.along}};
+    }
+    if (is_new) {
+      end::copy(g.along, found.turn.data());
+      problem_.AddParameterBlock(found.turn.data(), 3, new directions);
+    }
+    return {end::directed, {}};
+  }
+
   std::unordered_map<const in_memory::geometry*, body> bodies_;
   ceres::Problem problem_;
 };
