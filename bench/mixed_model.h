@@ -28,9 +28,10 @@ class mixed_model {
       near_ = groups[(groups.size() - 1) / 3];
       near_.centre = near_.centre + 60.0 * any_direction();
       const auto inherited = static_cast<std::ptrdiff_t>(near_.members.size());
-      for (int i = 0; i < group_size && count() < n; ++i)
-        while (!(has_only_bodies ? add_body() : add_any())) continue;
-      near_.members.erase(near_.members.begin(), near_.members.begin() + inherited);
+      const int full = std::min(n, count() + group_size);
+      for (int tries = 0; tries < 100 && count() < full; ++tries) has_only_bodies ? add_body() : add_any();
+      // What found little to hang on leaves the next groups more.
+      if (count() >= full) near_.members.erase(near_.members.begin(), near_.members.begin() + inherited);
       groups.push_back(std::move(near_));
     }
     for (geometry* each : free) {

@@ -184,6 +184,7 @@ HXL3_d_node& HXL3_split::copy_constraint(HXL3_d_node& d, HXL3_g_node& first, HXL
 void HXL3_split::cut_off(HXL3_split_component& piece) {
   HXL3_split_piece cut{.kind = kind(), .reference_node = reference_node()};
   std::vector<HXL3_split_end> ends;
+  std::vector<std::vector<HXL3_g_node*>> copies_of_ends;
   for (const HXL3_split_vertex* end : piece.ends) {
     if (!end) continue;
     if (end->is_reference) {
@@ -193,6 +194,7 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
     const std::size_t first = cut.split_copies.size();
     cut.freedom_count += copy_end(*end, piece, cut.split_copies);
     HXL3_g_node& copy = *cut.split_copies[first];
+    copies_of_ends.emplace_back(&cut.split_copies[first], &cut.split_copies.back() + 1);
     for (HXL3_h_node* half : end->to_ground) {
       HXL3_d_node& d = half->d_node();
       HXL3_g_node& ground = *half->partner()->owner();
@@ -202,7 +204,6 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
     ends.push_back({&copy});
   }
 
-  const bool has_identical = cut.split_copies.size() > ends.size();
   if (has_common_ground()) ends.push_back({reference_node(), false});
 
   for (const HXL3_split_edge* edge : piece.edges)
@@ -215,10 +216,13 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
     tie_ends(marker, piece);
     piece.stand_in->marker = &marker;
   }
-  if (!has_identical) return;
-  std::vector<HXL3_g_node*> parents;
-  for (HXL3_g_node* copy : marker.piece.split_copies) parents.push_back(copy->split_parent());
-  for (const auto* group : {&parents, &marker.piece.split_copies}) join_directions(*group, lists_.d_nodes);
+  for (const std::vector<HXL3_g_node*>& copies : copies_of_ends) {
+    if (copies.size() < 2) continue;
+    std::vector<HXL3_g_node*> parents;
+    for (HXL3_g_node* copy : copies) parents.push_back(copy->split_parent());
+    join_directions(parents, lists_.d_nodes);
+    join_directions(copies, lists_.d_nodes);
+  }
 }
 
 // What ties the two ends directly holds on either side.

@@ -24,6 +24,10 @@ double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return angle;
 }
 
+double height_above(const HXL3_geometry& plane, const HXL3_vec_3d& point) {
+  return distance(point, plane.closest_point_to(point));
+}
+
 }  // namespace
 
 // --- Sides and senses at the places where the dimension ends ---
@@ -218,8 +222,13 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
   if (type_class() != HXL3_DISTANCE_LIKE) return HXL3_satisfaction::satisfied;
   if (joins_evaluated_axes())
     return evaluated_axes_ok() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
-  if (is_circle_on_plane_or_sphere())
-    return HXL3_grade_error(circle_on_plane_or_sphere_distance(), tolerance);
+  if (is_circle_on_plane_or_sphere()) {
+    const bool is_plane_first = g1.is_plane();
+    if (is_plane_first || g2.is_plane())
+      return HXL3_grade_error(height_above(is_plane_first ? g1 : g2, (is_plane_first ? g2 : g1).position()),
+                              tolerance);
+    return radius_coincidence_ok() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
+  }
 
   const bool has_moved = radius_end_moved();
   const double asked = asked_between_ends();

@@ -18,7 +18,8 @@ namespace {
 using body_set = std::unordered_set<const HXL3_g_node*>;
 
 // The stages have spread their verdicts to all that was made for these bodies.
-void mark_placed(const HXL3_node_lists& lists, const body_set& placed, const body_set& incomparable) {
+void mark_placed(const HXL3_node_lists& lists, const body_set& placed, const body_set& incomparable,
+                 bool does_all_hold) {
   const auto is_placed = [&placed](HXL3_basic_g_node& node) {
     return placed.contains(HXL3_free_body_of(node));
   };
@@ -28,8 +29,12 @@ void mark_placed(const HXL3_node_lists& lists, const body_set& placed, const bod
         node.solve_state = HXL3_solve_state::under_defined;
         node.defined_before &= !incomparable.contains(HXL3_free_body_of(node));
       }
+  const auto is_settled = [&](const HXL3_d_node& d) {
+    return is_placed(*d.given_g_node_1()) || is_placed(*d.given_g_node_2()) ||
+           (does_all_hold && d.is_internal());  // what was derived from others has no say then
+  };
   for (HXL3_d_node& d : lists.d_nodes)
-    if (!d.between_known && (is_placed(*d.given_g_node_1()) || is_placed(*d.given_g_node_2()))) {
+    if (!d.between_known && is_settled(d)) {
       d.set_status(HXL3_solve_state::solved);
       if (HXL3_star_node* star = d.symmetry_star()) {
         star->solve_state = HXL3_solve_state::under_defined;
@@ -88,6 +93,7 @@ void clear_of_blame(const HXL3_linked_bodies& linked, const HXL3_constraint_set&
 
 bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   body_set placed, incomparable;
+  bool does_all_hold = true;
   // Answers what contradicts itself; none when all have found their places.
   const auto place = [&](const HXL3_linked_bodies& linked) -> std::optional<HXL3_constraint_set> {
     if (is_trial || !linked.hold()) {  // the trial has to start off a place that holds, too
@@ -105,14 +111,15 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   };
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
   for (const HXL3_linked_bodies& linked : failed) {
-    if (!linked.can_be_placed() && (is_trial || !linked.hold())) continue;
-    const std::optional<HXL3_constraint_set> contradicting = place(linked);
+    const bool is_left = !linked.can_be_placed() && (is_trial || !linked.hold());
+    const std::optional<HXL3_constraint_set> contradicting = is_left ? std::nullopt : place(linked);
+    does_all_hold &= !is_left && !contradicting;
     if (!contradicting) continue;
     const std::vector<HXL3_linked_bodies> parts = HXL3_find_parts(linked);
     if (parts.empty()) blame(linked, *contradicting);
     for (const HXL3_linked_bodies& part : parts)
       if (const std::optional<HXL3_constraint_set> in_part = place(part)) blame(part, *in_part);
   }
-  if (!placed.empty()) mark_placed(lists, placed, incomparable);
+  if (!placed.empty()) mark_placed(lists, placed, incomparable, does_all_hold);
   return !failed.empty();
 }

@@ -45,14 +45,22 @@ bool HXL3_linked_bodies::hold() const {
 }
 
 HXL3_whole_bodies::HXL3_whole_bodies(const HXL3_linked_bodies& linked) {
-  for (HXL3_g_node* body : linked.bodies)
+  for (HXL3_g_node* body : linked.bodies) {
     if (HXL3_set_g_node* set = body->as_set_g_node())
       for (HXL3_si_node& entry : set->member_list)
         if (std::exchange(entry.loose, false)) cut_off_.push_back(&entry);
+    if (!body->radial_copy) continue;
+    for (HXL3_hr_node& entry : HXL3_removable(body->radial_copy->radius_entries))
+      if (&entry.given_g_node == body) {
+        asked_of_copies_.emplace_back(&entry, body->radial_copy);
+        entry.move_to(body->radius_entries);
+      }
+  }
 }
 
 HXL3_whole_bodies::~HXL3_whole_bodies() {
   for (HXL3_si_node* entry : cut_off_) entry->loose = true;
+  for (const auto& [entry, copy] : asked_of_copies_) entry->move_to(copy->radius_entries);
 }
 
 double HXL3_linked_bodies::size() const {
@@ -110,7 +118,8 @@ namespace {
 // More constraints than it takes may hold where everything is, and yet some stage took one for a
 // contradiction, or none could take it up.
 bool has_verdict_against(const HXL3_d_node& d) {
-  return d.status() < HXL3_solve_state::solved && !d.is_between_fixed_or_set();
+  return d.status() < HXL3_solve_state::solved && d.status() != HXL3_solve_state::between_fixed &&
+         d.status() != HXL3_solve_state::between_set_members && !d.is_between_fixed_or_set();
 }
 
 // The groups that some of the constraints belong to. One body may count as known.

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 class HXL3_basic_g_node;
 class HXL3_d_node;
 class HXL3_g_node;
+class HXL3_hr_node;
 class HXL3_si_node;
 struct HXL3_node_lists;
 
@@ -28,7 +30,8 @@ struct HXL3_linked_bodies {
   bool can_be_placed() const;  // by their constraints alone
 };
 
-// As long as this lives, members that were placed apart from their rigid set move with it again.
+// As long as this lives, members that were placed apart from their rigid set move with it again, and radii
+// that were left to a copy are asked of the geometry itself.
 class HXL3_whole_bodies {
  public:
   explicit HXL3_whole_bodies(const HXL3_linked_bodies& linked);
@@ -38,6 +41,7 @@ class HXL3_whole_bodies {
 
  private:
   std::vector<HXL3_si_node*> cut_off_;
+  std::vector<std::pair<HXL3_hr_node*, HXL3_g_node*>> asked_of_copies_;  // and the copy
 };
 
 std::vector<HXL3_linked_bodies> HXL3_find_linked_bodies(const HXL3_node_lists& lists);

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "driver/idimension_system.h"
 #include "foundation/timer.h"
 #include "model/class_pair_table.h"
+#include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
@@ -15,7 +15,6 @@
 #include "preproc/rings/ring_graph.h"
 #include "preproc/rings/strip.h"
 #include "resolve_single/fixed_constraint_list.h"
-#include "resolve_single/single_resolver.h"
 #include "search/join_geometry.h"
 
 // In a diamond, four constraints of one kind join four geometries to a ring. Two lines that share two points
@@ -60,8 +59,8 @@ class diamond_kind {
   virtual bool can_close(const diamond&) const { return true; }
   virtual bool is_closed_by_side_across() const = 0;
   virtual prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const = 0;
-  // By the present geometry, the larger the better; none when it can't be that diagonal.
-  virtual std::optional<double> likelihood(const diamond& ring, int diagonal) const = 0;
+  // At present: as an angle, or as a part of the model's extent.
+  virtual double apartness(const HXL3_g_node& a, const HXL3_g_node& b) const = 0;
   virtual std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const = 0;
 };
 
@@ -112,8 +111,8 @@ class perpendicular_diamonds final : public diamond_kind {
   prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const override {
     return prospect_to_be_parallel(a, b);
   }
-  std::optional<double> likelihood(const diamond& ring, int diagonal) const override {
-    return -HXL3_direction_sine(*ring.start(diagonal).geometry, *ring.end(diagonal).geometry);
+  double apartness(const HXL3_g_node& a, const HXL3_g_node& b) const override {
+    return HXL3_direction_sine(*a.geometry, *b.geometry);
   }
   // The corners carry the perpendicular constraints of their groups, which become one.
   std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const override {
@@ -165,6 +164,12 @@ prospect prospect_by_values(const HXL3_g_node& node, const HXL3_g_node& other) {
 }
 
 class zero_diamonds final : public diamond_kind {
+ public:
+  explicit zero_diamonds(double extent) : extent_(extent) {}
+
+ private:
+  const double extent_;
+
   bool makes_side(const HXL3_d_node& d) const override {
     return d.is_concentric() && d.g_node_1()->type != kind::circle && d.g_node_2()->type != kind::circle;
   }
@@ -191,21 +196,14 @@ class zero_diamonds final : public diamond_kind {
     return std::min(prospect_by_values(a, b), prospect_of_directions(a, b));
   }
 
-  // A corner that its two sides place well is where they say, and the other two stay apart.
-  static double determination(const HXL3_g_node& corner, const HXL3_d_node& side1, const HXL3_d_node& side2) {
-    HXL3_fixed_constraint_list list(*corner.geometry, corner.radius_entries.is_empty());
-    for (const HXL3_d_node* side : {&side1, &side2})
-      list.collect(corner,
-                   HXL3_g_node::same_centre(*side->g_node_1(), corner) ? side->h_node_1() : side->h_node_2());
-    return list.measure();
-  }
-  std::optional<double> likelihood(const diamond& ring, int diagonal) const override {
-    HXL3_g_node &start = ring.start(diagonal), &end = ring.end(diagonal);
-    if (lie_together_now(start, end)) return HXL3_surely_placeable;
-    const double least =
-        std::min(determination(start, *ring.sides[diagonal], *ring.sides[(diagonal + 3) % 4]),
-                 determination(end, *ring.sides[diagonal + 2], *ring.sides[diagonal + 1]));
-    return HXL3_measure_is_placeable(least) ? std::optional(least) : std::nullopt;
+  double apartness(const HXL3_g_node& a, const HXL3_g_node& b) const override {
+    if (lie_together_now(a, b)) return 0.0;
+    double apart = 0.0;
+    HXL3_distance_between(*a.geometry, *b.geometry, apart);
+    apart /= extent_;
+    if (!a.geometry->has_direction() || !b.geometry->has_direction()) return apart;
+    const double sine = HXL3_direction_sine(*a.geometry, *b.geometry);
+    return std::max(apart, are_line_and_plane(a, b) ? std::sqrt(std::max(0.0, 1.0 - sine * sine)) : sine);
   }
 
   std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const override {
@@ -226,6 +224,8 @@ class zero_diamonds final : public diamond_kind {
 // --- Closing them up ---
 
 class closing {
+  static constexpr double clearly_nearer = 0.5;  // else the ring is left open
+
  public:
   closing(const diamond_kind& kind_of_diamond, const HXL3_node_lists& lists) : kind_(kind_of_diamond) {
     for (const auto* list : {&lists.d_nodes, &lists.extra_d_nodes})
@@ -244,13 +244,12 @@ class closing {
     std::vector<choice> choices;
     for (diamond& ring : undecided) {
       if (!is_open(ring)) continue;
-      const auto first = kind_.likelihood(ring, 0), second = kind_.likelihood(ring, 1);
-      if (first && (!second || *first >= *second))
-        choices.push_back({&ring, 0, *first});
-      else if (second)
-        choices.push_back({&ring, 1, *second});
+      const double first = kind_.apartness(ring.start(0), ring.end(0)),
+                   second = kind_.apartness(ring.start(1), ring.end(1));
+      const auto [nearer, farther] = std::minmax(first, second);
+      if (nearer <= clearly_nearer * farther) choices.push_back({&ring, first <= second ? 0 : 1, nearer});
     }
-    std::ranges::stable_sort(choices, std::greater(), &choice::likelihood);
+    std::ranges::stable_sort(choices, {}, &choice::apartness);
     for (const choice& each : choices)
       if (is_left_open(*each.ring)) close_up(*each.ring, each.diagonal);
     return is_changed_;
@@ -261,7 +260,7 @@ class closing {
   struct choice {
     diamond* ring;
     int diagonal;
-    double likelihood;
+    double apartness;
   };
 
   graph::corner corner_of(const HXL3_g_node& node) const {
@@ -298,7 +297,13 @@ class closing {
   }
 
   void close_up(const diamond& ring, int diagonal) {
-    for (HXL3_d_node* made : kind_.join(ring.start(diagonal), ring.end(diagonal))) {
+    HXL3_g_node &start = ring.start(diagonal), &end = ring.end(diagonal);
+    const graph::corner first = corner_of(start), second = corner_of(end);
+    const std::vector<HXL3_d_node*> said = kind_.join(start, end);
+    // Two classes may have become one, under either number or a new one.
+    if (const graph::corner united = corner_of(start); united == corner_of(end))
+      for (const graph::corner& former : {first, second}) sides_.unite(former, united);
+    for (HXL3_d_node* made : said) {
       for (HXL3_d_node* side : ring.sides) HXL3_record_dependency(*made, *side);
       if (kind_.makes_side(*made)) add_side(*made);
       is_changed_ = true;
@@ -314,7 +319,8 @@ class closing {
 
 bool HXL3_strip::strip_zero_diamonds() {
   const HXL3_timer timer("HXL3_strip::strip_zero_diamonds");
-  return closing(zero_diamonds(), lists).run();
+  const double extent = HXL3_current_hxl3_globals().driver->bounding_box.largest_extent();
+  return closing(zero_diamonds(extent), lists).run();
 }
 
 bool HXL3_strip::strip_perpendicular_diamonds() {

@@ -31,6 +31,12 @@ class HXL3_ring_graph {
     edges_[b].emplace(a, edge);
   }
 
+  // What is joined to the one is joined to the other, too.
+  void unite(corner from, corner to) {
+    if (from == to) return;
+    for (const auto& [end, edge] : std::exchange(edges_[from], {})) connect(to, end, edge);
+  }
+
   bool are_connected(corner a, corner b) const {
     const auto edges = edges_.find(a);
     return edges != edges_.end() && edges->second.contains(b);
