@@ -118,6 +118,8 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
   pairs[0] = is_round(k1) ? static_cast<eng_cd*>(e1)->get_elem(0) : e1;
   pairs[1] = is_round(k2) ? static_cast<eng_cd*>(e2)->get_elem(0) : e2;
 
+  eng_n *const simple1 = pairs[0], *const simple2 = pairs[1];
+
   const int level =
       k1 == ZYR_CONE && k2 == ZYR_CONE && type == ZYR_TANGENCY ? host::tangency_level(app) : highest_level;
   const auto copy_of = [&](eng_n* cone, eng_n* other, ZYR_type_elem other_kind) -> eng_n* {
@@ -134,14 +136,18 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
     n = convert_user_cst(type, level, static_cast<eng_cd*>(composite), other, flags, pairs);
     for (int i = 0; is_swapped && i < n; ++i) std::swap(pairs[2 * i], pairs[2 * i + 1]);
   };
+  // A cylinder touches a cone where its axis keeps the radius.
+  const auto faced = [type](eng_n* element, eng_n* simple) {
+    return element->identify() == ZYR_CYLINDER && type == ZYR_TANGENCY ? simple : element;
+  };
   if (k1 == ZYR_CIRCLE && k2 == ZYR_SPHERE)
     convert(e1, e2, true);
   else if (k1 == ZYR_SPHERE && k2 == ZYR_CIRCLE)
     convert(e2, e1, false);
   else if (k1 == ZYR_CONE && k2 != ZYR_CONE)
-    convert(e1, e2, true);
+    convert(e1, faced(e2, simple2), true);
   else if (k2 == ZYR_CONE || (k1 == ZYR_AXIS_SYSTEM && k2 == ZYR_AXIS_SYSTEM))
-    convert(e2, e1, false);
+    convert(e2, faced(e1, simple1), false);
 
   const auto is_seen_as_such = [&](eng_n* element, ZYR_type_elem kind, ZYR_type_elem declared) {
     return is_round(kind) && declared == ZYR_NO_ELEMENT &&

@@ -149,6 +149,8 @@ double eng_d::value() { return as_dimension->value; }
 void eng_d::value(double value) {
   as_dimension->value = value;
   as_dimension->is_specified = true;
+  for (eng_d* stand_in : as_dimension->stand_ins)
+    if (stand_in->de_type_extra1() == 0) stand_in->value(value);
   eng_s* const package = inpaq();
   if (package != nullptr && package->isuptodate() != 0 && !holds(this)) package->setuptodate(0);
 }

@@ -14,7 +14,7 @@ extradim::extradim(eng_n* first, eng_n* second)
 }
 extradim::extradim(eng_n* first, eng_n* second, eng_d* original)
     : eng_d(original == nullptr ? ZYR_DISTANCE : original->type(), first, second,
-            original == nullptr ? 0 : original->value_for_check(original->value())),
+            original == nullptr ? 0 : original->value()),
       original_(original) {
   if (original == nullptr) return;
   original->as_dimension->stand_ins.push_back(this);

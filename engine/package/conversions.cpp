@@ -102,8 +102,10 @@ int eng_s::restore_cones(eng_d** list, int n) {
 // --- Copies of elements that an inner solve moves ---
 
 extrapaq::extrapaq(eng_n* original, eng_s* package) : eng_s(nullptr, M3D, nullptr, 0), original_(original) {
-  eng_n* const copy = original == nullptr ? nullptr : original->dup(nullptr);
+  // The copy of an axis or centre keeps the radius.
+  eng_n* const copy = original == nullptr ? nullptr : solved_as(original)->dup(nullptr);
   if (copy == nullptr || package == nullptr) return;
+  end_ = copy->is_a_eng_cd() == 0 ? copy : static_cast<eng_cd*>(copy)->get_elem(0);
   defgeom(1, copy, 0);
   copy->getinv(this);
   package->defgeom(1, this, 0);
@@ -138,9 +140,10 @@ void eng_s::conversion_dim(eng_d* dimension, eng_n* element) {
     return each != nullptr && is_package(each) && each->de_type_extra() != 0 &&
            static_cast<extrapaq*>(each)->original() == element;
   });
-  eng_s* const body = found == elements.end() ? new extrapaq(element, this) : static_cast<extrapaq*>(*found);
-  if (body->nelem() == 0) return;
-  eng_n* const copy = elements_of(body)[0];
+  extrapaq* const body =
+      found == elements.end() ? new extrapaq(element, this) : static_cast<extrapaq*>(*found);
+  eng_n* const copy = body->end();
+  if (copy == nullptr) return;
   add(this, element == first ? new extradim(copy, second, dimension) : new extradim(first, copy, dimension));
   add(this, new extradim(copy, element));
   remove(this, dimension);

@@ -15,7 +15,9 @@ class extrapaq : public eng_s {
   ~extrapaq() override;
   int de_type_extra() override;
   eng_n* original() const { return original_; }
+  eng_n* end() const { return end_; }  // the copy, for constraints; null when there can't be one
 
  private:
   eng_n* original_;
+  eng_n* end_ = nullptr;
 };

@@ -81,6 +81,18 @@ TEST(cones, are_touched_as_asked) {
   }
 }
 
+TEST(cones, keep_a_distance_that_changes) {
+  host cad;
+  object *ground = cad.body(), *body = cad.body();
+  object* cone = cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6);
+  cad.fix(ground);
+  constraint* gap = cad.join(ZYR_DISTANCE, cone, cad.plane(body, {4, 0, 1}, {1, 0.2, 0}));
+  for (const double value : {2.0, 0.5}) {
+    gap->dimension->value(gap->value = value);
+    EXPECT_TRUE(cad.solve()) << value;
+  }
+}
+
 // Each end may be deleted first, and the copies that the engine has made too.
 TEST(cones, end_in_any_order) {
   for (int order = 0; order < 24; ++order) {

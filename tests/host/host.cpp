@@ -37,7 +37,7 @@ double divergence(const object& a, const object& b) {
 }
 
 // The same for what a cone, circle or axis system has with another one.
-double contact_error(ZYR_code_cst code, const object& a, const object& b) {
+double contact_error(ZYR_code_cst code, double value, const object& a, const object& b) {
   const auto is = [&](ZYR_type_elem x, ZYR_type_elem y) { return a.kind == x && b.kind == y; };
   const vec way = b.at - a.at;
   const double between_axes = length(cross(a.along, b.along)), off_axis = length(cross(way, a.along));
@@ -46,7 +46,7 @@ double contact_error(ZYR_code_cst code, const object& a, const object& b) {
   if (is(ZYR_CIRCLE, ZYR_SPHERE)) return off_axis + std::abs(std::hypot(length(way), a.size) - b.size);
   const double sine = std::sin(a.size), cosine = std::cos(a.size), tilt = std::abs(dot(a.along, b.along));
   const double ahead = dot(way, a.along);
-  if (is(ZYR_CONE, ZYR_PLANE)) return gap(a, b) + std::abs(tilt - sine);
+  if (is(ZYR_CONE, ZYR_PLANE)) return std::abs(gap(a, b) - value) + std::abs(tilt - sine);
   if (is(ZYR_CONE, ZYR_POINT)) return std::abs(off_axis * cosine - std::abs(ahead) * sine);
   if (is(ZYR_CONE, ZYR_LINE))
     return code == ZYR_CODE_PARALLELISM ? std::abs(tilt - cosine)
@@ -70,7 +70,7 @@ void object::move(const motion& by) {
 
 double constraint::error() const {
   const object &a = *first, &b = *second;
-  if (is_composite(a) || is_composite(b)) return contact_error(code, a, b);
+  if (is_composite(a) || is_composite(b)) return contact_error(code, value, a, b);
   switch (code) {
     case ZYR_CODE_DISTANCE: {
       const bool is_parallel = is_plane(a) || is_plane(b);
