@@ -17,4 +17,4 @@ set(CMAKE_FIND_ROOT_PATH_MODE_PACKAGE ONLY)
 # Without Wine's debugger: it can turn a crash into a success.
 find_program(WINE NAMES wine64 wine PATHS /usr/lib/wine REQUIRED)
 set(CMAKE_CROSSCOMPILING_EMULATOR /usr/bin/env --unset=DISPLAY
-  WINEPREFIX=${CMAKE_BINARY_DIR}/wine WINEDEBUG=-all WINEDLLOVERRIDES=mscoree,mshtml,winedbg.exe= ${WINE})
+  WINEPREFIX=${CMAKE_BINARY_DIR}/wine WINEPATH=${CMAKE_BINARY_DIR} WINEDEBUG=-all WINEDLLOVERRIDES=mscoree,mshtml,winedbg.exe= ${WINE})

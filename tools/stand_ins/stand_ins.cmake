@@ -11,7 +11,7 @@ set(stand_ins_compiler ${CMAKE_CXX_COMPILER} -std=c++20 -w -fPIC -fpermissive -f
 
 # Where each library, and what is linked with it, has its headers.
 set(headers_of_manager platform manager tests/application tools/stand_ins)
-set(headers_of_hxl3 platform manager facade engine tests/host tools/stand_ins)
+set(headers_of_hxl3 platform manager facade engine tools/stand_ins)
 
 function(stand_ins_command result name)
   list(TRANSFORM headers_of_${name} PREPEND ${CMAKE_SOURCE_DIR}/)

@@ -1,0 +1,94 @@
+// What the engine costs on top of the manager: a thousand packages of five elements and three constraints are
+// modelled, solved and deleted, and the same is done with the manager alone. The column tells how many times
+// as long it takes with the engine.
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <memory>
+#include <vector>
+
+#include "application/application.h"
+#include "engine/host.h"
+
+namespace {
+
+constexpr int n_packages = 1000;
+
+// Two planes, two points and a line: heights, a distance, and a line that is to stand upright.
+struct places {
+  double floor[3], wall[3], lamp[3], hook[3], pole[3];
+  explicit places(double x)
+      : floor{x, 0, 0}, wall{x, 1, 0}, lamp{x + 1, 1, 2}, hook{x + 3, 1, 2}, pole{x, 5, 1} {}
+};
+double up[] = {0, 0, 1}, aside[] = {1, 0.1, 0}, nearly_up[] = {0, 0.1, 1};
+
+void solve_with_engine() {
+  eng_a root(1e-6, 1000, 1);
+  setREFENGINE(&root);
+  EngineTransform([](double(*)[4], void*) {});
+  int object;
+  std::vector<std::unique_ptr<eng_e>> made;
+  const auto put = [&](eng_s* into, eng_n* element) {
+    made.emplace_back(element);
+    into->defgeom(1, element, 0);
+    element->getinv(into);
+    return element;
+  };
+  eng_s assembly(&object, M3D, nullptr, 0);
+  for (int i = 0; i < n_packages; ++i) {
+    places at(i);
+    eng_s* const package = new eng_s(&object, M3D, nullptr, 0);
+    put(&assembly, package);
+    eng_n* const floor = put(package, new eng_pl(&object, at.floor, up));
+    put(package, new eng_pl(&object, at.wall, aside));
+    eng_n* const lamp = put(package, new eng_pt(&object, at.lamp));
+    eng_n* const hook = put(package, new eng_pt(&object, at.hook));
+    eng_n* const pole = put(package, new eng_ln(&object, at.pole, nearly_up));
+    floor->specify_fix();
+    eng_d* const height = new eng_d(&object, ZYR_CODE_DISTANCE, lamp, floor);
+    eng_d* const cord = new eng_d(&object, ZYR_CODE_DISTANCE, lamp, hook);
+    height->value(5);
+    cord->value(3);
+    eng_c* constraints[] = {height, cord, new eng_d(&object, ZYR_CODE_PERPENDICULARITY, pole, floor)};
+    package->defcst(1, 3, constraints);
+    for (eng_c* each : constraints) made.emplace_back(each);
+  }
+  int stop;
+  delete assembly.solve(stop);
+}
+
+vec vec_of(const double* v) { return {v[0], v[1], v[2]}; }
+
+void solve_with_manager() {
+  std::vector<std::unique_ptr<application>> systems;
+  for (int i = 0; i < n_packages; ++i) {
+    const places at(i);
+    application& app = *systems.emplace_back(std::make_unique<application>(1e-6));
+    auto* const floor = app.fixed(app.plane(vec_of(at.floor), vec_of(up)));
+    app.plane(vec_of(at.wall), vec_of(aside));
+    auto* const lamp = app.point(vec_of(at.lamp));
+    app.distance(lamp, floor, 5);
+    app.distance(lamp, app.point(vec_of(at.hook)), 3);
+    app.perpendicular(app.line(vec_of(at.pole), vec_of(nearly_up)), floor);
+  }
+  for (const auto& each : systems) each->evaluate();
+}
+
+double seconds(void (*work)()) {
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+void packages(benchmark::State& state) {
+  double with_engine = 0, alone = 0;
+  for (auto _ : state) {
+    with_engine += seconds(solve_with_engine);
+    alone += seconds(solve_with_manager);
+  }
+  state.counters["times the manager's own"] = with_engine / alone;
+}
+BENCHMARK(packages)->Unit(benchmark::kMillisecond);
+
+}  // namespace
