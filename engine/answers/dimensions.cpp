@@ -95,8 +95,9 @@ HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension) {
 // --- Where a dimension ends ---
 
 // Distances of cylinders and spheres are those of their axes and centres.
-HXL3_help_points HXL3_dimension_point(double*, void* dimension, void*) {
-  return dimension != nullptr && dimension_at(dimension)->type_viewforhxl() == ZYR_DISTANCE
+HXL3_help_points HXL3_dimension_point(double*, void* dimension, void* geometry) {
+  const bool has_centre = geometry != nullptr && element_at(geometry)->class_elem() != ZYR_EVALUATED;
+  return has_centre && dimension != nullptr && dimension_at(dimension)->type_viewforhxl() == ZYR_DISTANCE
              ? HXL3_DIM_TO_CENTRE
              : HXL3_DIM_TO_BOUNDARY;
 }

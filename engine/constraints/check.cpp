@@ -70,17 +70,22 @@ void check_length(eng_d& dimension, const measurement& m, dimension_check& resul
 
 // Round surfaces may touch in two ways: they lie on the same side of where they touch, or on opposite ones.
 void check_tangency(eng_d& dimension, const measurement& m, dimension_check& result) {
-  const ZYR_orientation_cst asked = dimension.get_orientation();
-  result.fault = WRONG_GEOMETRY;
-  if (is_plane(m.first) || is_plane(m.second)) {
-    if (!equal(dimension.value_for_check(0), m.measured)) return;
-    result.direction = height(m) < 0 ? 1 : -1;
-  } else {
-    for (const int way : {-1, 1})
-      if (equal(dimension.valuehxl(0, way, 1), m.measured)) result.direction = way;
-    if (result.direction != -1 && result.direction != 1) return;
+  const auto touches = [&](int way) { return equal(dimension.valuehxl(0, way, 1), m.measured); };
+  bool is_aligned = touches(1), is_opposite = touches(-1);
+  const eng_d::dimension_data& ends = *dimension.as_dimension;
+  if (ends.first->identify() == ZYR_PLANE || ends.second->identify() == ZYR_PLANE) {
+    // The normal of a plane says which of the two it is.
+    const double side = height(m);
+    is_aligned = is_aligned && side <= 0;
+    is_opposite = is_opposite && side >= 0;
   }
-  result.fault = int{asked} * result.direction == -1 ? WRONG_DIRECTION : DIMENSION_HOLDS;
+  if (is_aligned != is_opposite) result.direction = is_aligned ? 1 : -1;
+  const ZYR_orientation_cst asked = dimension.get_orientation();
+  if (!is_aligned && !is_opposite)
+    result.fault = WRONG_GEOMETRY;
+  else if ((asked == ZYR_ORIENTATION_ALIGNED && !is_aligned) ||
+           (asked == ZYR_ORIENTATION_ANTI_ALIGNED && !is_opposite))
+    result.fault = WRONG_DIRECTION;
 }
 
 }  // namespace

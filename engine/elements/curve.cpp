@@ -75,9 +75,8 @@ void eng_cu::equivaut(ZYR_type_elem other, double* parameters, ZYR_type_cst& typ
   point = direction = {0, 0, 0};
   if (parameters == nullptr) return;
   evaluator1(&point.x, &direction.x, nullptr, *parameters);
-  const bool is_tangent = type == ZYR_TANGENCY && other != ZYR_POINT;
+  const bool is_tangent = concerns_tangent(other, type);
   kind = is_tangent ? ZYR_LINE : ZYR_POINT;
-  if (is_tangent) type = ZYR_COINCIDENCE;
 }
 
 fichier_points* eng_cu::getfp() { return &as_curve->samples; }
@@ -262,10 +261,9 @@ void eng_ex::equivaut(ZYR_type_elem other, double* parameters, ZYR_type_cst& typ
   if (parameters == nullptr) return;
   vector_3D along;
   evaluator2(&point.x, &along.x, &direction.x, nullptr, nullptr, nullptr, parameters[0], parameters[1]);
-  const bool is_tangent = type == ZYR_TANGENCY && other != ZYR_POINT;
+  const bool is_tangent = concerns_tangent(other, type);
   kind = is_tangent ? ZYR_PLANE : ZYR_LINE;
   if (!is_tangent) return;
-  type = ZYR_COINCIDENCE;
   direction = host_vector(cross(read_vector(direction), read_vector(along)));
 }
 

@@ -42,6 +42,15 @@ class curve_chain {
 // The chain's parameter for that of a piece; what isn't a chain has only one.
 double parameter_in_chain(eng_n* element, int piece, double t);
 
+// Whether a constraint with that element holds for the tangent at a place, else for the place alone. What
+// touches there coincides with the tangent; cylinders and spheres only keep their radius.
+inline bool concerns_tangent(ZYR_type_elem other, ZYR_type_cst& type) {
+  if (type != ZYR_TANGENCY) return false;
+  const bool is_round = other == ZYR_CYLINDER || other == ZYR_SPHERE;
+  if (!is_round) type = ZYR_COINCIDENCE;
+  return other != ZYR_POINT && other != ZYR_SPHERE;
+}
+
 struct eng_cu::curve_data {
   double low;
   double high;

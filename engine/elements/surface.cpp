@@ -54,10 +54,9 @@ void eng_su::equivaut(ZYR_type_elem other, double* parameters, ZYR_type_cst& typ
   if (parameters == nullptr) return;
   HXL3_vec_3d u, v;
   evaluator2(&point.x, &u.x, &v.x, nullptr, nullptr, nullptr, parameters[0], parameters[1]);
-  const bool is_tangent = type == ZYR_TANGENCY && other != ZYR_POINT;
+  const bool is_tangent = concerns_tangent(other, type);
   kind = is_tangent ? ZYR_PLANE : ZYR_POINT;
   if (!is_tangent) return;
-  type = ZYR_COINCIDENCE;
   direction = host_vector(cross(v, u));
 }
 
