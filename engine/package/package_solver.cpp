@@ -40,6 +40,16 @@ void trace_node(const char* text, void* object, void* node) {
   fichier_trace_hist(text, object, node, nullptr, nullptr);
 }
 
+// With numbers for all objects, each change of the model can be followed.
+template <class... Items>
+void trace_change(const char* text, const Items&... items) {
+  if (NNF == nullptr || fichier_trace(-1) == 0) return;
+  std::ofstream out = open_trace();
+  out << text;
+  ((out << "   " << items), ...);
+  out << "   \n";
+}
+
 }  // namespace
 
 eng_n* body_of(eng_s* package, eng_n* element) {
@@ -56,6 +66,8 @@ package_solver::package_solver(eng_s& package) : package_(package) {
   solver_ = new_solver(nullptr, tolerances().linear, tolerances().size, choice);
   solver_->set_option(HXL3_OP_STATUS_240);
   trace_node("hxl3d : creation _dsp    :", solver_.get(), nullptr);
+  if (TRACE_LOG_SOLVER != nullptr && fichier_trace(-1) != 0)
+    open_trace() << (is_built_in() ? "use_HXL_solver\n" : "use_PQV_solver\n");
   const bool journals = has_text(TRACE_HXL) && TRACE_HXL[1] != '0';
   if (journals) solver_->journal("hxl3.jou");
 }
@@ -79,6 +91,7 @@ package_solver::entry& package_solver::use(eng_n* element) {
   if (!is_new) return its;
   element->as_element->solvers.push_back(this);
   its.node = solver_->add_g(element);
+  trace_change("add_g    :ag, num, this :", element, element->getMAXn(), its.node);
   trace_node(
       is_package(element) ? "hxl3d add_g    set   : eng_s / g :" : "hxl3d add_g act_in_d : eng_n / g1:",
       element, its.node);
@@ -114,6 +127,7 @@ void package_solver::erase(eng_n* element) {
   entries_.erase(found);
   remove_last(element->as_element->solvers, this);
   trace_node("hxl3d : erase g1     :", its.node, nullptr);
+  trace_change("erase_g  :gn :", its.node);
   solver_->erase(its.node);
   if (its.body != nullptr) release(its.body);
 }
@@ -182,6 +196,8 @@ void package_solver::activate(eng_c& constraint) {
   if (ends.empty()) return;
   if (eng_ln* const hinge = static_cast<eng_d&>(constraint).get_hinge()) need_node(hinge);
   its.node = solver_->add_d(&constraint, node_of(ends[0]), node_of(ends[1]));
+  trace_change("add_dim   :ad, num, gn1,gn2, this :", &constraint, constraint.getid(), node_of(ends[0]),
+               node_of(ends[1]), its.node);
   fichier_trace_hist("hxl3d add_d act_in_d : eng_d / _d , g1, g2 ", &constraint, its.node, node_of(ends[0]),
                      node_of(ends[1]));
 }
@@ -193,6 +209,7 @@ void package_solver::deactivate(eng_c& constraint) {
   if (!is_dimension(constraint)) return hold(fixed_by(constraint), false);
   if (its.node == nullptr) return;
   trace_node("hxl3d : erase _d     :", its.node, nullptr);
+  trace_change("erase_dim:dn :", its.node);
   solver_->erase(std::exchange(its.node, nullptr));
 }
 

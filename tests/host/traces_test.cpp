@@ -92,6 +92,27 @@ TEST_F(traces, follow_a_solve) {
   EXPECT_NE(movements.find(" CPU HXL : "), std::string::npos);
 }
 
+TEST_F(traces, count_what_a_solver_gets) {
+  TRACE_ON = nullptr;
+  NNF = TRACE_LOG_SOLVER = on;
+  {
+    host cad;
+    object *table = cad.body(), *lamp = cad.body();
+    cad.coincide(cad.point(table, {0, 0, 1}), cad.point(lamp, {3, 0, 5}));
+  }
+  NNF = TRACE_LOG_SOLVER = nullptr;
+  const std::string text = read("arbo_unk[0-9]+");
+  const auto count = [&text](const char* words) {
+    const std::regex line(words);
+    return std::distance(std::sregex_iterator(text.begin(), text.end(), line), {});
+  };
+  EXPECT_EQ(count("use_HXL_solver"), 1) << text;
+  EXPECT_EQ(count("add_g "), 4);  // two points in two bodies
+  EXPECT_EQ(count("add_dim "), 1);
+  EXPECT_EQ(count("erase_dim:"), 1);
+  EXPECT_EQ(count("erase_g "), 4);
+}
+
 // Curves tell where they were evaluated, and chains how their pieces meet.
 TEST_F(traces, tell_of_curves) {
   QIRA = folder.c_str();
