@@ -575,9 +575,9 @@ class HXL3_API eng_me : public eng_ex {  // the surface that a chain of curves s
   void move(double (*matrix)[4]) override;
   int evaluator1(double* p, double* d1, double* d2, double t) override;
 
-  using eng_ex::getcrv;
   using eng_ex::setAPP;
   virtual void setAPP(void* app, int piece);
+  using eng_ex::getcrv;  // its place counts for the order of the slots
   virtual eng_cu* getcrv(int piece);
 };
 
