@@ -23,13 +23,10 @@ HXL3_vec_3d pivot_of(HXL3_basic_g_node& node) {
 }
 
 double number_of(HXL3_basic_g_node& node) {
-  if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) {
-    double value = variable->value();
-    if (variable->main_node()) variable->main_node()->measure(value);  // where its constraint has it now
-    return value;
-  }
+  if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) return variable->value();
   if (HXL3_equal_size* group = node.as_equal_size()) {
-    group->refresh_value();
+    const bool has_radius = group->is_solved_state() && !group->as_equal_para();
+    if (!has_radius || !group->common_value(group->value)) group->refresh_value();
     return group->value;
   }
   const HXL3_geometry& geometry = geometry_of(node);

@@ -212,7 +212,7 @@ HXL3_placement HXL3_g_node::check_dimensions() const {
   for (const HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (d.between_known || d.variable_link || d.status() == HXL3_solve_state::over_defined) continue;
+    if (d.between_known || d.status() == HXL3_solve_state::over_defined) continue;
     if (d.is_met()) {
       d.remember_met();
       continue;

@@ -76,6 +76,7 @@ void HXL3_set_boundary::collect() {
   const auto lead_to_body = [&body](const HXL3_g_node& m) {
     for (const HXL3_h_node& half : HXL3_open_h_nodes(m)) {
       if (half.d_node().common_rigid_set()) continue;
+      if (half.d_node().variable_link) return false;  // other bodies may hang on the variable
       if (!body) body = body_at(*half.partner());
       if (*body != body_at(*half.partner())) return false;
     }

@@ -1,5 +1,8 @@
 #include "resolve/take_out.h"
 
+#include <optional>
+
+#include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "resolve/independent_constraints.h"
@@ -90,12 +93,30 @@ class single_analysis {
 
 // --- One geometry ---
 
+namespace {
+
+// What is said again counts once.
+int count_asked_radii(const HXL3_g_node& node) {
+  int count = 0;
+  std::optional<double> known;
+  for (const HXL3_hr_node& entry : HXL3_live_entries(node.radius_entries)) {
+    const HXL3_r_node& r = entry.r_node;
+    double radius = 0.0;
+    const bool is_known = !r.variable_link && !r.group_link() && r.required_value(radius);
+    if (is_known && known && HXL3_equal_lengths(radius, *known)) continue;
+    if (is_known) known = radius;
+    ++count;
+  }
+  return count;
+}
+
+}  // namespace
+
 bool HXL3_g_node::radius_nodes_satisfiable() {
-  const int asked = radius_entries.live_count;
-  if (!geometry->has_radius() || asked == 0) return true;
+  if (!geometry->has_radius() || radius_entries.live_count == 0) return true;
   for (const HXL3_hr_node& entry : HXL3_live_entries(radius_entries))
     if (entry.r_node.status() == HXL3_solve_state::over_defined) return false;
-  return asked <= int{radius_free()};
+  return count_asked_radii(*this) <= int{radius_free()};
 }
 
 bool HXL3_resolution::take_out(HXL3_g_node& node, aspect which) {
@@ -118,7 +139,7 @@ void HXL3_resolution::take_out_placed(HXL3_g_node& node) {
     d.note_solved();
   }
   node.move_to_list(&resolved);
-  freedoms += int{node.radius_free()} - node.radius_entries.live_count;
+  freedoms += int{node.radius_free()} - count_asked_radii(node);
   for (HXL3_hr_node& entry : HXL3_removable(HXL3_live_entries(node.radius_entries)))
     entry.r_node.mark_radius_solved();
 }

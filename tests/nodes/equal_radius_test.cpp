@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "application/application.h"
 #include "support/graph.h"
 
 namespace {
@@ -86,6 +87,49 @@ TEST_F(equal_radii, cannot_be_held_apart) {
     for (const HXL3_g_node* node : {&a, &b, &free})
       EXPECT_EQ(node->solve_state == HXL3_solve_state::over_defined, !agree);
   }
+}
+
+// --- Whole models: one ball has the radius of another ---
+
+TEST(balls_of_one_radius, follow_a_member_of_a_body) {
+  application app;
+  auto *ball = app.sphere({}, 3), *member = app.sphere({9, 0, 0}, 2);
+  app.set({member});
+  app.equal_radius(ball, member);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+TEST(balls_of_one_radius, rest_on_two_rails) {
+  application app;
+  auto *ball = app.sphere({0, 0.1, 2.1}, 2), *other = app.sphere({9, 9, 9}, 2);
+  app.tangent(ball, app.fixed(app.line({0, 2, 0}, {1, 0, 0})));
+  app.tangent(ball, app.fixed(app.line({0, -2, 0}, {1, 0.3, 0})));
+  app.equal_radius(ball, other);
+  app.radius(other, 2.5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+TEST(ball, has_a_radius_that_is_said_twice) {
+  application app;
+  auto* ball = app.sphere({}, 2.1);
+  auto *radius = app.radius(ball, 2), *again = app.radius(ball, 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  again->value = 3;
+  app.re_evaluate();
+  EXPECT_NE(app.status(again), app.status(radius)) << "or both are wrong";
+}
+
+TEST(ball, keeps_its_radius_on_a_ring) {
+  application app;
+  auto *ring = app.fixed(app.circle({0, 0, 4}, {0, 0, 1}, 3)), *ball = app.sphere({0.1, 0, 0.1}, 5);
+  app.radius(ball, 5);
+  app.tangent(ball, ring);
+  app.concentric(ball, ring);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
 }
 
 }  // namespace

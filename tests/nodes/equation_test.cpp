@@ -3,6 +3,7 @@
 #include <cmath>
 #include <deque>
 
+#include "application/application.h"
 #include "application/model.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -171,6 +172,69 @@ TEST_F(equations, lose_the_terms_of_variables_that_end) {
 
   equation.destroy();
   EXPECT_TRUE(x.node->links.is_empty());
+}
+
+// --- Whole models ---
+
+TEST(equation, moves_several_numbers_where_one_has_no_root) {
+  application app;
+  auto *a = app.number(6), *b = app.number(1);
+  app.residual({a, b}, [](const std::vector<double>& v) { return v[0] * v[0] + v[1] * v[1] - 25; });
+  app.evaluate();
+  EXPECT_NEAR(std::hypot(a->value, b->value), 5, 1e-6);
+}
+
+TEST(equation, leaves_no_length_below_nothing) {
+  application app;
+  auto *o = app.fixed(app.point({})), *p = app.point({2, 0, 0}), *q = app.point({0, 5, 0});
+  app.linear({{1, app.value_of(app.distance(o, p, 2))}, {1, app.value_of(app.distance(o, q, 5))}}, -3);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(length(p->at) + length(q->at), 3, 1e-6);
+}
+
+// An arm that turns about an upright axis, and slides along it unless it is held.
+struct crank {
+  in_memory::geometry* arm;
+
+  explicit crank(application& app, const vec& at = {}, bool is_held = false)
+      : arm(app.line(at, {std::cos(0.3), std::sin(0.3), 0})) {
+    auto *axis = app.line(at, {0, 0, 1}), *centre = app.point(at);
+    app.set({arm, axis, centre});
+    app.coincident(axis, app.fixed(app.line(at, {0, 0, 1})));
+    if (is_held) app.coincident(centre, app.fixed(app.plane({}, {0, 0, 1})));
+  }
+  double angle() const { return std::atan2(arm->along.y, arm->along.x); }
+};
+
+TEST(equation, turns_a_body) {
+  for (const bool is_held : {false, true})
+    for (const double angle : {0.35, 1.9}) {
+      application app;
+      const crank turned(app, {}, is_held);
+      auto* now = app.value_of(app.angle(app.fixed(app.line({}, {1, 0, 0})), turned.arm, 0.3));
+      auto* given = app.linear({{1, now}}, -0.3);
+      app.evaluate();
+      given->constant = -angle;
+      app.evaluate();
+      EXPECT_NEAR(turned.angle(), angle, 1e-9);
+    }
+}
+
+TEST(equation, makes_a_gear_follow_the_one_that_is_driven) {
+  application app;
+  auto* ground = app.fixed(app.line({}, {1, 0, 0}));
+  const crank driven(app), follower(app, {5, 0, 0});
+  auto *of_driven = app.value_of(app.angle(ground, driven.arm, 0.3)),
+       *of_follower = app.value_of(app.angle(ground, follower.arm, 0.3));
+  app.linear({{1, of_follower}, {-0.5, of_driven}}, -0.15);
+  auto* drive = app.angle(ground, driven.arm, 0.3);
+  for (const double angle : {0.4, 0.8, 1.2}) {
+    drive->value = angle;
+    app.evaluate();
+    EXPECT_NEAR(driven.angle(), angle, 1e-9);
+    EXPECT_NEAR(follower.angle(), 0.15 + 0.5 * angle, 1e-9);
+  }
 }
 
 }  // namespace

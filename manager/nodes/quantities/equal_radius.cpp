@@ -83,6 +83,8 @@ int HXL3_equal_radius::check_members() {
 }
 
 bool HXL3_equal_radius::common_value(double& common) const {
+  for (const HXL3_hes_node& entry : members)  // one that can't change decides for all
+    if (!radius_in(entry).g_node().radius_free()) return entry.member.measure(common);
   return !members.is_empty() && value_source().member.measure(common);
 }
 

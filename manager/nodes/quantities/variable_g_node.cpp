@@ -132,10 +132,24 @@ int HXL3_variable_g_node::compare_resolution_order(HXL3_basic_g_node& other) {
   return variable && value() > variable->value() ? -1 : 1;
 }
 
+namespace {
+
+// With all else as it is. A length can't be less than nothing.
+bool is_determined_by(HXL3_cf_node& decisive, const HXL3_variable_g_node& variable, double& x) {
+  return decisive.partner.value_for(&decisive, x) && (x >= 0.0 || !variable.is_length());
+}
+
+}  // namespace
+
 HXL3_resolvability HXL3_variable_g_node::mark_resolved(bool) {
   if (!can_be_placed()) return HXL3_resolvability::not_now;
   measure = 4.0;
-  return HXL3_resolvability::after_others;
+  if (links.live_count == 0 || !links.first()->partner.as_e_node()) return HXL3_resolvability::after_others;
+  // Where the others of its equation have to give way, that is found out before the geometry is placed that
+  // they drive.
+  double x = value();
+  return is_determined_by(*links.first(), *this, x) ? HXL3_resolvability::after_others
+                                                    : HXL3_resolvability::last;
 }
 
 bool HXL3_variable_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list*,
@@ -180,7 +194,11 @@ HXL3_placement HXL3_variable_g_node::compute_position(bool, bool) {
   // A value that nothing decides any more stays as its own constraint measures it.
   if (HXL3_cf_node* decisive = links.live_count > 0 ? links.first() : main_link_) {
     double x = value();
-    if (!decisive->partner.value_for(decisive, x)) return HXL3_placement::failed;
+    if (!is_determined_by(*decisive, *this, x)) {
+      const HXL3_e_node* equation = decisive->partner.as_e_node();
+      if (!equation || !equation->solve_with_others(*decisive)) return HXL3_placement::failed;
+      x = value();
+    }
     set_value(is_angle() && decisive->partner.as_d_node() ? nearest_turn(x, value()) : x);
   }
   solve_state = HXL3_solve_state::under_defined;
