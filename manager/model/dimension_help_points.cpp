@@ -5,6 +5,8 @@
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
 #include "model/measure.h"
+#include "model/relations.h"
+#include "values/swp_3d.h"
 
 using kind = HXL3_g_node_type;
 
@@ -201,6 +203,18 @@ int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, c
 
 namespace {
 
+// A line on a sweep will be a ruling, the one next to where it is, whichever way it runs now.
+bool find_ruling(const HXL3_geometry& sweep, HXL3_help_point& on_sweep, const HXL3_geometry& line,
+                 const HXL3_help_point& on_line) {
+  const bool is_ruling = line.solving_kind() == kind::line && sweep.solving_kind() == kind::sweep_surface &&
+                         !HXL3_directions_parallel(line, sweep);
+  double t = on_sweep.parameter();
+  if (!is_ruling || !HXL3_swp_3d(sweep).nearest_ruling(t, on_line.point(), nullptr)) return false;
+  on_sweep.set_parameter(t);
+  on_sweep.set_point(HXL3_swp_3d(sweep).ruling(t).project(on_line.point()));
+  return true;
+}
+
 HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                HXL3_help_points status1, const HXL3_geometry& g2, HXL3_help_points status2,
                                HXL3_position_code code, HXL3_help_point& place1, HXL3_help_point& place2) {
@@ -220,6 +234,12 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   if (is_kept2) HXL3_help_point_location(g2, dimension, hint2);
   if (!is_kept1) hint1.set_point(g1.closest_point_to(hint2.point(), to_centre1));
   if (!is_kept2) hint2.set_point(g2.closest_point_to(hint1.point(), to_centre2));
+  if (dimension.type() == HXL3_COINCIDENT &&
+      (find_ruling(g1, hint1, g2, hint2) || find_ruling(g2, hint2, g1, hint1))) {
+    place1 = hint1;
+    place2 = hint2;
+    return HXL3_help_placement::agreed;
+  }
   const bool touches = dimension.type() == HXL3_TANGENT && g1.is_curve() && g2.is_curve();
   if (touches && HXL3_find_curve_contact(g1, hint1, g2, hint2)) {
     place1 = hint1;

@@ -55,6 +55,11 @@ std::optional<HXL3_pla_3d> reference_plane(const HXL3_dimension_data& dimension,
     const HXL3_surface_evaluation at = g.evaluate_surface(place->uv_parameters().u, place->uv_parameters().v);
     point = at.point;
     normal = cross(at.u, at.v);
+    if (is_zero(at.u) != is_zero(at.v)) {  // at a pole
+      HXL3_help_point there(g);
+      place->copy_to_help_point(there);
+      normal = g.surface_normal(there);
+    }
   } else {
     const HXL3_curve_evaluation profile = g.evaluate(place->parameter());
     point = profile.point;

@@ -4,18 +4,14 @@
 #include "model/internal_geometry.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
+#include "values/pole.h"
 
 namespace {
 
-// At a pole one tangent vanishes. Its change along the other parameter, towards the inside of the surface,
-// has the direction that it takes beside the pole.
 HXL3_dir_3d normal_of_surface(const HXL3_surface_evaluation& at, const HXL3_surface_parameters& where,
                               const HXL3_parameter_range& u_range, const HXL3_parameter_range& v_range) {
-  const auto beside = [&at](double t, const HXL3_parameter_range& range) {
-    return t > 0.5 * (range.low + range.high) ? -at.uv : at.uv;
-  };
-  const HXL3_vec_3d along_u = is_zero(at.u) ? beside(where.v, v_range) : at.u;
-  const HXL3_vec_3d along_v = is_zero(at.v) ? beside(where.u, u_range) : at.v;
+  const HXL3_vec_3d along_u = is_zero(at.u) ? HXL3_pole_tangent(at.v, at.uv, where.v, v_range).now : at.u;
+  const HXL3_vec_3d along_v = is_zero(at.v) ? HXL3_pole_tangent(at.u, at.uv, where.u, u_range).now : at.v;
   return common_normal(unit(along_u), unit(along_v));
 }
 

@@ -8,6 +8,7 @@
 #include "nodes/quantities/equal_para.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
+#include "values/swp_3d.h"
 
 HXL3_equation_system::HXL3_equation_system(double size)
     : size_(size), length_per_radian_(size / (2.0 * std::numbers::pi)) {}
@@ -54,6 +55,8 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   if (variable || node.as_equal_size() || has_free_radius) added.number.column = 0;
   if (has_free_radius) added.number.range.low = 2.0 * HXL3_current_g3_globals().linear_resolution;
   if (variable && variable->is_angle()) added.number.unit = 1.0 / length_per_radian_;
+  if (variable && variable->main_node() && variable->main_node()->measure(added.number.value))
+    added.number.start = added.number.value;  // it starts where its constraint has it now
   if (const HXL3_equal_para* group = node.as_equal_para())
     added.number.unit = range_of(*group).length() / size_;
   return added;
@@ -81,6 +84,20 @@ std::array<double, 2> speeds_at(const HXL3_geometry& geometry, const std::array<
   return {length(at.u), length(at.v)};
 }
 
+// Where its profile runs along the sweep, a surface has no normal that would tell which way to go. The search
+// starts beside that.
+double off_fold(const HXL3_geometry& sweep, double t) {
+  const HXL3_swp_3d surface(sweep);
+  const HXL3_parameter_range range = sweep.parameter_limits();
+  HXL3_sweep_frame frame;
+  if (surface.surface_frame(frame, t)) return t;
+  for (double step = 1e-6 * range.length(); step < range.length(); step *= 2.0)
+    for (const double beside : {t + step, t - step})
+      if (HXL3_clamp_or_wrap_parameter(range, beside) == beside && surface.surface_frame(frame, beside))
+        return beside;
+  return t;
+}
+
 }  // namespace
 
 HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
@@ -95,6 +112,7 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
       dimension.dimension_data()->help_uv_parameters_for(geometry, start[0], start[1]);
     } else {
       start[0] = dimension.end_parameter(end);
+      if (geometry.solving_kind() == HXL3_g_node_type::sweep_surface) start[0] = off_fold(geometry, start[0]);
     }
     help_places_.push_back({&dimension, &end, {}});
     place = std::prev(help_places_.end());

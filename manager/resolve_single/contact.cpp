@@ -1,6 +1,6 @@
 #include "resolve_single/contact.h"
 
-#include "model/dimension_data.h"
+#include "model/dimension_help_points.h"
 #include "model/geometry.h"
 #include "resolve_single/placing_cases.h"
 #include "values/geo_3d.h"
@@ -31,16 +31,20 @@ std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& t
     const HXL3_swp_3d sweep(surface);
     HXL3_curve_tangent at;
     if (!t || !sweep.profile_tangent(at, *t)) return std::nullopt;
-    return if_finite(at.point, unit(cross(at.tangent, sweep.direction)));
+    HXL3_help_point place(surface);
+    HXL3_help_point_location(surface, *to.dimension, place);
+    return if_finite(sweep.ruling(*t).project(place.point()), unit(cross(at.tangent, sweep.direction)));
   }
   double u, v;
   if (!to.dimension->help_uv_parameters_for(surface, u, v)) return std::nullopt;
   const HXL3_surface_evaluation at = surface.evaluate_surface(u, v);
-  HXL3_dir_3d normal;
-  const double sine = normalise(cross(unit(at.u), unit(at.v)), normal);
-  if (length(at.u) < HXL3_singular || length(at.v) < HXL3_singular || sine < HXL3_singular)
+  const HXL3_vec_3d along_u = is_zero(at.u) ? at.uv : at.u, along_v = is_zero(at.v) ? at.uv : at.v;
+  const auto is_lost = [](const HXL3_vec_3d& tangent) { return !(length(tangent) > HXL3_singular); };
+  if (is_lost(along_u) || is_lost(along_v) || is_lost(cross(unit(along_u), unit(along_v))))
     return std::nullopt;
-  return if_finite(at.point, normal);
+  HXL3_help_point place(surface);
+  place.set_uv(u, v);
+  return if_finite(at.point, surface.surface_normal(place));
 }
 
 char HXL3_contact_letter(const HXL3_fixed_constraint& to) {

@@ -136,6 +136,20 @@ void limit_step(const HXL3_nr2_data& data, HXL3_nr2_data::vector& step) {
   }
 }
 
+// Where the conditions only tell one way to go. From a point on its axis, say, a round surface looks the same
+// whatever the angle: that stays as it is.
+bool find_steepest_step(const HXL3_nr2_data::evaluation& now, HXL3_nr2_data::vector& step) {
+  const auto& [residual, jacobian] = now;
+  const auto by_column = [&](int k) { return jacobian[0][k] * residual[0] + jacobian[1][k] * residual[1]; };
+  const HXL3_nr2_data::vector slope{by_column(0), by_column(1)};
+  const double growth = std::hypot(jacobian[0][0] * slope[0] + jacobian[0][1] * slope[1],
+                                   jacobian[1][0] * slope[0] + jacobian[1][1] * slope[1]);
+  if (!(growth > 0.0)) return false;
+  const double length = std::hypot(slope[0], slope[1]) / growth;
+  step = {-length * length * slope[0], -length * length * slope[1]};
+  return true;
+}
+
 HXL3_nr_code search(HXL3_nr2_data& data, place<HXL3_nr2_data>& now) {
   const double resolution = HXL3_current_g3_globals().angular_resolution;
   bool was_cut = false;
@@ -145,10 +159,11 @@ HXL3_nr_code search(HXL3_nr2_data& data, place<HXL3_nr2_data>& now) {
 
     // Where rounding makes the determinant, it would choose the way.
     const double determinant = jacobian[0][0] * jacobian[1][1] - jacobian[1][0] * jacobian[0][1];
-    if (!(std::abs(determinant) > resolution * longest(jacobian[0]) * longest(jacobian[1])))
-      return HXL3_nr_code::not_converged;
     HXL3_nr2_data::vector step{(jacobian[0][1] * residual[1] - jacobian[1][1] * residual[0]) / determinant,
                                (jacobian[1][0] * residual[0] - jacobian[0][0] * residual[1]) / determinant};
+    if (!(std::abs(determinant) > resolution * longest(jacobian[0]) * longest(jacobian[1])) &&
+        !find_steepest_step(now.value, step))
+      return HXL3_nr_code::not_converged;
     limit_step(data, step);
 
     bool is_cut = false;

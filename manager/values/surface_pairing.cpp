@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <limits>
 #include <optional>
 
@@ -33,8 +34,8 @@ using surface_parameters = std::array<double, 2>;
 // --- Where the normal of the surface ... ---
 
 // ... leads to a point,
-bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point,
-           HXL3_nr_status* status) {
+bool find_foot(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point,
+               HXL3_nr_status* status) {
   return HXL3_search_tangent(
       uv, {&surface}, HXL3_compared::lengths, status,
       [&](const double* at, const HXL3_nr_unknown* unknowns, HXL3_residuals<2>& residuals) {
@@ -44,6 +45,35 @@ bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d
         residuals = {dot(offset, here.along_u), dot(offset, here.along_v)};
         return true;
       });
+}
+
+// One step along the surface, towards the point. It needs no curvature, which may lead astray far from it.
+void approach(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point) {
+  HXL3_parameter_range u, v;
+  surface.sur()->surface_limits(u, v);
+  const HXL3_surface_evaluation at = surface.sur()->evaluate_surface(uv[0], uv[1]);
+  const auto step = [&point, &at](double& t, const HXL3_vec_3d& tangent, const HXL3_parameter_range& range) {
+    if (is_zero(tangent)) return;
+    const double longest = 0.25 * range.length();
+    const double change = dot(point - at.point, tangent) / dot(tangent, tangent);
+    t = HXL3_clamp_or_wrap_parameter(range, t + std::clamp(change, -longest, longest));
+  };
+  step(uv[0], at.u, u);
+  step(uv[1], at.v, v);
+}
+
+bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point,
+           HXL3_nr_status* status) {
+  constexpr int most_approaches = 4;
+  surface_parameters nearer = uv;
+  for (int i = 0; i < most_approaches; ++i) {
+    if (find_foot(nearer, surface, point, status)) {
+      uv = nearer;
+      return true;
+    }
+    approach(nearer, surface, point);
+  }
+  return false;
 }
 
 // ... leads to a line, and stands across it,

@@ -9,6 +9,7 @@
 #include "values/curve_tangent.h"
 #include "values/geo_3d.h"
 #include "values/newton_solver.h"
+#include "values/pole.h"
 #include "values/sign_search.h"
 
 // Searches for the places where two values have a common normal, by the parameters of those that are known by
@@ -57,7 +58,8 @@ struct HXL3_surface_place {
   HXL3_jet_vector<N> along_v;
   HXL3_jet_vector<N> normal;
 
-  // False where the surface has no normal.
+  // False where the surface has no normal. At a pole one tangent vanishes, and takes the direction that it
+  // has beside the pole.
   bool evaluate(const HXL3_sur_3d& surface, double u, double v, HXL3_discontinuity_side side_u,
                 HXL3_discontinuity_side side_v, std::size_t first) {
     const HXL3_surface_evaluation at = surface.evaluate_surface(u, v, side_u, side_v);
@@ -70,7 +72,17 @@ struct HXL3_surface_place {
     point = jet(at.point, at.u, at.v);
     along_u = jet(at.u, at.uu, at.uv);
     along_v = jet(at.v, at.uv, at.vv);
-    if (!normalise(along_u) || !normalise(along_v)) return false;
+    const bool is_pole_of_u = !normalise(along_u), is_pole_of_v = !normalise(along_v);
+    if (is_pole_of_u || is_pole_of_v) {
+      HXL3_parameter_range range_u, range_v;
+      surface.surface_limits(range_u, range_v);
+      const HXL3_pole_tangent beside = is_pole_of_u ? HXL3_pole_tangent(at.v, at.uv, v, range_v)
+                                                    : HXL3_pole_tangent(at.u, at.uv, u, range_u);
+      HXL3_jet_vector<N>& lost = is_pole_of_u ? along_u : along_v;
+      lost = beside.now;
+      lost.by[is_pole_of_u ? first : first + 1] = beside.by_own_parameter;
+      if ((is_pole_of_u && is_pole_of_v) || !normalise(lost)) return false;
+    }
     normal = cross(along_u, along_v);
     return normalise(normal);
   }

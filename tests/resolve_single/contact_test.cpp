@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "resolve_single/fixed_constraint_list.h"
 #include "support/dimension_fixture.h"
 #include "values/geo_3d.h"
@@ -136,6 +139,46 @@ TEST_F(contact, of_a_sweep_leaves_its_direction_to_angles) {
       ASSERT_TRUE(moved_value.pair_solve(here, known_value, there, here, there));
       EXPECT_NEAR(distance(here.point(), there.point()), 2, 1e-8);
     }
+}
+
+// --- Whole models ---
+
+in_memory::curve_point gutter(double t) { return {{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}}; }
+
+TEST(contacts, leave_a_sweep_where_it_is_right) {
+  application app;
+  auto* free = app.sweep(gutter, {0, 0, 1}, {-8, 8});
+  app.coincident(free, app.fixed(app.point({0, 0, 5})));
+  app.evaluate();
+  EXPECT_LT(length(free->at), 1e-6);
+}
+
+TEST(contacts, lay_a_line_onto_the_ruling_next_to_it) {
+  application app;
+  auto* line = app.line({2, 1, 0}, {1e-4, 0, 1});
+  app.coincident(line, app.fixed(app.sweep(gutter, {0, 0, 1}, {-8, 8})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(std::hypot(line->at.x - 2, line->at.y - 1), 0.01);
+}
+
+// A ball that turns its parameters about an upright axis has no tangent along them at its poles.
+TEST(contacts, are_found_at_a_pole) {
+  const auto ball = [](double u, double v) {
+    const double a = std::cos(u), b = std::sin(u), c = 3 * std::cos(v), s = 3 * std::sin(v);
+    return in_memory::surface_point{{a * c, b * c, s},   {-b * c, a * c, 0}, {-a * s, -b * s, c},
+                                    {-a * c, -b * c, 0}, {b * s, -a * s, 0}, {-a * c, -b * c, -s}};
+  };
+  for (const vec& start : {vec{0, 0, 5}, {0, 0, -5}, {1e-7, 0, 5}, {0.01, 0.02, 3.5}, {0, 0, 2}}) {
+    application app;
+    auto *globe = app.fixed(app.surface(ball, {0, 2 * std::numbers::pi, true},
+                                        {-std::numbers::pi / 2, std::numbers::pi / 2})),
+         *p = app.point(start);
+    app.distance(p, globe, 1)->to_boundary()->to_parameter(globe, 0);
+    app.evaluate();
+    EXPECT_NEAR(length(p->at), length(start) < 3 ? 2 : 4, 1e-6);
+    EXPECT_LT(length(cross(p->at, start)), 1e-6);
+  }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "numeric/rows/row_place.h"
 
 #include "nodes/dimensions/d_node.h"
+#include "values/pole.h"
 
 using extent = HXL3_row_place::extent;
 
@@ -76,6 +77,13 @@ void HXL3_located_place::locate_on_surface() {
   const HXL3_surface_evaluation at = place_.end->surface_at(u.value(), v.value(), u.side(), v.side());
   point = {at.point, {at.u, at.v}};
   tangents = {vector{at.u, {at.uu, at.uv}}, vector{at.v, {at.uv, at.vv}}};
+  if (!(length(at.u) > HXL3_singular)) {
+    const HXL3_pole_tangent beside(at.v, at.uv, v.value(), v.range());
+    tangents[0] = vector{beside.now, {beside.by_own_parameter}};
+  } else if (!(length(at.v) > HXL3_singular)) {
+    const HXL3_pole_tangent beside(at.u, at.uv, u.value(), u.range());
+    tangents[1] = vector{beside.now, {HXL3_vec_3d(), beside.by_own_parameter}};
+  }
   for (vector& each : tangents)
     if (!(make_unit(each) > HXL3_singular)) is_defined_ = false;
   find_normal();
