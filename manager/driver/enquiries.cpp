@@ -127,17 +127,11 @@ double HXL3_idimension_system::enquire_value(HXL3_variable_g_node* v) const { re
 
 namespace {
 
-void refresh(HXL3_d_node& d) {
-  d.given_g_node_1()->update_dependants();
-  d.given_g_node_2()->update_dependants();
-  d.update_from_application();
-}
-
-// On these kinds the help point has to be read from the application again.
-bool needs_refresh(const HXL3_g_node& g) {
-  const HXL3_g_node_type kind = g.geometry->declared_kind();
-  return kind == HXL3_g_node_type::circle || kind == HXL3_g_node_type::ellipse ||
-         kind == HXL3_g_node_type::cone || kind == HXL3_g_node_type::torus;
+// The places on it stay where the evaluation has left them, for an undo to move. Before that, the application
+// knows them.
+void refresh_ends(HXL3_d_node& d, HXL3_driver_state state) {
+  for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()}) end->update_dependants();
+  if (state < HXL3_driver_state::computed) d.update_from_application();
 }
 
 }  // namespace
@@ -145,12 +139,9 @@ bool needs_refresh(const HXL3_g_node& g) {
 void HXL3_idimension_system::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* point) {
   const HXL3_current_system_scope current(this);
   if (!g || !d || !point) return;
-  const HXL3_dimension_data* data = d->dimension_data();
-  const bool has_help_point = data && data->has_help_point_for(*g->geometry);
-  if (!has_help_point || needs_refresh(*g)) refresh(*d);
+  refresh_ends(*d, state);
   const HXL3_phase_scope as_given(0);
-  const HXL3_vec_3d at =
-      has_help_point ? data->help_point_position(*g->geometry) : d->help_point_position(*g);
+  const HXL3_vec_3d at = d->help_point_position(*g);
   point[0] = at.x;
   point[1] = at.y;
   point[2] = at.z;
@@ -169,7 +160,7 @@ void HXL3_idimension_system::enquire_help_parameters(HXL3_g_node* g, HXL3_d_node
                                                      double* second) {
   const HXL3_current_system_scope current(this);
   if (!g || !d || !d->dimension_data()) return;
-  refresh(*d);
+  refresh_ends(*d, state);
   const HXL3_phase_scope as_given(0);
   double u = 0.0, v = 0.0;
   d->dimension_data()->help_uv_parameters_for(*g->geometry, u, v);

@@ -4,6 +4,7 @@
 
 #include "foundation/tolerance.h"
 #include "interface/frustum.h"
+#include "model/contact_start.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
 #include "values/swp_3d.h"
@@ -268,7 +269,7 @@ HXL3_help_need HXL3_dimension_data::help_need(const HXL3_dimension_end& end) con
 }
 
 // On a geometry of which the application doesn't know the place: where the last evaluation has left it, as
-// long as the dimension has its value there, and else facing the other end.
+// long as that lies across from the other end, and else where it is nearest.
 HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const {
   const HXL3_geometry& other = *ends_[&end == ends_.data() ? 1 : 0].geometry;
   const auto facing = [&](const HXL3_vec_3d& point) {
@@ -276,9 +277,15 @@ HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const
     return is_evaluated ? help_point_position(other)
                         : other.closest_point_to(point, help_status(other) == HXL3_DIM_TO_CENTRE);
   };
-  const HXL3_vec_3d last = end.help_point->position();
-  const double value = type_ == HXL3_DISTANCE ? request_.value : 0.0;
-  return HXL3_equal_lengths(distance(last, facing(last)), value) ? last : facing(end.geometry->position());
+  if (end.help_point) {
+    const HXL3_vec_3d last = end.help_point->position(), there = facing(last);
+    if (end.geometry->solving_kind() == HXL3_g_node_type::sweep_surface) return there;
+    if (HXL3_lies_across(*end.geometry, *end.help_point, there)) return last;
+  }
+  const HXL3_vec_3d start = facing(end.geometry->position());
+  if (end.geometry->declared_kind() == end.geometry->solving_kind() || other.n_parameters() > 0) return start;
+  return HXL3_find_first_contact(*end.geometry, other, help_status(other) == HXL3_DIM_TO_CENTRE, start,
+                                 type_ == HXL3_DISTANCE ? request_.value : 0.0);
 }
 
 // The application speaks of its geometry as it has it, not as solving has moved it.
@@ -298,7 +305,11 @@ void HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
                  ? HXL3_DIM_TO_HELP_POINT
                  : HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
   if (end.mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0) return;
-  if (!end.help_point) end.help_point = HXL3_make_dd_help_point(*end.geometry);
+  if (!end.help_point) {
+    const HXL3_vec_3d start = find_place(end);
+    end.help_point = HXL3_make_dd_help_point(*end.geometry);
+    end.help_point->set_base_point(start);
+  }
   HXL3_dd_help_point& place = *end.help_point;
   if (!place.is_told_by_parameters()) {
     if (need == HXL3_help_need::parameters &&

@@ -101,7 +101,8 @@ class asked_position {
         side2_(sign_of(dimension.half_space(g2))),
         facing_(sign_of(dimension.surface_orientation())),
         is_on_plane_side_((g1.is_plane() && side1_ != 0) || (g2.is_plane() && side2_ != 0)),
-        is_to_kept_place_(keeps_side(dimension, g1) || keeps_side(dimension, g2)) {}
+        is_to_kept_place_(keeps_side(dimension, g1) || keeps_side(dimension, g2)),
+        is_evaluated_(g1.n_parameters() > 0 || g2.n_parameters() > 0) {}
 
   // Of the positions that are possible the one nearest to the present. It turns one end or both around: an
   // end without a boundary has no sign to turn.
@@ -132,7 +133,10 @@ class asked_position {
   // Boundaries are measured where they are nearest to each other.
   bool is_reached(const HXL3_position_signs& signs) const {
     if (is_to_kept_place_) return true;
+    // Two of one size are as near to each other on either side. They are measured where both face outwards.
+    if (signs.end1 < 0 && signs.end2 < 0 && HXL3_equal_lengths(radius1_, radius2_)) return false;
     const double centres = std::abs(between_centres(signs));
+    if (is_evaluated_ && HXL3_is_zero_length(centres)) return false;  // its surface runs through the axis
     const double shortest =
         std::min(std::abs(centres - radius1_ - radius2_), std::abs(centres - std::abs(radius1_ - radius2_)));
     return shortest > value_ - HXL3_current_g3_globals().linear_resolution;
@@ -143,6 +147,7 @@ class asked_position {
   int side1_, side2_, facing_;  // 1 or -1, or 0 when it isn't asked for
   bool is_on_plane_side_;
   bool is_to_kept_place_;
+  bool is_evaluated_;  // one of the two
 };
 
 // Anywhere on its rim, so that its radius doesn't lie along the distance.

@@ -181,11 +181,13 @@ closed_form place_along_axis(HXL3_cir_3d& circle, const HXL3_fixed_constraint& m
   return closed_form::placed;
 }
 
-// All of the circle stays on the side of its centre.
-HXL3_vec_3d offset_from_plane(const HXL3_cir_3d& circle, const HXL3_pla_3d& known, double distance) {
+// All of the circle lies on one side: the one that is asked for, or that of its centre.
+HXL3_vec_3d offset_from_plane(const HXL3_cir_3d& circle, const HXL3_fixed_constraint& met, double distance) {
+  const HXL3_pla_3d known = met.plane();
   const double height = dot(circle.axis.point - known.point, known.normal);
   const double wanted = distance + circle.radius * length(cross(circle.axis.direction, known.normal));
-  return ((height < 0.0 ? -wanted : wanted) - height) * known.normal;
+  const bool is_behind = met.alignment.end2() != 0 ? met.alignment.sign2() < 0 : height < 0.0;
+  return ((is_behind ? -wanted : wanted) - height) * known.normal;
 }
 
 // Curves can be that far apart in several places: any that the dimension may end in will do.
@@ -197,17 +199,36 @@ bool is_met_at_contact(const HXL3_geometry& circle, const HXL3_fixed_constraint&
                                                                met.position_code, distance, place1, place2);
 }
 
+// Moves the circle straight away from a place on the known geometry, or towards it. Where the two places have
+// a common normal, they keep it.
+bool approach(HXL3_geometry& circle, const HXL3_fixed_constraint& met, double distance,
+              const HXL3_vec_3d& here, const HXL3_vec_3d& there) {
+  const HXL3_dir_3d away = unit_or(here - there, unit_or(circle.position() - here, circle.direction()));
+  circle.apply_current(HXL3_transform_3d::translation_between(here, there + distance * away));
+  return is_met_at_contact(circle, met, distance);
+}
+
+// Between the places where the dimension ends now.
+bool approach_where_measured(HXL3_geometry& circle, const HXL3_fixed_constraint& met, double distance) {
+  const HXL3_geometry& known = *met.fixed_geometry;
+  HXL3_help_point on_circle(circle), on_known(known);
+  const HXL3_help_placement placed =
+      !met.dimension      ? HXL3_help_placement::failed
+      : met.fixed_is_end1 ? HXL3_dimension_place_help_points(*met.dimension, known, circle, met.position_code,
+                                                             on_known, on_circle)
+                          : HXL3_dimension_place_help_points(*met.dimension, circle, known, met.position_code,
+                                                             on_circle, on_known);
+  return placed != HXL3_help_placement::failed &&
+         approach(circle, met, distance, on_circle.point(), on_known.point());
+}
+
 // Along the shortest way between the two.
 bool approach(HXL3_geometry& circle, const HXL3_fixed_constraint& met, double distance) {
   const HXL3_geometry& known = *met.fixed_geometry;
   HXL3_help_point on_circle(circle), on_known(known);
-  if (!HXL3_help_point_pair(circle, nullptr, known, nullptr, on_circle, on_known, false,
-                            met.fixed_kind() != kind::circle))
-    return false;
-  const HXL3_vec_3d here = on_circle.point(), there = on_known.point();
-  const HXL3_dir_3d away = unit_or(here - there, unit_or(circle.position() - here, circle.direction()));
-  circle.apply_current(HXL3_transform_3d::translation_between(here, there + distance * away));
-  return is_met_at_contact(circle, met, distance);
+  return HXL3_help_point_pair(circle, nullptr, known, nullptr, on_circle, on_known, false,
+                              met.fixed_kind() != kind::circle) &&
+         approach(circle, met, distance, on_circle.point(), on_known.point());
 }
 
 // Moves the circle along the shortest way between it and the known geometry.
@@ -221,7 +242,7 @@ closed_form place_by_contact(constraints& list, const HXL3_fixed_constraint& met
     return closed_form::placed;
   }
   if (known == kind::plane) {
-    const HXL3_vec_3d offset = offset_from_plane(HXL3_cir_3d(list.moving), met.plane(), distance);
+    const HXL3_vec_3d offset = offset_from_plane(HXL3_cir_3d(list.moving), met, distance);
     list.moving.apply_current(HXL3_transform_3d::translation_by(offset));
     return closed_form::placed;
   }
@@ -232,6 +253,9 @@ closed_form place_by_contact(constraints& list, const HXL3_fixed_constraint& met
     return closed_form::placed;
   }
   if (is_met_at_contact(list.moving, met, distance)) return closed_form::placed;
+  const HXL3_transform_3d start = list.moving.current_transform();
+  if (approach_where_measured(list.moving, met, distance)) return closed_form::placed;
+  list.moving.set_transform(start);
   if (approach(list.moving, met, distance)) return closed_form::placed;
   if (known != kind::circle) return closed_form::needs_iteration;
   // Circles that are linked have no room for a large distance. From outside there is always a way.

@@ -65,7 +65,10 @@ bool HXL3_fixed_constraint::read_value(const HXL3_d_node& d) {
   if (d.is_angle_like()) value = HXL3_unsigned_angle(value);
   alternate_value = value;
   const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
-  if (is_circle(d.given_g_node_1()) || is_circle(d.given_g_node_2())) d.required_value(alternate_value, true);
+  if (is_circle(d.given_g_node_1()) || is_circle(d.given_g_node_2())) {
+    d.required_value(alternate_value, true);
+    alternate_value = std::abs(alternate_value);  // a curve has no inside
+  }
   return true;
 }
 

@@ -100,7 +100,7 @@ closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& 
     held.hold_along(tangent->direction, branch);
   const closed_form result = place(held, line, branch);
   if (curve.type == HXL3_DISTANCE && curve.fixed_kind() == HXL3_g_node_type::circle) {
-    HXL3_place_line_at_distance_from_circle(line, curve.circle(), std::abs(curve.value_to_curve()));
+    HXL3_place_line_at_distance_from_circle(line, curve.circle(), curve.value_to_curve());
     return result;
   }
 

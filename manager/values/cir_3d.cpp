@@ -10,6 +10,7 @@
 #include "values/freedom_status.h"
 #include "values/help_point.h"
 #include "values/pla_3d.h"
+#include "values/place_point.h"
 #include "values/sph_3d.h"
 
 HXL3_cir_3d::HXL3_cir_3d(const HXL3_vec_3d& centre, const HXL3_dir_3d& direction, double circle_radius)
@@ -43,7 +44,7 @@ void HXL3_cir_3d::refresh_frame() {
 // --- Nearest places ---
 
 bool HXL3_cir_3d::closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const {
-  const HXL3_vec_3d spoke = HXL3_pla_3d(*this).project(point) - axis.point;
+  const HXL3_vec_3d spoke = HXL3_perpendicular_offset(axis.point, point, axis.direction);
   const double reach = length(spoke);
   const bool is_unique = !HXL3_is_zero_length(reach);
   on_circle = axis.point + (is_unique ? radius / reach * spoke : radius * any_perpendicular(axis.direction));

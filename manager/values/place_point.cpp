@@ -48,7 +48,7 @@ void HXL3_place_point_at_distance_from_circle(HXL3_vec_3d& point, const HXL3_cir
                                               double distance) {
   const auto& [centre, along] = circle.axis;
   const double height = dot(point - centre, along);
-  const HXL3_dir_3d outward = unit_or(point - centre - height * along, circle.e1);
+  const HXL3_dir_3d outward = unit_or(HXL3_perpendicular_offset(centre, point, along), circle.e1);
   const HXL3_vec_3d rim = centre + circle.radius * outward;
   point = rim + distance * unit_or(point - rim, along);
   if (dot(point - centre, outward) >= 0.0) return;

@@ -94,9 +94,11 @@ std::vector<double> possible_values(const dimension& d) {
   const geometry& a = *d.first.on;
   const geometry& b = *d.second.on;
   const shape shape_a = end_shape(d.first, b), shape_b = end_shape(d.second, a);
+  // An axis that runs through a surface isn't as far from it as its cylinder is thick.
+  const bool may_cross = d.type != HXL3_TANGENT && shape_a.radius + shape_b.radius == 0;
   std::vector<double> values;
   for (const approach& each : approaches(shape_a, shape_b)) {
-    if (d.type == HXL3_TANGENT && each.is_abrupt) continue;
+    if (each.is_abrupt && !may_cross) continue;
     for (double r : {shape_a.radius, -shape_a.radius})
       for (double s : {shape_b.radius, -shape_b.radius})
         if (is_on_side(d.first, b, each.distance + s) && is_on_side(d.second, a, each.distance + r))

@@ -128,6 +128,29 @@ TEST(enquiries, answer_from_the_model_as_it_stands) {
   EXPECT_EQ(growth, 0);
 }
 
+TEST(enquiries, tell_where_a_dimension_ends_after_each_step) {
+  const auto arch = [](double t) {
+    return in_memory::curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}};
+  };
+  application app;
+  auto* post = app.fixed(app.point({0, 1, 9}));
+  for (auto* moved : {app.curve(arch, {-8, 8}), app.torus({}, {0, 0, 1}, 3, 1),
+                      app.ellipse({}, {0, 0, 1}, {1, 0, 0}, 3, 2), app.circle({}, {0, 0, 1}, 2)}) {
+    auto* gap = app.distance(moved, post, 1)->to_boundary();
+    const auto measured = [&] {
+      double at[3] = {};
+      HXL3_enquire_help_point(app.system(), app.node(moved), app.node(gap), at);
+      return length(vec{at[0], at[1], at[2]} - post->at);
+    };
+    app.evaluate();
+    EXPECT_NEAR(measured(), 1, 1e-6);
+    app.undo();
+    EXPECT_GT(measured(), 8);
+    app.undo();  // takes the first one back
+    EXPECT_NEAR(measured(), 1, 1e-6);
+  }
+}
+
 // A square can't be negative. The width that its root was to be found from has a value of its own.
 TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
   application app;

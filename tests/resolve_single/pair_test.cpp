@@ -67,6 +67,81 @@ TEST_F(pair_of_geometries, stays_at_its_distance_from_the_rim) {
     }
 }
 
+TEST_F(pair_of_geometries, hardly_moves_when_it_is_hardly_off) {
+  for (HXL3_g_type fixed : {HXL3_LINE, HXL3_CIRCLE, HXL3_CYLINDER, HXL3_SPHERE, HXL3_TORUS, HXL3_ELLIPSE})
+    for (HXL3_g_type moved : {HXL3_POINT, HXL3_LINE, HXL3_CIRCLE, HXL3_CYLINDER, HXL3_TORUS, HXL3_ELLIPSE})
+      for (int start = 0; start < 5; ++start) {
+        application app;
+        auto* free = make(app, moved);
+        auto* d = app.distance(free, app.fixed(make(app, fixed)), between(0.2, 2))->to_boundary();
+        if (is_round(moved)) app.radius(free, free->radius);
+        app.evaluate();
+        if (app.status(d) != HXL3_D_SOLVED) continue;
+        free->at = free->at + 1e-6 * somewhere(1);
+        const vec placed = free->at;
+        app.evaluate();
+        EXPECT_LT(length(free->at - placed), 1e-4) << fixed << ' ' << moved << ' ' << start;
+      }
+}
+
+TEST_F(pair_of_geometries, stays_inside_a_rim) {
+  for (HXL3_g_type type : {HXL3_POINT, HXL3_SPHERE}) {
+    application app;
+    auto* inside = type == HXL3_POINT ? app.point({1.1, 0, 0}) : app.sphere({0.6, 0, 0}, 0.5);
+    if (type == HXL3_SPHERE) app.radius(inside, 0.5);
+    app.distance(inside, app.fixed(app.circle({}, {0, 0, 1}, 2)), 1)->to_boundary();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(inside->at), 1.1);
+  }
+}
+
+TEST_F(pair_of_geometries, keeps_a_whole_circle_on_the_side_that_is_asked) {
+  for (HXL3_half_space side : {HXL3_HALF_SPACE_POSITIVE, HXL3_HALF_SPACE_NEGATIVE}) {
+    application app;
+    auto *circle = app.circle({0, 0, 4}, {0.6, 0, 0.8}, 2), *floor = app.fixed(app.plane({}, {0, 0, 1}));
+    app.radius(circle, 2);
+    app.distance(circle, floor, 0.7)->to_boundary()->on_side(floor, side);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
+TEST_F(pair_of_geometries, finds_its_distance_on_the_side_that_is_asked) {
+  const vec up = {0, 0, 1};
+  for (double start : {0.3, 1.5, 3.5})
+    for (HXL3_half_space side : {HXL3_HALF_SPACE_POSITIVE, HXL3_HALF_SPACE_NEGATIVE})
+      for (bool is_of_post : {false, true}) {
+        application app;
+        auto *post = app.fixed(app.cylinder({}, up, 1)), *pipe = app.cylinder({start, 0, 0}, up, 1);
+        app.radius(pipe, 1);
+        app.parallel(pipe, post);
+        app.distance(pipe, post, 0.7)->to_boundary()->on_side(is_of_post ? post : pipe, side);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied());
+      }
+}
+
+// The distance is as large as the radius, so that an axis that touches the cone would seem to keep it.
+TEST_F(pair_of_geometries, is_measured_along_a_common_normal) {
+  application app;
+  auto *cone = app.fixed(app.cone({}, {0, 0, 1}, 1, 0.4)), *cylinder = app.cylinder({-4, 0, 0}, {1, 1, 1}, 1);
+  app.radius(cylinder, 1);
+  auto* gap = app.distance(cylinder, cone, 1)->to_boundary();
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  vec places[2];
+  for (int i : {0, 1}) {
+    double at[3];
+    HXL3_enquire_help_point(app.system(), app.node(i == 0 ? cone : cylinder), app.node(gap), at);
+    places[i] = {at[0], at[1], at[2]};
+  }
+  const vec across = places[1] - places[0];
+  const vec normal = std::cos(0.4) * unit({places[0].x, places[0].y, 0}) - std::sin(0.4) * vec{0, 0, 1};
+  EXPECT_LT(length(cross(across, normal)), 1e-6);
+  EXPECT_LT(std::abs(dot(across, cylinder->along)), 1e-6);
+}
+
 // Ellipses, cones and tori are evaluated, and have an axis all the same.
 TEST_F(pair_of_geometries, has_common_axes_and_places) {
   const auto join = [this](HXL3_d_type type, HXL3_g_type fixed, HXL3_g_type moved) {

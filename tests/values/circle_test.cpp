@@ -9,6 +9,7 @@
 #include "values/freedom_status.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
+#include "values/place_point.h"
 
 namespace {
 
@@ -51,6 +52,15 @@ TEST_F(circle, says_when_a_point_has_no_single_nearest_place) {
   EXPECT_TRUE(unit_circle.contains_point(nearest));
   EXPECT_TRUE(unit_circle.closest_point(nearest, {0, 5, 7}));
   EXPECT_TRUE(coincident(nearest, {0, 1, 0}));
+}
+
+TEST_F(circle, is_met_in_its_plane_from_next_to_its_axis) {
+  const HXL3_cir_3d tilted(line({123.4, -56.7, 89.1}, {1, -2, 0.5}), 100);
+  const HXL3_vec_3d beside = tilted.axis.point + 777.7 * tilted.axis.direction + 1e-7 * tilted.e1;
+  HXL3_vec_3d placed = beside;
+  HXL3_place_point_at_distance_from_circle(placed, tilted, 0);
+  for (const HXL3_vec_3d& met : {tilted.project(beside), placed})
+    EXPECT_LT(std::abs(dot(met - tilted.axis.point, tilted.axis.direction)), 1e-10);
 }
 
 TEST_F(circle, says_when_it_has_no_single_place_nearest_to_a_line) {
