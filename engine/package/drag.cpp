@@ -54,6 +54,19 @@ void drag_freely(eng_s* package, eng_n* body, hand& by) {
   if (clashes(package, {body})) move(body, by.step().inverse());
 }
 
+// The hand takes a body by its middle, so the solver gets to know all of it: what constraints end on may lie
+// on the very hinge about which it is to turn.
+g_node* take_hold(package_solver& solver, eng_n* element) {
+  if (element->identify() == ZYR_PACKAGE) {
+    std::vector<eng_n*> leaves;
+    add_leaves(static_cast<eng_s*>(element), leaves);
+    for (eng_n* each : leaves) {
+      if (!is_package(each)) solver.grasp(each);
+    }
+  }
+  return solver.grasp(element);
+}
+
 bool stays(eng_n* element) { return element != nullptr && element->is_specified_fixed() != 0; }
 
 std::vector<g_node*> dragged_nodes(eng_s* package, hand& by) {
@@ -67,7 +80,7 @@ std::vector<g_node*> dragged_nodes(eng_s* package, hand& by) {
     if (solver == nullptr || solver->node_of(body) == nullptr) {
       drag_freely(package, body, by);
     } else {
-      nodes.push_back(solver->need_node(each));
+      nodes.push_back(take_hold(*solver, each));
     }
   }
   return nodes;

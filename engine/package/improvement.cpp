@@ -147,7 +147,9 @@ void eng_s::annuler() {
 void eng_s::remise_a_jour(int end_of_drag) {
   auto& records = as_package->records;
   for (; !records.empty(); records.pop_back()) records.back()->apply(0);
-  if (end_of_drag != 0) as_package->n_drag_steps = 0;
+  if (end_of_drag == 0) return;
+  as_package->n_drag_steps = 0;
+  if (as_package->solver != nullptr) as_package->solver->let_go();
 }
 
 void eng_s::annule_all_rigid_dimensions() {

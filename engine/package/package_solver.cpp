@@ -1,6 +1,6 @@
 #include "engine/package/package_solver.h"
 
-#include <unordered_set>
+#include <utility>
 
 #include "engine/constraints/constraint.h"
 #include "engine/elements/element.h"
@@ -125,6 +125,7 @@ void package_solver::erase(eng_n* element) {
   const auto found = entries_.find(element);
   const entry its = found->second;
   entries_.erase(found);
+  grasped_.erase(element);
   remove_last(element->as_element->solvers, this);
   trace_node("hxl3d : erase g1     :", its.node, nullptr);
   trace_change("erase_g  :gn :", its.node);
@@ -156,6 +157,13 @@ g_node* package_solver::need_node(eng_n* element) {
   entry& its = use(element);
   its.is_kept = true;
   return its.node;
+}
+
+g_node* package_solver::grasp(eng_n* element) {
+  return grasped_.insert(element).second ? use(element).node : node_of(element);
+}
+void package_solver::let_go() {
+  for (eng_n* each : std::exchange(grasped_, {})) release(each);
 }
 
 // --- Staying in place ---

@@ -11,6 +11,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/host.h"
@@ -41,7 +42,9 @@ class package_solver {
 
   g_node* node_of(eng_n* element) const;  // null when it has none
   g_node* need_node(eng_n* element);      // makes it; it stays until the element leaves
-  void forget(eng_n* element);            // it leaves the package, or ends
+  g_node* grasp(eng_n* element);          // makes it for the time of a drag, until let_go()
+  void let_go();
+  void forget(eng_n* element);  // it leaves the package, or ends
 
   // What is held stays where it is.
   void hold(eng_n* element, bool is_held);
@@ -66,4 +69,5 @@ class package_solver {
   eng_s& package_;
   std::unique_ptr<ZYRDimensionSystem3> solver_;
   std::unordered_map<eng_n*, entry> entries_;
+  std::unordered_set<eng_n*> grasped_;
 };

@@ -29,7 +29,7 @@ int main() {
   setMODE_SOLVE(1);  // tell each part once
   EngineTransform(move);
 
-  part table{"table", {0, 0, 0}}, lower{"lower box", {40, 20, 90}}, upper{"upper box", {60, 70, 200}};
+  part table{"table", {0, 0, 70}}, lower{"lower box", {40, 20, 90}}, upper{"upper box", {60, 70, 200}};
   eng_s assembly(nullptr, M3D, nullptr, 0);
   for (part* each : {&table, &lower, &upper}) put(each->body, assembly);
   table.body.specify_fix();

@@ -331,3 +331,44 @@ verdict host::solve() {
   if (stop != 0) result.objections += "the engine stopped\n";
   return result;
 }
+
+// --- Dragging ---
+
+void host::go_on_dragging(const std::vector<object*>& dragged) {
+  std::vector<eng_n*> elements;
+  for (object* each : dragged) elements.push_back(each->element.get());
+  if (elements == dragged_) return;
+  end_drag();
+  dragged_ = elements;
+  eng_n** list = dragged_.data();
+  setELEM_A_DRAGGER(list, static_cast<int>(dragged_.size()));
+  setPAQUET_A_DRAGGER(assembly_->package());
+  root_.init_matrices();
+}
+
+void host::drag(std::vector<object*> dragged, const motion& step) {
+  go_on_dragging(dragged);
+  double matrix[16] = {};
+  for (std::size_t i = 0; i < 3; ++i) {
+    std::copy_n(&step.rows[i].x, 3, matrix + 4 * i);
+    matrix[4 * i + 3] = (&step.shift.x)[i];
+  }
+  matrix[15] = 1;
+  root_.set_matrice_draggante(matrix);
+  int stop;
+  delete assembly_->package()->solve(stop);
+}
+
+void host::drag_to_ray(object* dragged, const vec& point, const vec& direction) {
+  go_on_dragging({dragged});
+  vec p = point, d = direction;
+  setRAY_POUR_DRAGGING(&p.x, &d.x);
+  int stop;
+  delete assembly_->package()->solve(stop);
+}
+
+void host::end_drag() {
+  dragged_.clear();
+  assembly_->package()->remise_a_jour(1);
+  setPAQUET_A_DRAGGER(nullptr);
+}

@@ -134,6 +134,11 @@ class host {
   verdict solve();
   verdict satisfied() const;
 
+  // Takes what is dragged a step further. A drag begins with other objects, and ends with end_drag().
+  void drag(std::vector<object*> dragged, const motion& step);
+  void drag_to_ray(object* dragged, const vec& point, const vec& direction);
+  void end_drag();
+
   std::vector<constraint*> reported;  // as failing, by the last solve
   std::vector<constraint*> ignored;
   std::function<void(object*)> when_moved;  // may throw
@@ -143,10 +148,12 @@ class host {
   object* add(object* owner, ZYR_type_elem kind, const vec& at, const vec& along, double size,
               eng_n* element);
   constraint* valued(ZYR_code_cst code, object* a, object* b, double value);
+  void go_on_dragging(const std::vector<object*>& dragged);
   static eng_s* package_of(object* first, object* second);
 
   eng_a root_;
   std::deque<object> objects_;
   std::deque<constraint> constraints_;
   object* assembly_;
+  std::vector<eng_n*> dragged_;
 };
