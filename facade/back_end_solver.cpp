@@ -50,6 +50,7 @@ class back_end_solver : public ZYRDimensionSystem3 {
                                    HXL3_drag_mode mode, HXL3_drag_option option) override {
     return through(plug::dynamic_evaluate(solver_, node, point, direction, result, mode, option));
   }
+  void end_drag() override { plug::reset(solver_); }
   void undo_evaluation(HXL3_undo_mode mode) override {
     plug::undo_evaluation(solver_, mode);
     waiting_error::rethrow();

@@ -73,6 +73,7 @@ class built_in_solver : public ZYRDimensionSystem3 {
     waiting_error::rethrow();
     return type;
   }
+  void end_drag() override { changed(); }
   void undo_evaluation(HXL3_undo_mode mode) override {
     std::swap(drag_.now, drag_.before);
     HXL3_undo_evaluation(system_, mode);

@@ -36,6 +36,7 @@ class ZYRDimensionSystem3 {
   virtual HXL3_solve_type dynamic_evaluate(g_node* node, double* point, double* direction,
                                            HXL3_drag_result* result, HXL3_drag_mode mode,
                                            HXL3_drag_option option) = 0;
+  virtual void end_drag() = 0;  // the next step begins another one, from where things are then
   virtual void undo_evaluation(HXL3_undo_mode mode) = 0;
 
   virtual HXL3_d_node_status status(d_node* node) = 0;

@@ -175,7 +175,13 @@ bool drag_step(eng_s* package) {
   std::vector<g_node*> nodes = dragged_nodes(package, by);
   if (!nodes.empty()) {
     fichier_trace_hxl(package->as_package->solver->get(), '1');
-    drag(package, nodes, by);
+    try {
+      drag(package, nodes, by);
+    } catch (...) {  // the host hasn't moved all that the solver has
+      forget_motions(package);
+      package->as_package->solver->let_go();
+      throw;
+    }
     fichier_trace_hxl(package->as_package->solver->get(), '2');
   }
   MODE_DRAG = DRAG_ENDED;

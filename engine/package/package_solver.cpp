@@ -163,6 +163,7 @@ g_node* package_solver::grasp(eng_n* element) {
   return grasped_.insert(element).second ? use(element).node : node_of(element);
 }
 void package_solver::let_go() {
+  solver_->end_drag();
   for (eng_n* each : std::exchange(grasped_, {})) release(each);
 }
 

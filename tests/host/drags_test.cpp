@@ -56,6 +56,17 @@ TEST(drag, goes_to_the_line_of_sight) {
   cad.end_drag();
 }
 
+TEST(drag, goes_on_after_an_error_of_the_host) {
+  sliding_box cad;
+  cad.drag({cad.box}, motion::translation({0.1, 0, 0}));
+  cad.when_moved = [](object*) { throw 1; };
+  EXPECT_THROW(cad.drag({cad.box}, motion::translation({0.1, 0, 0})), int);
+  cad.when_moved = nullptr;
+  cad.drag({cad.box}, motion::translation({0.1, 0, 0}));
+  EXPECT_NEAR(cad.distance_from({3.2, 4, 2}), 0, 1e-5);
+  cad.end_drag();
+}
+
 TEST(drag, takes_along_what_no_constraint_holds) {
   host cad;
   object* const part = cad.body();
