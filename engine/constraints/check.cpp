@@ -109,7 +109,7 @@ dimension_check check(eng_d& dimension) {
       if (!looks_as_asked(dimension, result.direction)) result.fault = WRONG_DIRECTION;
       break;
     case ZYR_ANGLE:
-      result.asked = std::max(m.asked, 0.0);
+      result.asked = m.asked;
       result.measured = m.measured;
       if (!is_angle(dimension, result.asked, m.measured)) result.fault = WRONG_VALUE;
       break;
@@ -162,17 +162,20 @@ double eng_d::valuehxl(double value, int s1, int s2) {
 double eng_d::value_for_check(double value) {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr) return 0;
-  eng_n* const user = first->user(3, this);
+  eng_n *const user = first->user(3, this), *const other = second->user(3, this);
   const bool is_length = type() == ZYR_DISTANCE || type() == ZYR_COINCIDENCE || type() == ZYR_TANGENCY;
-  if (!is_length || (!is_round(user) && !is_round(second->user(3, this)))) return value;
+  if (!is_length || (!is_round(user) && !is_round(other))) return value;
 
   const ZYR_orientation_cst orientation = get_orientation();
   if (orientation == ZYR_ANY_ORIENTATION) return value;
-  const bool is_behind = REFENGINE != nullptr && REFENGINE->get_space(this, user) == ZYR_BEHIND;
+  int side = REFENGINE == nullptr ? 0 : REFENGINE->get_space(this, user);
+  // Hosts may only know the sides of planes.
+  if (side == 0 && REFENGINE != nullptr && other->identify() == ZYR_PLANE)
+    side = -orientation * REFENGINE->get_space(this, other);
   // What touches has no distance, whatever stands for the contact.
   const bool touches = get_UserType() == ZYR_TANGENCY || get_UserType() == ZYR_COINCIDENCE;
   return valuehxl(touches ? 0 : value, orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? -1 : 1,
-                  is_behind ? -1 : 1);
+                  side == ZYR_BEHIND ? -1 : 1);
 }
 
 namespace {

@@ -85,12 +85,23 @@ ZYR_HALF_SPACE eng_a::get_space_hxl(eng_d* dimension, eng_n* element) {
   return is_beyond_centre ? ZYR_HALF_SPACE(-side) : side;
 }
 
+namespace {
+
+// What the host changes after a solve holds from the next one on.
+void record(eng_d* dimension, std::optional<int>& answer, int value) {
+  const bool is_changed = answer && *answer != value;
+  answer = value;
+  if (is_changed && dimension->inpaq() != nullptr) dimension->inpaq()->setuptodate(0);
+}
+
+}  // namespace
+
 void eng_d::set_halfspace(int side, int end) {
   if (end != 1 && end != 2) return;
   dimension_data& known = *as_dimension;
   std::optional<int>& here = end == 1 ? known.first_side : known.second_side;
   std::optional<int>& there = end == 1 ? known.second_side : known.first_side;
-  here = side;
+  record(this, here, side);
   // Two surfaces that look the same way lie on opposite sides of each other.
   if (is_definite(known.alignment) && !there && has_sides(end == 1 ? known.second : known.first))
     there = -*known.alignment * side;
@@ -100,7 +111,7 @@ void eng_d::set_halfspace(int side, int end) {
 
 void eng_d::set_align(int alignment) {
   dimension_data& known = *as_dimension;
-  known.alignment = alignment;
+  record(this, known.alignment, alignment);
   if (is_definite(known.first_side) && !known.second_side && has_sides(known.second))
     known.second_side = -*known.first_side * alignment;
   else if (is_definite(known.second_side) && !known.first_side && has_sides(known.first))
@@ -141,7 +152,7 @@ ZYR_orientation_cst eng_d::get_orientation() {
   return as_dimension->orientation ? ZYR_orientation_cst(*as_dimension->orientation)
                                    : host::orientation(getAPP());
 }
-void eng_d::set_orientation(int orientation) { as_dimension->orientation = orientation; }
+void eng_d::set_orientation(int orientation) { record(this, as_dimension->orientation, orientation); }
 
 // Units, tens, hundreds and thousands; each is 0 while its answer isn't known.
 int eng_d::get_cb_info() {

@@ -1,0 +1,64 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "host/host.h"
+
+namespace {
+
+TEST(directions, may_change_after_a_solve) {
+  host cad;
+  object *room = cad.body(), *lamp = cad.body();
+  object* ceiling = cad.plane(room, {0, 0, 0}, {0, 0, 1});
+  object* foot = cad.plane(lamp, {1, 2, 3}, {0.1, 0, -1});
+  cad.fix(room);
+  eng_d& distance = *cad.distance(ceiling, foot, 4)->dimension;
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(foot->at.z, 4, 1e-6);
+  distance.set_align(1);
+  distance.set_halfspace(-1, 1);
+  distance.set_halfspace(1, 2);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(foot->at.z, -4, 1e-6);
+  EXPECT_NEAR(foot->along.z, 1, 1e-6);
+}
+
+// The host knows on which side of the plane a ball is to lie, and no more; the order doesn't matter.
+TEST(directions, of_a_ball_are_those_of_its_plane) {
+  for (const bool is_first : {true, false}) {
+    host cad;
+    EngineHalfSpace([](void*, void* element) {
+      return static_cast<object*>(element)->kind == ZYR_PLANE ? ZYR_BEHIND : ZYR_HALF_SPACE_NOT_SPECIFIED;
+    });
+    EngineDimOrientation([](void*) { return ZYR_ORIENTATION_ALIGNED; });
+    object *plane = cad.plane(cad.body(), {0, 0, 0}, {0, 0, 1}), *ball = cad.sphere(cad.body(), {1, 2, 3}, 1);
+    cad.fix(plane->owner);
+    const auto [a, b] = is_first ? std::pair(plane, ball) : std::pair(ball, plane);
+    cad.distance(a, b, 4);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(ball->at.z, -5, 1e-6);
+  }
+}
+
+TEST(directions, turn_about_a_hinge) {
+  host cad;
+  object *frame = cad.body(), *door = cad.body();
+  object* axle = cad.line(frame, {0, 0, 0}, {0, 0, 1});
+  object* wall = cad.plane(frame, {0, 0, 0}, {1, 0, 0});
+  object* leaf = cad.plane(door, {1, 1, 1}, {1, 0.2, 0});
+  cad.fix(frame);
+  cad.coincide(axle, cad.line(door, {1, 1, 1}, {0, 0, 1}));
+  constraint* const opening = cad.constrain(ZYR_CODE_ANGLE, wall, leaf);
+  opening->dimension->set_hinge(static_cast<eng_ln*>(axle->element.get()));
+  for (const double angle : {2.0, 4.0, -0.7}) {
+    opening->dimension->value(angle);
+    opening->value = std::abs(std::remainder(angle, 2 * std::numbers::pi));
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(std::remainder(std::atan2(leaf->along.y, leaf->along.x) - angle, 2 * std::numbers::pi), 0,
+                1e-6);
+  }
+}
+
+}  // namespace
