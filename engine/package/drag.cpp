@@ -1,6 +1,7 @@
 // A step of a drag: the dragged elements follow the hand, and the rest of their package gives way.
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "engine/elements/element.h"
@@ -158,17 +159,16 @@ void look_for_clashes_at_start(eng_s* package) {
 
 bool drag_step(eng_s* package) {
   if (MODE_DRAG == DRAG_ENDED || REFENGINE == nullptr) return false;
-  // Distances from planes keep their side, from the first step on.
   int gives_up = 1;
-  if (package->as_package->records.empty()) {
+  if (!std::exchange(package->as_package->is_in_drag, true)) {
+    // Distances from planes keep their side in all steps.
     int n = 0;
     ZYR_dim_status* statuses = nullptr;
     eng_c** constraints = nullptr;
     package->modification(gives_up, n, statuses, constraints);
+    if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});
   }
-  if (package->as_package->n_drag_steps == 1) package->as_package->stays_in_drag = PAQUET_A_FIXER;
   PAQUET_A_FIXER = package;
-  if (package->as_package->solver) hold_what_stays(package, {package->as_package->stays_in_drag});
 
   hand by;
   const scoped_value current(PAQUET_COURANT, package);

@@ -149,6 +149,7 @@ void eng_s::remise_a_jour(int end_of_drag) {
   for (; !records.empty(); records.pop_back()) records.back()->apply(0);
   if (end_of_drag == 0) return;
   as_package->n_drag_steps = 0;
+  as_package->is_in_drag = false;
   if (as_package->solver != nullptr) as_package->solver->let_go();
 }
 

@@ -59,9 +59,9 @@ void list(eng_s* package, eng_n* element, int position) {
   const bool is_inside = position >= 1 && position <= static_cast<int>(elements.size());
   elements.insert(is_inside ? elements.begin() + position - 1 : elements.end(), element);
   element->as_element->packages.push_back(package);
-  if (element->getMAXn() > package->getMAXn()) {
-    package->setMAXnfat(element->getMAXn());
-    package->setMAXn(element->getMAXn());
+  if (const int number = element->getMAXn(); number > package->getMAXn()) {
+    package->setMAXnfat(number);
+    package->setMAXn(number);
   }
   const bool is_stale = element->identify() == ZYR_PACKAGE && static_cast<eng_s*>(element)->isuptodate() == 0;
   if (is_stale) package->setuptodate(0);
@@ -112,7 +112,7 @@ eng_s* eng_s::lecture_des_feuilles() {
 eng_s* package_of(const std::vector<eng_n*>& elements) {
   if (elements.empty()) return nullptr;
   eng_s* const package = new eng_s;
-  for (eng_n* each : elements) package->defgeom(1, each, 0);
+  for (eng_n* each : elements) list(package, each, 0);
   return package;
 }
 

@@ -20,7 +20,7 @@ struct eng_s::package_data {
 
   std::vector<std::unique_ptr<criteria>> records;  // what was changed to save the present solve
   int n_drag_steps = 0;                            // solves of the present drag
-  eng_n* stays_in_drag = nullptr;                  // what the host wants to stay in all its steps
+  bool is_in_drag = false;                         // its solver has been told what stays
 
   int largest_number = 0;   // of the elements below
   eng_pl* plane = nullptr;  // kept for the host
