@@ -104,6 +104,23 @@ TEST(assembly, hands_on_what_the_host_throws) {
   EXPECT_TRUE(cad.solve());
 }
 
+TEST(assembly, stays_as_it_is_above_a_package_that_wants_to_stop) {
+  host cad;
+  object *floor = cad.body(), *lamp = cad.body();
+  object* ground = cad.plane(floor, {0, 0, 0}, {0, 0, 1});
+  object* sole = cad.plane(lamp, {0, 0, 5}, {0, 0, -1});
+  cad.fix(floor);
+  cad.coincide(ground, sole);
+  object *screw = cad.point(lamp, {0, 0, 5}), *nut = cad.point(lamp, {0, 0, 9});
+  cad.distance(screw, nut, 1);
+  cad.distance(screw, nut, 2);
+  EngineDimStatus([](void*, int&, void**&, ZYR_dim_status*&) { return ZYR_STOP; });
+  int stop;
+  EXPECT_EQ(cad.assembly()->package()->solve(stop), nullptr);
+  EXPECT_EQ(stop, 1);
+  EXPECT_EQ(sole->n_moves, 0);
+}
+
 TEST(assembly, is_told_as_a_whole_when_the_host_wants_it) {
   boxes cad;
   setMODE_SOLVE(1);
