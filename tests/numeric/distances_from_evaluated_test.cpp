@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "application/application.h"
+#include "application/measure.h"
 
 // Round geometry at distances from curves and surfaces that are known by evaluation.
 
@@ -174,6 +175,35 @@ TEST(distance_from_evaluated, follows_a_cam_with_straight_sides) {
     app.re_evaluate();
     EXPECT_NEAR(rider->at.y, 1 + 1.5 * std::abs(std::sin(angle)), 1e-7) << angle;
   }
+}
+
+// Beyond the end of a curve that is the nearest place, though the curve doesn't run across the distance
+// there.
+TEST(distance_from_evaluated, may_end_at_the_end_of_a_curve) {
+  const auto arc = [](double t) { return curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}}; };
+  const vec at = {3.2, 1.6, 0.2}, up = unit({0.1, -0.1, 1});
+  for (const bool is_curve_free : {false, true})
+    for (int kind = 0; kind < 6; ++kind) {
+      application app;
+      geometry* curve = app.curve(arc, {0, 2});
+      geometry* const others[] = {
+          app.point(at),           app.line(at, up),          app.plane(at, {1, 0.3, 0.1}),
+          app.circle(at, up, 0.2), app.cylinder(at, up, 0.1), app.sphere(at, 0.1)};
+      geometry* other = others[kind];
+      if (kind >= 3) app.radius(other, other->radius);
+      const auto shape = in_memory::shape_of(*other);
+      double nearest = 9;
+      for (const auto& each : in_memory::approaches(shape, in_memory::shape_of(*curve)))
+        nearest = std::min(nearest, each.distance - shape.radius);
+      app.distance(other, curve, nearest)->to_boundary()->to_parameter(curve, 2);
+      geometry* free = app.fixed(is_curve_free ? other : curve) == curve ? other : curve;
+      free->move(motion::translation({1e-6, 1e-6, 0}));
+      const geometry before = *free;
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << kind;
+      EXPECT_LT(length(free->at - before.at) + length(free->placement({}) - before.placement({})), 1e-4)
+          << kind;
+    }
 }
 
 }  // namespace

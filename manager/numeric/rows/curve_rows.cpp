@@ -13,7 +13,8 @@ HXL3_curve_distance_row::HXL3_curve_distance_row(HXL3_equation_system& system, H
           1 + HXL3_place_parameter_count(d, *d.g_node_1()) + HXL3_place_parameter_count(d, *d.g_node_2())),
       first_(place(d, *d.g_node_1())),
       second_(place(d, *d.g_node_2())),
-      asked_(asked_distance(d, true)) {}
+      asked_(asked_distance(d, true)),
+      is_distance_(d.is_dimension(HXL3_DISTANCE)) {}
 
 bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   const HXL3_located_place a(first_), b(second_);
@@ -51,8 +52,13 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   for (const auto& [kind, at] : {std::pair{&first_, &a}, {&second_, &b}}) {
     if (!kind->has_parameters()) continue;
     const vector& tangent = at->tangents[0];
+    const double pull = dot(gap, tangent.now);  // of the second place on the first
+    if (is_distance_ && HXL3_state_end(*next, *kind, *at, at == &a ? pull : -pull)) {
+      ++next;
+      continue;
+    }
     const double lean = dot(tangent.now, slide);
-    next->residual = dot(gap, tangent.now);
+    next->residual = pull;
     feel(*next, tangent.now - lean * slide, -along * tangent.now - lean * offset);
     at->turn(*next, tangent, gap);
     ++next;

@@ -6,7 +6,7 @@
 // Dimensions that end at places on curves or circles, and at the other end on a curve, a line or a point. The
 // parameters of the places are solved for too, by as many further equations.
 
-// The distance. At each place it is perpendicular to the curve.
+// The distance. At each place it is perpendicular to the curve, but for an end beyond which it leads.
 class HXL3_curve_distance_row final : public HXL3_matrix_row {
  public:
   HXL3_curve_distance_row(HXL3_equation_system& system, HXL3_d_node& d);
@@ -20,6 +20,7 @@ class HXL3_curve_distance_row final : public HXL3_matrix_row {
   const HXL3_row_place first_;
   const HXL3_row_place second_;
   const HXL3_asked_distance asked_;
+  const bool is_distance_;  // that may end at the end of a curve, unlike a contact
 };
 
 // By how many coordinates two places meet: where one slides along a line, only across that.

@@ -1,5 +1,6 @@
 #include "numeric/rows/row_place.h"
 
+#include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
 #include "values/pole.h"
 
@@ -113,6 +114,18 @@ void HXL3_located_place::turn(HXL3_equation& equation, const vector& direction,
 }
 
 // --- Equations ---
+
+bool HXL3_state_end(HXL3_equation& equation, const HXL3_row_place& place, const HXL3_located_place& now,
+                    double pull) {
+  const HXL3_row_number& t = place.numbers[0];
+  if (place.kind != extent::curve || t.range().periodic) return false;
+  const double speed = length(now.point.by_number[0]);
+  const double beyond = speed * (t.value() - (pull > 0.0 ? t.range().high : t.range().low));
+  if (!HXL3_is_zero_length(beyond)) return false;
+  equation.residual = beyond;
+  equation.change(t, speed);
+  return true;
+}
 
 void HXL3_state_offset(HXL3_equation& equation, const HXL3_located_place& from, const HXL3_located_place& to,
                        const HXL3_vector_at& along, double sign) {

@@ -60,6 +60,11 @@ class HXL3_located_place {
   bool is_defined_ = true;
 };
 
+// At the end of a curve that isn't closed, a place stays where it is when the pull along the tangent leads
+// beyond: there the equation for its parameter says only that. False elsewhere.
+bool HXL3_state_end(HXL3_equation& equation, const HXL3_row_place& place, const HXL3_located_place& now,
+                    double pull);
+
 HXL3_located_place::vector cross(const HXL3_located_place::vector& a, const HXL3_located_place::vector& b);
 
 struct HXL3_vector_at {

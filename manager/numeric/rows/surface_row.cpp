@@ -72,8 +72,14 @@ bool HXL3_surface_row::evaluate(HXL3_equation* equations) const {
 void HXL3_surface_row::state_directions(HXL3_equation* equations, const HXL3_located_place& surface,
                                         const HXL3_located_place& other) const {
   if (direction_count() == 0) return;
-  if (!other_.is_surface())
+  if (!other_.is_surface()) {
+    const double pull = -side_ * dot(surface.normal.now, other.tangents[0].now);
+    const bool is_at_end = surface_.kind == extent::plane &&
+                           constraint().as_d_node()->is_dimension(HXL3_DISTANCE) &&
+                           HXL3_state_end(equations[0], other_, other, pull);
+    if (is_at_end) return;
     return HXL3_state_cosine(equations[0], {surface, surface.normal}, {other, other.tangents[0]});
+  }
 
   for (int i = 0; i < direction_count(); ++i) {
     const HXL3_lean lean({sense_ * surface.normal.now, -1}, {other.normal.now, -1},
