@@ -84,7 +84,7 @@ class motion_space {
     centre_ = held.front().geometry->position();
     for (const HXL3_held_geometry& each : held)
       size_ = std::max(size_, distance(place_of(*each.geometry), centre_));
-    if (size_ < HXL3_current_g3_globals().linear_resolution) size_ = 1.0;  // all in one place
+    if (size_ < HXL3_linear_resolution()) size_ = 1.0;  // all in one place
     for (const HXL3_held_geometry& each : held) hold(each);
   }
 

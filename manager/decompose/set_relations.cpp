@@ -2,11 +2,11 @@
 #include <set>
 
 #include "decompose/find_in_set.h"
-#include "driver/idimension_system.h"
 #include "model/internal_geometry.h"
 #include "model/relations.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 #include "search/like_geometry.h"
 
@@ -92,7 +92,7 @@ void HXL3_set_g_node::build_internal_geometry() {
 
 // Unless something outside the set has it too, a direction only counts between two others.
 void HXL3_set_g_node::prune_internal_geometry() {
-  const std::int32_t last_shared = HXL3_current_idimsys_hxl3_globals().relations->parallel.tidied_count;
+  const std::int32_t last_shared = HXL3_current_globals().relations->parallel.tidied_count;
   const auto is_shared = [last_shared](const HXL3_g_node* node) {
     return node && node->geometry->parallel_class() <= last_shared;
   };

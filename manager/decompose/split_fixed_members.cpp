@@ -1,9 +1,9 @@
 #include <vector>
 
 #include "decompose/split_g_node.h"
-#include "driver/idimension_system.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 
 // A free set that has fixed members can only be solved with others once constraints say where these are: the
@@ -12,7 +12,7 @@
 namespace {
 
 void tie_to_parent(HXL3_g_node& member, HXL3_g_node& copy) {
-  HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+  HXL3_node_list& dimensions = HXL3_current_graph().d_nodes;
   const bool shares_centre =
       member.type == HXL3_g_node_type::cylinder || member.type == HXL3_g_node_type::sphere;
   HXL3_make_d_node(member, copy, shares_centre ? HXL3_CONCENTRIC : HXL3_COINCIDENT, dimensions);

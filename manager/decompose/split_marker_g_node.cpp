@@ -17,7 +17,7 @@
 HXL3_split_marker_g_node::HXL3_split_marker_g_node(std::vector<HXL3_split_end> where_it_hung,
                                                    HXL3_split_piece cut_off, HXL3_g_node_list& list)
     : HXL3_marker_g_node(list), ends(std::move(where_it_hung)), piece(std::move(cut_off)) {
-  ++HXL3_current_idimsys_hxl3_globals().statistics->markers;
+  ++HXL3_current_globals().statistics->markers;
   if (!piece.owner_set) return;
   piece.owner_set->markers.push_back(this);
   set_component_number(piece.owner_set->component_number());

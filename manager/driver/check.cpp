@@ -67,7 +67,7 @@ struct comparison {
 comparison deviation_from(double wanted_angle, const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return comparison([&](double& deviation) {
     HXL3_angle_between(g1, g2, deviation);
-    const double period = std::numbers::pi, tolerance = HXL3_current_g3_globals().angular_resolution;
+    const double period = std::numbers::pi, tolerance = HXL3_angular_resolution();
     deviation = period - HXL3_wrap_periodic(deviation - wanted_angle, 0.0, period, tolerance);
   });
 }
@@ -75,7 +75,7 @@ comparison deviation_from(double wanted_angle, const HXL3_geometry& g1, const HX
 HXL3_check_result compare_placements(const HXL3_d_node& proposed) {
   HXL3_geometry &g1 = *proposed.g_node_1()->geometry, &g2 = *proposed.g_node_2()->geometry;
   const other_placement placement1(g1), placement2(g2);
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const int freedoms = HXL3_dimension_n_dof(*proposed.dimension_data(), g1, g2);
   const auto judge = [](bool can_be_chosen, int removed) {
     if (!can_be_chosen) return HXL3_CHECK_NOT_POSSIBLE;
@@ -103,7 +103,6 @@ HXL3_check_result compare_placements(const HXL3_d_node& proposed) {
 }  // namespace
 
 HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
-  const HXL3_current_system_scope current(this);
   if (!is_mine(g1) || !is_mine(g2)) return HXL3_CHECK_UNKNOWN;
   if (!application_pointer) return HXL3_CHECK_NOT_POSSIBLE;
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);

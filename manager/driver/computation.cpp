@@ -19,7 +19,6 @@
 // defined.
 
 void HXL3_idimension_system::compute(bool full) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::compute");
   HXL3_set_phase(1);
   for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.mark_unsolved();
@@ -43,7 +42,7 @@ void HXL3_idimension_system::compute(bool full) {
 // --- A pass ---
 
 void HXL3_idimension_system::hold_determined_sets() {
-  for (HXL3_set_g_node* set : determined_sets)
+  for (HXL3_set_g_node* set : node_lists.determined_sets)
     if (set->raw_level <= HXL3_level::dragged) set->toggle_fixed();
 }
 
@@ -283,7 +282,7 @@ void HXL3_idimension_system::output_results() {
   // Solved is what holds, whatever the stages have said.
   const auto check = [this](auto& v, auto holds) {
     if (v.is_internal() || v.reported.current != HXL3_D_SOLVED || std::invoke(holds, v)) return;
-    const bool is_coarse = op_status_option == HXL3_OP_STATUS_240;
+    const bool is_coarse = HXL3_current_globals().op_status_option == HXL3_OP_STATUS_240;
     v.reported.current = is_coarse ? HXL3_D_NOT_CONSISTENT : HXL3_D_NOT_CONSISTENT_UNKNOWN;
   };
   for (HXL3_r_node& r : node_lists.r_nodes) check(r, &HXL3_r_node::is_met);

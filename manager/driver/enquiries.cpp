@@ -21,14 +21,18 @@ HXL3_g_node_status HXL3_idimension_system::status_g(const HXL3_basic_g_node* nod
   if (!node) return HXL3_G_UNKNOWN;
   const HXL3_g_node_status status = node->status.current;
   const bool is_inconsistent = status >= HXL3_G_NOT_CONSISTENT && status <= HXL3_G_NOT_CONSISTENT_UNKNOWN;
-  return is_inconsistent && op_status_option == HXL3_OP_STATUS_240 ? HXL3_G_NOT_CONSISTENT : status;
+  return is_inconsistent && HXL3_current_globals().op_status_option == HXL3_OP_STATUS_240
+             ? HXL3_G_NOT_CONSISTENT
+             : status;
 }
 
 HXL3_d_node_status HXL3_idimension_system::status_d(const HXL3_v_node* node) const {
   if (!node) return HXL3_D_UNKNOWN;
   const HXL3_d_node_status status = node->reported.current;
   const bool is_inconsistent = status >= HXL3_D_NOT_CONSISTENT && status <= HXL3_D_NOT_CONSISTENT_UNKNOWN;
-  return is_inconsistent && op_status_option == HXL3_OP_STATUS_240 ? HXL3_D_NOT_CONSISTENT : status;
+  return is_inconsistent && HXL3_current_globals().op_status_option == HXL3_OP_STATUS_240
+             ? HXL3_D_NOT_CONSISTENT
+             : status;
 }
 
 HXL3_g_node_status HXL3_idimension_system::status_p(const HXL3_p_node* p) const {
@@ -42,10 +46,9 @@ int HXL3_idimension_system::underdefined_status_g(const HXL3_g_node* g) const {
 // --- What has moved ---
 
 int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], double* radius_change) {
-  const HXL3_current_system_scope current(this);
   const HXL3_phase_scope with_changes(1, 0);  // between evaluations the phase is 0
   if (!g) return 0;
-  for (HXL3_g_node* pending : pending_g_nodes)
+  for (HXL3_g_node* pending : node_lists.pending_g_nodes)
     if (pending->as_basic_g_node() == g) {
       g = pending;
       break;
@@ -56,7 +59,7 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
   if (matrix) (has_moved ? motion : HXL3_transform_3d{}).to_4x4(matrix);
   // In P3 mode radii are held.
   const double growth = g->geometry->has_radius() && !p3_set ? g->geometry->current_value() : 0.0;
-  const bool has_grown = std::abs(growth) >= HXL3_current_g3_globals().numeric_length_tolerance;
+  const bool has_grown = std::abs(growth) >= HXL3_current_globals().numeric_length_tolerance;
   if (radius_change) *radius_change = growth;
   return (has_moved ? 1 : 0) | (has_grown ? 2 : 0);
 }
@@ -101,7 +104,6 @@ std::optional<int> freedoms_taken_from_bodies(const HXL3_node_lists& lists) {
 
 HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, int* constrained,
                                                                int* rigid_freedoms) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::constraint_balance");
   const HXL3_node_lists& lists = node_lists;
   const bool is_empty = lists.unknown_g_nodes.is_empty() && lists.resolved_g_nodes.is_empty() &&
@@ -137,7 +139,6 @@ void refresh_ends(HXL3_d_node& d, HXL3_driver_state state) {
 }  // namespace
 
 void HXL3_idimension_system::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* point) {
-  const HXL3_current_system_scope current(this);
   if (!g || !d || !point) return;
   refresh_ends(*d, state);
   const HXL3_phase_scope as_given(0);
@@ -148,7 +149,6 @@ void HXL3_idimension_system::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, 
 }
 
 double HXL3_idimension_system::enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d) {
-  const HXL3_current_system_scope current(this);
   double parameter = 0.0;
   if (!g || !d || !d->dimension_data()) return parameter;
   const HXL3_phase_scope as_given(0);
@@ -158,7 +158,6 @@ double HXL3_idimension_system::enquire_help_parameter(HXL3_g_node* g, HXL3_d_nod
 
 void HXL3_idimension_system::enquire_help_parameters(HXL3_g_node* g, HXL3_d_node* d, double* first,
                                                      double* second) {
-  const HXL3_current_system_scope current(this);
   if (!g || !d || !d->dimension_data()) return;
   refresh_ends(*d, state);
   const HXL3_phase_scope as_given(0);

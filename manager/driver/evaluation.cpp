@@ -16,7 +16,6 @@
 void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
 
 void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode asked) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
   reset();
   set_mode(asked);
@@ -27,7 +26,6 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
 
 // Without a list, the references of the last evaluation stay.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
   if (!resolve_again(asked)) return HXL3_FULL;
   compute(full);
@@ -35,7 +33,6 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mod
 }
 
 HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool full, HXL3_evaluate_mode asked) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
   if (!resolve_again(asked)) return HXL3_FULL;
   process_soft_references(listed);
@@ -66,12 +63,11 @@ void destroy_internal(List& nodes) {
 }  // namespace
 
 void HXL3_idimension_system::reset(bool force) {
-  const HXL3_current_system_scope current(this);
   if (state == HXL3_driver_state::reset && !force) return;
 
-  for (HXL3_set_g_node* set : determined_sets) set->release_fixed();
-  determined_sets.clear();
-  held_by_agreement.clear();
+  for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
+  node_lists.determined_sets.clear();
+  node_lists.held_by_agreement.clear();
   relations_->clear();
   class_pair_table_ = {};
   HXL3_for_each_v_node(node_lists, HXL3_forget_dependencies);
@@ -83,7 +79,7 @@ void HXL3_idimension_system::reset(bool force) {
   reset_constraints();
   if (!force) drag_data.reset();
 
-  HXL3_g_node_list all(this);
+  HXL3_g_node_list all(&node_lists);
   node_lists.unresolved_g_nodes.move_all_to(all);
   node_lists.resolved_g_nodes.move_all_to(all);
   node_lists.unknown_g_nodes.move_all_to(all);
@@ -96,9 +92,9 @@ void HXL3_idimension_system::reset(bool force) {
       node->erase_auxiliary();
   }
 
-  pending_g_nodes.clear();
+  node_lists.pending_g_nodes.clear();
   ordered_resolution = false;
-  change_count = 0;
+  node_lists.change_count = 0;
   state = HXL3_driver_state::reset;
 }
 
@@ -121,7 +117,6 @@ void HXL3_idimension_system::reset_constraints() {
 // --- Prepare and resolve ---
 
 bool HXL3_idimension_system::prepare() {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::prepare");
   clear_marks();
   HXL3_set_phase(1);
@@ -144,7 +139,6 @@ bool HXL3_idimension_system::prepare_graph() {
 
 // Takes all nodes to the start of an evaluation: geometry first, since constraints ask whether it is known.
 void HXL3_idimension_system::initialise_graph() {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
   statistics_.reset();
   if (p3_set) p3_set->move_to_back();
@@ -185,13 +179,14 @@ void HXL3_idimension_system::initialise_graph() {
 
 // Rounding errors grow with the model.
 void HXL3_idimension_system::measure_model() {
-  bounding_box.clear();
-  bounding_box.extend({});
-  for (HXL3_g_node& g : HXL3_geometry_of(node_lists.unknown_g_nodes)) g.geometry->bounding_box(bounding_box);
+  node_lists.bounding_box.clear();
+  node_lists.bounding_box.extend({});
+  for (HXL3_g_node& g : HXL3_geometry_of(node_lists.unknown_g_nodes))
+    g.geometry->bounding_box(node_lists.bounding_box);
 
-  HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  HXL3_globals& settings = HXL3_current_globals();
   settings.reset_numeric_length_tolerance();
-  const double extent = bounding_box.largest_extent();
+  const double extent = node_lists.bounding_box.largest_extent();
   if (extent > settings.linear_resolution) settings.numeric_length_tolerance = 5.0 * HXL3_singular * extent;
 }
 
@@ -234,7 +229,6 @@ bool HXL3_idimension_system::prepare_increment() {
 }
 
 bool HXL3_idimension_system::resolve() {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::resolve");
   if (!prepare()) return false;
   if (prepare_kind == HXL3_prepare_kind::full) resolve_geometries(0);
@@ -259,7 +253,6 @@ void HXL3_idimension_system::clear_marks() {
 // --- Undo ---
 
 void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
-  const HXL3_current_system_scope current(this);
   const bool is_undone = state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
   if (is_undone && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
   HXL3_set_phase(1);

@@ -11,51 +11,52 @@
 
 HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size,
                                                HXL3_dimension_system* system)
-    : dimension_system(system),
-      idimsys_implementation(std::make_unique<HXL3_idimsys_implementation>()),
-      relations_(std::make_unique<HXL3_relation_registries>()) {
-  idimsys_implementation->relations = relations_.get();
-  idimsys_implementation->class_pair_table = &class_pair_table_;
-  idimsys_implementation->timer_registry = &timer_registry_;
-  idimsys_implementation->statistics = &statistics_;
-
-  const HXL3_current_system_scope current(this);
+    : dimension_system(system), relations_(std::make_unique<HXL3_relation_registries>()) {
+  HXL3_globals& globals = HXL3_current_globals();
+  globals.driver = this;
+  globals.graph = &node_lists;
+  globals.relations = relations_.get();
+  globals.class_pair_table = &class_pair_table_;
+  globals.timer_registry = &timer_registry_;
+  globals.statistics = &statistics_;
   HXL3_set_phase(1);
-  HXL3_current_g3_globals().set_resolution(linear_resolution, model_size);
-  HXL3_current_g3_globals().reset_numeric_length_tolerance();
+  globals.set_resolution(linear_resolution, model_size);
+  globals.reset_numeric_length_tolerance();
 }
 
 HXL3_idimension_system::~HXL3_idimension_system() {
-  {
-    const HXL3_current_system_scope current(this);
-    reset();
-    // Sets first: their members then stand alone.
-    for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(node_lists.unknown_g_nodes))) set.destroy();
-    node_lists.unknown_g_nodes.destroy_nodes();
-    node_lists.d_nodes.destroy_nodes();
-    node_lists.minimum_d_nodes.destroy_nodes();
-    node_lists.r_nodes.destroy_nodes();
-    node_lists.e_nodes.destroy_nodes();
-  }
-  idimsys_implementation.reset();
-  if (HXL3_current_hxl3_globals().driver == this) HXL3_current_hxl3_globals().driver = nullptr;
+  reset();
+  // Sets first: their members then stand alone.
+  for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(node_lists.unknown_g_nodes))) set.destroy();
+  node_lists.unknown_g_nodes.destroy_nodes();
+  node_lists.d_nodes.destroy_nodes();
+  node_lists.minimum_d_nodes.destroy_nodes();
+  node_lists.r_nodes.destroy_nodes();
+  node_lists.e_nodes.destroy_nodes();
+
+  HXL3_globals& globals = HXL3_current_globals();
+  globals.driver = nullptr;
+  globals.graph = nullptr;
+  globals.relations = nullptr;
+  globals.class_pair_table = nullptr;
+  globals.timer_registry = nullptr;
+  globals.statistics = nullptr;
 }
 
 // --- Settings ---
 
 void HXL3_idimension_system::set_option(HXL3_option option) {
   if (option < HXL3_OP_STATUS_240 || option > HXL3_OP_STATUS_CURRENT) return;
-  op_status_option = option == HXL3_OP_STATUS_CURRENT ? HXL3_OP_STATUS_260 : option;
+  HXL3_current_globals().op_status_option = option == HXL3_OP_STATUS_CURRENT ? HXL3_OP_STATUS_260 : option;
 }
 
 void HXL3_idimension_system::set_resolution(double linear, double model_size) {
-  const HXL3_current_system_scope current(this);
   reset();
-  HXL3_current_g3_globals().set_resolution(linear, model_size);
+  HXL3_current_globals().set_resolution(linear, model_size);
 }
 
 void HXL3_idimension_system::get_resolution(double* linear, double* model_size) const {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   if (linear) *linear = settings.linear_resolution;
   if (model_size) *model_size = settings.model_size();
 }

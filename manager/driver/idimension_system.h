@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <span>
-#include <unordered_set>
 
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
@@ -56,7 +55,8 @@ enum class HXL3_prepare_kind : std::int32_t {
 };
 
 // The driver of a dimension system: it owns the graph and takes it through the stages of an evaluation. The
-// interface functions call it; the stages reach it as HXL3_current_hxl3_globals().driver.
+// interface functions call it, while its system is current; the stages below reach its graph by themselves
+// (HXL3_current_graph).
 class HXL3_idimension_system {
  public:
   // Geometry as the application lists it; entries may be null.
@@ -179,38 +179,23 @@ class HXL3_idimension_system {
   void set_mode(HXL3_drag_mode asked);
   void set_mode(HXL3_move_eval_mode asked);
 
-  // The resolution has changed a constraint, so splitting the graph again may lead on.
-  void note_change() { ++change_count; }
-  void unnote_change() { --change_count; }
-  int next_node_number() { return ++node_count; }  // for a new geometry node
-
-  HXL3_node_lists node_lists{this};
+  HXL3_node_lists node_lists;
 
   HXL3_driver_state state = HXL3_driver_state::made;
   HXL3_driver_mode mode = HXL3_driver_mode::standard;
   HXL3_prepare_kind prepare_kind = HXL3_prepare_kind::full;
   bool was_undone = false;  // when the evaluation began
-  HXL3_option default_op_status_option = HXL3_OP_STATUS_260;
-  HXL3_option op_status_option = HXL3_OP_STATUS_260;  // how finely statuses are told apart
 
   HXL3_set_g_node* p3_set = nullptr;  // in P3 mode: holds all geometry that is in no other set
   std::unique_ptr<HXL3_drag_data> drag_data;
   HXL3_drag_option drag_option{};
-  HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
-  bool ordered_resolution = false;                  // a drag decides which node is placed first
-  int change_count = 0;                             // since the graph was last split
-  int node_count = 0;                               // of all geometry nodes that were ever made
-  HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // stand for other nodes until the next reset
-  HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds in this evaluation
-  // Of groups with more constraints than freedoms, which agree all the same.
-  std::unordered_set<const HXL3_basic_g_node*> held_by_agreement;
+  bool ordered_resolution = false;  // a drag decides which node is placed first
 
   // Called after every evaluation, if set.
   void (*report_statistics)(const HXL3_resolution_statistics&) = nullptr;
 
   HXL3_dimension_system* const dimension_system;
-  std::unique_ptr<HXL3_idimsys_implementation> idimsys_implementation;  // leads to the following
 
  private:
   bool is_prepared() const { return state >= HXL3_driver_state::prepared; }

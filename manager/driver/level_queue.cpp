@@ -12,7 +12,7 @@ void HXL3_level_queue::push(HXL3_basic_g_node& node) {
 }
 
 HXL3_basic_g_node* HXL3_level_queue::next() {
-  const double tolerance = HXL3_current_g3_globals().angular_resolution;
+  const double tolerance = HXL3_angular_resolution();
   while (!nodes.is_empty() && !heap_.is_empty()) {
     const auto [node, measure] = heap_.pop();
     if (node->list() != &nodes || std::abs(node->measure - measure) > tolerance) continue;
@@ -60,7 +60,7 @@ int HXL3_compare_level_two(HXL3_level_queue::entry a, HXL3_level_queue::entry b)
 }
 
 int HXL3_compare_level_one(HXL3_level_queue::entry a, HXL3_level_queue::entry b) {
-  const HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
+  const HXL3_idimension_system& driver = *HXL3_current_globals().driver;
   if (driver.ordered_resolution) {
     if (const int order = compare_dragged(*a.node, *b.node)) return order;
   } else {
@@ -72,7 +72,7 @@ int HXL3_compare_level_one(HXL3_level_queue::entry a, HXL3_level_queue::entry b)
   const bool nearest_first = driver.mode_is_minimum_move();
   if (nearest_first || (driver.mode_is_maximum_move() && are_dragged_apart(*a.node, *b.node)))
     if (const int order = compare_tags(*a.node, *b.node)) return order;
-  if (std::abs(a.measure - b.measure) >= HXL3_current_g3_globals().angular_resolution)
+  if (std::abs(a.measure - b.measure) >= HXL3_angular_resolution())
     return (a.measure > b.measure) == nearest_first ? 1 : -1;
   return HXL3_compare_level_two(a, b);
 }

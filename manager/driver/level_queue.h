@@ -13,7 +13,7 @@ class HXL3_level_queue {
   };
   using comparison = int (*)(entry, entry);  // positive when the second comes first
 
-  HXL3_level_queue(HXL3_idimension_system* driver, comparison compare) : nodes(driver), heap_(compare) {}
+  HXL3_level_queue(HXL3_node_lists* graph, comparison compare) : nodes(graph), heap_(compare) {}
 
   void push(HXL3_basic_g_node& node);
   // The node to take out next, which stays in the list; null when that is empty.
@@ -31,11 +31,11 @@ int HXL3_compare_level_two(HXL3_level_queue::entry a, HXL3_level_queue::entry b)
 
 // What a pass of the resolution loop has found about the unknown nodes.
 struct HXL3_level_queues {
-  explicit HXL3_level_queues(HXL3_idimension_system* driver)
-      : large_sets(driver),
-        level_zero(driver),
-        level_one(driver, HXL3_compare_level_one),
-        level_two(driver, HXL3_compare_level_two) {}
+  explicit HXL3_level_queues(HXL3_node_lists* graph)
+      : large_sets(graph),
+        level_zero(graph),
+        level_one(graph, HXL3_compare_level_one),
+        level_two(graph, HXL3_compare_level_two) {}
 
   HXL3_g_node_list large_sets;  // aren't looked at before the first two levels are empty
   HXL3_g_node_list level_zero;  // can be taken out at once

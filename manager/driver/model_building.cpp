@@ -32,7 +32,6 @@ bool HXL3_idimension_system::is_mine(const HXL3_g_node* g) {
 }
 
 HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer) return nullptr;
   const HXL3_g_node_type kind = HXL3_frustum::HXL3_g_identify(application_pointer);
   if (kind == HXL3_g_node_type::spline_curve) return nullptr;
@@ -53,7 +52,6 @@ HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
 }
 
 HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer || !is_mine(g1) || !is_mine(g2)) return nullptr;
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
   if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type)) return nullptr;
@@ -74,7 +72,6 @@ HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_nod
 
 HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2,
                                             HXL3_g_node* plane) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer || !is_mine(g1) || !is_mine(g2) || !is_mine(plane)) return nullptr;
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
   if (!HXL3_symmetric_dimension_is_valid(g1, g2, plane, type)) return nullptr;
@@ -88,7 +85,6 @@ HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_no
 }
 
 HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_node* g) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer || !is_mine(g) || !HXL3_has_any_radius(*g)) return nullptr;
   g->update_dependants();
   reset();
@@ -98,7 +94,6 @@ HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_nod
 }
 
 HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer) return nullptr;
   reset();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes);
@@ -108,7 +103,6 @@ HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
 }
 
 HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, double constant) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer) return nullptr;
   reset();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes, constant);
@@ -118,7 +112,6 @@ HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, doub
 }
 
 HXL3_variable_g_node* HXL3_idimension_system::add_v(void* application_pointer, HXL3_v_node* owner) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer) return nullptr;
   if (owner) {
     owner->update_from_application();
@@ -144,7 +137,6 @@ bool remove_term(HXL3_e_node& e, const HXL3_variable_g_node& v) {
 }  // namespace
 
 bool HXL3_idimension_system::add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer || !e || !v) return false;
   reset();
   if (remove_term(*e, *v)) return false;
@@ -154,7 +146,6 @@ bool HXL3_idimension_system::add_v_to_e(void* application_pointer, HXL3_e_node* 
 }
 
 bool HXL3_idimension_system::add_v_to_e_value(double coefficient, HXL3_e_node* e, HXL3_variable_g_node* v) {
-  const HXL3_current_system_scope current(this);
   if (!e || !v) return false;
   reset();
   if (!e->is_linear_type() || remove_term(*e, *v)) return false;
@@ -167,7 +158,6 @@ bool HXL3_idimension_system::add_v_to_e_value(double coefficient, HXL3_e_node* e
 
 HXL3_p_node* HXL3_idimension_system::parameter_node(void* application_pointer, HXL3_g_node* g,
                                                     HXL3_d_node* d) {
-  const HXL3_current_system_scope current(this);
   HXL3_p_node* node = g && d ? g->add_p_node(*d, application_pointer) : nullptr;
   if (!node || !node->is_internal()) return node;
   reset();  // ends the one that the last evaluation has made there
@@ -175,14 +165,12 @@ HXL3_p_node* HXL3_idimension_system::parameter_node(void* application_pointer, H
 }
 
 HXL3_d_node* HXL3_idimension_system::add_dp(void* application_pointer, HXL3_p_node* p1, HXL3_p_node* p2) {
-  const HXL3_current_system_scope current(this);
   if (!application_pointer || !p1 || !p2 || &p1->g_node() != &p2->g_node()) return nullptr;
   reset();
   return new HXL3_equal_parameter_d_node(*p1, *p2, node_lists.d_nodes, application_pointer);
 }
 
 void HXL3_idimension_system::fix_p(HXL3_p_node* p) {
-  const HXL3_current_system_scope current(this);
   if (!p) return;
   reset();
   p->toggle_fixed();
@@ -191,7 +179,6 @@ void HXL3_idimension_system::fix_p(HXL3_p_node* p) {
 // --- Erasing; what depends on the node goes with it ---
 
 void HXL3_idimension_system::erase_node(HXL3_node* node) {
-  const HXL3_current_system_scope current(this);
   if (!node) return;
   reset();
   node->destroy();
@@ -204,7 +191,6 @@ void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
 
 // Without the variable the constraint may lie between known geometry again.
 void HXL3_idimension_system::erase_v(HXL3_variable_g_node* v) {
-  const HXL3_current_system_scope current(this);
   HXL3_v_node* driven = v ? v->main_node() : nullptr;
   erase_node(v);
   if (driven) driven->update_internal_status();
@@ -228,7 +214,6 @@ bool can_go_quietly(HXL3_g_node& g) {
 }  // namespace
 
 void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
-  const HXL3_current_system_scope current(this);
   if (!g) return;
   if (!can_go_quietly(*g))
     reset();
@@ -257,7 +242,6 @@ void forget_motion(HXL3_g_node& g) {
 }  // namespace
 
 void HXL3_idimension_system::fix(HXL3_g_node* g) {
-  const HXL3_current_system_scope current(this);
   if (!g) return;
   reset();
   g->toggle_fixed();
@@ -266,7 +250,6 @@ void HXL3_idimension_system::fix(HXL3_g_node* g) {
 }
 
 bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::move_to_set");
   if (!g) return false;
   if (g->as_set_g_node()) return !set;
@@ -304,7 +287,6 @@ void HXL3_idimension_system::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
 }
 
 void HXL3_idimension_system::set_p3_mode(bool on) {
-  const HXL3_current_system_scope current(this);
   if (on == (p3_set != nullptr)) return;
   reset();
 
@@ -326,7 +308,6 @@ void HXL3_idimension_system::set_p3_mode(bool on) {
 // --- What the application may have changed ---
 
 void HXL3_idimension_system::update_cache() {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::update_cache");
   for (const HXL3_g_node_list* list : node_lists.g_node_lists())
     for (HXL3_basic_g_node& g : *list) g.update_dependants();
@@ -338,7 +319,6 @@ void HXL3_idimension_system::update_cache() {
 // --- Copies for a trial system ---
 
 HXL3_g_node* HXL3_idimension_system::copy_g(HXL3_g_node& source) {
-  const HXL3_current_system_scope current(this);
   HXL3_g_node* copy;
   if (source.as_set_g_node()) {
     copy = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), node_lists.unknown_g_nodes);
@@ -351,7 +331,6 @@ HXL3_g_node* HXL3_idimension_system::copy_g(HXL3_g_node& source) {
 }
 
 HXL3_d_node* HXL3_idimension_system::copy_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2) {
-  const HXL3_current_system_scope current(this);
   HXL3_d_node* copy;
   if (source.is_dimension(HXL3_EQUAL_RADIUS))
     copy = new HXL3_equal_radius_d_node(source, g1, g2, node_lists.d_nodes);
@@ -364,7 +343,6 @@ HXL3_d_node* HXL3_idimension_system::copy_d(HXL3_d_node& source, HXL3_g_node& g1
 
 HXL3_d_node* HXL3_idimension_system::copy_symmetric_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2,
                                                       HXL3_g_node& plane) {
-  const HXL3_current_system_scope current(this);
   HXL3_d_node* copy = new HXL3_symmetric_d_node(source, g1, g2, plane, node_lists.d_nodes);
   copy->update_internal_status();
   return copy;

@@ -20,7 +20,6 @@
 // --- All of it ---
 
 void HXL3_idimension_system::resolve_geometries(int drag_steps) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::resolve_geometries");
   HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
   HXL3_dof_counter& tally = node_lists.resolution_tally;
@@ -28,7 +27,7 @@ void HXL3_idimension_system::resolve_geometries(int drag_steps) {
   tally.remaining_freedoms = 0;
 
   // What follows a settled set or an outer one needs no constraints.
-  HXL3_g_node_list followers(this);
+  HXL3_g_node_list followers(&node_lists);
   for (HXL3_g_node& g : HXL3_removable(HXL3_geometry_of(unknown)))
     if (g.set_record_idle()) {
       g.resolution_code = HXL3_resolution_code::with_settled_set;
@@ -109,9 +108,8 @@ bool has_free_node(HXL3_g_node_list& list) {
 }  // namespace
 
 bool HXL3_idimension_system::resolve_more(bool last_pass) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::resolve_more");
-  HXL3_level_queues queues(this);
+  HXL3_level_queues queues(&node_lists);
   HXL3_stuck_groups stuck;
   const bool relaxing = mode_is_relaxation();
   const auto take_best = [&] {
@@ -133,15 +131,16 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   // changed since.
   bool has_split = false, has_just_split = false, has_relieved = true, has_progress = false;
   const auto split_next = [&] {
-    if (relaxing || has_just_split || !has_relieved || (has_split && change_count < 1)) return false;
+    if (relaxing || has_just_split || !has_relieved || (has_split && node_lists.change_count < 1))
+      return false;
     has_relieved = false;
     if (!split()) return false;
     has_split = has_just_split = true;
-    change_count = 0;
+    node_lists.change_count = 0;
     return true;
   };
 
-  change_count = 0;
+  node_lists.change_count = 0;
   for (;;) {
     has_relieved |= has_free_node(node_lists.unknown_g_nodes);
     empty_unknown_list(queues);
@@ -247,7 +246,7 @@ bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
 
 bool HXL3_idimension_system::split_fixed_sets(HXL3_level_queue& level_one) {
   const HXL3_timer timer("HXL3_idimension_system::split_fixed_sets");
-  HXL3_g_node_list candidates(this);
+  HXL3_g_node_list candidates(&node_lists);
   node_lists.unresolved_g_nodes.move_all_to(candidates);
   while (HXL3_basic_g_node* node = candidates.first()) {
     const HXL3_resolvability when = node->mark_resolved(mode_is_minimum_move());
@@ -274,7 +273,7 @@ bool HXL3_idimension_system::split() {
 // Takes out the free rigid set that is determined best, the older one of equals.
 bool HXL3_idimension_system::resolve_numerical_set() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_numerical_set");
-  const double tolerance = HXL3_current_g3_globals().angular_resolution;
+  const double tolerance = HXL3_angular_resolution();
   HXL3_set_g_node* best = nullptr;
   HXL3_set_trial best_trial{-1.0, 0};
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) {
@@ -318,7 +317,7 @@ bool can_seed_group(HXL3_basic_g_node& node) {
 bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_groups& stuck) {
   const HXL3_timer timer("HXL3_idimension_system::seek_numerical");
   if (node_lists.unresolved_g_nodes.is_empty()) return false;
-  HXL3_g_node_list sought(this);
+  HXL3_g_node_list sought(&node_lists);
   node_lists.unresolved_g_nodes.move_all_to(sought);
   node_lists.seek_list = &sought;
   if (drag_data) drag_data->disturb_numerical_start();
@@ -327,7 +326,7 @@ bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_grou
 
   // One group after the other, until one has relieved nodes that can perhaps be taken out alone. Fixed
   // ones can wait.
-  HXL3_g_node_list &relieved = node_lists.unknown_g_nodes, waiting(this);
+  HXL3_g_node_list &relieved = node_lists.unknown_g_nodes, waiting(&node_lists);
   bool has_found = false;
   while (HXL3_basic_g_node* node = has_found && has_free_node(relieved) ? nullptr : sought.first()) {
     relieved.move_all_to(waiting);
@@ -351,7 +350,7 @@ bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_sea
   switch (group->solve(search == group_search::partial, &stuck)) {
     case HXL3_subdiagram_outcome::not_solved:
       if (group->is_over_defined())
-        held_by_agreement.insert(group->g_nodes().begin(), group->g_nodes().end());
+        node_lists.held_by_agreement.insert(group->g_nodes().begin(), group->g_nodes().end());
       group->move_nodes_to_list(node_lists.unresolved_g_nodes);
       return false;
     case HXL3_subdiagram_outcome::solved: {

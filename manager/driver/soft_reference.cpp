@@ -185,7 +185,6 @@ void HXL3_soft_reference::apply() {
 // --- In an evaluation ---
 
 void HXL3_idimension_system::process_soft_references(g_node_span listed) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::process_soft_references");
   node_lists.soft_reference_nodes.destroy_nodes();
   if (listed.empty()) return;

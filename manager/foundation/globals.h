@@ -2,40 +2,44 @@
 
 #include <cstdint>
 
+#include "interface/enumerations.h"
+
 class HXL3_class_pair_table;
 class HXL3_idimension_system;
 class HXL3_journal_stream;
 class HXL3_timer_registry;
+struct HXL3_node_lists;
 struct HXL3_relation_registries;
 struct HXL3_resolution_statistics;
 
 // Ten times the distance from 1 to the next double: below it a determinant or a pivot counts as zero.
 inline constexpr double HXL3_singular = 2.220446049250313e-15;
 
-// Every dimension system owns its settings and registries in blocks. No stage passes them down its calls:
-// entering a system makes its blocks current, and the accessors at the end of this file answer those.
-template <typename Block>
-class HXL3_unshared_globals {
- public:
-  void make_current() { current_block = static_cast<Block*>(this); }
-  static Block& current() { return *current_block; }
+// The settings and registries of one dimension system. No stage passes them down its calls: every function of
+// the interface makes those of its system current (HXL3_api_entry_scope).
+struct HXL3_globals {
+  double linear_resolution = 0;         // positions closer than this are equal
+  double angular_resolution = 0;        // a sine or cosine below this is zero
+  double numeric_length_tolerance = 0;  // to the numerical solver, lengths below this are zero
 
- private:
-  static inline Block* current_block = nullptr;
-};
-
-struct HXL3_hxl_unshared_globals : HXL3_unshared_globals<HXL3_hxl_unshared_globals> {
-  std::uint32_t marks_in_use = 0;
-};
-
-// The settings of a dimension system.
-struct HXL3_g3_unshared_globals : HXL3_unshared_globals<HXL3_g3_unshared_globals> {
-  double linear_resolution = 0;            // positions closer than this are equal
-  double angular_resolution = 0;           // a sine or cosine below this is zero
-  double numeric_length_tolerance = 0;     // to the numerical solver, lengths below this are zero
   HXL3_journal_stream* journal = nullptr;  // set while this system journals
   void* application_handle = nullptr;
-  bool undo_enabled = true;     // when off, undoable values keep no copy to go back to
+
+  // What the driver of the system owns; null without one.
+  HXL3_idimension_system* driver = nullptr;
+  HXL3_node_lists* graph = nullptr;
+  HXL3_relation_registries* relations = nullptr;  // the classes of related geometry
+  HXL3_class_pair_table* class_pair_table = nullptr;
+  HXL3_timer_registry* timer_registry = nullptr;
+  HXL3_resolution_statistics* statistics = nullptr;
+
+  std::uint32_t marks_in_use = 0;
+  HXL3_option op_status_option = HXL3_OP_STATUS_260;  // how finely statuses are told apart
+
+  int undo_phase = 0;        // 1 or 2 once there is a driver: which copy of every undoable value counts
+  bool undo_enabled = true;  // when off, undoable values keep no copy to go back to
+  // While the members of a set are classified: parallel axes count as coinciding.
+  bool axial_coincidence = false;
 
   // Unusable values fall back on 1e-8 in a model of size 1000.
   void set_resolution(double linear, double model_size) {
@@ -45,51 +49,12 @@ struct HXL3_g3_unshared_globals : HXL3_unshared_globals<HXL3_g3_unshared_globals
   }
   double model_size() const { return linear_resolution / angular_resolution; }
   void reset_numeric_length_tolerance() { numeric_length_tolerance = 0.2 * HXL3_singular * model_size(); }
-};
 
-struct HXL3_hxl3_unshared_globals : HXL3_unshared_globals<HXL3_hxl3_unshared_globals> {
-  HXL3_idimension_system* driver = nullptr;
-  // While the members of a set are classified: parallel axes count as coinciding.
-  bool axial_coincidence = false;
-};
-
-// The blocks of the dimension system itself.
-struct HXL3_implementation : HXL3_hxl_unshared_globals, HXL3_g3_unshared_globals, HXL3_hxl3_unshared_globals {
-  void make_current() {
-    HXL3_hxl_unshared_globals::make_current();
-    HXL3_g3_unshared_globals::make_current();
-    HXL3_hxl3_unshared_globals::make_current();
-  }
-};
-
-struct HXL3_idimsys_g3_unshared_globals : HXL3_unshared_globals<HXL3_idimsys_g3_unshared_globals> {
-  int undo_phase = 0;  // 1 or 2 once there is a driver: which copy of every undoable value counts
-  HXL3_class_pair_table* class_pair_table = nullptr;
-};
-
-struct HXL3_idimsys_hxl3_unshared_globals : HXL3_unshared_globals<HXL3_idimsys_hxl3_unshared_globals> {
-  HXL3_relation_registries* relations = nullptr;  // the classes of related geometry
-  HXL3_timer_registry* timer_registry = nullptr;
-  HXL3_resolution_statistics* statistics = nullptr;
-};
-
-// The blocks that live and die with a driver, which owns what they point to.
-struct HXL3_idimsys_implementation : HXL3_idimsys_g3_unshared_globals, HXL3_idimsys_hxl3_unshared_globals {
-  void make_current() {
-    HXL3_idimsys_g3_unshared_globals::make_current();
-    HXL3_idimsys_hxl3_unshared_globals::make_current();
-  }
+  void make_current() { current = this; }
+  static inline HXL3_globals* current = nullptr;
 };
 
 // To be asked only while a system is current.
-inline HXL3_hxl_unshared_globals& HXL3_current_hxl_globals() { return HXL3_hxl_unshared_globals::current(); }
-inline HXL3_g3_unshared_globals& HXL3_current_g3_globals() { return HXL3_g3_unshared_globals::current(); }
-inline HXL3_hxl3_unshared_globals& HXL3_current_hxl3_globals() {
-  return HXL3_hxl3_unshared_globals::current();
-}
-inline HXL3_idimsys_g3_unshared_globals& HXL3_current_idimsys_g3_globals() {
-  return HXL3_idimsys_g3_unshared_globals::current();
-}
-inline HXL3_idimsys_hxl3_unshared_globals& HXL3_current_idimsys_hxl3_globals() {
-  return HXL3_idimsys_hxl3_unshared_globals::current();
-}
+inline HXL3_globals& HXL3_current_globals() { return *HXL3_globals::current; }
+inline double HXL3_linear_resolution() { return HXL3_current_globals().linear_resolution; }
+inline double HXL3_angular_resolution() { return HXL3_current_globals().angular_resolution; }

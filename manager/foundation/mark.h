@@ -9,8 +9,8 @@
 // each dimension system. Giving a mark back leaves it on the nodes: a walk clears what it has marked.
 class HXL3_mark {
  public:
-  HXL3_mark() : bits(lowest_free_bit()) { HXL3_current_hxl_globals().marks_in_use |= bits; }
-  ~HXL3_mark() { HXL3_current_hxl_globals().marks_in_use &= ~bits; }
+  HXL3_mark() : bits(lowest_free_bit()) { HXL3_current_globals().marks_in_use |= bits; }
+  ~HXL3_mark() { HXL3_current_globals().marks_in_use &= ~bits; }
   HXL3_mark(const HXL3_mark&) = delete;
   HXL3_mark& operator=(const HXL3_mark&) = delete;
 
@@ -18,7 +18,7 @@ class HXL3_mark {
 
  private:
   static std::uint32_t lowest_free_bit() {
-    const std::uint32_t in_use = HXL3_current_hxl_globals().marks_in_use;
+    const std::uint32_t in_use = HXL3_current_globals().marks_in_use;
     if (in_use == UINT32_MAX) HXL3_fatal_error("HXL3: more than 32 marks in use");
     return ~in_use & (in_use + 1);
   }

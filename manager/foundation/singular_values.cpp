@@ -237,7 +237,7 @@ double longest_row(const HXL3_dense_matrix& m) {
 // Looks for gaps from the smallest value up. Beside the longest row of the matrix, what lies below the
 // angular resolution is never reached, and a gap above it doesn't count.
 cut find_cut(const HXL3_dense_vector& values, double row_length, double wide_gap, double narrow_gap) {
-  const double negligible = HXL3_current_g3_globals().angular_resolution * row_length;
+  const double negligible = HXL3_angular_resolution() * row_length;
   cut result;
   for (int k = values.size() - 1; k >= 0; --k) {
     const double smaller = k + 1 < values.size() ? values.at(k + 1) : 0;
@@ -307,7 +307,7 @@ HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   for (int k = result.firm_rank; k < size; ++k) {
     result.deficient_directions.assign_row(size - 1 - k, svd.left, k);
     for (int i = 0; i < size; ++i)
-      if (std::abs(svd.left.at(k, i)) > HXL3_current_g3_globals().angular_resolution)
+      if (std::abs(svd.left.at(k, i)) > HXL3_angular_resolution())
         result.rows[i] = k < result.rank ? HXL3_ROW_DOUBTFUL : HXL3_ROW_DEPENDENT;
   }
   return result;

@@ -20,7 +20,7 @@ class HXL3_timer {
  public:
   // The name, "class::member", must outlive the timer.
   explicit HXL3_timer(const char* name, HXL3_timer_kind timer_kind = HXL3_MANAGER_TIMER) : kind(timer_kind) {
-    HXL3_timer_registry* const current = HXL3_current_idimsys_hxl3_globals().timer_registry;
+    HXL3_timer_registry* const current = HXL3_current_globals().timer_registry;
     if (current != nullptr && current->clock != nullptr && current->report[kind] != nullptr)
       start(*current, name);
   }

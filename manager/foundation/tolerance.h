@@ -8,12 +8,8 @@
 
 // Comparisons within the resolutions of the current system.
 
-inline bool HXL3_is_zero_length(double x) {
-  return std::abs(x) < HXL3_current_g3_globals().linear_resolution;
-}
-inline bool HXL3_is_zero_angle(double x) {
-  return std::abs(x) < HXL3_current_g3_globals().angular_resolution;
-}
+inline bool HXL3_is_zero_length(double x) { return std::abs(x) < HXL3_linear_resolution(); }
+inline bool HXL3_is_zero_angle(double x) { return std::abs(x) < HXL3_angular_resolution(); }
 inline bool HXL3_equal_lengths(double a, double b) { return HXL3_is_zero_length(a - b); }
 inline bool HXL3_equal_angles(double a, double b) {  // up to full turns
   const double full_turn = 2.0 * std::numbers::pi;
@@ -25,12 +21,8 @@ inline bool HXL3_equal_angles(double a, double b) {  // up to full turns
 inline int HXL3_sign_beyond(double x, double resolution) {
   return (x > 0.1 * resolution) - (x < -0.1 * resolution);
 }
-inline int HXL3_length_sign(double x) {
-  return HXL3_sign_beyond(x, HXL3_current_g3_globals().linear_resolution);
-}
-inline int HXL3_angle_sign(double x) {
-  return HXL3_sign_beyond(x, HXL3_current_g3_globals().angular_resolution);
-}
+inline int HXL3_length_sign(double x) { return HXL3_sign_beyond(x, HXL3_linear_resolution()); }
+inline int HXL3_angle_sign(double x) { return HXL3_sign_beyond(x, HXL3_angular_resolution()); }
 
 // Which of two sides a length or a cosine lies on. What lies between them, as it often does by construction,
 // isn't behind or turned: rounding must not choose.
@@ -52,7 +44,7 @@ class HXL3_saved_resolutions {
   HXL3_saved_resolutions& operator=(const HXL3_saved_resolutions&) = delete;
 
  private:
-  HXL3_g3_unshared_globals& settings_ = HXL3_current_g3_globals();
+  HXL3_globals& settings_ = HXL3_current_globals();
   const double linear_ = settings_.linear_resolution;
   const double angular_ = settings_.angular_resolution;
 };

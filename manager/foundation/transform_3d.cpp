@@ -21,7 +21,7 @@ HXL3_rotation transposed(const HXL3_rotation& r) {
 HXL3_vec_3d axis_from_symmetric_part(const HXL3_rotation& rotation, double cosine) {
   const HXL3_rotation identity;
   const HXL3_rotation transpose = transposed(rotation);
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   HXL3_vec_3d longest{0, 0, 0};
   for (int i = 0; i < 3; ++i) {
     const HXL3_vec_3d column = rotation.row[i] + transpose.row[i] - 2 * cosine * identity.row[i];
@@ -119,7 +119,7 @@ HXL3_transform_3d HXL3_transform_3d::midway(const HXL3_transform_3d& a, const HX
   const HXL3_transform_3d slide = translation_by(dot(way.translation, axis) * axis);
   const HXL3_transform_3d middle = b * half, other_middle = b * slide * half.inverse();
   const double lead = cosine_of(other_middle.rotation) - cosine_of(middle.rotation);
-  return lead > HXL3_current_g3_globals().angular_resolution ? other_middle : middle;
+  return lead > HXL3_angular_resolution() ? other_middle : middle;
 }
 
 HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts) {
@@ -163,7 +163,7 @@ HXL3_transform_3d HXL3_transform_3d::inverse() const {
 }
 
 bool HXL3_transform_3d::rotation_is_identity(bool strict) const {
-  const double tolerance = strict ? HXL3_singular : HXL3_current_g3_globals().angular_resolution;
+  const double tolerance = strict ? HXL3_singular : HXL3_angular_resolution();
   const auto& [x, y, z] = rotation.row;
   const HXL3_vec_3d after_diagonal{x.y, y.z, z.x};
   const HXL3_vec_3d before_diagonal{x.z, y.x, z.y};
@@ -172,7 +172,7 @@ bool HXL3_transform_3d::rotation_is_identity(bool strict) const {
 }
 
 bool HXL3_transform_3d::translation_is_zero(bool strict) const {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   return length(translation) < (strict ? settings.numeric_length_tolerance : settings.linear_resolution);
 }
 
@@ -188,7 +188,7 @@ bool HXL3_transform_3d::axis_point(HXL3_vec_3d& point) const {
 
   // Of all points of the axis, answer the one in the coordinate plane that it crosses most steeply.
   const HXL3_vec_3d size{std::abs(axis.x), std::abs(axis.y), std::abs(axis.z)};
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   if (size.x > std::max(size.y, size.z) + resolution)
     point -= point.x / axis.x * axis;
   else if (size.y > size.z + resolution)

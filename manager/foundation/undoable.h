@@ -8,7 +8,7 @@
 
 // Every undoable value has two working copies. The phase of the current system says which of them counts; in
 // phase 0 none does, and all values are read as if nothing had changed them.
-inline void HXL3_set_phase(int phase) { HXL3_current_idimsys_g3_globals().undo_phase = phase; }
+inline void HXL3_set_phase(int phase) { HXL3_current_globals().undo_phase = phase; }
 
 // Another phase, as long as it lives.
 class HXL3_phase_scope {
@@ -23,7 +23,7 @@ class HXL3_phase_scope {
   HXL3_phase_scope& operator=(const HXL3_phase_scope&) = delete;
 
  private:
-  int saved_phase_ = HXL3_current_idimsys_g3_globals().undo_phase;
+  int saved_phase_ = HXL3_current_globals().undo_phase;
 };
 
 // A change that evaluations make to a value and that can be taken back.
@@ -56,7 +56,7 @@ class HXL3_undoable {
     revision_ = last_revision + 1;
   }
   void enable_undo() { records_undo_ = true; }
-  bool undo_enabled() const { return records_undo_ && HXL3_current_g3_globals().undo_enabled; }
+  bool undo_enabled() const { return records_undo_ && HXL3_current_globals().undo_enabled; }
 
   // Opens a step that starts where the value was before all others.
   void set_inverse_of_total() { set(is_folded_ ? unchanged : inverse(total_)); }
@@ -93,7 +93,7 @@ class HXL3_undoable {
  private:
   static constexpr Change unchanged{};
 
-  static int phase() { return HXL3_current_idimsys_g3_globals().undo_phase; }
+  static int phase() { return HXL3_current_globals().undo_phase; }
   static bool in_phase() { return phase() == 1 || phase() == 2; }
 
   static Change compose(const Change& later, const Change& earlier) {

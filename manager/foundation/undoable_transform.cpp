@@ -4,7 +4,7 @@
 
 namespace {
 
-bool in_first_phase() { return HXL3_current_idimsys_g3_globals().undo_phase == 1; }
+bool in_first_phase() { return HXL3_current_globals().undo_phase == 1; }
 
 }  // namespace
 

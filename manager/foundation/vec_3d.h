@@ -63,7 +63,7 @@ inline double distance(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return leng
 // --- Points and vectors within the resolutions of the current system ---
 
 inline bool is_zero(const HXL3_vec_3d& v) {
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   return dot(v, v) < resolution * resolution;
 }
 inline bool coincident(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
@@ -100,7 +100,7 @@ inline bool same_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
 
 inline bool equal(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   const HXL3_vec_3d difference = a - b;
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   return dot(difference, difference) < resolution * resolution;
 }
 // In either sense.

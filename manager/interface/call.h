@@ -14,7 +14,7 @@ auto HXL3_call(const char* name, const HXL3_dimension_system* system, const Work
                const Arguments&... arguments) {
   const HXL3_api_entry_scope entry(*system);
   const auto run = [&] {
-    HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
+    HXL3_idimension_system& driver = *HXL3_current_globals().driver;
     if constexpr (std::is_member_function_pointer_v<Work>)
       return (driver.*work)(arguments...);
     else

@@ -95,10 +95,10 @@ template <class Work, class... Arguments>
 HXL3_solve_type call_without_undo(const char* name, HXL3_dimension_system* system, const Work& work,
                                   const Arguments&... arguments) {
   const auto without_undo = [&](system_driver& current) {
-    HXL3_current_g3_globals().undo_enabled = false;
+    HXL3_current_globals().undo_enabled = false;
     current.update_cache();
     const HXL3_solve_type type = work(current);
-    HXL3_current_g3_globals().undo_enabled = true;
+    HXL3_current_globals().undo_enabled = true;
     return type == HXL3_INCREMENTAL;
   };
   return HXL3_call(name, system, without_undo, arguments...) ? HXL3_INCREMENTAL : HXL3_FULL;

@@ -248,12 +248,12 @@ HXL3_journal_call& operator<<(HXL3_journal_call& call, const HXL3_journal_spline
 bool HXL3_journal_acquire(const char* path) {
   if (users == 0 && !open_journal(path)) return false;
   ++users;
-  HXL3_current_g3_globals().journal = &open_file->stream;
+  HXL3_current_globals().journal = &open_file->stream;
   return true;
 }
 
 void HXL3_journal_release() {
-  HXL3_current_g3_globals().journal = nullptr;
+  HXL3_current_globals().journal = nullptr;
   if (--users == 0) open_file.reset();
 }
 

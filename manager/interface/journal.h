@@ -58,7 +58,7 @@ inline int HXL3_journal_command_counter = -2;
 class HXL3_journal_call {
  public:
   explicit HXL3_journal_call(const char* name, const HXL3_dimension_system* object = nullptr)
-      : stream_(HXL3_current_g3_globals().journal),
+      : stream_(HXL3_current_globals().journal),
         name_(name),
         object_(object),
         number_(++HXL3_journal_command_counter) {

@@ -26,20 +26,20 @@ void note_contents(const HXL3_node_lists& lists) {
 
 // The system was made before it journalled: the reader learns what it was made with.
 void restate_creation(const HXL3_dimension_system* system) {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const void* handle = settings.application_handle == system ? nullptr : settings.application_handle;
   HXL3_journalled(
       "HXL3_dimension_system", system, [] {}, handle, settings.linear_resolution, settings.model_size());
   HXL3_journal_note("3D HXL Version " + std::string(HXL3_version));
   HXL3_journal_note("Build Date/Time " __DATE__ " " __TIME__);
-  note_contents(HXL3_current_hxl3_globals().driver->node_lists);
+  note_contents(HXL3_current_graph());
 }
 
 void restate_option(const HXL3_dimension_system* system) {
-  const HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
-  if (driver.op_status_option == driver.default_op_status_option) return;
+  const HXL3_option option = HXL3_current_globals().op_status_option;
+  if (option == HXL3_globals{}.op_status_option) return;
   HXL3_journalled(
-      "HXL3_set_option", system, [] {}, static_cast<HXL3_option>(driver.op_status_option));
+      "HXL3_set_option", system, [] {}, option);
 }
 
 }  // namespace
@@ -47,7 +47,7 @@ void restate_option(const HXL3_dimension_system* system) {
 bool HXL3_journal2(HXL3_dimension_system* system, const char* path) {
   const HXL3_api_entry_scope entry(*system);
   const std::string_view file = path != nullptr ? path : default_path;
-  const bool on = HXL3_current_g3_globals().journal == nullptr;
+  const bool on = HXL3_current_globals().journal == nullptr;
   if (on) {
     if (!HXL3_journal_acquire(file.data())) return false;
     restate_creation(system);

@@ -11,20 +11,17 @@ HXL3_dimension_system* HXL3_new_dimension_system2(void* application, double line
 void HXL3_delete_dimension_system(HXL3_dimension_system* system) { delete system; }
 
 HXL3_dimension_system::HXL3_dimension_system(void* application, double linear_resolution, double model_size)
-    : implementation(std::make_unique<HXL3_implementation>()) {
+    : globals(std::make_unique<HXL3_globals>()) {
   const HXL3_api_entry_scope entry(*this);
   const HXL3_journal_call call("HXL3_new_dimension_system2");  // a new system doesn't journal yet
-  implementation->application_handle = application ? application : this;
-  implementation->driver = new HXL3_idimension_system(linear_resolution, model_size, this);
+  globals->application_handle = application ? application : this;
+  new HXL3_idimension_system(linear_resolution, model_size, this);
 }
 
 HXL3_dimension_system::~HXL3_dimension_system() {
   const HXL3_api_entry_scope entry(*this);
-  HXL3_journalled("HXL3_delete_dimension_system", this, [this] {
-    delete implementation->driver;
-    implementation->driver = nullptr;
-  });
-  if (implementation->journal) HXL3_journal_release();
+  HXL3_journalled("HXL3_delete_dimension_system", this, [this] { delete globals->driver; });
+  if (globals->journal) HXL3_journal_release();
 }
 
 // --- Settings ---

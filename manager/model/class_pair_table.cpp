@@ -62,6 +62,6 @@ void HXL3_class_pair_table::merge_classes(std::int32_t a, std::int32_t b) {
 }
 
 bool related_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  const HXL3_class_pair_table* table = HXL3_current_idimsys_g3_globals().class_pair_table;
+  const HXL3_class_pair_table* table = HXL3_current_globals().class_pair_table;
   return table && a.class_id > 0 && b.class_id > 0 && table->is_marked(a.class_id, b.class_id);
 }

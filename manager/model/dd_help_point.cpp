@@ -20,8 +20,7 @@ bool stores_point(const HXL3_geometry& g) {
 
 // An odd fraction of the range, so that the step doesn't lead from one special place to another.
 double nudged(double t, const HXL3_parameter_range& range, double scale) {
-  const double step =
-      1.23456789 * std::sqrt(HXL3_current_g3_globals().angular_resolution) * range.length() * scale;
+  const double step = 1.23456789 * std::sqrt(HXL3_angular_resolution()) * range.length() * scale;
   const auto fits = [&range](double x) { return range.periodic || (range.low <= x && x <= range.high); };
   if (fits(t + step)) return t + step;
   return fits(t - step) ? t - step : (range.low + range.high) / 2.0;

@@ -350,7 +350,7 @@ void HXL3_dimension_data::report_help_point(const HXL3_dimension_end& end) const
   }
   const bool ends_at_point = !place.is_told_by_parameters() || end.mode == HXL3_DIM_TO_HELP_POINT;
   if (place.is_told_by_point() && ends_at_point &&
-      distance(place.position(), place.reported_point()) > HXL3_current_g3_globals().numeric_length_tolerance)
+      distance(place.position(), place.reported_point()) > HXL3_current_globals().numeric_length_tolerance)
     HXL3_frustum::HXL3_dimension_point_update(place.position(), application_pointer_, g);
 }
 

@@ -18,7 +18,7 @@ struct measured_end {
 
 // 1 outwards, 2 inwards along the direction; 0 for an end that has no boundary.
 int side_along(const HXL3_geometry& g, const measured_end& end, const HXL3_dir_3d& direction) {
-  const double tolerance = HXL3_current_g3_globals().linear_resolution;
+  const double tolerance = HXL3_linear_resolution();
   if (!end.is_to_centre) return dot(end.point - end.centre, direction) < -tolerance ? 2 : 1;
   if (g.is_plane()) return dot(g.direction(), direction) < -tolerance ? 2 : 1;
   return 0;
@@ -26,8 +26,8 @@ int side_along(const HXL3_geometry& g, const measured_end& end, const HXL3_dir_3
 
 // Of boundaries that touch, by how much of one is within the other.
 std::int32_t overlap_code(double centre_distance, double radius1, double radius2) {
-  const double reach = centre_distance + HXL3_current_g3_globals().linear_resolution;
-  const bool first_is_larger = radius1 > radius2 - HXL3_current_g3_globals().linear_resolution;
+  const double reach = centre_distance + HXL3_linear_resolution();
+  const bool first_is_larger = radius1 > radius2 - HXL3_linear_resolution();
   if (reach > radius1 + radius2) return 1;
   if (reach > radius1 && reach > radius2) return 2;
   if (reach > std::abs(radius1 - radius2)) return first_is_larger ? 3 : 4;
@@ -54,7 +54,7 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
   const measured_end end1 = measured(g1, place1, centre1), end2 = measured(g2, place2, centre2);
 
   const HXL3_vec_3d gap = end1.point - end2.point, between_centres = end1.centre - end2.centre;
-  const double tolerance = HXL3_current_g3_globals().linear_resolution;
+  const double tolerance = HXL3_linear_resolution();
   if (length(gap) <= tolerance)
     return {overlap_code(length(between_centres), g1.radius_or_none(), g2.radius_or_none())};
   const HXL3_dir_3d direction = unit(gap);
@@ -139,7 +139,7 @@ class asked_position {
     if (is_evaluated_ && HXL3_is_zero_length(centres)) return false;  // its surface runs through the axis
     const double shortest =
         std::min(std::abs(centres - radius1_ - radius2_), std::abs(centres - std::abs(radius1_ - radius2_)));
-    return shortest > value_ - HXL3_current_g3_globals().linear_resolution;
+    return shortest > value_ - HXL3_linear_resolution();
   }
 
   double value_;

@@ -65,7 +65,7 @@ std::optional<HXL3_pla_3d> reference_plane(const HXL3_dimension_data& dimension,
     point = profile.point;
     normal = cross(profile.first, g.direction());
   }
-  if (length(normal) < HXL3_current_g3_globals().numeric_length_tolerance) return std::nullopt;
+  if (length(normal) < HXL3_current_globals().numeric_length_tolerance) return std::nullopt;
   return HXL3_pla_3d(point, unit(normal));
 }
 
@@ -108,7 +108,7 @@ int symmetry_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                   const HXL3_dir_3d& normal) {
   if (is_point_like(g1)) return 1;
   if (!g1.has_radius() && !g1.is_plane() && g1.solving_kind() != kind::line) return 0;
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   int code = dimension.alignment();
   if (code == HXL3_ALIGNMENT_NOT_SPECIFIED) {
     const HXL3_dir_3d image = reflect(g2.direction(), HXL3_pla_3d({}, normal));

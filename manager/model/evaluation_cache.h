@@ -59,7 +59,7 @@ class HXL3_evaluation_cache {
       }
       const place rates = HXL3_rates_of_change(value);
       for (std::size_t i = 0; i < n_parameters; ++i)
-        if (gap[i] * rates[i] > HXL3_current_g3_globals().linear_resolution) return false;
+        if (gap[i] * rates[i] > HXL3_linear_resolution()) return false;
       return true;
     }
   };

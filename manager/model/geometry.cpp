@@ -169,7 +169,7 @@ void HXL3_geometry::output_to_application() {
   const HXL3_transform_3d& motion = current_transform();
   const bool is_moved = !motion.is_identity(HXL3_strict);
   const bool is_resized =
-      has_radius() && std::abs(current_value()) >= HXL3_current_g3_globals().numeric_length_tolerance;
+      has_radius() && std::abs(current_value()) >= HXL3_current_globals().numeric_length_tolerance;
   if (internal_geometry_) {
     if (is_moved) internal_geometry_->apply_transform(motion);
     if (is_resized) internal_geometry_->add_to_radius(current_value());

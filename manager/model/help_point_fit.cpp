@@ -17,7 +17,7 @@ HXL3_cir_3d circle_through(const HXL3_vec_3d& start, const HXL3_vec_3d& at_quart
   const HXL3_dir_3d e1 = unit(start - centre);
   const HXL3_dir_3d e2 = unit(at_quarter - centre);
   HXL3_dir_3d axis;
-  const bool is_circle = unit_normal(e1, e2, axis) > HXL3_current_g3_globals().angular_resolution;
+  const bool is_circle = unit_normal(e1, e2, axis) > HXL3_angular_resolution();
   return {{centre, axis}, is_circle ? distance(start, centre) : 0.0, e1, e2};
 }
 
@@ -31,7 +31,7 @@ template <typename Surface>
 bool read_off_torus(const Surface& surface, const HXL3_parameter_range& along,
                     const HXL3_parameter_range& around, const HXL3_vec_3d& point, double& t_along,
                     double& t_around) {
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   const auto tube_centre = [&](double t) {
     return (surface(t, around.low) + surface(t, middle(around))) / 2.0;
   };

@@ -48,7 +48,7 @@ bool HXL3_help_point_pair(const HXL3_geometry& g1, const HXL3_help_point* hint1,
   const HXL3_vec_3d sides1[] = {found1, is_free1 ? opposite(value1, found1) : found1};
   const HXL3_vec_3d sides2[] = {found2, is_free2 ? opposite(value2, found2) : found2};
   HXL3_vec_3d best1 = found1, best2 = found2;
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   for (const HXL3_vec_3d& p1 : sides1)
     for (const HXL3_vec_3d& p2 : sides2)
       if (distance(p1, p2) < distance(best1, best2) - resolution) {

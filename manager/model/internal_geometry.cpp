@@ -8,7 +8,7 @@ bool is_point(const HXL3_geometry* g) { return g && g->centre_kind() == HXL3_g_n
 bool is_line(const HXL3_geometry* g) { return g && g->centre_kind() == HXL3_g_node_type::line; }
 bool is_plane(const HXL3_geometry* g) { return g && g->is_plane(); }
 
-bool is_negligible(double sine) { return sine < HXL3_current_g3_globals().angular_resolution; }
+bool is_negligible(double sine) { return sine < HXL3_angular_resolution(); }
 
 using constraint = HXL3_defining_constraint;
 using constraints = std::span<const constraint>;
@@ -163,7 +163,7 @@ double HXL3_internal_plane::measure_lines(const HXL3_ray_3d& a, const HXL3_ray_3
   const HXL3_vec_3d across = a.point - b.project(a.point);
   if (is_zero(across)) return 0.0;
   // A little less than lines that cross, so that these are preferred.
-  const double quality = 1.0 - 2.0 * HXL3_current_g3_globals().linear_resolution;
+  const double quality = 1.0 - 2.0 * HXL3_linear_resolution();
   if (how_ == variant::beside) return set_value({middle, unit(across)}, quality);
   return set_value({a.point, common_normal(unit(across), b.direction)}, quality);
 }

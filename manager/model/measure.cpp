@@ -89,7 +89,7 @@ bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double
     angle = std::atan2(sine, cosine);
     return true;
   }
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   const bool turns_about_axis = dot(normal, axis->direction()) > resolution;
   angle = HXL3_wrap_periodic(std::atan2(turns_about_axis ? sine : -sine, cosine), 0.0, 2.0 * std::numbers::pi,
                              resolution);

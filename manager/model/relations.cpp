@@ -193,8 +193,8 @@ HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_
     HXL3_distance_between(g1, g2, between_centres);
     same_way = std::max(g1.radius(), g2.radius()) - between_centres;
   }
-  return same_way > HXL3_current_g3_globals().linear_resolution ? HXL3_SURFACE_ORIENTATION_ALIGN
-                                                                : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
+  return same_way > HXL3_linear_resolution() ? HXL3_SURFACE_ORIENTATION_ALIGN
+                                             : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
 }
 
 bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_help_point* hint1,
@@ -237,7 +237,7 @@ bool HXL3_positions_collinear(const HXL3_geometry& g1, const HXL3_geometry& g2, 
 
 bool HXL3_point_behind(const HXL3_geometry& reference, const HXL3_geometry& point) {
   const double ahead = dot(reference.direction(), point.position() - reference.position());
-  return ahead < -HXL3_current_g3_globals().linear_resolution;
+  return ahead < -HXL3_linear_resolution();
 }
 
 namespace {
@@ -276,7 +276,7 @@ HXL3_vec_3d without_signs(const HXL3_vec_3d& v) { return {std::abs(v.x), std::ab
 int HXL3_compare_geometries(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   const int rank1 = rank_of(g1.solving_kind()), rank2 = rank_of(g2.solving_kind());
   if (rank1 != rank2) return rank1 < rank2 ? 1 : -1;
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const int by_direction =
       g1.has_direction() ? compare_components(without_signs(g1.direction()), without_signs(g2.direction()),
                                               settings.angular_resolution)

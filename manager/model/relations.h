@@ -53,7 +53,7 @@ inline bool HXL3_directions_perpendicular(const HXL3_geometry& g1, const HXL3_ge
 }
 // More than a right angle apart.
 inline bool HXL3_directions_opposed(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  return HXL3_direction_cosine(g1, g2) < -HXL3_current_g3_globals().angular_resolution;
+  return HXL3_direction_cosine(g1, g2) < -HXL3_angular_resolution();
 }
 bool HXL3_directions_coplanar(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3);
 // A line across the direction of the reference, a plane that faces along it, or anything that has no

@@ -1,6 +1,6 @@
 #include "nodes/basic_g_node.h"
 
-#include "driver/idimension_system.h"
+#include "nodes/node_lists.h"
 
 namespace {
 
@@ -17,15 +17,14 @@ int rank_of(HXL3_g_node_status status) {
 }  // namespace
 
 HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_node(list) {
-  if (list && list->owner()) number = list->owner()->next_node_number();
+  if (list && list->owner()) number = ++HXL3_current_graph().node_count;
 }
 
 // --- Status ---
 
 HXL3_g_node_status HXL3_basic_g_node::status_from_state() const {
   if (given_level() >= HXL3_level::dragged_fixed) return HXL3_G_FIXED;
-  const HXL3_idimension_system* driver = HXL3_current_hxl3_globals().driver;
-  const bool in_detail = driver && driver->op_status_option != 0;
+  const bool in_detail = HXL3_current_globals().op_status_option != 0;
   switch (solve_state) {
     case HXL3_solve_state::dropped:
     case HXL3_solve_state::over_defined:

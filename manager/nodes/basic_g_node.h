@@ -21,7 +21,7 @@ struct HXL3_transform_3d;
 class HXL3_variable_g_node;
 
 // What is placed, one after the other: geometry, rigid sets, variables, equal-size groups.
-using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, class HXL3_idimension_system>;
+using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, struct HXL3_node_lists>;
 
 // When a node can be taken out of the graph, to be placed in closed form.
 enum class HXL3_resolvability : std::int32_t {

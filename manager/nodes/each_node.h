@@ -1,12 +1,11 @@
 #pragma once
 
-#include "driver/idimension_system.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 
-// What the driver does to all nodes, or to those of one kind.
+// What is done to all nodes, or to those of one kind.
 
 // The geometry of a list, without its rigid sets.
 inline auto HXL3_geometry_of(const HXL3_g_node_list& list) {
@@ -16,8 +15,8 @@ inline auto HXL3_geometry_of(const HXL3_g_node_list& list) {
 // Many models have none: then there is nothing to walk.
 inline auto HXL3_sets_of(const HXL3_g_node_list& list) {
   static const HXL3_g_node_list none;
-  const HXL3_idimension_system* driver = list.owner();
-  const bool has_sets = !driver || driver->node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::set));
+  const bool has_sets =
+      !list.owner() || HXL3_current_graph().seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::set));
   return HXL3_views(has_sets ? list : none, [](HXL3_basic_g_node& node) { return node.as_set_g_node(); });
 }
 

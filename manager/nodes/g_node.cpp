@@ -2,12 +2,12 @@
 
 #include <utility>
 
-#include "driver/idimension_system.h"
 #include "interface/frustum.h"
 #include "model/copy_geometry.h"
 #include "model/evaluated_geometry.h"
 #include "model/internal_geometry.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
@@ -37,8 +37,7 @@ std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL
 HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> made)
     : HXL3_basic_g_node(list), geometry(std::move(made)), freedoms(geometry->n_dof()) {
   type = geometry->solving_kind();
-  if (HXL3_idimension_system* driver = HXL3_current_hxl3_globals().driver)
-    driver->node_lists.seen.note_geometry(type);
+  if (HXL3_node_lists* graph = HXL3_current_globals().graph) graph->seen.note_geometry(type);
 }
 
 HXL3_g_node::HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3_g_node_type kind)

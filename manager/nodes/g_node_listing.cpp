@@ -1,15 +1,15 @@
 #include <algorithm>
 
-#include "driver/idimension_system.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/spline_g_node.h"
 
 namespace {
 
-HXL3_node_lists& model() { return HXL3_current_hxl3_globals().driver->node_lists; }
+HXL3_node_lists& model() { return HXL3_current_graph(); }
 
 }  // namespace
 

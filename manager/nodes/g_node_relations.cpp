@@ -14,7 +14,7 @@ bool have_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
   return a.geometry->has_direction() && b.geometry->has_direction();
 }
 
-const HXL3_class_pair_table& direction_pairs() { return *HXL3_current_idimsys_g3_globals().class_pair_table; }
+const HXL3_class_pair_table& direction_pairs() { return *HXL3_current_globals().class_pair_table; }
 
 }  // namespace
 

@@ -1,7 +1,11 @@
 #pragma once
 
 #include <array>
+#include <unordered_set>
 
+#include "foundation/bounding_box.h"
+#include "foundation/globals.h"
+#include "foundation/stack.h"
 #include "nodes/dof_counter.h"
 #include "nodes/kinds_seen.h"
 
@@ -12,17 +16,12 @@ class HXL3_soft_reference;
 
 // The graph of a dimension system. The driver owns it; the stages work on it by reference.
 struct HXL3_node_lists {
-  explicit HXL3_node_lists(HXL3_idimension_system* driver)
-      : unknown_g_nodes(driver),
-        resolved_g_nodes(driver),
-        unresolved_g_nodes(driver),
-        over_defined_g_nodes(driver) {}
-
   // Every vertex is in one of these four. Between evaluations, after a reset, all are in the first.
-  HXL3_g_node_list unknown_g_nodes;       // still to be looked at
-  HXL3_g_node_list resolved_g_nodes;      // taken out of the graph, the last one first: the order of placing
-  HXL3_g_node_list unresolved_g_nodes;    // can't be taken out, at least not now
-  HXL3_g_node_list over_defined_g_nodes;  // back among the unresolved when the resolution ends
+  HXL3_g_node_list unknown_g_nodes{this};  // still to be looked at
+  HXL3_g_node_list resolved_g_nodes{
+      this};  // taken out of the graph, the last one first: the order of placing
+  HXL3_g_node_list unresolved_g_nodes{this};    // can't be taken out, at least not now
+  HXL3_g_node_list over_defined_g_nodes{this};  // back among the unresolved when the resolution ends
 
   HXL3_typed_list<HXL3_d_node> d_nodes;
   HXL3_typed_list<HXL3_d_node> extra_d_nodes;    // made between geometry that stands for a rigid set
@@ -34,9 +33,23 @@ struct HXL3_node_lists {
   HXL3_typed_list<HXL3_soft_reference> soft_reference_nodes;
   HXL3_dof_counter resolution_tally;
   HXL3_kinds_seen seen;
+  int node_count = 0;  // of all geometry nodes that were ever made
+
+  HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
+
+  // What an evaluation notes about the graph, until it is reset.
+  int change_count =
+      0;  // constraints that the resolution has changed since the last split: another may lead on
+  HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // stand for other nodes
+  HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds
+  // Of groups with more constraints than freedoms, which agree all the same.
+  std::unordered_set<const HXL3_basic_g_node*> held_by_agreement;
 
   std::array<HXL3_g_node_list*, 4> g_node_lists() {
     return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes, &over_defined_g_nodes};
   }
   bool is_valid() const;
 };
+
+// That of the current system.
+inline HXL3_node_lists& HXL3_current_graph() { return *HXL3_current_globals().graph; }

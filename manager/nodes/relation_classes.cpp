@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "driver/idimension_system.h"
 #include "model/class_pair_table.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 
 namespace {
 
@@ -311,14 +311,14 @@ void HXL3_unite_parallels(HXL3_g_node& a, HXL3_g_node& b) {
       HXL3_geometry& geometry = *member.g_node().geometry;
       geometry.set_geometry_mark(-geometry.geometry_mark());
     }
-  HXL3_current_idimsys_g3_globals().class_pair_table->merge_classes(a.geometry->parallel_class(),
-                                                                    b.geometry->parallel_class());
+  HXL3_current_globals().class_pair_table->merge_classes(a.geometry->parallel_class(),
+                                                         b.geometry->parallel_class());
   HXL3_unite_classes(kept, joined);
 }
 
 HXL3_d_node& HXL3_g_node::record_parallel(HXL3_g_node& other, HXL3_alignment alignment) {
   HXL3_unite_parallels(*this, other);
-  HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
+  HXL3_node_lists& lists = HXL3_current_graph();
   const bool stands_for_set = is_set_representative() || other.is_set_representative();
   return HXL3_make_d_node(*this, other, HXL3_PARALLEL, stands_for_set ? lists.extra_d_nodes : lists.d_nodes,
                           alignment);

@@ -166,7 +166,7 @@ class HXL3_parallel_registry final : public HXL3_relation_registry<HXL3_parallel
   HXL3_typed_list<HXL3_perp_relation> perpendiculars;  // newest first
 };
 
-// The registries of the system (HXL3_current_idimsys_hxl3_globals().relations) or of a rigid set.
+// The registries of the system (HXL3_current_globals().relations) or of a rigid set.
 struct HXL3_relation_registries {
   explicit HXL3_relation_registries(HXL3_set_g_node* set = nullptr)
       : identity(set), same_centre(set), parallel(set), coplanar(set) {}

@@ -8,12 +8,12 @@
 
 #include "decompose/merged_place.h"
 #include "decompose/split_marker_g_node.h"
-#include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "model/internal_geometry.h"
 #include "model/locus.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/minimum_d_node.h"
+#include "nodes/node_lists.h"
 
 // --- Life ---
 
@@ -126,7 +126,7 @@ int HXL3_set_g_node::dof_count() const {
 
 int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointers) {
   HXL3_caller_arrays<HXL3_g_node> found(room, nodes, pointers);
-  for (const HXL3_g_node_list* list : HXL3_current_hxl3_globals().driver->node_lists.g_node_lists())
+  for (const HXL3_g_node_list* list : HXL3_current_graph().g_node_lists())
     for (HXL3_basic_g_node& node : *list) {
       HXL3_g_node* member = node.as_g_node();
       if (member && !member->is_auxiliary() && member->home_set() == this) found.add(*member);
@@ -202,8 +202,7 @@ void HXL3_set_g_node::reset() {
       motions.reduce(*entry.member.geometry);
     if (is_active(entry.member, is_free)) active.push_back(&entry);
   }
-  if (motions.kind() == HXL3_locus_kind::set)
-    HXL3_current_hxl3_globals().driver->determined_sets.append(this);
+  if (motions.kind() == HXL3_locus_kind::set) HXL3_current_graph().determined_sets.append(this);
 
   // The live entries stand first, in the order that they had.
   for (HXL3_si_node* entry : entries) entry->retire();

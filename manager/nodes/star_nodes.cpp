@@ -1,8 +1,8 @@
 #include "nodes/star_nodes.h"
 
-#include "driver/idimension_system.h"
 #include "model/relations.h"
 #include "nodes/dimensions/symmetric_d_node.h"
+#include "nodes/node_lists.h"
 #include "numeric/subdiagram.h"
 #include "values/pla_3d.h"
 
@@ -136,7 +136,7 @@ void HXL3_star_node::retire_arms() {
 void HXL3_star_node::requeue_elements(HXL3_g_node_list& list) {
   if (h_count == 0) return;
   solve_state = HXL3_solve_state::solved;
-  move_to_list(&HXL3_current_hxl3_globals().driver->node_lists.resolved_g_nodes);
+  move_to_list(&HXL3_current_graph().resolved_g_nodes);
   for (HXL3_h_node& half : HXL3_open_h_nodes(*this)) half.partner()->owner()->requeue_with_relatives(list);
 }
 
@@ -164,7 +164,7 @@ void HXL3_star_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g
   HXL3_star_node& hub = star();
   if (!subdiagram.contains(hub)) {
     hub.solve_state = HXL3_solve_state::solved;
-    hub.move_to_list(&HXL3_current_hxl3_globals().driver->node_lists.resolved_g_nodes);
+    hub.move_to_list(&HXL3_current_graph().resolved_g_nodes);
   }
   for (HXL3_h_node& half : hub.h_nodes)
     if (!subdiagram.contains(*half.partner()->g_node_or_set()))

@@ -4,10 +4,10 @@
 #include <array>
 #include <cmath>
 
-#include "driver/idimension_system.h"
 #include "nodes/cf_node.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
@@ -121,7 +121,7 @@ HXL3_d_node_status HXL3_v_node::reported_status_of() const { return HXL3_reporte
 
 HXL3_d_node_status HXL3_reported_status(HXL3_solve_state state) {
   // The application chooses how much it wants to be told apart.
-  const int detail = HXL3_current_hxl3_globals().driver->op_status_option;
+  const int detail = HXL3_current_globals().op_status_option;
   const auto detailed_from = [detail](HXL3_option option, HXL3_d_node_status status,
                                       HXL3_d_node_status plain) { return detail >= option ? status : plain; };
   switch (state) {

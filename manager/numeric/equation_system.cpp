@@ -53,7 +53,7 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   const HXL3_variable_g_node* variable = node.as_variable_g_node();
   const bool has_free_radius = g_node && g_node->radius_free();
   if (variable || node.as_equal_size() || has_free_radius) added.number.column = 0;
-  if (has_free_radius) added.number.range.low = 2.0 * HXL3_current_g3_globals().linear_resolution;
+  if (has_free_radius) added.number.range.low = 2.0 * HXL3_linear_resolution();
   if (variable && variable->is_angle()) added.number.unit = 1.0 / length_per_radian_;
   if (variable && variable->main_node() && variable->main_node()->measure(added.number.value))
     added.number.start = added.number.value;  // it starts where its constraint has it now
@@ -209,7 +209,7 @@ bool HXL3_equation_system::evaluate_rows() {
 
 bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<char>& is_held) const {
   // An earlier step mostly leaves a number a little off its limit.
-  const double nothing = 1e-2 * HXL3_current_g3_globals().linear_resolution;
+  const double nothing = 1e-2 * HXL3_linear_resolution();
   bool has_held = false;
   for_each_number([&](const HXL3_solved_number& number) {
     const double part = number.part_within_range(columns);

@@ -171,7 +171,7 @@ class descent {
 }  // namespace
 
 double HXL3_greatest_error(const HXL3_equation_system& system) {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const double angle_tolerance = settings.angular_resolution * system.length_per_radian();
   double greatest = 0.0;
   for (const HXL3_equation_system::equation& equation : system.equations()) {
@@ -183,7 +183,7 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
 }
 
 double HXL3_rounding_error() {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   return std::max(1e-3, 0.05 * settings.numeric_length_tolerance / settings.linear_resolution);
 }
 

@@ -224,7 +224,7 @@ class held_descent {
 
   HXL3_equation_system& system_;
   HXL3_normal_equations normal_;
-  const double tiny_ = 1e-2 * HXL3_current_g3_globals().linear_resolution;
+  const double tiny_ = 1e-2 * HXL3_linear_resolution();
 
   HXL3_group_places here_;  // where the equations hold, and the distances are shorter than before
   double distance_ = 0.0;

@@ -39,7 +39,7 @@ void HXL3_subdiagram::collect(bool across_sets) {
     return d && d->beside_dependence;
   });
 
-  HXL3_resolution_statistics& statistics = *HXL3_current_idimsys_hxl3_globals().statistics;
+  HXL3_resolution_statistics& statistics = *HXL3_current_globals().statistics;
   const int count = static_cast<int>(unknowns_.size());
   ++statistics.subdiagrams;
   statistics.numerical_size += count;
@@ -110,7 +110,7 @@ double HXL3_subdiagram::size() const {
   HXL3_bounding_box box;
   for (const auto* nodes : {&unknowns_, &boundary_})
     for (HXL3_basic_g_node* node : *nodes) extend(box, *node);
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const double extent = box.is_valid() ? box.largest_extent() : 0.0;
   return extent > settings.linear_resolution ? extent : 0.36 * settings.model_size();
 }

@@ -78,7 +78,7 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   strip.strip_parallel_diamonds();                  // rings of parallels and perpendiculars
   imply_to_fixed_parametrics();                     // a fixed curve is touched where a fixed point lies on it
   prune_set_parallels();                            // directions of sets that nobody refers to
-  HXL3_current_idimsys_hxl3_globals().relations->delete_empty();
+  HXL3_current_globals().relations->delete_empty();
   imply_equal_p_nodes();  // contacts at one place of a curve: a tie between them says nothing new
   process_equal_parameter_constraints();  // parameters that are held at two places
 

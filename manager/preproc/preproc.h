@@ -105,9 +105,9 @@ class HXL3_preproc {
   HXL3_idimension_system& driver;
   HXL3_node_lists& node_lists;
   int component_count = 0;
-  HXL3_g_node_list idle_members{&driver};     // out of the graph until the end
-  HXL3_certain_senses certain_senses;         // once they are inferred
-  HXL3_ptr_array<HXL3_g_node> pruned_planes;  // that carry nothing, in the order in which they were pruned
+  HXL3_g_node_list idle_members{&node_lists};  // out of the graph until the end
+  HXL3_certain_senses certain_senses;          // once they are inferred
+  HXL3_ptr_array<HXL3_g_node> pruned_planes;   // that carry nothing, in the order in which they were pruned
 
  private:
   void recount_freedoms();

@@ -79,7 +79,7 @@ int compare_vectors(const HXL3_vec_3d& a, const HXL3_vec_3d& b, double resolutio
 
 int compare(const sort_key* a, const sort_key* b) {
   if (a->numbers != b->numbers) return a->numbers > b->numbers ? 1 : -1;
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   if (const int order = compare_measures(a->size, b->size, settings.linear_resolution)) return order;
   if (const int order = compare_vectors(a->direction, b->direction, settings.angular_resolution))
     return order;

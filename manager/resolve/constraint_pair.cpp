@@ -69,7 +69,7 @@ std::optional<bool> keep_their_places(const far_end& a, const far_end& b) {
   if (is_determined(a) && is_determined(b)) return true;
 
   const HXL3_geometry &g1 = *a.node.geometry, &g2 = *b.node.geometry;
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   if (a.has_direction() && b.has_direction()) {
     const std::optional<bool> same_angle = measures_alike(
         settings.angular_resolution, [&](double& angle) { return HXL3_angle_between(g1, g2, angle); });

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "driver/idimension_system.h"
 #include "interface/frustum.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 
 namespace {
 
@@ -48,7 +48,7 @@ void reload_dimensions(const HXL3_g_node& node) {
 // Meanwhile the application asks where the geometry has gone that the shape follows. For what was split, the
 // copies that the constraints hang on know.
 void HXL3_g_node::reset_subtree(bool with_dimensions) {
-  HXL3_ptr_array<HXL3_g_node>& moved = HXL3_current_hxl3_globals().driver->pending_g_nodes;
+  HXL3_ptr_array<HXL3_g_node>& moved = HXL3_current_graph().pending_g_nodes;
   for (const HXL3_h_node& half : h_nodes)
     if (half.d_node().is_dependence()) moved.append(half.partner()->owner());
   rebuild_geometry();

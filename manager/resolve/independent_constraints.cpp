@@ -4,11 +4,11 @@
 #include <limits>
 #include <optional>
 
-#include "driver/idimension_system.h"
 #include "foundation/tolerance.h"
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
 #include "resolve/graph_incidence.h"
 #include "resolve/resolving_trees.h"
@@ -201,7 +201,7 @@ bool centres_on_common_axis(const three_ties& to) {
   });
   const auto& [a, b, c] = points;
   if (a->level_not_0()) return HXL3_positions_collinear(*a->geometry, *b->geometry, *c->geometry);
-  const HXL3_kinds_seen& seen = HXL3_current_hxl3_globals().driver->node_lists.seen;
+  const HXL3_kinds_seen& seen = HXL3_current_graph().seen;
   if (!seen.has_geometry(HXL3_kinds_seen::directed)) return false;
 
   HXL3_resolving_sctree group(*a);

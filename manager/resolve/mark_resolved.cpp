@@ -131,7 +131,7 @@ HXL3_resolvability judge(HXL3_g_node& node, bool nearest_first, half_edges* used
     if (used)
       for (HXL3_h_node* half : estimate.used) used->append(half);
   }
-  const bool is_vague = measure < HXL3_current_g3_globals().angular_resolution;
+  const bool is_vague = measure < HXL3_angular_resolution();
   if (!HXL3_measure_is_placeable(measure) || (nearest_first && is_vague)) return HXL3_resolvability::not_now;
   if (nearest_first) return HXL3_resolvability::after_others;
   node.measure = measure;

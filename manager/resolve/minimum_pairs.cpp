@@ -22,7 +22,7 @@ void follow_set(HXL3_g_node& member) {
 
 // Those that join two sets stand first.
 HXL3_minimum_pairs::HXL3_minimum_pairs(HXL3_set_g_node& set, std::size_t most) {
-  if (HXL3_current_idimsys_g3_globals().undo_phase == 2 || set.level() == HXL3_level::fixed) return;
+  if (HXL3_current_globals().undo_phase == 2 || set.level() == HXL3_level::fixed) return;
   for (HXL3_smd_node& entry : HXL3_live_entries(set.dimension_list)) {
     HXL3_minimum_d_node& d = entry.dimension;
     if (!d.joins_two_sets()) break;

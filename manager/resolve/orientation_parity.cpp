@@ -47,13 +47,13 @@ void HXL3_g_node::set_orientation_parity() {
   if (pair.angle)
     angle = square.is_perpendicular(other) ? &pair.angle->d_node() : nullptr;
   else
-    angle = HXL3_current_idimsys_g3_globals().class_pair_table->attached(square.geometry->parallel_class(),
-                                                                         other.geometry->parallel_class());
+    angle = HXL3_current_globals().class_pair_table->attached(square.geometry->parallel_class(),
+                                                              other.geometry->parallel_class());
   const HXL3_g_node* axis = angle ? angle->angle_axis() : nullptr;
   double value = 0.0;
   if (!axis || !angle->required_value(value, false)) return;
 
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   constexpr double half_turn = std::numbers::pi;
   bool parity = HXL3_wrap_periodic(value, -half_turn, half_turn, resolution) > -resolution;
   const HXL3_g_node *end_1 = angle->g_node_1(), *end_2 = angle->g_node_2();

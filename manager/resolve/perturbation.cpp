@@ -4,10 +4,10 @@
 #include <cmath>
 
 HXL3_move_record HXL3_perturbation_transform(const HXL3_vec_3d& about, double scale, bool with_radius) {
-  const double angular_resolution = HXL3_current_g3_globals().angular_resolution;
+  const double angular_resolution = HXL3_angular_resolution();
   const double root = std::sqrt(angular_resolution);
   // Between what the resolution can tell from nothing and what could change the side of anything.
-  const double length = HXL3_current_g3_globals().linear_resolution / root;
+  const double length = HXL3_linear_resolution() / root;
   const double t = scale + 1;
 
   HXL3_move_record move;

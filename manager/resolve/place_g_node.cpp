@@ -17,7 +17,7 @@
 
 namespace {
 
-HXL3_resolution_statistics& statistics() { return *HXL3_current_idimsys_hxl3_globals().statistics; }
+HXL3_resolution_statistics& statistics() { return *HXL3_current_globals().statistics; }
 
 }  // namespace
 
@@ -56,8 +56,7 @@ bool HXL3_g_node::place_radius() {
   const HXL3_hr_node* entry = radius_entries.first();
   if (!geometry->has_radius() || !entry || solve_state != HXL3_solve_state::solved) return true;
   double radius = 0.0;
-  if (!entry->r_node.required_value(radius) || radius < HXL3_current_g3_globals().linear_resolution)
-    return false;
+  if (!entry->r_node.required_value(radius) || radius < HXL3_linear_resolution()) return false;
   geometry->move_radius_to(radius);
   return true;
 }
@@ -96,7 +95,7 @@ class single_placement {
   // turned far, it is followed there in steps.
   int count_steps() const {
     constexpr double longest_step = 0.25091725991296476;  // in radians
-    const bool is_move = HXL3_current_hxl3_globals().driver->prepare_kind == HXL3_prepare_kind::move;
+    const bool is_move = HXL3_current_globals().driver->prepare_kind == HXL3_prepare_kind::move;
     if (is_move || !neighbours_ || !neighbours_->has_parameters()) return 1;
     double angle = 0.0;
     for (const HXL3_h_node* half : constraints_) {

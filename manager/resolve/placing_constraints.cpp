@@ -60,7 +60,7 @@ HXL3_h_node* find_spare_axis(const std::vector<HXL3_h_node*>& to_axes) {
   for (const auto& [i, j, rest] : pairs)
     if (end_of(*to_axes[i]).is_perpendicular(end_of(*to_axes[j]))) return to_axes[rest];
 
-  const double tolerance = HXL3_current_g3_globals().angular_resolution;
+  const double tolerance = HXL3_angular_resolution();
   double best = -1.0;
   int spare = 0;
   for (const auto& [i, j, rest] : pairs) {

@@ -1,8 +1,8 @@
 #include "resolve/requeue.h"
 
 #include "drag/drag_node.h"
-#include "driver/idimension_system.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "resolve/resolving_trees.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-const HXL3_kinds_seen& seen() { return HXL3_current_hxl3_globals().driver->node_lists.seen; }
+const HXL3_kinds_seen& seen() { return HXL3_current_graph().seen; }
 
 void requeue_with_set(HXL3_g_node& node, HXL3_g_node_list& list) {
   node.requeue(list);

@@ -15,7 +15,7 @@ HXL3_resolution_code HXL3_member_resolution_code(HXL3_g_node& member) {
 }
 
 HXL3_placement HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member) {
-  ++HXL3_current_idimsys_hxl3_globals().statistics->held_by_set;
+  ++HXL3_current_globals().statistics->held_by_set;
   if (member.solve_state == HXL3_solve_state::solved) {
     member.geometry->clear_change();
     if (member.move_record) member.apply_move_record();

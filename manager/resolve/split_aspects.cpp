@@ -1,15 +1,15 @@
 #include "resolve/split_aspects.h"
 
-#include "driver/idimension_system.h"
 #include "model/internal_dimension.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/geometry_node_kinds.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/equal_radius.h"
 
 namespace {
 
-HXL3_node_lists& graph() { return HXL3_current_hxl3_globals().driver->node_lists; }
+HXL3_node_lists& graph() { return HXL3_current_graph(); }
 
 // A symmetry concerns direction and place at once. For the direction there is one of its own, to the copy.
 void mirror_direction(HXL3_g_node& node, HXL3_g_node& copy, HXL3_star_node& star) {

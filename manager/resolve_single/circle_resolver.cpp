@@ -174,8 +174,7 @@ closed_form place_along_axis(HXL3_cir_3d& circle, const HXL3_fixed_constraint& m
   const double slope = is_sphere ? radius : met.alternate_value;
   const double level = is_sphere ? circle.radius : circle.radius - radius;
   const bool is_behind = branch.next(HXL3_is_behind(dot(circle.axis.point - centre, along)));
-  if (std::abs(level) > std::abs(slope) + HXL3_current_g3_globals().linear_resolution)
-    return closed_form::failed;
+  if (std::abs(level) > std::abs(slope) + HXL3_linear_resolution()) return closed_form::failed;
   const double height = std::sqrt(std::max(0.0, (slope - level) * (slope + level)));
   circle.set_centre(centre + (is_behind ? -height : height) * along);
   return closed_form::placed;

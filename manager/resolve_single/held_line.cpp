@@ -48,7 +48,7 @@ bool HXL3_held_line::held_distance::is_kept_by(const HXL3_ray_3d& placed) const 
   const double now = is_from_point()  ? placed.distance_to_point(known.point)
                      : is_from_line() ? placed.distance_to_line(known)
                                       : std::abs(dot(placed.point - known.point, known.direction));
-  return std::abs(now - std::abs(size)) < 10.0 * HXL3_current_g3_globals().linear_resolution;
+  return std::abs(now - std::abs(size)) < 10.0 * HXL3_linear_resolution();
 }
 
 double HXL3_held_line::measure() const {
@@ -213,7 +213,7 @@ void HXL3_held_line::place_on(std::span<const HXL3_offset_surface> surfaces, HXL
   // Distances that nothing has changed are exact. They leave the line where it is, also next to a place where
   // it would touch.
   const bool are_exact = a && b && a->ends_fixed_or_in_one_set && b->ends_fixed_or_in_one_set;
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const HXL3_saved_resolutions resolutions(
       are_exact ? 50.0 * settings.numeric_length_tolerance : settings.linear_resolution,
       are_exact ? 50.0 * HXL3_singular : settings.angular_resolution);

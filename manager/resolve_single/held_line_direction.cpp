@@ -16,7 +16,7 @@ constexpr double right_angle = std::numbers::pi / 2.0;
 // Beside parallel lines, such a line is meant to be parallel too.
 constexpr double nearly_parallel = 1e-3;
 
-double linear_resolution() { return HXL3_current_g3_globals().linear_resolution; }
+double linear_resolution() { return HXL3_linear_resolution(); }
 
 double sine_between(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return length(cross(unit(a), unit(b))); }
 
@@ -116,7 +116,7 @@ void HXL3_held_line::slant(const HXL3_vec_3d& from, const HXL3_vec_3d& to, doubl
   HXL3_dir_3d chord;
   const double size = normalise(to - from, chord);
   const bool runs_through_both = HXL3_is_zero_length(across);
-  bool is_reversed = dot(line.direction, chord) < -HXL3_current_g3_globals().angular_resolution;
+  bool is_reversed = dot(line.direction, chord) < -HXL3_angular_resolution();
   if (branch) {
     is_reversed = branch->next(is_reversed);
     if (!runs_through_both) weigh(std::abs(dot(line.direction, chord)));

@@ -92,7 +92,7 @@ void HXL3_held_plane::lean(const held_distance& from, const held_distance& to) {
   const HXL3_vec_3d start = beside(from.from, from.is_from_line, to.from.point);
   const HXL3_vec_3d way = beside(to.from, to.is_from_line, start) - start;
   const double rise = to.size - from.size, length_of_way = length(way);
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   // Lines in the plane may cross.
   const bool is_met_across =
       from.is_from_line && to.is_from_line && !run_along(from.from.direction, to.from.direction);

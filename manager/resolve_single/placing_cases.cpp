@@ -81,7 +81,7 @@ namespace {
 // the known direction that is most nearly perpendicular; of one that was itself turned round, the axis of
 // that turn.
 std::optional<HXL3_dir_3d> half_turn_axis(const HXL3_fixed_constraint_list& list, const HXL3_dir_3d& now) {
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   const HXL3_geometry* best = nullptr;
   HXL3_dir_3d best_direction;
   double best_cosine = 1.0 - 10.0 * resolution;

@@ -33,8 +33,8 @@ const HXL3_g_node* find_common_perpendicular(const HXL3_g_node& a, const HXL3_g_
 
 std::optional<HXL3_dir_3d> HXL3_planar_angle_axis_direction(const HXL3_g_node& a, const HXL3_g_node& b,
                                                             bool among_solved) {
-  const HXL3_d_node* angle = HXL3_current_idimsys_g3_globals().class_pair_table->attached(
-      a.geometry->parallel_class(), b.geometry->parallel_class());
+  const HXL3_d_node* angle = HXL3_current_globals().class_pair_table->attached(a.geometry->parallel_class(),
+                                                                               b.geometry->parallel_class());
   if (!angle || a.is_parallel(b) || !angle->is_planar_angle()) return {};
   const HXL3_g_node* across = find_common_perpendicular(a, b, among_solved);
   if (!across) return {};

@@ -113,7 +113,7 @@ class placement {
   void add(HXL3_offset_surface surface);
   void require(bool can_be_met) { has_failed_ |= !can_be_met; }
   HXL3_freedom_status side_of(const HXL3_vec_3d& middle, const HXL3_dir_3d& direction) {
-    const bool is_ahead = dot(point_ - middle, direction) > HXL3_current_g3_globals().linear_resolution;
+    const bool is_ahead = dot(point_ - middle, direction) > HXL3_linear_resolution();
     return branch_.next(HXL3_freedom_status().set(is_ahead));
   }
 

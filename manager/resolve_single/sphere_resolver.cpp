@@ -59,7 +59,7 @@ class sphere_resolver final : public HXL3_single_resolver {
 
   static HXL3_closed_form put_on_circle(constraints& list, const HXL3_cir_3d& circle) {
     double radius = list.moving.radius();
-    if (radius < circle.radius - HXL3_current_g3_globals().linear_resolution) {
+    if (radius < circle.radius - HXL3_linear_resolution()) {
       if (!list.radius_free) return HXL3_closed_form::failed;
       radius = circle.radius;
       list.moving.move_radius_to(radius);

@@ -1,8 +1,8 @@
-#include "driver/idimension_system.h"
 #include "model/relations.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 #include "search/coincident_planes.h"
 #include "search/edge_collectors.h"
@@ -169,7 +169,7 @@ bool HXL3_g_node::radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b) {
                                                    at_b->d_node(), *at_b->partner()->owner());
       if (!proof.holds) continue;
       if (proof.are_coincident) {
-        HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+        HXL3_node_list& dimensions = HXL3_current_graph().d_nodes;
         HXL3_d_node& coincidence = HXL3_make_d_node(a, b, HXL3_COINCIDENT, dimensions);
         HXL3_record_dependency(coincidence, *concentric);
         if (proof.is_redundant) coincidence.make_pending();
@@ -225,8 +225,7 @@ HXL3_self_symmetry HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typ
   // Of the two ways to lie, along the normal or across it, the one that is known, or else the nearer one.
   const double cosine = std::abs(HXL3_direction_cosine(*geometry, *plane.geometry));
   const bool is_along_normal =
-      is_parallel(plane) ||
-      (!is_perpendicular(plane) && cosine - 0.5 > HXL3_current_g3_globals().linear_resolution);
+      is_parallel(plane) || (!is_perpendicular(plane) && cosine - 0.5 > HXL3_linear_resolution());
   if (kind == HXL3_g_node_type::line) {
     if (!is_along_normal) return {make(HXL3_CONCENTRIC), HXL3_make_perpendicular(*this, plane, true)};
     return {type == HXL3_g_node_type::circle ? make(HXL3_COINCIDENT) : nullptr,

@@ -1,9 +1,9 @@
 #include "search/join_geometry.h"
 
-#include "driver/idimension_system.h"
 #include "model/class_pair_table.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
 #include "preproc/classes/relation_tidying.h"
 
@@ -57,7 +57,7 @@ std::vector<HXL3_d_node*> HXL3_make_same_centre(HXL3_g_node& a, HXL3_g_node& b, 
   key_nodes keys(a, b, join_keys);
   HXL3_unite_classes(a.same_centre_class_record(), b.same_centre_class_record());
   if (are_identical(a, b)) HXL3_unite_classes(a.identity_class_record(), b.identity_class_record());
-  HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+  HXL3_node_list& dimensions = HXL3_current_graph().d_nodes;
   std::vector<HXL3_d_node*> made{&HXL3_make_d_node(a, b, HXL3_CONCENTRIC, dimensions)};
   move_constraints(b, a, keys);
   if (!a.geometry->has_direction()) return made;
@@ -83,10 +83,9 @@ HXL3_d_node* HXL3_make_parallel(HXL3_g_node& a, HXL3_g_node& b, bool join_keys, 
 HXL3_d_node* HXL3_make_perpendicular(HXL3_g_node& a, HXL3_g_node& b, bool join_keys) {
   if (a.is_perpendicular(b)) return nullptr;
   const key_nodes keys(a, b, join_keys);
-  HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+  HXL3_node_list& dimensions = HXL3_current_graph().d_nodes;
   HXL3_d_node& made =
       HXL3_make_d_node(keys.a ? *keys.a : a, keys.b ? *keys.b : b, HXL3_PERPENDICULAR, dimensions);
-  HXL3_current_idimsys_g3_globals().class_pair_table->mark(a.geometry->parallel_class(),
-                                                           b.geometry->parallel_class());
+  HXL3_current_globals().class_pair_table->mark(a.geometry->parallel_class(), b.geometry->parallel_class());
   return &made;
 }

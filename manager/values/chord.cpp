@@ -7,7 +7,7 @@
 
 HXL3_chord HXL3_chord::of_line(const HXL3_vec_3d& core, const HXL3_vec_3d& foot, const HXL3_vec_3d& direction,
                                double radius) {
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   const double offset = distance(core, foot);
   if (offset > radius + resolution)
     return {HXL3_meeting::none, core + radius / offset * (foot - core), direction, 0.0};
@@ -17,7 +17,7 @@ HXL3_chord HXL3_chord::of_line(const HXL3_vec_3d& core, const HXL3_vec_3d& foot,
 
 HXL3_chord HXL3_chord::of_circles(const HXL3_vec_3d& centre_a, double radius_a, const HXL3_vec_3d& centre_b,
                                   double radius_b, const HXL3_vec_3d& normal) {
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   const double gap = distance(centre_a, centre_b);
   const double sum = radius_a + radius_b;
   const double difference = radius_a - radius_b;
@@ -43,9 +43,8 @@ HXL3_chord HXL3_chord::of_circles(const HXL3_vec_3d& centre_a, double radius_a, 
 }
 
 HXL3_meeting HXL3_chord::choose(HXL3_vec_3d& point, const HXL3_freedom_status* choice) const {
-  const bool take_first = choice
-                              ? choice->choice() != 0
-                              : dot(point - middle, direction) > HXL3_current_g3_globals().linear_resolution;
+  const bool take_first =
+      choice ? choice->choice() != 0 : dot(point - middle, direction) > HXL3_linear_resolution();
   point = take_first ? first() : second();
   return meeting == HXL3_meeting::none ? HXL3_meeting::none : HXL3_meeting::one;
 }

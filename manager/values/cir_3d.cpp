@@ -137,7 +137,7 @@ HXL3_freedom_status HXL3_cir_3d::side_of(const HXL3_vec_3d& point, const HXL3_ci
   const HXL3_vec_3d towards_other = other.axis.point - axis.point;
   if (is_zero(towards_other)) return HXL3_freedom_status().set(0);  // concentric circles have no sides
   const double side = dot(cross(axis.direction, towards_other), point - axis.point);
-  const bool is_first = side > HXL3_current_g3_globals().linear_resolution * length(towards_other);
+  const bool is_first = side > HXL3_linear_resolution() * length(towards_other);
   return HXL3_freedom_status().set(is_first ? 1 : 0);
 }
 

@@ -97,7 +97,7 @@ class line_distance {
 // each dip. Of equally deep ones the first counts.
 HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
   constexpr int steps = 32;
-  const double level = HXL3_current_g3_globals().linear_resolution * smaller.radius;
+  const double level = HXL3_linear_resolution() * smaller.radius;
   const auto slope = [&](double t) {
     const HXL3_curve_evaluation here = smaller.evaluate(t);
     return dot(here.point - larger.project(here.point), here.first);
@@ -113,7 +113,7 @@ HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger)
     if (slope_at_low < -level && slope_at_high >= -level) {
       const HXL3_vec_3d dip = smaller.evaluate(minimum_between(slope, low, high)).point;
       const double depth = larger.distance_to_point(dip);
-      if (depth < shortest - HXL3_current_g3_globals().linear_resolution) {
+      if (depth < shortest - HXL3_linear_resolution()) {
         nearest = dip;
         shortest = depth;
       }
@@ -263,7 +263,7 @@ bool HXL3_cir_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
       const HXL3_cir_3d& circle = *other.cir();
       if (circle.lies_in_plane(HXL3_pla_3d(*this))) {
         coplanar_normal(*this, circle).nearest_pair(radius, circle.radius, on_this, on_other);
-      } else if (radius < circle.radius + HXL3_current_g3_globals().linear_resolution) {
+      } else if (radius < circle.radius + HXL3_linear_resolution()) {
         on_this = nearest_point(*this, circle);
         on_other = circle.project(on_this);
       } else {

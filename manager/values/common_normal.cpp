@@ -15,7 +15,7 @@ HXL3_geo_3d HXL3_partner_on_curve(const HXL3_ray_3d& tangent, const HXL3_geo_3d&
 
 bool HXL3_common_normal::nearest_pair(double radius, double other_radius, HXL3_vec_3d& on_this,
                                       HXL3_vec_3d& on_other) const {
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   double best = std::numeric_limits<double>::max();
   bool is_best_unique = true;
   for (const double other_end : {-other_radius, other_radius}) {

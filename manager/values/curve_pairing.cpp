@@ -83,7 +83,7 @@ using parameters = std::array<double, 2>;
 // Where both curves run across what leads from one to the other. Where they meet there is no such direction:
 // that counts too, if the search comes upon it.
 bool solve_curves(parameters& ts, const HXL3_geo_3d& a, const HXL3_geo_3d& b, HXL3_nr_status* status) {
-  const double touching = HXL3_current_g3_globals().numeric_length_tolerance;
+  const double touching = HXL3_current_globals().numeric_length_tolerance;
   bool has_touched = false;
   parameters touched_at;
   const auto conditions = [&](const double* at, const HXL3_nr_unknown* unknowns,

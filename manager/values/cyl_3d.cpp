@@ -35,7 +35,7 @@ HXL3_meeting HXL3_cyl_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& 
 
 HXL3_meeting HXL3_cyl_3d::intersect_sphere(HXL3_vec_3d& point, const HXL3_sph_3d& sphere,
                                            const HXL3_freedom_status* choice) const {
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   const HXL3_vec_3d level = axis.project(sphere.centre);
   const HXL3_cir_3d section(level, axis.direction, radius);
   const double offset = distance(sphere.centre, level);
@@ -87,7 +87,7 @@ HXL3_meeting HXL3_cyl_3d::intersect_cylinder(HXL3_ray_3d& nearer, const HXL3_cyl
   HXL3_ray_3d first, second;
   if (intersect_cylinder(first, second, other) == HXL3_meeting::none) return HXL3_meeting::none;
   const double lead = first.distance_to_point(hint) - second.distance_to_point(hint);
-  nearer = lead > HXL3_current_g3_globals().linear_resolution ? second : first;
+  nearer = lead > HXL3_linear_resolution() ? second : first;
   return HXL3_meeting::one;
 }
 

@@ -89,7 +89,7 @@ void pair_with_circle(const Surface& surface, std::span<const HXL3_vec_3d> stati
   for (const HXL3_vec_3d& place : stationary) {
     const HXL3_vec_3d opposite = surface.project(place);
     const double gap = distance(opposite, place);
-    if (gap >= shortest - HXL3_current_g3_globals().linear_resolution) continue;
+    if (gap >= shortest - HXL3_linear_resolution()) continue;
     shortest = gap;
     on_circle = place;
     on_surface = opposite;

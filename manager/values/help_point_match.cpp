@@ -8,7 +8,7 @@
 namespace {
 
 // Directions that say no more than this aren't told apart, however straight or flat the geometry is.
-double smallest_turn() { return HXL3_current_g3_globals().angular_resolution; }
+double smallest_turn() { return HXL3_angular_resolution(); }
 
 double mean_length(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return (length(a) + length(b)) / 2.0; }
 
@@ -74,7 +74,7 @@ bool same_surface_parameters(const HXL3_geometry& surface, const HXL3_surface_pa
 
 bool HXL3_help_point::equal(const HXL3_help_point& other, bool use_size_tolerance,
                             HXL3_help_match match) const {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const double tolerance =
       use_size_tolerance ? settings.numeric_length_tolerance : settings.linear_resolution;
   const double sine = use_size_tolerance ? HXL3_singular : settings.angular_resolution;

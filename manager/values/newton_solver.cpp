@@ -151,7 +151,7 @@ bool find_steepest_step(const HXL3_nr2_data::evaluation& now, HXL3_nr2_data::vec
 }
 
 HXL3_nr_code search(HXL3_nr2_data& data, place<HXL3_nr2_data>& now) {
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   bool was_cut = false;
   for (int i = 0; i < max_iterations; ++i) {
     const auto& [residual, jacobian] = now.value;

@@ -55,7 +55,7 @@ bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
       } else {
         // Of the circle's steepest diameter the end on the side of the plane, also when the circle cuts it.
         const HXL3_vec_3d uphill = cross(circle.axis.direction, common_normal(normal, circle.axis.direction));
-        const bool is_above = dot(centre - point, normal) > HXL3_current_g3_globals().linear_resolution;
+        const bool is_above = dot(centre - point, normal) > HXL3_linear_resolution();
         on_other = centre + (is_above ? -circle.radius : circle.radius) * uphill;
       }
       on_this = project(on_other);

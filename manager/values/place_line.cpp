@@ -10,7 +10,7 @@
 
 namespace {
 
-double linear_resolution() { return HXL3_current_g3_globals().linear_resolution; }
+double linear_resolution() { return HXL3_linear_resolution(); }
 void move_across_to(HXL3_ray_3d& line, const HXL3_vec_3d& point) {
   line.point += point - line.project(point);
 }

@@ -58,7 +58,7 @@ void HXL3_place_point_at_distance_from_circle(HXL3_vec_3d& point, const HXL3_cir
 
 int HXL3_place_point_on_sphere_and_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane,
                                          const HXL3_vec_3d& centre, double plane_distance, double radius) {
-  const double resolution = HXL3_current_g3_globals().linear_resolution;
+  const double resolution = HXL3_linear_resolution();
   const HXL3_vec_3d foot = plane.project(centre) + plane_distance * plane.normal;
   const double height = distance(centre, foot);
   const double reach = std::abs(radius);
@@ -85,7 +85,7 @@ int HXL3_place_direction_at_angle(HXL3_dir_3d& direction, const HXL3_dir_3d& axi
 int HXL3_place_direction_at_two_angles(HXL3_dir_3d& direction, const HXL3_dir_3d& axis_a,
                                        const HXL3_dir_3d& axis_b, double angle_a, double angle_b,
                                        const HXL3_freedom_status& choice) {
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   const double cosine_a = std::cos(angle_a);
   const double cosine_b = std::cos(angle_b);
 
@@ -119,5 +119,5 @@ int HXL3_place_direction_at_two_angles(HXL3_dir_3d& direction, const HXL3_dir_3d
 HXL3_freedom_status HXL3_direction_side(const HXL3_dir_3d& direction, const HXL3_dir_3d& axis_a,
                                         const HXL3_dir_3d& axis_b) {
   const double side = dot(cross(axis_a, axis_b), direction);
-  return HXL3_freedom_status().set(side < -HXL3_current_g3_globals().angular_resolution);
+  return HXL3_freedom_status().set(side < -HXL3_angular_resolution());
 }

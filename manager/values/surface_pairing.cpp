@@ -182,7 +182,7 @@ HXL3_surface_parameters nearest_corner(const HXL3_sur_3d& surface, const HXL3_ge
     HXL3_vec_3d there, here;
     other.pair_solve_2(there, here, point);
     const double gap = distance(there, point);
-    if (gap >= least - HXL3_current_g3_globals().linear_resolution) continue;
+    if (gap >= least - HXL3_linear_resolution()) continue;
     least = gap;
     nearest = corner;
   }

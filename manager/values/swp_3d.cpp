@@ -52,7 +52,7 @@ HXL3_vec_3d HXL3_swp_3d::reference_point(bool away_from_start) const {
 
 bool HXL3_swp_3d::is_negligible(const HXL3_vec_3d& second_derivative) const {
   const double size = parameter_range().length();
-  return length(second_derivative) < HXL3_current_g3_globals().angular_resolution / (size * size);
+  return length(second_derivative) < HXL3_angular_resolution() / (size * size);
 }
 
 bool HXL3_swp_3d::next_curved_parameter(double& curved, double t, double step) const {
@@ -92,7 +92,7 @@ bool HXL3_swp_3d::next_curved_parameter(double& curved, double t, double step) c
 }
 
 bool HXL3_swp_3d::curvature_vector(HXL3_vec_3d& curvature, double t) const {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const double size = parameter_range().length();
   const double next_to = 10.0 * parameter_range().tolerance();
   const HXL3_vec_3d after = evaluate(t + next_to).second;

@@ -7,7 +7,7 @@ double HXL3_common_size(HXL3_searched_values values, const HXL3_vec_3d* point) {
   if (point) box.extend(*point);
   for (const HXL3_geo_3d* value : values)
     if (const HXL3_geometry* geometry = value->geometry()) geometry->bounding_box(box);
-  return std::max(box.largest_extent(), HXL3_current_g3_globals().linear_resolution);
+  return std::max(box.largest_extent(), HXL3_linear_resolution());
 }
 
 void HXL3_list_ranges(HXL3_searched_values values, HXL3_nr_unknown* unknowns) {

@@ -169,7 +169,7 @@ inline bool solve(std::array<double, 4>& at, HXL3_nr4_data& data) { return HXL3_
 template <std::size_t N, typename Conditions>
 bool HXL3_search_tangent(std::array<double, N>& at, HXL3_searched_values values, HXL3_compared compared,
                          HXL3_nr_status* status, const Conditions& conditions) {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const bool is_length = compared == HXL3_compared::lengths;
   const double root = is_length ? settings.numeric_length_tolerance : HXL3_singular;
   const double acceptable = is_length ? settings.linear_resolution : settings.angular_resolution;
@@ -200,7 +200,7 @@ bool HXL3_take_nearer_end(std::array<double, 1>& at, const HXL3_geo_3d& curve, H
   const HXL3_parameter_range range = curve.parameter_range();
   if (!status || !status->accept_bound || range.periodic) return false;
   const double lead = gap(range.low) - gap(range.high);
-  const bool is_high_nearer = lead > HXL3_current_g3_globals().linear_resolution;
+  const bool is_high_nearer = lead > HXL3_linear_resolution();
   status->code = is_high_nearer ? HXL3_nr_code::upper_bound : HXL3_nr_code::lower_bound;
   at[0] = is_high_nearer ? range.high : range.low;
   return true;

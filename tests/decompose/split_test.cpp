@@ -161,7 +161,7 @@ TEST_P(frames, are_cut_at_their_joints_and_placed_directly) {
     f.disturb(0.1);
     const std::vector<vec> drawn = places(f);
     static int groups;
-    f.app.system()->implementation->driver->report_statistics = [](const HXL3_resolution_statistics& found) {
+    f.app.system()->globals->driver->report_statistics = [](const HXL3_resolution_statistics& found) {
       groups = found.subdiagrams;
     };
     f.app.evaluate();

@@ -5,21 +5,17 @@
 TEST(dimension_system, an_interrupted_system_is_current_again_after_the_call) {
   const HXL3_dimension_system outer(nullptr, 1e-6, 1000), inner(nullptr, 1e-7, 1000);
   const auto expect_current = [](const HXL3_dimension_system& system, double linear_resolution) {
-    EXPECT_EQ(&HXL3_current_g3_globals(), system.implementation.get());
-    EXPECT_EQ(HXL3_current_g3_globals().linear_resolution, linear_resolution);
-    EXPECT_EQ(HXL3_current_hxl3_globals().driver, system.implementation->driver);
-    EXPECT_EQ(HXL3_current_idimsys_g3_globals().undo_phase, 1);
+    EXPECT_EQ(&HXL3_current_globals(), system.globals.get());
+    EXPECT_EQ(HXL3_linear_resolution(), linear_resolution);
+    EXPECT_EQ(HXL3_current_globals().undo_phase, 1);
   };
 
   const HXL3_api_entry_scope evaluation(outer);
-  const auto* registries = &HXL3_current_idimsys_hxl3_globals();
   {
     const HXL3_api_entry_scope call(inner);
     expect_current(inner, 1e-7);
-    EXPECT_NE(&HXL3_current_idimsys_hxl3_globals(), registries);
     const HXL3_dimension_system short_lived(nullptr, 1e-5, 1000);
     expect_current(inner, 1e-7);
   }
   expect_current(outer, 1e-6);
-  EXPECT_EQ(&HXL3_current_idimsys_hxl3_globals(), registries);
 }

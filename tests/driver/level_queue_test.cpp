@@ -12,7 +12,7 @@ TEST_F(level_queue, hands_out_the_best_node_and_passes_over_what_has_changed) {
   const auto by_measure = [](HXL3_level_queue::entry a, HXL3_level_queue::entry b) {
     return (a.measure < b.measure) - (a.measure > b.measure);
   };
-  HXL3_level_queue queue(&driver, by_measure);
+  HXL3_level_queue queue(&driver.node_lists, by_measure);
   HXL3_g_node *a = &point(), *b = &point(), *c = &point();
   for (auto [node, measure] : {std::pair{a, 1.0}, {b, 3.0}, {c, 2.0}}) {
     node->measure = measure;

@@ -14,7 +14,7 @@ TEST(mark, takes_the_lowest_free_bit) {
   EXPECT_EQ(*second, 2u);
   first.reset();
   EXPECT_EQ(HXL3_mark(), 1u);
-  EXPECT_EQ(HXL3_current_hxl_globals().marks_in_use, 2u);
+  EXPECT_EQ(HXL3_current_globals().marks_in_use, 2u);
 }
 
 TEST(mark, the_33rd_at_once_is_fatal) {
@@ -33,7 +33,7 @@ TEST(globals, unusable_resolutions_fall_back_on_the_defaults) {
   };
   for (const auto& c : cases) {
     current_system system(c.linear, c.model_size);
-    EXPECT_DOUBLE_EQ(HXL3_current_g3_globals().linear_resolution, c.expected_linear);
-    EXPECT_DOUBLE_EQ(HXL3_current_g3_globals().angular_resolution, c.expected_angular);
+    EXPECT_DOUBLE_EQ(HXL3_linear_resolution(), c.expected_linear);
+    EXPECT_DOUBLE_EQ(HXL3_angular_resolution(), c.expected_angular);
   }
 }

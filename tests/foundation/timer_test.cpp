@@ -23,7 +23,7 @@ void report(const char* text, int milliseconds) {
 class timer : public testing::Test, protected current_system {
  protected:
   timer() {
-    driver_globals.timer_registry = &registry;
+    settings.timer_registry = &registry;
     reports.clear();
   }
   HXL3_timer_registry registry;

@@ -62,7 +62,7 @@ TEST(class_pair_table, tells_perpendicular_directions_by_their_classes) {
   const HXL3_dir_3d a(1, 0, 0, 1), b(0, 1, 0, 2), c(0, 0, 1, 3), unclassed;
   EXPECT_FALSE(related_class(a, b));  // no table yet
   HXL3_class_pair_table table;
-  system.driver_globals.class_pair_table = &table;
+  system.settings.class_pair_table = &table;
   table.mark(1, 2);
   EXPECT_TRUE(related_class(b, a));
   EXPECT_FALSE(related_class(a, c));

@@ -18,7 +18,6 @@ class application_dimension : public testing::Test {
   auto ask(application::dimension* of, Ask question) {
     HXL3_d_node* node = app.node(of);
     const HXL3_api_entry_scope entry(*app.system());
-    const HXL3_current_system_scope current(app.system()->implementation->driver);
     return question(*node);
   }
 

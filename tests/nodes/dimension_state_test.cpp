@@ -31,7 +31,7 @@ TEST(constraint_status, is_told_as_finely_as_the_application_asks) {
   EXPECT_EQ(d.status(), state::never_evaluated);
   for (const status_case& c : cases)
     for (int option = 0; option < 3; ++option) {
-      g.driver.op_status_option = static_cast<HXL3_option>(option);
+      HXL3_current_globals().op_status_option = static_cast<HXL3_option>(option);
       d.set_status(c.status);
       EXPECT_EQ(d.reported_status_of(), c.by_option[option]) << int(c.status) << " with option " << option;
     }
@@ -74,19 +74,19 @@ TEST(dimension_state, only_changes_that_are_not_quiet_are_counted) {
   graph g;
   HXL3_d_node& d = g.dimension(HXL3_DISTANCE, g.point(), g.point());
   d.reset();
-  g.driver.change_count = 0;
+  g.driver.node_lists.change_count = 0;
 
   d.set_aside(state::redundant);
   d.set_aside(state::unusable);  // too late
   EXPECT_TRUE(d.is_set_aside());
   EXPECT_EQ(d.status(), state::redundant);
-  EXPECT_EQ(g.driver.change_count, 1);
+  EXPECT_EQ(g.driver.node_lists.change_count, 1);
 
   d.restore_set_aside();
   d.set_quiet();
   EXPECT_TRUE(d.make_pending());
   EXPECT_FALSE(d.make_pending());
-  EXPECT_EQ(g.driver.change_count, 1);
+  EXPECT_EQ(g.driver.node_lists.change_count, 1);
 
   d.mark_used_and_solved();
   d.reset_ends_state();

@@ -19,7 +19,7 @@ class geometry_nodes : public testing::Test, protected application_graph {
   void classify(HXL3_g_node& node, HXL3_relation_registry<Class>& registry) {
     new HXL3_relation_node<Class>(*new Class(registry), node);
   }
-  HXL3_relation_registries& relations() { return *HXL3_current_idimsys_hxl3_globals().relations; }
+  HXL3_relation_registries& relations() { return *HXL3_current_globals().relations; }
 };
 
 TEST_F(geometry_nodes, end_with_all_that_hangs_on_them) {

@@ -81,14 +81,14 @@ TEST_F(rigid_sets, are_placed_by_their_active_members) {
   set.reset();
   EXPECT_EQ(count(set), 2);
   EXPECT_TRUE(set.is_known(true));
-  EXPECT_TRUE(driver.determined_sets.is_empty());
+  EXPECT_TRUE(driver.node_lists.determined_sets.is_empty());
   a.solve_state = HXL3_solve_state::solved;
   EXPECT_FALSE(set.is_known(true));
 
   fixed(b);
   fixed(c);
   set.reset();
-  EXPECT_EQ(driver.determined_sets.count(), 1);  // three fixed points leave it no freedom
+  EXPECT_EQ(driver.node_lists.determined_sets.count(), 1);  // three fixed points leave it no freedom
 }
 
 TEST_F(rigid_sets, are_well_defined_when_two_placements_agree) {
@@ -198,7 +198,7 @@ TEST_F(rigid_sets, and_their_markers_may_end_in_any_order) {
 TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled) {
   HXL3_set_g_node& set = rigid_set({&a, &b});
   b.solve_state = HXL3_solve_state::solved;
-  HXL3_g_node_list queue(&driver);
+  HXL3_g_node_list queue(&driver.node_lists);
   const auto requeued_from = [&](HXL3_g_node_list& list) {
     set.move_to_list(&list);
     return set.requeue(lists.unknown_g_nodes) && set.list() == &lists.unknown_g_nodes;

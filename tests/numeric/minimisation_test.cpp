@@ -98,7 +98,7 @@ TEST(minimum_distance, an_arm_follows_a_hand_without_a_jump) {
 TEST(minimum_distance, an_arm_reaches_as_far_off_the_origin) {
   constexpr double far = 1e6;
   drawn g;
-  HXL3_current_g3_globals().numeric_length_tolerance = 5 * HXL3_singular * far;
+  HXL3_current_globals().numeric_length_tolerance = 5 * HXL3_singular * far;
   const HXL3_vec_3d origin{far, far, far};
   const std::vector<HXL3_g_node*> joints =
       g.arm({origin, origin + HXL3_vec_3d{1, 0, 0}, origin + HXL3_vec_3d{1, 2, 0}});

@@ -11,7 +11,7 @@ class implied_planes : public testing::Test, protected prepared_application {
   // What lies in each plane that was made, in order of making.
   std::vector<std::string> made() {
     std::vector<std::string> found;
-    for (HXL3_basic_g_node& node : HXL3_current_hxl3_globals().driver->node_lists.unknown_g_nodes) {
+    for (HXL3_basic_g_node& node : HXL3_current_graph().unknown_g_nodes) {
       HXL3_g_node* plane = node.as_g_node();
       if (!plane || !plane->has_copy_geometry()) continue;
       std::string held;

@@ -15,11 +15,9 @@ class prepared_application {
   HXL3_preproc& prepare() {
     app.system();
     preproc_.reset();
-    current_.reset();
     entered_.reset();
     entered_.emplace(*app.system());
-    HXL3_idimension_system& driver = *HXL3_current_hxl3_globals().driver;
-    current_.emplace(&driver);
+    HXL3_idimension_system& driver = *HXL3_current_globals().driver;
     driver.reset(true);
     driver.update_cache();
     driver.initialise_graph();
@@ -40,6 +38,5 @@ class prepared_application {
 
  private:
   std::optional<HXL3_api_entry_scope> entered_;
-  std::optional<HXL3_current_system_scope> current_;
   std::optional<HXL3_preproc> preproc_;
 };

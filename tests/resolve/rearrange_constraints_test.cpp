@@ -12,7 +12,7 @@ const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), y = HXL3_dir_3d::y_axis();
 class rearrangement : public testing::Test, protected graph {
  protected:
   HXL3_g_node& in_classes(HXL3_g_node& node) {
-    HXL3_relation_registries& relations = *HXL3_current_idimsys_hxl3_globals().relations;
+    HXL3_relation_registries& relations = *HXL3_current_globals().relations;
     new HXL3_parallel_node(*new HXL3_parallel_class(relations.parallel), node);
     new HXL3_same_centre_node(*new HXL3_same_centre_class(relations.same_centre), node);
     return node;

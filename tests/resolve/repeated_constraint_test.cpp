@@ -25,7 +25,7 @@ TEST(repeated_constraint, is_satisfied_by_geometry_that_stands_as_it_asks) {
 }
 
 void make_parallel(graph& g, HXL3_g_node& a, HXL3_g_node& b) {
-  auto& related = *new HXL3_parallel_class(HXL3_current_idimsys_hxl3_globals().relations->parallel);
+  auto& related = *new HXL3_parallel_class(HXL3_current_globals().relations->parallel);
   for (HXL3_g_node* node : {&a, &b}) new HXL3_parallel_node(related, *node);
   g.dimension(HXL3_PARALLEL, a, b);
 }

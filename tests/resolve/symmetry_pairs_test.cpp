@@ -13,7 +13,7 @@ class symmetry_pairs : public testing::Test, protected graph {
  protected:
   symmetry_pairs() {
     for (HXL3_g_node* node : {&l, &l_image, &m, &m_image}) {
-      auto& parallels = *new HXL3_parallel_class(HXL3_current_idimsys_hxl3_globals().relations->parallel);
+      auto& parallels = *new HXL3_parallel_class(HXL3_current_globals().relations->parallel);
       new HXL3_parallel_node(parallels, *node);
     }
     for (auto [a, b] : {std::pair(&p, &p_image), {&l, &l_image}, {&m, &m_image}})

@@ -103,7 +103,7 @@ TEST(parallel_lines, are_rather_represented_by_one_outside_their_set) {
 class classified_geometry : public testing::Test, protected graph {
  protected:
   HXL3_g_node& classified(HXL3_g_node& node) {
-    HXL3_relation_registries& relations = *HXL3_current_idimsys_hxl3_globals().relations;
+    HXL3_relation_registries& relations = *HXL3_current_globals().relations;
     new HXL3_identity_node(*new HXL3_identity_class(relations.identity), node);
     new HXL3_same_centre_node(*new HXL3_same_centre_class(relations.same_centre), node);
     if (node.geometry->has_direction())

@@ -8,14 +8,12 @@ class current_system {
  public:
   explicit current_system(double linear_resolution = 1e-8, double model_size = 1000) {
     settings.make_current();
-    driver_globals.make_current();
     settings.set_resolution(linear_resolution, model_size);
     settings.reset_numeric_length_tolerance();
-    driver_globals.undo_phase = 1;
+    settings.undo_phase = 1;
   }
   current_system(const current_system&) = delete;
   current_system& operator=(const current_system&) = delete;
 
-  HXL3_implementation settings;
-  HXL3_idimsys_implementation driver_globals;
+  HXL3_globals settings;
 };

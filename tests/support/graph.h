@@ -14,7 +14,10 @@
 // A constraint graph that a test builds by hand, from geometry that the application doesn't know.
 class graph : public current_system {
  public:
-  ~graph() { driver.reset(true); }  // it doesn't know what the test has done
+  ~graph() {
+    settings.make_current();  // the test may have called another system
+    driver.reset(true);       // nor does it know what the test has done
+  }
 
   HXL3_g_node& node(std::unique_ptr<HXL3_internal_geometry> geometry) {
     return *new HXL3_g_node(std::move(geometry), &lists.unknown_g_nodes);
@@ -36,7 +39,4 @@ class graph : public current_system {
 
   HXL3_idimension_system driver{1e-8, 1000, nullptr};
   HXL3_node_lists& lists = driver.node_lists;
-
- private:
-  const HXL3_current_system_scope is_current_{&driver};
 };

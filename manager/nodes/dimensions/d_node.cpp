@@ -1,18 +1,12 @@
 #include "nodes/dimensions/d_node.h"
 
-#include "driver/idimension_system.h"
 #include "interface/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/cf_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "numeric/subdiagram.h"
-
-namespace {
-
-HXL3_idimension_system& driver() { return *HXL3_current_hxl3_globals().driver; }
-
-}  // namespace
 
 // --- Construction ---
 
@@ -27,8 +21,8 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
     type_ = data_->type();
   }
   if (is_internal()) move_to_back();
-  driver().node_lists.seen.note_dimension(dimension_type());
-  driver().unnote_change();
+  HXL3_current_graph().seen.note_dimension(dimension_type());
+  --HXL3_current_graph().change_count;
 }
 
 HXL3_d_node::HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list)
@@ -55,12 +49,12 @@ void HXL3_d_node::destroy() {
 }
 
 void HXL3_d_node::note_change() const {
-  if (!is_quiet_) driver().note_change();
+  if (!is_quiet_) ++HXL3_current_graph().change_count;
 }
 
 void HXL3_d_node::set_quiet(bool on, bool note) {
   is_quiet_ = on;
-  if (note) driver().note_change();
+  if (note) ++HXL3_current_graph().change_count;
 }
 
 // --- What it is ---
@@ -68,7 +62,7 @@ void HXL3_d_node::set_quiet(bool on, bool note) {
 void HXL3_d_node::become(std::int32_t type) {
   type_ = type;
   data_->read_type(type);
-  driver().node_lists.seen.note_dimension(type);
+  HXL3_current_graph().seen.note_dimension(type);
 }
 
 bool HXL3_d_node::is_rigid() const { return dimension_data() && dimension_data()->is_rigid(); }

@@ -133,7 +133,7 @@ bool HXL3_d_node::links_dragged_sets() const {
   const HXL3_g_node& g2 = *given_g_node_2()->as_basic_g_node()->as_any_g_node();
   if (&g1 == &g2 || g1.same_rigid_set(g2)) return true;
 
-  const HXL3_drag_data* drag = HXL3_current_hxl3_globals().driver->drag_data.get();
+  const HXL3_drag_data* drag = HXL3_current_globals().driver->drag_data.get();
   // Geometry that a set made up for itself needn't move with the drag.
   const auto is_free = [drag](const HXL3_g_node& node) {
     return drag && node.rigid_set() && node.has_copy_geometry() && !drag->involves_node(node);

@@ -135,7 +135,7 @@ double HXL3_d_node::circle_on_plane_or_sphere_distance() const {
   const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
   const HXL3_geometry &circle = circle_is_first ? g1 : g2, &other = circle_is_first ? g2 : g1;
   if (other.is_plane()) return distance(circle.position(), other.closest_point_to(circle.position()));
-  return radius_coincidence_ok() ? 0.0 : 3.0 * HXL3_current_g3_globals().linear_resolution;
+  return radius_coincidence_ok() ? 0.0 : 3.0 * HXL3_linear_resolution();
 }
 
 bool HXL3_d_node::radius_end_moved() const {

@@ -1,8 +1,8 @@
 #include <cmath>
 
-#include "driver/idimension_system.h"
 #include "interface/frustum.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 
 // Only a node knows which questions make sense for its dimension; the others are never put to the
 // application.
@@ -30,5 +30,5 @@ void HXL3_dimension_data::reload_cache() {
   const bool has_rigidity = !node_->variable_link && (type_ == HXL3_DISTANCE || type_ == HXL3_ANGLE);
   request_.rigidity =
       has_rigidity ? HXL3_frustum::HXL3_dimension_rigid(application_pointer_) : HXL3_DIMENSION_NON_RIGID;
-  if (is_rigid()) HXL3_current_hxl3_globals().driver->node_lists.seen.has_rigid_value = true;
+  if (is_rigid()) HXL3_current_graph().seen.has_rigid_value = true;
 }

@@ -15,8 +15,8 @@ namespace {
 
 using std::numbers::pi;
 
-double linear_resolution() { return HXL3_current_g3_globals().linear_resolution; }
-double angular_resolution() { return HXL3_current_g3_globals().angular_resolution; }
+double linear_resolution() { return HXL3_linear_resolution(); }
+double angular_resolution() { return HXL3_angular_resolution(); }
 
 double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   double angle = 0.0;
@@ -130,7 +130,7 @@ bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& 
   if (!contact_direction(g1, place1, direction1) || !contact_direction(g2, place2, direction2)) return true;
   // What crosses at a smaller angle still touches within the linear resolution. Far from the origin the
   // directions aren't known any better.
-  const double tolerance = std::sqrt(HXL3_current_g3_globals().angular_resolution);
+  const double tolerance = std::sqrt(HXL3_angular_resolution());
   return tolerance > (g1.is_surface() == g2.is_surface() ? length(cross(direction1, direction2))
                                                          : std::abs(dot(direction1, direction2)));
 }

@@ -1,7 +1,7 @@
 #include "nodes/dimensions/equal_parameter_d_node.h"
 
-#include "driver/idimension_system.h"
 #include "nodes/caller_arrays.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 
 namespace {
@@ -21,7 +21,7 @@ HXL3_equal_para* group_of(const HXL3_d_node* member) {
 
 // Puts a parameter of two nodes into one group, and answers the member for the first.
 HXL3_d_node* join(HXL3_p_node& first, HXL3_p_node& second, int index) {
-  HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
+  HXL3_node_lists& lists = HXL3_current_graph();
   HXL3_d_node *member1 = open_member(first, index), *member2 = open_member(second, index);
   HXL3_equal_para *group1 = group_of(member1), *group2 = group_of(member2);
   if (group1 && group2 && group1 != group2) group1->merge(*group2);

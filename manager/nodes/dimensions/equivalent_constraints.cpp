@@ -27,8 +27,7 @@ chain follow_parallels(HXL3_g_node& start, const HXL3_g_node& target) {
 
 bool equal_values(const HXL3_d_node& a, const HXL3_d_node& b) {
   double p = 0.0, q = 0.0;
-  return a.stated_value(p) && b.stated_value(q) &&
-         std::abs(p - q) <= HXL3_current_g3_globals().linear_resolution;
+  return a.stated_value(p) && b.stated_value(q) && std::abs(p - q) <= HXL3_linear_resolution();
 }
 
 // Seen from opposite directions, the angles differ by a half turn.
@@ -38,8 +37,7 @@ bool equal_angles(const HXL3_d_node& a, const HXL3_d_node& b, bool opposite) {
   if (!a.stated_value(p) || !b.stated_value(q)) return false;
   // Either sense of turning will do.
   const auto unsigned_angle = [](double angle) {
-    return std::abs(
-        HXL3_wrap_periodic(angle, -half_turn, half_turn, HXL3_current_g3_globals().angular_resolution));
+    return std::abs(HXL3_wrap_periodic(angle, -half_turn, half_turn, HXL3_angular_resolution()));
   };
   return HXL3_is_zero_angle(unsigned_angle(p) - unsigned_angle(opposite ? q + half_turn : q));
 }

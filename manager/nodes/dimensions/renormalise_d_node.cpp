@@ -103,7 +103,7 @@ bool HXL3_renormalise_d_node::angle_reversed_for(const HXL3_g_node& end) const {
   const HXL3_rotation onto_target = HXL3_rotation_between(end.geometry->direction(), axis);
   const HXL3_vec_3d turn_there = cross(there.geometry->direction(), axis);
   const HXL3_vec_3d turn_here = cross(onto_target * opposite->geometry->direction(), axis);
-  const double resolution = HXL3_current_g3_globals().angular_resolution;
+  const double resolution = HXL3_angular_resolution();
   if (length(turn_there) < resolution || length(turn_here) < resolution) return false;
   return dot(unit(turn_there), unit(turn_here)) < resolution;
 }

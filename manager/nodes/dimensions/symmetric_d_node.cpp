@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "driver/idimension_system.h"
 #include "model/relations.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dependencies.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/equal_radius.h"
 
@@ -40,7 +40,7 @@ void HXL3_symmetric_d_node::build_star() {
 bool HXL3_symmetric_d_node::start_star() {
   HXL3_d_node::reset();
   if (star) return false;
-  star = new HXL3_symmetry_star(*this, HXL3_current_hxl3_globals().driver->node_lists);
+  star = new HXL3_symmetry_star(*this, HXL3_current_graph());
   star->reset();
   take_sides_of_replaced();
   for (HXL3_star_d_node* arm : {star->arm_1, star->arm_2, star->plane_arm}) {
@@ -69,7 +69,7 @@ void HXL3_symmetric_d_node::join_radii() {
   if (!g1.geometry->has_declared_radius()) return;
   const auto is_known = [](const HXL3_g_node& g) { return g.rigid_set() || g.level() == HXL3_level::fixed; };
   const double difference = std::abs(g1.geometry->radius() - g2.geometry->radius());
-  if (is_known(g1) && is_known(g2) && difference >= HXL3_current_g3_globals().linear_resolution) {
+  if (is_known(g1) && is_known(g2) && difference >= HXL3_linear_resolution()) {
     for (HXL3_g_node* g : {&g1, &g2, &plane_}) g->solve_state = HXL3_solve_state::over_defined;
     return;
   }

@@ -1,6 +1,6 @@
 #include "nodes/quantities/equal_para.h"
 
-#include "driver/idimension_system.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 
 namespace {
@@ -84,7 +84,7 @@ void HXL3_equal_para::resolve_group(HXL3_g_node_list* list) {
     last.retire();
     last.member.mark_ends_used();
     solve_state = HXL3_solve_state::solved;
-    move_to_list(&HXL3_current_hxl3_globals().driver->node_lists.resolved_g_nodes);
+    move_to_list(&HXL3_current_graph().resolved_g_nodes);
     if (list) requeue_ends(last, *list);
   }
 }

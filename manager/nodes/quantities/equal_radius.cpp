@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "driver/idimension_system.h"
+#include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
 #include "preproc/classes/relation_tidying.h"
 
@@ -31,7 +31,7 @@ void release_agreeing(const std::vector<HXL3_hes_node*>& members, std::optional<
     if (!asked) continue;
     if (!common)
       common = asked;
-    else if (std::abs(*asked - *common) < HXL3_current_g3_globals().linear_resolution)
+    else if (std::abs(*asked - *common) < HXL3_linear_resolution())
       entry->member.set_aside(HXL3_solve_state::solved);
   }
 }
@@ -66,7 +66,7 @@ int HXL3_equal_radius::check_members() {
       continue;
     }
     const double difference = std::abs(reference->geometry->radius() - node.geometry->radius());
-    agree = difference < HXL3_current_g3_globals().linear_resolution;
+    agree = difference < HXL3_linear_resolution();
     if (!agree) break;
     entry->member.set_aside(HXL3_solve_state::solved);
   }
@@ -190,7 +190,7 @@ void unite_identities(HXL3_g_node& a, HXL3_g_node& b) {
 }  // namespace
 
 HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b) {
-  HXL3_node_lists& lists = HXL3_current_hxl3_globals().driver->node_lists;
+  HXL3_node_lists& lists = HXL3_current_graph();
   HXL3_equal_radius *of_a = HXL3_equal_radius::group_of(a), *of_b = HXL3_equal_radius::group_of(b);
   if (of_a && of_b && of_a->member_count() < of_b->member_count())
     std::swap(of_a, of_b);  // the larger one stays

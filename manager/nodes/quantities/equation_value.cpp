@@ -30,7 +30,7 @@ class moved_variable {
 
 // The variables that no constraint gives a dimension are treated like angles.
 double difference_step(const HXL3_variable_g_node& variable) {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const bool is_length = variable.main_node() && !variable.is_angle();
   const double relative = std::sqrt(is_length ? settings.linear_resolution : settings.angular_resolution);
   return relative * std::max(1.0, std::abs(variable.value()));
@@ -53,7 +53,7 @@ class HXL3_solve_1_var final : public HXL3_nr1_data {
  public:
   HXL3_solve_1_var(const HXL3_e_node& equation, HXL3_cf_node& link)
       : HXL3_nr1_data(nullptr), equation_(equation), link_(link) {
-    const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+    const HXL3_globals& settings = HXL3_current_globals();
     const bool is_length = link.variable().main_node() && !link.variable().is_angle();
     root_tolerance = is_length ? settings.numeric_length_tolerance : HXL3_singular;
     acceptable_tolerance = is_length ? settings.linear_resolution : settings.angular_resolution;
@@ -168,7 +168,7 @@ bool HXL3_e_node::second_derivative(HXL3_cf_node& a, HXL3_cf_node& b, double& va
 }
 
 bool HXL3_e_node::is_satisfied() const {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   double value = 0.0;
   if (!residual(value)) return false;
   if (std::abs(value) < (is_angular() ? settings.angular_resolution : settings.linear_resolution))
@@ -192,7 +192,7 @@ bool HXL3_e_node::value_for(HXL3_cf_node* link, double& value) const {
     link->variable().set_value(value);  // the last place reached, perhaps as near as rounding allows
     return is_satisfied();
   }
-  if (std::abs(link->coefficient()) < HXL3_current_g3_globals().angular_resolution) return false;
+  if (std::abs(link->coefficient()) < HXL3_angular_resolution()) return false;
   double others = constant_;
   for (const HXL3_cf_node* other : links_)
     if (other != link) others += term(*other);

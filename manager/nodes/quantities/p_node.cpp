@@ -2,12 +2,12 @@
 
 #include <ranges>
 
-#include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "interface/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/parameter_d_node.h"
 #include "nodes/g_node.h"
+#include "nodes/node_lists.h"
 
 HXL3_p_node::HXL3_p_node(HXL3_g_node& g_node, HXL3_h_node& half, void* application_pointer, bool internal,
                          const HXL3_help_point* start)
@@ -59,7 +59,7 @@ void HXL3_p_node::hold_parameter() {
 }
 
 void HXL3_p_node::make_parameter_d_node(int index) {
-  HXL3_node_list& list = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+  HXL3_node_list& list = HXL3_current_graph().d_nodes;
   auto* dimension = new HXL3_parameter_d_node(*this, index, g_node(), other_g_node(), list);
   parameter_links_[index] = &dimension->h_node_1();
   parameter_links_[index]->p_node = this;
@@ -120,7 +120,7 @@ void HXL3_p_node::check_under_defined() {
     const HXL3_phase_scope scope(phase);
     return d_node()->dimension_data()->help_point_position(*g_node().geometry);
   };
-  const bool is_in_place = distance(place_in(1), place_in(2)) < HXL3_current_g3_globals().linear_resolution;
+  const bool is_in_place = distance(place_in(1), place_in(2)) < HXL3_linear_resolution();
   previous_state_ = state_;
   state_ = is_in_place ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
 }

@@ -79,8 +79,7 @@ HXL3_satisfaction HXL3_r_node::check_radius() const {
   if (is_set_aside()) return HXL3_satisfaction::satisfied;
   double required = 0.0;
   if (!required_value(required)) return HXL3_satisfaction::violated;
-  return HXL3_grade_error(required - g_node().geometry->radius(),
-                          HXL3_current_g3_globals().linear_resolution);
+  return HXL3_grade_error(required - g_node().geometry->radius(), HXL3_linear_resolution());
 }
 
 HXL3_equal_size* HXL3_r_node::group_of_link() const {

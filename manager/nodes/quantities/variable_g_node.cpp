@@ -83,7 +83,7 @@ bool HXL3_variable_g_node::unchanged_between_phases() const {
     const HXL3_phase_scope scope(phase);
     return value();
   };
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const double tolerance = is_angle() ? settings.angular_resolution : settings.linear_resolution;
   return std::abs(value_in(1) - value_in(2)) < tolerance;
 }
@@ -259,7 +259,7 @@ void HXL3_variable_g_node::mark_unsolved() {
 // --- Moving ---
 
 bool HXL3_variable_g_node::perturb(HXL3_cycle_factor& factor) {
-  const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+  const HXL3_globals& settings = HXL3_current_globals();
   const double step = settings.linear_resolution / std::sqrt(settings.angular_resolution);
   set_value(value() + 1.23456789 * factor.value() * step);
   return true;

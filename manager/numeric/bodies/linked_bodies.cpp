@@ -5,7 +5,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "driver/idimension_system.h"
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
 #include "nodes/dimensions/d_node.h"
@@ -68,7 +67,7 @@ double HXL3_linked_bodies::size() const {
   for (const HXL3_d_node* d : constraints)
     for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
       end->geometry->bounding_box(box);
-  return std::max(box.largest_extent(), 1e-3 * HXL3_current_g3_globals().model_size());
+  return std::max(box.largest_extent(), 1e-3 * HXL3_current_globals().model_size());
 }
 
 namespace {
@@ -101,7 +100,7 @@ bool HXL3_linked_bodies::can_be_placed() const {
   const auto is_plain = [&](const HXL3_d_node* d) {
     return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link;
   };
-  const auto& agreeing = HXL3_current_hxl3_globals().driver->held_by_agreement;
+  const auto& agreeing = HXL3_current_graph().held_by_agreement;
   const auto is_held = [&agreeing](const HXL3_g_node* body) { return agreeing.contains(body); };
   return (bodies.size() <= most_bodies || std::ranges::all_of(bodies, is_held)) &&
          std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_linked_radius);

@@ -6,8 +6,6 @@
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/quantities/r_node.h"
 
-HXL3_stated_constraints::HXL3_stated_constraints() : lists_(HXL3_current_hxl3_globals().driver) {}
-
 HXL3_stated_constraints::~HXL3_stated_constraints() {
   lists_.unknown_g_nodes.destroy_nodes();  // the stars, with their arms
   lists_.d_nodes.destroy_nodes();

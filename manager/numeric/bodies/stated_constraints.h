@@ -13,7 +13,7 @@ class HXL3_v_node;
 // this.
 class HXL3_stated_constraints {
  public:
-  HXL3_stated_constraints();
+  HXL3_stated_constraints() = default;
   ~HXL3_stated_constraints();
   HXL3_stated_constraints(const HXL3_stated_constraints&) = delete;
   HXL3_stated_constraints& operator=(const HXL3_stated_constraints&) = delete;

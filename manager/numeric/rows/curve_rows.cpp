@@ -37,7 +37,7 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
 
   HXL3_dir_3d apart;
   const double distance = normalise(gap, apart);
-  if (distance < HXL3_current_g3_globals().numeric_length_tolerance) {
+  if (distance < HXL3_current_globals().numeric_length_tolerance) {
     // Where they meet, what leads apart is perpendicular to both.
     const vector &tangent1 = a.tangents[0], &tangent2 = b.tangents[0];
     apart = common_normal({(first_.has_parameters() ? tangent1 : tangent2).now, -1},

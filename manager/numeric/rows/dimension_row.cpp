@@ -41,7 +41,7 @@ separation between_points(const HXL3_vec_3d& first, const HXL3_vec_3d& second, c
   separation found{0.0, at, {}, false};
   found.distance = normalise(line ? offset - dot(offset, *line) * *line : offset, found.apart);
   // Where they meet, any way leads apart; one that is in no special position is least likely to be barred.
-  if (found.distance < HXL3_current_g3_globals().numeric_length_tolerance)
+  if (found.distance < HXL3_current_globals().numeric_length_tolerance)
     found.apart = any_perpendicular(line ? *line : HXL3_dir_3d(0.6, 0.48, 0.64));
   return found;
 }

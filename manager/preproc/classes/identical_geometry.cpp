@@ -1,7 +1,7 @@
-#include "driver/idimension_system.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 #include "preproc/classes/relation_tidying.h"
 #include "search/reached_nodes.h"
 
@@ -33,8 +33,7 @@ HXL3_d_node* link_to_class(const HXL3_g_node& circle, const HXL3_identity_class&
 // States that two circles are the same, in place of the concentricity that they may have.
 void make_coincident(HXL3_g_node& circle, HXL3_g_node& equal, HXL3_d_node* concentricity) {
   HXL3_g_node& other = concentricity ? *concentricity->other_end(&circle) : equal;
-  HXL3_d_node& made = HXL3_make_d_node(circle, other, HXL3_COINCIDENT,
-                                       HXL3_current_hxl3_globals().driver->node_lists.d_nodes);
+  HXL3_d_node& made = HXL3_make_d_node(circle, other, HXL3_COINCIDENT, HXL3_current_graph().d_nodes);
   if (concentricity) {
     HXL3_record_dependency(made, *concentricity);
     concentricity->make_pending();

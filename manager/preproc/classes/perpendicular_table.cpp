@@ -7,7 +7,7 @@
 // members. The constraint may have moved since it was made; what it is about hasn't.
 void HXL3_preproc::make_perpendicular_table() {
   const HXL3_timer timer("HXL3_preproc::make_perpendicular_table");
-  HXL3_class_pair_table& table = *HXL3_current_idimsys_g3_globals().class_pair_table;
+  HXL3_class_pair_table& table = *HXL3_current_globals().class_pair_table;
   table = {};
   if (!node_lists.seen.has_dimension(HXL3_PERPENDICULAR, HXL3_ANGLE)) return;
   const auto enter = [&](HXL3_d_node& d, bool is_lasting) {

@@ -18,7 +18,7 @@
 
 namespace {
 
-HXL3_relation_registries& relations() { return *HXL3_current_idimsys_hxl3_globals().relations; }
+HXL3_relation_registries& relations() { return *HXL3_current_globals().relations; }
 
 // Fixed geometry that is alike belongs together without a constraint, so it goes first.
 template <typename Class>

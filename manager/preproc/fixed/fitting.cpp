@@ -38,7 +38,7 @@ struct choice {
 
 // The node that defines a geometry best.
 choice best_of(const nodes& among, auto quality_with) {
-  choice best{nullptr, HXL3_current_g3_globals().angular_resolution};
+  choice best{nullptr, HXL3_angular_resolution()};
   for (HXL3_g_node* node : among)
     if (const double quality = quality_with(node->geometry.get()); quality > best.quality)
       best = {node, quality};

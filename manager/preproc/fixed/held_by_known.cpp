@@ -117,5 +117,5 @@ void HXL3_add_implied_fixed_constraints(HXL3_g_node& a, HXL3_g_node& b, HXL3_nod
   if (touch) HXL3_make_d_node(near, far, HXL3_COINCIDENT, list);
   if (!are_square) return;
   HXL3_make_d_node(near, far, HXL3_PERPENDICULAR, list);
-  HXL3_current_idimsys_g3_globals().class_pair_table->mark(g1.parallel_class(), g2.parallel_class());
+  HXL3_current_globals().class_pair_table->mark(g1.parallel_class(), g2.parallel_class());
 }

@@ -13,7 +13,7 @@
 
 namespace {
 
-HXL3_relation_registries& relations() { return *HXL3_current_idimsys_hxl3_globals().relations; }
+HXL3_relation_registries& relations() { return *HXL3_current_globals().relations; }
 
 bool is_fixed(const HXL3_g_node& node) { return node.level() == HXL3_level::fixed; }
 

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "driver/idimension_system.h"
 #include "foundation/timer.h"
 #include "model/class_pair_table.h"
 #include "model/measure.h"
@@ -9,6 +8,7 @@
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
 #include "preproc/classes/relation_tidying.h"
@@ -208,14 +208,14 @@ class zero_diamonds final : public diamond_kind {
 
   std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const override {
     if (a.geometry->centre_kind() == b.geometry->centre_kind()) return HXL3_make_same_centre(a, b, true);
-    HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+    HXL3_node_list& dimensions = HXL3_current_graph().d_nodes;
     std::vector made{&HXL3_make_d_node(a, b, HXL3_CONCENTRIC, dimensions)};
     if (are_line_and_plane(a, b) && !a.is_perpendicular(b)) {
       HXL3_g_node *key_a = HXL3_find_key_parallel_node(a), *key_b = HXL3_find_key_parallel_node(b);
       made.push_back(
           &HXL3_make_d_node(key_a ? *key_a : a, key_b ? *key_b : b, HXL3_PERPENDICULAR, dimensions));
-      HXL3_current_idimsys_g3_globals().class_pair_table->mark(a.geometry->parallel_class(),
-                                                               b.geometry->parallel_class());
+      HXL3_current_globals().class_pair_table->mark(a.geometry->parallel_class(),
+                                                    b.geometry->parallel_class());
     }
     return made;
   }
@@ -319,7 +319,7 @@ class closing {
 
 bool HXL3_strip::strip_zero_diamonds() {
   const HXL3_timer timer("HXL3_strip::strip_zero_diamonds");
-  const double extent = HXL3_current_hxl3_globals().driver->bounding_box.largest_extent();
+  const double extent = HXL3_current_graph().bounding_box.largest_extent();
   return closing(zero_diamonds(extent), lists).run();
 }
 

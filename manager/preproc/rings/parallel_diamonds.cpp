@@ -80,9 +80,7 @@ class axis_frame {
   double distance_;
 };
 
-bool is_nearly_zero(const HXL3_vec_3d& difference) {
-  return length(difference) < HXL3_current_g3_globals().angular_resolution;
-}
+bool is_nearly_zero(const HXL3_vec_3d& difference) { return length(difference) < HXL3_angular_resolution(); }
 
 void join_directions(HXL3_g_node& a, const axis_frame& frame_a, HXL3_g_node& b, const axis_frame& frame_b) {
   if (a.is_parallel(b)) return;

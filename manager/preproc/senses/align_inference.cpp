@@ -10,13 +10,13 @@
 #include <utility>
 #include <vector>
 
-#include "driver/idimension_system.h"
 #include "foundation/eq_elt.h"
 #include "foundation/heap.h"
 #include "model/dimension_help_points.h"
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
 
@@ -51,7 +51,7 @@ struct sense_product {
 
 struct by_weight {
   int operator()(const sense_relation& a, const sense_relation& b) const {
-    const double resolution = HXL3_current_g3_globals().angular_resolution;
+    const double resolution = HXL3_angular_resolution();
     return (a.weight > b.weight + resolution) - (a.weight < b.weight - resolution);
   }
 };
@@ -94,7 +94,7 @@ HXL3_vec_3d outward_where_touched(const HXL3_d_node& d, const HXL3_geometry& pla
 class align_inference {
  public:
   HXL3_certain_senses run(const HXL3_node_lists& lists) {
-    const HXL3_relation_registries& registries = *HXL3_current_idimsys_hxl3_globals().relations;
+    const HXL3_relation_registries& registries = *HXL3_current_globals().relations;
     for (const HXL3_parallel_class& parallels : registries.parallel.classes)
       gather_held(parallels, &body::directions);
     for (const HXL3_same_centre_class& centred : registries.same_centre.classes)

@@ -4,10 +4,10 @@
 #include <utility>
 #include <vector>
 
-#include "driver/idimension_system.h"
 #include "foundation/timer.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
 #include "preproc/senses/sense_blocks.h"
@@ -180,8 +180,7 @@ void HXL3_preproc::fix_unidir_dis_loops() {
 
   const auto close_all = [&] {
     bool is_turned = false;
-    for (const HXL3_parallel_class& parallels :
-         HXL3_current_idimsys_hxl3_globals().relations->parallel.classes) {
+    for (const HXL3_parallel_class& parallels : HXL3_current_globals().relations->parallel.classes) {
       if (parallels.members.is_empty()) continue;
       places_along places(parallels, certain_senses);
       if (const auto found = heights.find(&parallels); found != heights.end())

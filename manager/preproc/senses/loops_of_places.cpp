@@ -42,7 +42,7 @@ class loop_sum {
 
  private:
   double tolerance_for(const terms& loop) const {
-    const HXL3_g3_unshared_globals& settings = HXL3_current_g3_globals();
+    const HXL3_globals& settings = HXL3_current_globals();
     const double resolution = period_ > 0.0 ? settings.angular_resolution : settings.linear_resolution;
     return resolution * (1.0 + static_cast<double>(loop.size()));
   }

@@ -4,10 +4,10 @@
 #include <map>
 
 #include "decompose/find_in_set.h"
-#include "driver/idimension_system.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 #include "preproc/fixed/fitting.h"
 #include "search/reached_nodes.h"
@@ -97,7 +97,7 @@ bool HXL3_replicate_into_sets(const std::vector<HXL3_g_node*>& equal_nodes, HXL3
   for (const auto& [number, touched] : find_contacts(equal_nodes)) {
     HXL3_fit fit = fit_in_set(equal_nodes, touched);
     if (!fit) continue;
-    HXL3_g_node_list& nodes = HXL3_current_hxl3_globals().driver->node_lists.unknown_g_nodes;
+    HXL3_g_node_list& nodes = HXL3_current_graph().unknown_g_nodes;
     auto& copy = *new HXL3_g_node(std::move(fit.geometry), &nodes);
     touched.set->add_member(copy);
     copy.reset();

@@ -78,8 +78,7 @@ void restore_for(HXL3_h_node& half, const HXL3_same_centre_class& same_centre, H
 }  // namespace
 
 void HXL3_preproc::restore_same_centre_copies() {
-  for (HXL3_same_centre_class& same_centre :
-       HXL3_current_idimsys_hxl3_globals().relations->same_centre.classes) {
+  for (HXL3_same_centre_class& same_centre : HXL3_current_globals().relations->same_centre.classes) {
     if (!same_centre.relates_anything()) continue;
     for (const HXL3_same_centre_node& member : same_centre.members) {
       std::vector<HXL3_h_node*> copied;

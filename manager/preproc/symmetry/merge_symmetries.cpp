@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <map>
 
-#include "driver/idimension_system.h"
 #include "model/relations.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/star_nodes.h"
 #include "preproc/symmetry/mirror_images.h"
 #include "search/join_geometry.h"
@@ -58,7 +58,7 @@ class merger {
 void HXL3_join_places(HXL3_g_node& a, HXL3_g_node& b, HXL3_symmetry_star& reason) {
   for (HXL3_d_node* made : HXL3_make_same_centre(a, b, true)) HXL3_derive_from_symmetry(made, reason);
   if (a.type != HXL3_g_node_type::circle || a.is_identical(b)) return;
-  HXL3_node_list& dimensions = HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
+  HXL3_node_list& dimensions = HXL3_current_graph().d_nodes;
   HXL3_derive_from_symmetry(&HXL3_make_d_node(a, b, HXL3_COINCIDENT, dimensions), reason);
 }
 

@@ -3,9 +3,9 @@
 #include <set>
 
 #include "decompose/find_in_set.h"
-#include "driver/idimension_system.h"
 #include "model/measure.h"
 #include "model/relations.h"
+#include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 #include "nodes/star_nodes.h"
 #include "preproc/symmetry/symmetries.h"
@@ -29,8 +29,7 @@ bool is_own_image(HXL3_g_node& node, const HXL3_g_node& plane) {
 bool are_apart(const HXL3_g_node& a, const HXL3_g_node& b) {
   if (a.geometry->has_axis()) return !HXL3_axes_meet(*a.geometry, *b.geometry);
   double distance = 0.0;
-  return HXL3_closest_distance(*a.geometry, *b.geometry, distance) &&
-         distance > HXL3_current_g3_globals().linear_resolution;
+  return HXL3_closest_distance(*a.geometry, *b.geometry, distance) && distance > HXL3_linear_resolution();
 }
 
 // By where they are known to be, or stand in their body, or else by a constraint.
@@ -93,9 +92,7 @@ class mirrored_pair {
   }
 
  private:
-  static HXL3_typed_list<HXL3_d_node>& dimensions() {
-    return HXL3_current_hxl3_globals().driver->node_lists.d_nodes;
-  }
+  static HXL3_typed_list<HXL3_d_node>& dimensions() { return HXL3_current_graph().d_nodes; }
   bool is_direction_known() const {
     return first_.is_direction_incident(plane_) != 0 || second_.is_direction_incident(plane_) != 0;
   }
@@ -129,7 +126,7 @@ class mirrored_pair {
   }
   void take_nearer_direction() {
     const double cosine = std::abs(HXL3_direction_cosine(*first_.geometry, *plane_.geometry));
-    if (cosine - 0.5 > HXL3_current_g3_globals().linear_resolution)
+    if (cosine - 0.5 > HXL3_linear_resolution())
       make_parallel(first_, plane_);
     else
       HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
