@@ -108,6 +108,7 @@ void HXL3_idimension_system::perturb() {
 
 // --- Placing ---
 
+// Places all nodes, the last one taken out first, and then at once what hasn't found together.
 void HXL3_idimension_system::settle(pass which) {
   const bool is_real = which == pass::real;
   HXL3_set_phase(is_real ? 1 : 2);

@@ -60,8 +60,8 @@ struct HXL3_transform_3d {
   }
   static HXL3_transform_3d rotation_about(const HXL3_vec_3d& point, const HXL3_dir_3d& axis, double sine,
                                           double cosine);
-  // Half the way along the screw that leads from one to the other, wherever the origin lies. Of the two middles
-  // of motions that are half a turn apart, the one that turns less.
+  // Half the way along the screw that leads from one to the other, wherever the origin lies. Of the two
+  // middles of motions that are half a turn apart, the one that turns less.
   static HXL3_transform_3d midway(const HXL3_transform_3d& a, const HXL3_transform_3d& b);
   static HXL3_transform_3d from_4x4(const double (*rows)[4]);
   void to_4x4(double (*rows)[4]) const;

@@ -150,7 +150,6 @@ class HXL3_dimension_data {
 // The sides on which the geometries now lie, or shall lie as the application wants it. Of two axes it is the
 // side on which the first passes the second, seen along the given direction or else their common normal. For
 // a symmetry the direction is the normal of its plane.
-HXL3_half_space_pair HXL3_dimension_alignment_code(const HXL3_dimension_data& dimension,
-                                                   const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                                   const HXL3_dir_3d* along = nullptr,
-                                                   bool circle_as_plane = false);
+HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                                const HXL3_geometry& g2, const HXL3_dir_3d* along = nullptr,
+                                                bool circle_as_plane = false);

@@ -153,9 +153,9 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
 
 }  // namespace
 
-HXL3_half_space_pair HXL3_dimension_alignment_code(const HXL3_dimension_data& dimension,
-                                                   const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                                   const HXL3_dir_3d* along, bool circle_as_plane) {
+HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                                const HXL3_geometry& g2, const HXL3_dir_3d* along,
+                                                bool circle_as_plane) {
   if (dimension.type_class() == HXL3_SYMMETRY_LIKE && along && !circle_as_plane)
     return {HXL3_side(symmetry_code(dimension, g1, g2, *along)), HXL3_side::none};
   if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
@@ -180,7 +180,7 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
   HXL3_initialise_help_points(*this, g1, g2);
 
   const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();
-  half_space_pair = HXL3_dimension_alignment_code(*this, g1, g2, symmetry_plane ? &normal : nullptr);
-  centre_half_space_pair = HXL3_dimension_alignment_code(*this, g1, g2, nullptr, true);
+  half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2, symmetry_plane ? &normal : nullptr);
+  centre_half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2, nullptr, true);
   alignment_value = surface_alignment(*this, g1, g2);
 }

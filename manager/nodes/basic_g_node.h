@@ -103,7 +103,9 @@ class HXL3_basic_g_node : public HXL3_node {
 
   // --- Closed-form resolution (resolve/) ---
 
-  // When only the nearest solution will do, nothing is resolved that is badly determined.
+  // Whether it can be taken out of the graph, now or after others. It only looks; what it finds out about the
+  // node itself, try_resolve uses. When only the nearest solution will do, nothing is resolved that is badly
+  // determined.
   virtual HXL3_resolvability mark_resolved(bool nearest_first) = 0;
   // Takes the node out of the graph, and counts the freedoms that it keeps.
   virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,

@@ -28,7 +28,7 @@ void align_axis_distance(HXL3_d_node& d) {
   HXL3_dimension_data* data = d.dimension_data();
   if (!data || !d.is_dimension(HXL3_DISTANCE) || !a.geometry->has_axis() || !b.geometry->has_axis()) return;
   if (const auto along = HXL3_planar_angle_axis_direction(a, b, false))
-    data->half_space_pair = HXL3_dimension_alignment_code(*data, *a.geometry, *b.geometry, &*along);
+    data->half_space_pair = HXL3_dimension_half_spaces(*data, *a.geometry, *b.geometry, &*along);
 }
 
 // Finds out which of the mirror solutions is the present one, and how many freedoms the constraints leave.

@@ -17,14 +17,14 @@
 //   F  a plane
 //   L  a line, or an axis
 //   P  a point, or a centre
-//   D  any of the last three, for a kind that needn't tell them apart
+//   D  any of the last three: the tables don't tell them apart, but their kernels may
 //
-// The letters of a word stand in this order, and so do the constraints in the list: "ALP" is a line at an
-// angle, at a distance from a line and at one from a point.
+// The letters of a word stand in this order, and so do the constraints in the list: "ADD" is at an angle to
+// something, and at two distances.
 //
 //   constexpr HXL3_placing_case<HXL3_ray_3d> cases[] = {
-//       {"A", at_angle},
-//       {"ALP", at_angle_and_distances_from_line_and_point, spread_of_line_and_point},
+//       {"ADD", hold, measure},
+//       {"C", beside_curve},
 //       ...
 //
 // A kernel gets the geometry as a value and moves only that. What the constraints leave free stays as it is.

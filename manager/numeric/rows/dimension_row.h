@@ -3,7 +3,7 @@
 #include "numeric/rows/asked_distance.h"
 
 // Distances between centres, axes and planes, and their coincidence. (Where one ends at a place on a curve, a
-// circle or a surface: parametric_row.h.)
+// circle or a surface: curve_rows.h and surface_row.h.)
 
 // What a dimension measures between two ends. A distance pushes them apart along the direction in which it is
 // measured, at the places between which it is: that is all that its derivatives are.
