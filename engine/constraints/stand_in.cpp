@@ -11,6 +11,7 @@
 extradim::extradim(eng_n* first, eng_n* second)
     : eng_d(ZYR_COINCIDENCE, first, second, 0), original_(nullptr) {
   set_UserType(ZYR_COINCIDENCE);
+  set_priority(0);  // without it, the copy means nothing
 }
 extradim::extradim(eng_n* first, eng_n* second, eng_d* original)
     : eng_d(original == nullptr ? ZYR_DISTANCE : original->type(), first, second,

@@ -73,7 +73,6 @@ int eng_s::manage_cones(eng_d** list, int n) {
     for (const int part : {0, 1}) {
       eng_d* const tie = new extradimcone(list[0]->getZYRI(), static_cast<eng_cd*>(cone)->get_elem(part),
                                           copy->get_elem(part));
-      tie->set_priority(0);
       if (part == 1) tie->set_align(1);
       add(this, tie);
     }

@@ -134,6 +134,7 @@ int eng_s::reinjection() {
       i = records.size();
     } else {
       record.apply(1);
+      evaluation(1);  // the attempt may have moved something
     }
   }
   return result;

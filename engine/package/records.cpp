@@ -139,7 +139,7 @@ bool modif_release::retry() {
   has_released_fix_only_ = chosen->non_de_type_fixe() == 0;
   package()->annule_all_rigid_dimensions();
   apply(1);
-  chosen->set_ignored();
+  for (eng_c* each = chosen; each != nullptr; each = each->get_duplique()) each->set_ignored();
   return true;
 }
 
@@ -153,5 +153,7 @@ bool modif_release::apply(int level) {
 
 void modif_release::cancel() {
   apply(0);
-  for (eng_c* each : released_) each->unset_ignored();
+  for (eng_c* released : released_) {
+    for (eng_c* each = released; each != nullptr; each = each->get_duplique()) each->unset_ignored();
+  }
 }

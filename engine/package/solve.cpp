@@ -80,15 +80,20 @@ bool is_to_stay(eng_s* package, eng_n* element) {
 
 // --- Reports: each object of the host once, with the status of its first constraint ---
 
+// The host knows the constraint that the engine's own stand in for, if there is one.
+eng_c* told_as(eng_c* constraint) {
+  while (constraint->getAPP() == nullptr && constraint->get_duplique() != nullptr) {
+    constraint = constraint->get_duplique();
+  }
+  return constraint;
+}
+
 struct report {
   std::vector<void*> objects;
   std::vector<ZYR_dim_status> statuses;
 
   bool add(eng_c* constraint, ZYR_dim_status status) {
-    while (constraint->getAPP() == nullptr && constraint->get_duplique() != nullptr) {
-      constraint = constraint->get_duplique();
-    }
-    void* const object = constraint->getAPP();
+    void* const object = told_as(constraint)->getAPP();
     if (object == nullptr || contains(objects, object)) return false;
     objects.push_back(object);
     statuses.push_back(status);
@@ -126,27 +131,40 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
 }
 
 bool report_failed(eng_s* package) {
-  const std::vector<eng_d*> failing = failing_dimensions(package);
+  finding found = analyse(package);  // which may relax the package, and move something
+  for (eng_c*& each : found.constraints) each = told_as(each);
+  package->restore();  // where a stand-in holds, what ties it to the original may not
+  std::vector<eng_c*> failing;
+  for (eng_d* each : failing_dimensions(package)) failing.push_back(told_as(each));
   if (failing.empty()) return false;
+
+  const auto is_fix = [package](eng_c* each) {
+    return contains(constraints_of(package), each) && each->non_de_type_fixe() == 0;
+  };
   report failed;
-  const finding found = analyse(package);
   for (std::size_t i = 0; i < found.constraints.size(); ++i) {
     eng_c* const each = found.constraints[i];
-    const bool is_fix = each->non_de_type_fixe() == 0;
-    if (is_fix || contains(failing, each)) failed.add(each, found.statuses[i]);
+    if (contains(failing, each) || is_fix(each)) failed.add(each, found.statuses[i]);
   }
   // The solver may have refused a constraint, or seen it hold where the engine doesn't.
-  for (eng_d* each : failing) failed.add(each, ZYR_NOT_CONSISTENT);
+  for (eng_c* each : failing) failed.add(each, ZYR_NOT_CONSISTENT);
   close_fichier_mov();
-  package->restore();
   return host::report_unsatisfied(package->getAPP(), failed.objects, failed.statuses);
 }
 
 // --- The package itself ---
 
 bool solve_at_once(eng_s* package) {
-  hold_what_stays(package, {});
-  if (package->solve_optimize() != 0) return report_failed(package);
+  const auto fails = [package] {
+    hold_what_stays(package, {});
+    return package->solve_optimize() != 0;
+  };
+  bool has_failed = fails();
+  if (has_failed && std::ranges::any_of(elements_of(package), is_extra)) {
+    package->restore();  // as the next solve will find it
+    has_failed = fails();
+  }
+  if (has_failed) return report_failed(package);
   int n;
   eng_d** stale;
   package->isuptodate(n, stale);

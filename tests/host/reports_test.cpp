@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "host/host.h"
+
+namespace {
+
+// Bodies in bodies, with more constraints than can hold together.
+struct puzzle : host {
+  explicit puzzle(unsigned seed) : random(seed) {
+    setMODE_SOLVE(static_cast<int>(seed % 3));
+    std::vector<object*> things, bodies{body(), body(), body()};
+    bodies.push_back(body(bodies[2]));
+    for (object* each : bodies) {
+      things.push_back(point(each, place()));
+      things.push_back(line(each, place(), place()));
+      things.push_back(plane(each, place(), place()));
+      things.push_back(sphere(each, place(), 1));
+    }
+    fix(bodies[0]);
+    for (int i = 0; i < 7; ++i) {
+      std::ranges::shuffle(things, random);
+      const auto second =
+          std::ranges::find_if(things, [&](object* each) { return each->owner != things[0]->owner; });
+      all.push_back(distance(things[0], *second, 2 + i % 4));
+    }
+  }
+  vec place() {
+    std::uniform_real_distribution<> coordinate(-9, 9);
+    return {coordinate(random), coordinate(random), coordinate(random)};
+  }
+
+  std::mt19937 random;
+  std::vector<constraint*> all;
+};
+
+bool holds(constraint* constraint) {
+  double value, measured;
+  int direction, side, converted;
+  return constraint->dimension->isnotchecked(value, measured, direction, side, converted) == 0;
+}
+
+TEST(reports, are_true_and_stay_the_same) {
+  for (const unsigned seed : {9, 15, 33, 42, 47, 49, 57}) {
+    puzzle cad(seed);
+    cad.solve();
+    for (constraint* each : cad.all) {
+      const auto n_reports = std::ranges::count(cad.reported, each);
+      const bool is_released = each->dimension->is_ignored() != 0;
+      EXPECT_EQ(n_reports, !holds(each) && !is_released) << "seed " << seed;
+    }
+    const std::vector<constraint*> first = cad.reported;
+    cad.solve();
+    EXPECT_TRUE(std::ranges::is_permutation(cad.reported, first)) << "seed " << seed;
+  }
+}
+
+}  // namespace
