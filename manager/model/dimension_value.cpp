@@ -131,7 +131,7 @@ kind kind_for_dof(const HXL3_geometry& g) {
 int HXL3_dimension_n_dof(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                          const HXL3_geometry& g2) {
   const std::int32_t type = dimension.type();
-  if (dimension.type_class() == HXL3_ANGLE_LIKE) return type == HXL3_PARALLEL ? 2 : 1;
+  if (dimension.type_class() == HXL3_ANGLE_LIKE) return HXL3_dimension_type::of(type).direction_freedoms;
   const auto [first, second] = std::minmax({kind_for_dof(g1), kind_for_dof(g2)});
   if (second > kind::parametric_surface) return 0;
 

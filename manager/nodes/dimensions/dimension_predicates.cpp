@@ -151,20 +151,7 @@ bool HXL3_d_node::radius_end_moved() const {
 // --- A constraint without a value ---
 
 bool HXL3_d_node::is_logical() const {
-  if (is_minimum()) return false;
-  switch (dimension_type()) {
-    case HXL3_CONCENTRIC:
-    case HXL3_PARALLEL:
-    case HXL3_PERPENDICULAR:
-    case HXL3_COINCIDENT:
-    case HXL3_TANGENT:
-    case HXL3_SYMMETRIC:
-    case HXL3_MEETING:
-    case HXL3_BOUNDARY_MEETING:
-    case HXL3_STAR_ARM:
-    case HXL3_STAR_PLANE: return true;
-    default: return false;
-  }
+  return !is_minimum() && HXL3_dimension_type::of(dimension_type()).is_logical;
 }
 
 // --- What it says about the directions of its ends ---

@@ -9,12 +9,12 @@
 void HXL3_dimension_data::reload_cache() {
   if (is_internal_ || (node_ && node_->between_known) || type_ == HXL3_EQUAL_PARAMETER) return;
 
-  const bool is_length = type_ == HXL3_DISTANCE || type_ == HXL3_RADIUS;
+  const bool has_value = HXL3_dimension_type::of(type_).has_value;
   if (type_ == HXL3_ANGLE) {
     request_.value = HXL3_frustum::HXL3_dimension_value(application_pointer_);
     HXL3_g_node* axis = HXL3_frustum::HXL3_angle_axis(application_pointer_);
     request_.angle_axis = axis ? axis->reference() : nullptr;
-  } else if (is_length) {
+  } else if (has_value) {
     const bool is_minimum = node_ && node_->is_minimum();
     request_.value = is_minimum ? 0.0 : std::abs(HXL3_frustum::HXL3_dimension_value(application_pointer_));
   }
@@ -27,8 +27,8 @@ void HXL3_dimension_data::reload_cache() {
     request_.alignment = HXL3_frustum::HXL3_dimension_align(application_pointer_);
   if (node_->has_surface_orientation())
     request_.surface_orientation = HXL3_frustum::HXL3_dimension_surface_orientation(application_pointer_);
-  const bool has_rigidity = !node_->variable_link && (type_ == HXL3_DISTANCE || type_ == HXL3_ANGLE);
-  request_.rigidity =
-      has_rigidity ? HXL3_frustum::HXL3_dimension_rigid(application_pointer_) : HXL3_DIMENSION_NON_RIGID;
+  request_.rigidity = has_value && !node_->variable_link
+                          ? HXL3_frustum::HXL3_dimension_rigid(application_pointer_)
+                          : HXL3_DIMENSION_NON_RIGID;
   if (is_rigid()) HXL3_current_graph().seen.has_rigid_value = true;
 }

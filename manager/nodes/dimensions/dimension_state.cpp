@@ -24,12 +24,7 @@ int HXL3_d_node::dof() const {
 }
 
 int HXL3_d_node::direction_dof() const {
-  switch (dimension_type()) {
-    case HXL3_ANGLE:
-    case HXL3_PERPENDICULAR: return 1;
-    case HXL3_PARALLEL: return 2;
-    default: return 0;
-  }
+  return HXL3_dimension_type::of(dimension_type()).direction_freedoms;
 }
 
 int HXL3_d_node::position_dof() const {
@@ -178,7 +173,7 @@ bool HXL3_d_node::status_is_consistent() const {
   const HXL3_g_node_status status1 = g_node_1()->status_from_state(),
                            status2 = g_node_2()->status_from_state();
   const auto blames_an_end = [&](HXL3_g_node_status status) {
-    const bool has_value = is_dimension(HXL3_DISTANCE) || is_dimension(HXL3_ANGLE);
+    const bool has_value = HXL3_dimension_type::of(dimension_type()).has_value;
     return has_value && (status1 == status || status2 == status);
   };
   const auto is_overfull = [](HXL3_g_node_status status) {
