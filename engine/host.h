@@ -1006,7 +1006,8 @@ HXL3_API void EngineIgnoredDim(ZYR_CONTINUE_SOLVE (*function)(void* package, int
                                                               int failed, int others));
 
 // What to solve for. Without these, a dimension has its own value, and sides and senses stay as they are
-// drawn.
+// drawn. Sides and senses are asked for when a dimension joins its package; later eng_d::set_align(),
+// set_halfspace() and set_orientation() change them.
 HXL3_API void EngineDimValue(double (*function)(void* dimension));
 HXL3_API void EngineAlignCst(ZYR_ALIGNED (*function)(void* dimension));
 HXL3_API void EngineDimOrientation(ZYR_orientation_cst (*function)(void* dimension));
