@@ -93,9 +93,7 @@ void assembly::enter(HXL3_set_g_node& set) {
     return;
   }
   const std::vector<HXL3_g_node*> members = set.own_members();
-  const auto is_free = [](const HXL3_g_node* g) {
-    return !g->level_not_0() && !g->is_dragged() && !g->move_record;
-  };
+  const auto is_free = [](const HXL3_g_node* g) { return !g->level_not_0() && !g->move_record; };
   numbers_[&set] = static_cast<int>(bodies_.size());
   bodies_.push_back({&set, is_free(&set) && std::ranges::all_of(members, is_free), members.size()});
 }

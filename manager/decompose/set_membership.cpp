@@ -1,12 +1,11 @@
 #include <algorithm>
 
 #include "decompose/find_in_set.h"
-#include "drag/drag_node.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
 
-// What a geometry node knows of the rigid set that holds it, and of the drag node that gathers it.
+// What a geometry node knows of the rigid set that holds it.
 
 HXL3_si_node::HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member_node)
     : HXL3_ap_node(set.member_list), member(member_node), home(set) {
@@ -76,17 +75,4 @@ bool HXL3_g_node::owning_set_pointer(HXL3_g_node*& set, void*& pointer) const {
   set = home;
   pointer = home->application_pointer();
   return true;
-}
-
-HXL3_drag_node* HXL3_g_node::drag_node() const { return di_entry ? &di_entry->drag_node() : nullptr; }
-
-HXL3_drag_node* HXL3_g_node::undecided_drag_node() const {
-  HXL3_drag_node* node = drag_node();
-  return node && !node->is_solved_state() ? node : nullptr;
-}
-
-HXL3_g_node* HXL3_h_node::end_in_set(HXL3_set_g_node& set) const {
-  if (rigid_set() == &set) return owner();
-  return d_node().is_purely_angular() ? HXL3_find_parallel_in_set(*owner(), set, nullptr)
-                                      : HXL3_find_identical_in_set(*owner(), set, nullptr);
 }

@@ -10,7 +10,6 @@ HXL3_split_g_node::HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list
   parent.children.insert(parent.children.begin(), this);
   geometry->relations().radius_class = parent.geometry->relations().radius_class;
   join_classes(!direction_source_, !direction_source_);
-  follow_drag();
   if (parent.radius_free()) HXL3_make_equal_radius_group(parent, *this);  // found on either side
 }
 

@@ -29,9 +29,6 @@ bool stands_for_direction(HXL3_g_node& g) { return g.angular_source() != nullptr
 
 bool can_be_cut_between(HXL3_g_node& a, HXL3_g_node& b) {
   if (a.n_parameters() > 0 || b.n_parameters() > 0) return false;
-  if ((a.is_dragged() || b.is_dragged()) && has_direction(a) && has_direction(b) &&
-      HXL3_directions_parallel(*a.geometry, *b.geometry))
-    return false;
   return a.split_candidate() && b.split_candidate();
 }
 

@@ -1,39 +1,113 @@
 #pragma once
 
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "foundation/transform_3d.h"
 #include "interface/enumerations.h"
-#include "nodes/g_node.h"
+#include "numeric/bodies/linked_bodies.h"
+#include "values/ray_3d.h"
 
-class HXL3_drag_rotate_data;
+class HXL3_equation_system;
 
-// What a dynamic evaluation drags, and how. The driver keeps it, so that the next call can continue the drag.
+// How everything else shall behave, and whether the dragged geometry must get where the hand is.
+struct HXL3_drag_manner {
+  HXL3_drag_mode mode = HXL3_DRAG_MINIMUM_MOVE;
+  HXL3_drag_option option = HXL3_DRAG_POSSIBLE;
+
+  bool operator==(const HXL3_drag_manner&) const = default;
+};
+
+// A drag, from its first call on: the geometry that the hand has taken hold of, and what hangs on it. The
+// driver keeps it as long as the calls go on with the same drag.
+//
+// In every step the dragged geometry goes to the hand, as far as the constraints allow near where everything
+// is. The others stay where they were when the drag began, as far as they can: those that are further away
+// first (minimum move), or all to the same extent (relaxation). Or else they come along (maximum move).
 class HXL3_drag_data {
  public:
+  HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_manner asked);
   virtual ~HXL3_drag_data() = default;
+  HXL3_drag_data(const HXL3_drag_data&) = delete;
+  HXL3_drag_data& operator=(const HXL3_drag_data&) = delete;
 
-  virtual bool is_ray() const { return false; }
-  virtual HXL3_drag_rotate_data* as_rotate_data() { return nullptr; }
+  // Whether the next call goes on with this drag. Then this takes over where the hand is now.
+  virtual bool goes_on_with(const HXL3_drag_data& next) = 0;
+  // Once the first call has evaluated the model: finds out what may move.
+  virtual void take_hold(const HXL3_node_lists& lists);
+  void follow_hand();
+  virtual bool has_arrived() const = 0;  // where the hand is
 
-  // The geometry that is pulled or moved.
-  virtual int node_count() const { return 0; }
-  virtual HXL3_g_node* item(int) const { return nullptr; }
-  virtual bool involves_node(const HXL3_g_node&) const { return false; }
+  const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
+  const HXL3_linked_bodies& moving() const { return moving_; }
 
-  virtual bool yields_to_drag(const HXL3_basic_g_node&) const { return false; }  // follows what is dragged
-  // A start that lies a little off helps the numerical search; it is taken back afterwards.
-  virtual void disturb_numerical_start() {}
-  virtual void restore_numerical_start() {}
+  HXL3_drag_manner manner;
+  bool others_rest = false;  // the last step of what doesn't move is closed
 
-  HXL3_drag_option option = HXL3_DRAG_POSSIBLE;
+ protected:
+  // Adds what draws the dragged geometry to the hand, and answers the motion of the hand since the drag
+  // began.
+  using pulls = std::function<void(HXL3_equation_system&)>;
+
+  virtual void go_to_hand() = 0;
+  bool is_same(const HXL3_drag_data& next) const {
+    return manner == next.manner && dragged_ == next.dragged_;
+  }
+  bool is_dragged(const HXL3_g_node& body) const;
+  void hold_still(const HXL3_g_node& body);
+
+  // Takes the dragged geometry to where it is drawn. Of all places that are as near, the others find theirs,
+  // when the hand has made that motion since the drag began.
+  void pull(const pulls& add_pulls, const HXL3_transform_3d& with_hand) const;
+  // Draw a body to where a motion takes it from its place when the drag began, or only turn it so.
+  void draw_centre(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion,
+                   const double& weight) const;
+  void draw_directions(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion,
+                       const double& weight) const;
+
+  std::vector<HXL3_g_node*> dragged_;
+  std::vector<HXL3_g_node*> dragged_bodies_;  // their rigid sets, or themselves
+
+ private:
+  double reach_of(HXL3_g_node& body) const;
+
+  HXL3_linked_bodies moving_;
+  std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
+  double size_ = 1.0;
 };
 
-// Turns the first geometry about the axis of the second.
-class HXL3_drag_rotate_data : public HXL3_drag_data {
+// By a motion, which is told from where the drag began.
+class HXL3_drag_explicit_data final : public HXL3_drag_data {
  public:
-  HXL3_drag_rotate_data* as_rotate_data() override { return this; }
+  using HXL3_drag_data::HXL3_drag_data;
+  bool goes_on_with(const HXL3_drag_data& next) override;
+  void take_hold(const HXL3_node_lists& lists) override;
+  bool has_arrived() const override;
 
-  HXL3_d_node* rotation_dimension = nullptr;
-  HXL3_g_node* to_release = nullptr;
+  HXL3_transform_3d motion;
+  HXL3_g_node* axis = nullptr;  // stays where it is
+
+ private:
+  void go_to_hand() override;
 };
 
-// Splits the problem of the dragged geometry out of the graph.
-void HXL3_drag_split(HXL3_drag_data& drag);
+// By a ray from the eye through the hand. The first geometry is drawn to it, and each further one to a
+// parallel ray through its own place. A rigid set is taken hold of where the ray of the first call starts.
+class HXL3_drag_ray_data final : public HXL3_drag_data {
+ public:
+  using HXL3_drag_data::HXL3_drag_data;
+  bool goes_on_with(const HXL3_drag_data& next) override;
+  void take_hold(const HXL3_node_lists& lists) override;
+  bool has_arrived() const override;
+
+  HXL3_ray_3d ray;
+
+ private:
+  void go_to_hand() override;
+  HXL3_ray_3d ray_of(std::size_t i) const;
+  HXL3_vec_3d place_now(std::size_t i) const;
+
+  HXL3_ray_3d first_ray_;
+  std::vector<HXL3_vec_3d> places_;  // where each was taken hold of
+};

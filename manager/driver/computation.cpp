@@ -2,7 +2,6 @@
 #include <functional>
 #include <vector>
 
-#include "drag/drag_data.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/cycle_factor.h"
@@ -20,6 +19,12 @@
 
 void HXL3_idimension_system::compute(bool full) {
   const HXL3_timer timer("HXL3_idimension_system::compute");
+  place_geometries(full);
+  output_results();
+  state = HXL3_driver_state::computed;
+}
+
+void HXL3_idimension_system::place_geometries(bool full) {
   HXL3_set_phase(1);
   for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.mark_unsolved();
 
@@ -35,8 +40,6 @@ void HXL3_idimension_system::compute(bool full) {
   settle(pass::real);
   apply_soft_references();
   if (is_full) settle_definitions(true);
-  output_results();
-  state = HXL3_driver_state::computed;
 }
 
 // --- A pass ---
@@ -118,7 +121,7 @@ void HXL3_idimension_system::settle(pass which) {
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
 
-  const bool has_moved_more = drag_data || HXL3_place_failed_together(node_lists, !is_real);
+  const bool has_moved_more = HXL3_place_failed_together(node_lists, !is_real);
   if (!is_real) {
     for (const HXL3_g_node_list* list : {&resolved, &unresolved})
       for (HXL3_basic_g_node& node : *list) {
@@ -136,9 +139,7 @@ void HXL3_idimension_system::settle(pass which) {
 void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node, bool real_pass) {
   HXL3_placement outcome = HXL3_placement::unchanged;
   if (node.solve_state != HXL3_solve_state::unsolved) {
-    const bool propagate =
-        mode != HXL3_driver_mode::no_propagation && (!drag_data || drag_data->yields_to_drag(node));
-    outcome = node.compute_position(real_pass, propagate);
+    outcome = node.compute_position(real_pass, mode != HXL3_driver_mode::no_propagation);
   }
   if (outcome == HXL3_placement::placed) {
     // Until the two passes are compared. A verdict on what the node depends on may have reached it.

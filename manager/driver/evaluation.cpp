@@ -77,7 +77,7 @@ void HXL3_idimension_system::reset(bool force) {
   destroy_internal(node_lists.minimum_d_nodes);
   node_lists.soft_reference_nodes.destroy_nodes();
   reset_constraints();
-  if (!force) drag_data.reset();
+  drag_data.reset();
 
   HXL3_g_node_list all(&node_lists);
   node_lists.unresolved_g_nodes.move_all_to(all);
@@ -93,7 +93,6 @@ void HXL3_idimension_system::reset(bool force) {
   }
 
   node_lists.pending_g_nodes.clear();
-  ordered_resolution = false;
   node_lists.change_count = 0;
   state = HXL3_driver_state::reset;
 }
@@ -231,7 +230,7 @@ bool HXL3_idimension_system::prepare_increment() {
 bool HXL3_idimension_system::resolve() {
   const HXL3_timer timer("HXL3_idimension_system::resolve");
   if (!prepare()) return false;
-  if (prepare_kind == HXL3_prepare_kind::full) resolve_geometries(0);
+  if (prepare_kind == HXL3_prepare_kind::full) resolve_geometries();
   state = HXL3_driver_state::resolved;
   return true;
 }

@@ -49,8 +49,6 @@ enum class HXL3_driver_mode : std::int32_t {
 enum class HXL3_prepare_kind : std::int32_t {
   full = 0,
   incremental = 3,  // every node is placed as the last full evaluation found out
-  new_drag = 4,
-  continued_drag = 5,
   move = 6,
 };
 
@@ -122,7 +120,7 @@ class HXL3_idimension_system {
   HXL3_solve_type re_evaluate(g_node_span listed, bool full, HXL3_evaluate_mode mode);
   void undo_evaluation(HXL3_undo_mode mode);
   // Forgets what the last evaluation found out about the graph, as every change of the model must. Nothing to
-  // do when nothing was found out, unless forced. A forced reset keeps the drag.
+  // do when nothing was found out, unless forced.
   void reset(bool force = false);
 
   // --- Drags and moves (drag/) ---
@@ -165,9 +163,8 @@ class HXL3_idimension_system {
 
   // --- The resolution loop (resolution_loop.cpp) ---
 
-  void resolve_geometries(int drag_steps);
+  void resolve_geometries();
   bool resolve_more(bool last_pass);  // true when it took something out of the graph
-  void resolve_more_drag_by_ray();
 
   // --- What the stages ask and note ---
 
@@ -188,9 +185,6 @@ class HXL3_idimension_system {
 
   HXL3_set_g_node* p3_set = nullptr;  // in P3 mode: holds all geometry that is in no other set
   std::unique_ptr<HXL3_drag_data> drag_data;
-  HXL3_drag_option drag_option{};
-
-  bool ordered_resolution = false;  // a drag decides which node is placed first
 
   // Called after every evaluation, if set.
   void (*report_statistics)(const HXL3_resolution_statistics&) = nullptr;
@@ -224,6 +218,7 @@ class HXL3_idimension_system {
   HXL3_driver_state undone_state() const;
   void swap_statuses(HXL3_undo_mode which);
   void save_as_previous();
+  void place_geometries(bool full);
   void hold_determined_sets();
   bool start_pass(pass which);
   void follow_originals();
@@ -235,6 +230,13 @@ class HXL3_idimension_system {
   void output_results();
   void output_statuses(HXL3_undo_mode since);
 
+  // --- A drag (drag/dynamic_evaluate.cpp) ---
+
+  HXL3_solve_type drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result);
+  void begin_drag(std::unique_ptr<HXL3_drag_data> asked);
+  void continue_drag();
+  void output_drag();
+
   // --- The resolution loop (resolution_loop.cpp) ---
 
   // What a search accepts for a group to be solved by iteration. The next one is tried when one finds none.
@@ -244,16 +246,12 @@ class HXL3_idimension_system {
     partial,  // and a part that is over-defined
   };
 
-  void release_drag(int steps);
-  void release_dragged(HXL3_g_node& node);
-  void requeue_known_sets();
   void empty_unknown_list(HXL3_level_queues& queues);
   void enter_level(HXL3_basic_g_node& node, HXL3_level_queues& queues);
   HXL3_resolvability when_to_resolve(HXL3_basic_g_node& node) const;
   bool resolve_node(HXL3_basic_g_node& node, int& freedoms);  // adds those that the node keeps
   bool resolve_level_zero(HXL3_g_node_list& level_zero);
   bool resolve_level_one(HXL3_level_queue& level);
-  bool split_fixed_sets(HXL3_level_queue& level_one);
   bool split();
   bool resolve_numerical_set();
   bool seek_numerical(group_search search, HXL3_stuck_groups& stuck);

@@ -28,28 +28,11 @@ namespace {
 
 int first_if(bool a, bool b) { return b - a; }
 
-// What the drag moves goes first; the other geometry of a dragged set waits for it.
-int compare_dragged(HXL3_basic_g_node& a, HXL3_basic_g_node& b) {
-  HXL3_g_node *ga = a.as_g_node(), *gb = b.as_g_node();
-  if (!ga || !gb) return 0;
-  if (const int order = first_if(ga->is_dragged(), gb->is_dragged())) return order;
-  const auto is_loose_in_known_set = [](const HXL3_g_node& g) {
-    const HXL3_set_g_node* set = g.rigid_set();
-    return set && set->level_not_0() && !g.is_in_rigid_set();
-  };
-  return -first_if(is_loose_in_known_set(*ga), is_loose_in_known_set(*gb));
-}
-
 // Near what is moved before far from it; what can't be reached from there comes last.
 int compare_tags(const HXL3_basic_g_node& a, const HXL3_basic_g_node& b) {
   if (a.tag == b.tag) return 0;
   if (a.tag == -1 || b.tag == -1) return a.tag == -1 ? 1 : -1;
   return a.tag < b.tag ? -1 : 1;
-}
-
-bool are_dragged_apart(HXL3_basic_g_node& a, HXL3_basic_g_node& b) {
-  const HXL3_set_g_node *sa = a.as_set_g_node(), *sb = b.as_set_g_node();
-  return sa && sb && (sa->joining_dimension_count > 0 || sb->joining_dimension_count > 0);
 }
 
 }  // namespace
@@ -61,16 +44,12 @@ int HXL3_compare_level_two(HXL3_level_queue::entry a, HXL3_level_queue::entry b)
 
 int HXL3_compare_level_one(HXL3_level_queue::entry a, HXL3_level_queue::entry b) {
   const HXL3_idimension_system& driver = *HXL3_current_globals().driver;
-  if (driver.ordered_resolution) {
-    if (const int order = compare_dragged(*a.node, *b.node)) return order;
-  } else {
-    constexpr std::uint32_t sets_and_values =
-        HXL3_kind_bit(HXL3_g_node_type::set) | HXL3_kind_bit(HXL3_g_node_type::variable);
-    if (const int order = first_if(a.node->has_type(sets_and_values), b.node->has_type(sets_and_values)))
-      return order;
-  }
+  constexpr std::uint32_t sets_and_values =
+      HXL3_kind_bit(HXL3_g_node_type::set) | HXL3_kind_bit(HXL3_g_node_type::variable);
+  if (const int order = first_if(a.node->has_type(sets_and_values), b.node->has_type(sets_and_values)))
+    return order;
   const bool nearest_first = driver.mode_is_minimum_move();
-  if (nearest_first || (driver.mode_is_maximum_move() && are_dragged_apart(*a.node, *b.node)))
+  if (nearest_first)
     if (const int order = compare_tags(*a.node, *b.node)) return order;
   if (std::abs(a.measure - b.measure) >= HXL3_angular_resolution())
     return (a.measure > b.measure) == nearest_first ? 1 : -1;

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "drag/drag_data.h"
 #include "driver/accepted_dimensions.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
@@ -205,7 +206,6 @@ bool is_unconstrained(const HXL3_g_node& g) {
 
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
-  if (g.is_dragged()) return false;
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty() && !set->outer_set;
   return is_unconstrained(g) && g.children.empty() &&
          (!g.set_entry || (!g.level_not_0() && !g.home_set()->outer_set));
@@ -215,6 +215,7 @@ bool can_go_quietly(HXL3_g_node& g) {
 
 void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   if (!g) return;
+  drag_data.reset();
   if (!can_go_quietly(*g))
     reset();
   else if (!g->as_set_g_node())
@@ -263,6 +264,7 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   };
   const bool is_quiet = is_prepared() && !g->level_not_0() && is_free(present) && is_free(target) &&
                         g->h_nodes.is_empty() && g->set_aside_h_nodes.is_empty();
+  drag_data.reset();
   if (!is_quiet) reset();
   if (present) g->rigid_set()->remove_member(*g);
   const bool is_done = !target || target->add_member(*g);

@@ -1,7 +1,4 @@
 #include "decompose/split_reducible.h"
-#include "drag/drag_data.h"
-#include "drag/drag_node.h"
-#include "drag/dragged_geometry.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/level_queue.h"
@@ -19,7 +16,7 @@
 
 // --- All of it ---
 
-void HXL3_idimension_system::resolve_geometries(int drag_steps) {
+void HXL3_idimension_system::resolve_geometries() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_geometries");
   HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
   HXL3_dof_counter& tally = node_lists.resolution_tally;
@@ -41,58 +38,11 @@ void HXL3_idimension_system::resolve_geometries(int drag_steps) {
     }
   resolve_level_zero(followers);
 
-  const bool is_ray_drag = prepare_kind == HXL3_prepare_kind::new_drag && drag_data && drag_data->is_ray();
-  if (drag_data && drag_data->option == HXL3_DRAG_SPECIFIC)
-    HXL3_drag_split(*drag_data);
-  else if (is_ray_drag)
-    for (int i = 0; i < drag_data->node_count(); ++i)
-      new HXL3_drag_node(unknown, *drag_data->item(i), *drag_data, i);
-
-  resolve_more(drag_steps == 0 && !is_ray_drag);
-  if (is_ray_drag)
-    resolve_more_drag_by_ray();
-  else if (drag_data)
-    release_drag(drag_steps);
+  resolve_more(true);
 
   int rank = node_lists.resolved_g_nodes.count();
   for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.rank = rank--;
-  if (!node_lists.unresolved_g_nodes.is_empty() || prepare_kind == HXL3_prepare_kind::new_drag)
-    forget_freedoms();
-}
-
-// The dragged geometry was held where it is dragged. Now it may give way, the last one first.
-void HXL3_idimension_system::release_drag(int steps) {
-  if (const HXL3_drag_rotate_data* rotation = drag_data->as_rotate_data()) {
-    if (HXL3_d_node* d = rotation->rotation_dimension; d && !d->has_final_status()) {
-      d->set_aside(d->status());
-      d->g_node_1()->requeue_with_relatives(node_lists.unknown_g_nodes);
-      d->g_node_2()->requeue_with_relatives(node_lists.unknown_g_nodes);
-      resolve_more(steps == 0);
-    }
-    if (rotation->to_release) {
-      release_dragged(*rotation->to_release);
-      resolve_more(steps == 0);
-    }
-    return;
-  }
-  for (int i = steps - 1; i >= 0; --i) {
-    release_dragged(*drag_data->item(i));
-    resolve_more(i == 0);
-  }
-  if (steps > 0 && mode_is_maximum_move()) ordered_resolution = false;
-}
-
-void HXL3_idimension_system::release_dragged(HXL3_g_node& node) {
-  HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
-  HXL3_flip_for_drag(node);
-  if (node.as_set_g_node()) node.requeue(unknown);
-  node.requeue_with_relatives(unknown);
-  if (!mode_is_relaxation()) requeue_known_sets();
-}
-
-void HXL3_idimension_system::requeue_known_sets() {
-  for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(node_lists.unresolved_g_nodes)))
-    if (set.level_not_0()) set.requeue(node_lists.unknown_g_nodes);
+  if (!node_lists.unresolved_g_nodes.is_empty()) forget_freedoms();
 }
 
 // --- The loop ---
@@ -118,8 +68,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   const auto take_next = [&] {
     if (take_best()) return true;
     while (HXL3_basic_g_node* set = queues.large_sets.first()) enter_level(*set, queues);
-    return take_best() || resolve_level_one(queues.level_two) ||
-           (prepare_kind == HXL3_prepare_kind::new_drag && !relaxing && split_fixed_sets(queues.level_one));
+    return take_best() || resolve_level_one(queues.level_two);
   };
   const auto solve_next = [&] {
     return (!relaxing && (resolve_numerical_set() || seek_numerical(group_search::strict, stuck))) ||
@@ -158,12 +107,6 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
 // --- One node after the other ---
 
 namespace {
-
-// A set whose closed form only needs known geometry around it.
-bool waits_for_known_geometry(HXL3_basic_g_node& node) {
-  const HXL3_set_g_node* set = node.as_set_g_node();
-  return set && set->level_not_0() && HXL3_places_set(set->resolution_code);
-}
 
 // A relaxation only places what the constraints leave no choice about.
 bool is_relaxable(HXL3_basic_g_node& node) {
@@ -207,17 +150,13 @@ HXL3_resolvability HXL3_idimension_system::when_to_resolve(HXL3_basic_g_node& no
   HXL3_resolvability when = node.mark_resolved(nearest_first);
   // When the order matters, no node goes before it has been compared with the others.
   if (when == HXL3_resolvability::now) {
-    if (!nearest_first && !ordered_resolution) return when;
+    if (!nearest_first) return when;
     when = HXL3_resolvability::last;
   }
   if (when == HXL3_resolvability::last && nearest_first) when = HXL3_resolvability::after_others;
   if (when != HXL3_resolvability::after_others && when != HXL3_resolvability::last) return when;
 
-  if (mode_is_relaxation() && !is_relaxable(node)) return HXL3_resolvability::not_now;
-  const bool waits_for_its_turn = when == HXL3_resolvability::after_others &&
-                                  prepare_kind == HXL3_prepare_kind::new_drag &&
-                                  waits_for_known_geometry(node);  // then split_fixed_sets takes it
-  return waits_for_its_turn ? HXL3_resolvability::not_now : when;
+  return mode_is_relaxation() && !is_relaxable(node) ? HXL3_resolvability::not_now : when;
 }
 
 bool HXL3_idimension_system::resolve_node(HXL3_basic_g_node& node, int& freedoms) {
@@ -242,22 +181,6 @@ bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
   while (HXL3_basic_g_node* node = level.next())
     if (resolve_node(*node, node_lists.resolution_tally.remaining_freedoms)) return true;
   return false;
-}
-
-bool HXL3_idimension_system::split_fixed_sets(HXL3_level_queue& level_one) {
-  const HXL3_timer timer("HXL3_idimension_system::split_fixed_sets");
-  HXL3_g_node_list candidates(&node_lists);
-  node_lists.unresolved_g_nodes.move_all_to(candidates);
-  while (HXL3_basic_g_node* node = candidates.first()) {
-    const HXL3_resolvability when = node->mark_resolved(mode_is_minimum_move());
-    if (when == HXL3_resolvability::after_others && waits_for_known_geometry(*node))
-      level_one.push(*node);
-    else
-      node->move_to_list(&node_lists.unresolved_g_nodes);
-  }
-  bool has_taken = false;
-  while (resolve_level_one(level_one)) has_taken = true;
-  return has_taken;
 }
 
 // --- When no single node can be taken out ---
@@ -320,7 +243,6 @@ bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_grou
   HXL3_g_node_list sought(&node_lists);
   node_lists.unresolved_g_nodes.move_all_to(sought);
   node_lists.seek_list = &sought;
-  if (drag_data) drag_data->disturb_numerical_start();
   for (HXL3_set_g_node& set : HXL3_sets_of(sought))
     if (!set.level_not_0() && set.is_known(true)) set.split_fixed_members(sought);
 
@@ -340,7 +262,6 @@ bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_grou
 
   sought.move_all_to(node_lists.unresolved_g_nodes);
   node_lists.seek_list = nullptr;
-  if (drag_data) drag_data->restore_numerical_start();
   return has_found;
 }
 
@@ -364,7 +285,6 @@ bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_sea
       new HXL3_part_od_sub_g_node(std::move(group), node_lists.resolved_g_nodes,
                                   node_lists.over_defined_g_nodes);
       return !node_lists.unknown_g_nodes.is_empty();
-    case HXL3_subdiagram_outcome::graph_changed: return true;
   }
   return false;
 }

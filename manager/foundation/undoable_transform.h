@@ -53,6 +53,9 @@ class HXL3_undoable_transform {
   bool undo_enabled() const { return change_.undo_enabled(); }
 
   HXL3_transform_3d full_transform() const { return current_transform() * change_.total().motion; }
+  HXL3_transform_3d motion_since_start() const {  // of all steps that can be undone
+    return change_.is_folded() ? current_transform() : full_transform();
+  }
   HXL3_transform_3d compose_total_with_current() const {
     return change_.total().motion * current_transform();
   }

@@ -59,8 +59,8 @@ HXL3_solve_type HXL3_dynamic_evaluate(HXL3_dimension_system* system, int n, HXL3
   const auto work = [&](system_driver& current) {
     return current.dynamic_evaluate(HXL3_listed(n, list), transform, result, transformation, mode, option);
   };
-  return HXL3_call_refreshed("HXL3_dynamic_evaluate", system, work, n, HXL3_journal_array{list, n}, transform,
-                             HXL3_journal_output{result}, transformation, mode, option);
+  return HXL3_call("HXL3_dynamic_evaluate", system, work, n, HXL3_journal_array{list, n}, transform,
+                   HXL3_journal_output{result}, transformation, mode, option);
 }
 
 HXL3_solve_type HXL3_dynamic_evaluate_ray(HXL3_dimension_system* system, HXL3_g_node* geometry,
@@ -70,9 +70,8 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray(HXL3_dimension_system* system, HXL3_g_
   const auto work = [&](system_driver& current) {
     return current.dynamic_evaluate(geometry, point, direction, result, mode, option);
   };
-  return HXL3_call_refreshed("HXL3_dynamic_evaluate_ray", system, work, geometry,
-                             HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3},
-                             HXL3_journal_output{result}, mode, option);
+  return HXL3_call("HXL3_dynamic_evaluate_ray", system, work, geometry, HXL3_journal_array{point, 3},
+                   HXL3_journal_array{direction, 3}, HXL3_journal_output{result}, mode, option);
 }
 
 HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
@@ -82,9 +81,9 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n,
   const auto work = [&](system_driver& current) {
     return current.dynamic_evaluate(HXL3_listed(n, list), point, direction, result, mode, option);
   };
-  return HXL3_call_refreshed("HXL3_dynamic_evaluate_ray2", system, work, n, HXL3_journal_array{list, n},
-                             HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3},
-                             HXL3_journal_output{result}, mode, option);
+  return HXL3_call("HXL3_dynamic_evaluate_ray2", system, work, n, HXL3_journal_array{list, n},
+                   HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3},
+                   HXL3_journal_output{result}, mode, option);
 }
 
 // --- The older forms. Their result in the journal is whether the solve was incremental ---

@@ -76,10 +76,6 @@ void HXL3_basic_g_node::erase_auxiliary() {
   if (is_auxiliary()) destroy();
 }
 
-int HXL3_basic_g_node::compare_resolution_order(HXL3_basic_g_node& other) {
-  return int{is_drag_node()} - int{other.is_drag_node()};
-}
-
 void HXL3_basic_g_node::hand_over_geometry() {
   solve_state = HXL3_solve_state::solved;
   enable_undo();

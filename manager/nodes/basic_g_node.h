@@ -56,13 +56,11 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual HXL3_equal_size* as_equal_size() { return nullptr; }
   virtual HXL3_equal_para* as_equal_para() { return nullptr; }
   virtual bool is_symmetry_star() const { return false; }
-  virtual bool is_drag_node() const { return false; }
   bool is_spline_g_node() { return as_spline_g_node() != nullptr; }
   // Copies stand for the node that they were made from; a node of the application stands for itself.
   virtual HXL3_basic_g_node* as_basic_g_node() { return this; }
   virtual HXL3_g_node* copy_source() { return nullptr; }
   virtual bool is_auxiliary() const { return false; }  // made by the manager for itself
-  virtual bool is_dragged() const { return false; }
 
   std::uint32_t type_bit() const { return HXL3_kind_bit(type); }
   bool has_type(std::uint32_t kinds) const { return (type_bit() & kinds) != 0; }
@@ -99,7 +97,7 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void spread_level(HXL3_levelling&, HXL3_basic_g_node* /*origin*/) {}  // from here to the neighbours
   virtual int free_dof() const { return 0; }                                    // none while it is fixed
   // 1 when this node is resolved first, and so placed last; -1 when the other is; 0 when it doesn't matter.
-  virtual int compare_resolution_order(HXL3_basic_g_node& other);
+  virtual int compare_resolution_order(HXL3_basic_g_node&) { return 0; }
 
   // --- Closed-form resolution (resolve/) ---
 

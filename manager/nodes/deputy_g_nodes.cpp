@@ -24,7 +24,6 @@ HXL3_deputy_g_node::HXL3_deputy_g_node(HXL3_g_node& source, HXL3_g_node_list& li
   if (geometry->has_direction()) geometry->set_geometry_mark(source.geometry->geometry_mark());
   tag = source.tag;
   measure = source.measure;
-  dragged = source.is_dragged();
   move_record = source.move_record;
   if (move_record) apply_move_record();
 
@@ -44,13 +43,6 @@ void HXL3_deputy_g_node::join_classes(bool is_at_its_place, bool is_identical) {
   }
 }
 
-void HXL3_deputy_g_node::follow_drag() {
-  if (!source_->di_entry) return;
-  new HXL3_di_node(*source_->di_entry->list(), *this);
-  di_entry->move_to_back();
-  enable_undo();
-}
-
 void HXL3_deputy_g_node::offer_status(HXL3_g_node_status offered) {
   HXL3_g_node::offer_status(offered);
   source_->offer_status(offered);
@@ -67,7 +59,6 @@ HXL3_angular_g_node::HXL3_angular_g_node(HXL3_g_node& source, HXL3_g_node_list& 
     : HXL3_deputy_g_node(source, list) {
   new HXL3_ai_node(source, *this);
   join_classes(false, false);
-  follow_drag();
 }
 
 bool HXL3_angular_g_node::leads_back(HXL3_all_connected_data& visitor) {

@@ -90,7 +90,6 @@ void HXL3_g_node::destroy() {
   end_all(minimum_h_nodes, end_constraint);
   if (set_entry) rigid_set()->remove_member(*this);
   if (ai_entry) ai_entry->destroy();
-  if (di_entry) di_entry->destroy();
   end_all(set_aside_h_nodes, end_constraint);
   end_all(h_nodes, end_constraint);
   while (!symmetries.empty()) symmetries.back()->destroy();

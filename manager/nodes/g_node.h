@@ -14,8 +14,6 @@
 class HXL3_ai_node;
 class HXL3_all_connected_data;
 class HXL3_coplanar_class;
-class HXL3_di_node;
-class HXL3_drag_node;
 class HXL3_hr_node;
 class HXL3_identity_class;
 class HXL3_p_node;
@@ -92,7 +90,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual HXL3_g_node* angular_source() { return nullptr; }
   virtual HXL3_g_node* radial_source() { return nullptr; }
   virtual HXL3_g_node* alias_source() { return nullptr; }
-  bool is_dragged() const override { return dragged; }
   void* application_pointer() const { return geometry->app_pointer(); }
   // For constraints that use the node but don't hang on it, as an angle uses its axis. It outlives the node,
   // and then leads to none.
@@ -123,7 +120,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual bool is_known(bool fixed_only) const;
   virtual void toggle_fixed();
   virtual void after_fix_change();  // reports it, and updates the constraints
-  void release_fixed();             // after an evaluation or a drag that has held it
+  void release_fixed();             // after an evaluation that has held it
   int free_dof() const override { return freedoms > 0 ? freedoms : 0; }
   bool radius_free();
 
@@ -139,8 +136,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool set_record_idle() const;
   bool constrained_or_active() const;
   bool owning_set_pointer(HXL3_g_node*& set, void*& pointer) const;
-  HXL3_drag_node* drag_node() const;  // that gathers this node while dragging
-  HXL3_drag_node* undecided_drag_node() const;
 
   // --- Relation classes (relation_classes.h) ---
 
@@ -310,7 +305,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   h_node_list h_nodes{this};
   std::int32_t h_count = 0;  // of the open ones
   HXL3_si_node* set_entry = nullptr;
-  HXL3_di_node* di_entry = nullptr;  // towards the drag node that gathers it
   HXL3_relation_links links;
   HXL3_relation_links local_links;  // within its rigid set
   h_node_list set_aside_h_nodes{this};
@@ -333,7 +327,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void* count_slot = nullptr;                 // scratch of two passes of the preprocessor
   HXL3_resolution_code resolution_code = HXL3_resolution_code::not_asked;
   std::int32_t chirality_answer = 0;  // 0 not asked yet, 1 not changeable, 2 changeable
-  bool dragged = false;
   bool renormalised_in_set = false;
 
  private:

@@ -70,7 +70,7 @@ bool HXL3_g_node::has_set_renormalised_dimension() const {
 // Where the graph may be split: not at what is held by more than its own constraints.
 bool HXL3_g_node::split_candidate() {
   const bool is_special = type == HXL3_g_node_type::circle || type == HXL3_g_node_type::star;
-  return !is_special && !is_first_of_dependence() && !is_only_renormalised_in_set() && !undecided_drag_node();
+  return !is_special && !is_first_of_dependence() && !is_only_renormalised_in_set();
 }
 
 bool HXL3_g_node::is_only_renormalised_in_set() const {

@@ -25,7 +25,6 @@ class HXL3_deputy_g_node : public HXL3_g_node {
   // The classes of the source are also those of the copy. Where that may be elsewhere, or isn't identical, it
   // has classes of its own.
   void join_classes(bool is_at_its_place, bool is_identical);
-  void follow_drag();  // if the source is dragged along
 
   HXL3_g_node* source_;
 };

@@ -185,7 +185,7 @@ namespace {
 
 // Only these members say where the set can be: the others follow it.
 bool is_active(const HXL3_g_node& member, bool is_set_free) {
-  return member.is_dragged() || (is_set_free && member.level() == HXL3_level::fixed) || member.h_count > 0 ||
+  return (is_set_free && member.level() == HXL3_level::fixed) || member.h_count > 0 ||
          !member.attached_copies.is_empty();
 }
 

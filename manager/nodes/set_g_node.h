@@ -47,9 +47,8 @@ class HXL3_set_g_node : public HXL3_g_node {
   bool add_member(HXL3_g_node& node);
   bool remove_member(HXL3_g_node& node);
   std::vector<HXL3_g_node*> own_members() const;  // what moves with it: also the members of merged sets
-  bool has_dragged_member() const;
-  HXL3_vec_3d centroid() const;        // of the positions
-  HXL3_vec_3d mean_direction() const;  // of those that have one, not normalised
+  HXL3_vec_3d centroid() const;                   // of the positions
+  HXL3_vec_3d mean_direction() const;             // of those that have one, not normalised
   // The halves by which live members are tied to other sets, or to the given one; answers how many there are.
   int collect_leaving_half_edges(HXL3_ptr_array<HXL3_h_node>* leaving = nullptr,
                                  const HXL3_set_g_node* other = nullptr) const;
@@ -117,8 +116,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   // --- Moving ---
 
   void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only) override;
-  HXL3_transform_3d member_transform(HXL3_g_node& member) const;        // how the set has moved it
-  void drag_move_set(const HXL3_transform_3d& motion, bool propagate);  // if no member is fixed
+  HXL3_transform_3d member_transform(HXL3_g_node& member) const;  // how the set has moved it
   void reposition_members();   // those that are solved numerically, after the set has moved
   void rebase_free_members();  // to where the set has moved them, however they were placed
   bool perturb(HXL3_cycle_factor& factor) override;

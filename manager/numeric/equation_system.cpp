@@ -46,10 +46,15 @@ HXL3_parameter_range range_of(const HXL3_equal_para& group) {
 }  // namespace
 
 HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node) {
+  return add_unknown(node, node.type);
+}
+
+HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node,
+                                                                  HXL3_g_node_type as_kind) {
   HXL3_subdiagram_geometry_entry& added = entry(node);
   HXL3_g_node* g_node = node.as_g_node();
   if (g_node && g_node->is_first_of_dependence()) return added;  // others move it
-  added.free_body(length_per_radian_);
+  added.free_body(length_per_radian_, as_kind);
   const HXL3_variable_g_node* variable = node.as_variable_g_node();
   const bool has_free_radius = g_node && g_node->radius_free();
   if (variable || node.as_equal_size() || has_free_radius) added.number.column = 0;
@@ -138,8 +143,7 @@ void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
   for (int i = 0; i < row.equation_count(); ++i)
     equations_.push_back(
         {&row, i, 0.0, columns, {memory().allocate_object<double>(columns.size()), columns.size()}});
-  const HXL3_d_node* d = row.constraint().as_d_node();
-  if (!d || !d->is_minimum()) held_count_ = equations_.size();
+  if (!row.is_minimised()) held_count_ = equations_.size();
 }
 
 bool HXL3_equation_system::evaluate() {

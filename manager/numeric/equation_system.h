@@ -27,8 +27,9 @@ class HXL3_equation_system {
 
   // --- What is solved for ---
 
-  // A node with all freedoms of its kind.
+  // A node with all freedoms of its kind. A hand also moves geometry along itself, as a body.
   HXL3_subdiagram_geometry_entry& add_unknown(HXL3_basic_g_node& node);
+  HXL3_subdiagram_geometry_entry& add_unknown(HXL3_basic_g_node& node, HXL3_g_node_type as_kind);
   void number_columns();
 
   // Of any node: one that wasn't added is held, or moves with its rigid set.

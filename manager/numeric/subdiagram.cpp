@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "drag/drag_node.h"
 #include "foundation/bounding_box.h"
 #include "foundation/resolution_statistics.h"
 #include "nodes/dimensions/d_node.h"
@@ -44,19 +43,6 @@ void HXL3_subdiagram::collect(bool across_sets) {
   ++statistics.subdiagrams;
   statistics.numerical_size += count;
   statistics.largest_subdiagram = std::max(statistics.largest_subdiagram, count);
-}
-
-// What a drag has gathered around a geometry that it pulls at can't be solved in two groups. False when there
-// is nothing of that kind.
-bool HXL3_subdiagram::release_from_drag() const {
-  for (HXL3_v_node* constraint : constraints_) {
-    const HXL3_d_node* d = constraint->as_d_node();
-    HXL3_drag_node* gathering = d && d->is_minimum() ? d->g_node_2()->drag_node() : nullptr;
-    if (!gathering) continue;
-    gathering->dissolve();
-    return true;
-  }
-  return false;
 }
 
 bool HXL3_subdiagram::is_solvable() const {
@@ -133,7 +119,6 @@ HXL3_stuck_groups::identity HXL3_stuck_groups::identity_of(const HXL3_subdiagram
 
 HXL3_subdiagram_outcome HXL3_subdiagram::solve(bool allow_partial, HXL3_stuck_groups* stuck) {
   collect(allow_partial);
-  if (release_from_drag()) return HXL3_subdiagram_outcome::graph_changed;
   if (stuck && stuck->contains(*this)) return HXL3_subdiagram_outcome::not_solved;
   const HXL3_subdiagram_outcome outcome = attempt(allow_partial);
   if (stuck && is_hopeless_) stuck->add(*this);

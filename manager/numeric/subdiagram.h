@@ -16,7 +16,6 @@ enum class HXL3_subdiagram_outcome : std::int32_t {
   not_solved = 0,
   solved = 1,
   partly_over_defined = 2,  // solved but for a part
-  graph_changed = 3,        // a constraint was replaced, before anything was solved
 };
 
 // Groups that got stuck where they are, or are over-defined altogether. Nothing moves while the graph is
@@ -97,7 +96,6 @@ class HXL3_subdiagram {
 
  private:
   void collect(bool across_sets);
-  bool release_from_drag() const;
   bool is_solvable() const;  // by iteration at all
   bool is_over_defined(HXL3_basic_g_node& node) const;
   int idle_motions() const;

@@ -66,14 +66,14 @@ HXL3_subdiagram_geometry_entry::HXL3_subdiagram_geometry_entry(HXL3_basic_g_node
 
 // The steps of a descent depend a little on these axes, so they don't follow from where the angles of a
 // circle start: that tells of earlier evaluations.
-void HXL3_subdiagram_geometry_entry::free_body(double length_per_radian) {
+void HXL3_subdiagram_geometry_entry::free_body(double length_per_radian, HXL3_g_node_type kind) {
   std::array axes{HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()};
   if (place.geometry().has_direction()) {
     axes[0] = place.direction;
     complete_frame(axes[0], axes[1], axes[2]);
   }
-  for (const HXL3_body_freedom kind : freedoms_of(node.type)) {
-    const int i = static_cast<int>(kind);
-    body.add_freedom({kind, i < 3 ? axes[i] : axes[i - 3] / length_per_radian});
+  for (const HXL3_body_freedom freedom : freedoms_of(kind)) {
+    const int i = static_cast<int>(freedom);
+    body.add_freedom({freedom, i < 3 ? axes[i] : axes[i - 3] / length_per_radian});
   }
 }

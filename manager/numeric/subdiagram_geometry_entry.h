@@ -12,8 +12,8 @@ class HXL3_subdiagram_geometry_entry {
  public:
   explicit HXL3_subdiagram_geometry_entry(HXL3_basic_g_node& g_node);
 
-  // Gives the body the freedoms that mean something for its kind.
-  void free_body(double length_per_radian);
+  // Gives the body the freedoms that mean something for the kind: its own, or that of a rigid set.
+  void free_body(double length_per_radian, HXL3_g_node_type kind);
 
   // Puts the geometry where its body is now.
   void follow() {

@@ -60,7 +60,6 @@ sort_key key_of_star(HXL3_star_node& star) {
 
 sort_key key_of(HXL3_basic_g_node& node) {
   if (HXL3_set_g_node* set = node.as_set_g_node()) return key_of_set(*set);
-  if (node.is_drag_node()) return {&node, {1}};
   if (HXL3_equal_size* group = node.as_equal_size())
     return {&node, {3, group->member_count()}, -group->value};
   if (HXL3_variable_g_node* variable = node.as_variable_g_node()) return key_of_variable(*variable);

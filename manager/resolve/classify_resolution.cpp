@@ -23,7 +23,6 @@ class classification {
 
   code run() {
     if (node_.solve_state == HXL3_solve_state::over_defined) return code::not_now;
-    if (node_.undecided_drag_node()) return code::not_now;
     if (node_.level_not_0()) return is_settled() ? code::whole : code::not_now;
     if (node_.is_first_of_dependence())
       return follows_dependence() && HXL3_dependants_settled(node_) ? code::by_dependence : code::not_now;

@@ -32,8 +32,6 @@ HXL3_placement HXL3_g_node::compute_position(bool real_pass, bool propagate) {
     result = take_place_of_trial();
   else if (is_in_rigid_set())
     result = HXL3_place_set_member(*rigid_set(), *this);
-  else if (drag_node())
-    result = place_radius() ? HXL3_placement::placed : HXL3_placement::unchanged;
   else
     result = place_by_constraints(propagate);
   is_pinned &= has_place || !real_pass;  // nobody but the trial decides that

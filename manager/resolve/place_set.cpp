@@ -35,9 +35,3 @@ void HXL3_set_g_node::perturb_set(double scale) {
   geometry->apply_current(HXL3_perturbation_transform(centroid(), scale, false).transform);
   rebase_free_members();
 }
-
-bool HXL3_set_g_node::has_dragged_member() const {
-  for (const HXL3_si_node& entry : member_list)
-    if (entry.member.is_dragged()) return true;
-  return false;
-}

@@ -1,6 +1,5 @@
 #include "resolve/requeue.h"
 
-#include "drag/drag_node.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/r_node.h"
@@ -69,7 +68,6 @@ bool HXL3_g_node::requeue(HXL3_g_node_list& list) {
 
 void HXL3_g_node::requeue_with_relatives(HXL3_g_node_list& list) {
   if (is_solved_state()) return;
-  if (HXL3_drag_node* gathering = undecided_drag_node()) return gathering->reopen(list);
   if (!level_not_0() && h_count <= HXL3_most_open_constraints) {
     requeue_representatives(*this, list);
     requeue_mirror_images(*this, list);

@@ -84,7 +84,6 @@ struct HXL3_fixed_constraint {
   bool fixed_is_end1 = false;
   bool is_minimum = false;
   bool is_measured = false;  // no value is asked for, and it has one now
-  bool in_same_set = false;  // one drag moves both geometries
   bool ends_fixed_or_in_one_set = false;
 
  private:

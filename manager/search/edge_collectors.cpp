@@ -1,6 +1,5 @@
 #include "search/edge_collectors.h"
 
-#include "drag/drag_data.h"
 #include "driver/idimension_system.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -110,10 +109,9 @@ HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only) 
   if (!node.geometry->has_direction()) return nullptr;
   if (const HXL3_parallel_class* parallels = node.parallel_class_record()) {
     if (fixed_only ? is_known(node, true) : is_known_geometry(node)) return &node;
-    const bool has_dragged = HXL3_current_globals().driver->drag_data != nullptr;
     for (const HXL3_parallel_node& member : parallels->members) {
       if (is_known_geometry(member.g_node())) return &member.g_node();
-      if (!has_dragged && !member.g_node().level_not_0()) break;  // known members come first
+      if (!member.g_node().level_not_0()) break;  // known members come first
     }
     return nullptr;
   }

@@ -24,10 +24,3 @@ bool HXL3_seek_fixed_data::visit(HXL3_g_node& node) {
 bool HXL3_seek_fixed_data::cross_edge(HXL3_h_node& half) {
   return HXL3_seek_data::cross_edge(half) && !(without_angles_ && half.d_node().is_purely_angular());
 }
-
-bool HXL3_seek_dragged_data::visit(HXL3_g_node& node) {
-  if (found) return false;
-  const HXL3_set_g_node* set = node.as_set_g_node();
-  found = node.is_dragged() || (set && set->has_dragged_member());
-  return !found;
-}

@@ -28,10 +28,3 @@ class HXL3_seek_fixed_data final : public HXL3_seek_data {
   const bool without_angles_;
   const HXL3_g_node* const direction_;
 };
-
-class HXL3_seek_dragged_data final : public HXL3_seek_data {
- public:
-  bool found = false;
-
-  bool visit(HXL3_g_node& node) override;
-};

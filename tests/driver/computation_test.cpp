@@ -6,7 +6,6 @@
 #include <optional>
 #include <sstream>
 
-#include "drag/drag_data.h"
 #include "foundation/cycle_factor.h"
 #include "interface/journal.h"
 #include "nodes/dimensions/symmetric_d_node.h"
@@ -73,7 +72,7 @@ class computation : public testing::Test, protected application_graph {
     driver.update_cache();
     driver.reset();
     driver.initialise_graph();
-    driver.resolve_geometries(0);
+    driver.resolve_geometries();
     driver.compute(true);
   }
 
@@ -160,16 +159,6 @@ TEST_F(computation, goes_on_from_the_last_one) {
   EXPECT_EQ(held->at, (vec{1, 2, 4}));
   driver.undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
   EXPECT_EQ(held->at, (vec{1, 2, 3}));
-}
-
-TEST_F(computation, lets_the_axis_of_a_rotation_give_way) {
-  auto rotation = std::make_unique<HXL3_drag_rotate_data>();
-  rotation->to_release = &loose_node;
-  driver.drag_data = std::move(rotation);
-  driver.prepare_kind = HXL3_prepare_kind::new_drag;
-  loose_node.raw_level = HXL3_level::dragged;
-  driver.resolve_geometries(0);
-  EXPECT_EQ(loose_node.raw_level, HXL3_level::free);
 }
 
 TEST_F(computation, leaves_what_lies_between_known_geometry) {

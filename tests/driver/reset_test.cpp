@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "drag/drag_data.h"
 #include "nodes/quantities/p_node.h"
 #include "support/application_graph.h"
 
@@ -25,16 +24,6 @@ TEST_F(reset, frees_a_set_that_was_held_by_its_fixed_members) {
   EXPECT_EQ(body.level(), HXL3_level::free);
   driver.initialise_graph();
   EXPECT_EQ(body.level(), HXL3_level::free);
-}
-
-TEST_F(reset, leaves_the_drag_while_it_is_tried_again) {
-  driver.drag_data = std::make_unique<HXL3_drag_data>();
-  driver.reset(true);
-  driver.reset();  // as the model of the next attempt is built
-  EXPECT_NE(driver.drag_data, nullptr);
-  driver.state = HXL3_driver_state::dragged;
-  driver.reset();
-  EXPECT_EQ(driver.drag_data, nullptr);
 }
 
 TEST_F(reset, ends_the_parameter_nodes_of_the_last_evaluation_but_none_of_the_application) {

@@ -4,7 +4,6 @@
 
 #include "nodes/quantities/equal_radius.h"
 #include "search/constraints_to_fixed.h"
-#include "search/drag_visitor.h"
 #include "search/drawn_graph.h"
 #include "search/piece_visitors.h"
 #include "search/seek_visitors.h"
@@ -150,32 +149,6 @@ TEST_F(visitors, seek_what_holds_a_set_from_outside) {
   fix('f');
   EXPECT_EQ(found('m', true), 'f');
   EXPECT_EQ(found('u', false), '-');
-}
-
-TEST_F(visitors, seek_dragged_geometry) {
-  draw("a-b b-c x-y");
-  (*this)['c'].dragged = true;
-  for (const auto& [start, expected] : {std::pair{'a', true}, {'x', false}}) {
-    HXL3_seek_dragged_data visitor;
-    (*this)[start].walk_connected(visitor);
-    EXPECT_EQ(visitor.found, expected);
-  }
-}
-
-// --- Dragging ---
-
-TEST_F(visitors, carry_along_what_is_ranked_as_high_as_the_dragged) {
-  draw("a-b b-c c-d b-f");
-  const std::pair<char, int> ranks[] = {{'a', 5}, {'b', 7}, {'c', 3}, {'d', 6}, {'f', 9}};
-  for (const auto& [name, rank] : ranks) {
-    (*this)[name].rank = rank;
-    (*this)[name].set_component_number(2);
-  }
-  fix('f');
-  const std::vector<int> order_table = {0, 5};
-  HXL3_transform_for_drag_data visitor(step_along_x, nullptr, true, nullptr, order_table);
-  (*this)['a'].walk_connected(visitor);
-  EXPECT_EQ(all("abcdf", has_moved), "abd");
 }
 
 // --- Gathering ---

@@ -208,7 +208,6 @@ class HXL3_d_node : public HXL3_v_node {
   bool depends_on(const HXL3_g_node& node) const;         // on where it touches that end
   bool is_redundant_to(const HXL3_g_node& circle) const;  // concerns the whole circle, not just its centre
   bool can_solve_end(const HXL3_g_node& node) const;  // that end can be placed by its centre and direction
-  bool links_dragged_sets() const;
 
   bool same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const;
   HXL3_d_node* find_parallel_twin(bool all_states) const;

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "drag/drag_data.h"
 #include "driver/idimension_system.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -106,38 +105,4 @@ bool HXL3_d_node::perpendicular_is_supported() const {
   for (const HXL3_d_node* d : mirrored)
     if (d->is_dimension(HXL3_PERPENDICULAR)) return true;
   return false;
-}
-
-// --- While dragging ---
-
-namespace {
-
-// Whether dimensions besides the one between these two members tie their sets together.
-bool are_tied_elsewhere(const HXL3_g_node& member1, const HXL3_g_node& member2) {
-  int count = 0;
-  bool has_other_ends = false;
-  for (const HXL3_si_node& entry : member1.rigid_set()->member_list)
-    for (const HXL3_h_node& half : entry.member.h_nodes) {
-      const HXL3_g_node& end = *half.partner()->owner();
-      if (end.rigid_set() != member2.rigid_set()) continue;
-      ++count;
-      has_other_ends |= &entry.member != &member1 || &end != &member2;
-    }
-  return count >= 2 && has_other_ends;
-}
-
-}  // namespace
-
-bool HXL3_d_node::links_dragged_sets() const {
-  const HXL3_g_node& g1 = *given_g_node_1()->as_basic_g_node()->as_any_g_node();
-  const HXL3_g_node& g2 = *given_g_node_2()->as_basic_g_node()->as_any_g_node();
-  if (&g1 == &g2 || g1.same_rigid_set(g2)) return true;
-
-  const HXL3_drag_data* drag = HXL3_current_globals().driver->drag_data.get();
-  // Geometry that a set made up for itself needn't move with the drag.
-  const auto is_free = [drag](const HXL3_g_node& node) {
-    return drag && node.rigid_set() && node.has_copy_geometry() && !drag->involves_node(node);
-  };
-  if (!is_free(g1) && !is_free(g2)) return true;
-  return g1.rigid_set() && g2.rigid_set() && are_tied_elsewhere(g1, g2);
 }

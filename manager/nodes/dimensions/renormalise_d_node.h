@@ -2,7 +2,7 @@
 
 #include "nodes/dimensions/d_node.h"
 
-// Where a split or a drag cuts the graph, a constraint across the cut is made twice: on either side, between
+// Where a split cuts the graph, a constraint across the cut is made twice: on either side, between
 // that side's copies of the geometries. The two form a ring and stand for one another, as the constraint
 // holds once. Solving retires the member that it uses first; the other one carries the constraint, and the
 // value of both is what it measures.

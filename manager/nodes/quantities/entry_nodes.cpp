@@ -12,15 +12,5 @@ void HXL3_ai_node::destroy() {
   HXL3_ap_node::destroy();
 }
 
-HXL3_di_node::HXL3_di_node(HXL3_node_list& members, HXL3_g_node& member_node)
-    : HXL3_ap_node(members), member(member_node) {
-  member.di_entry = this;
-}
-
-void HXL3_di_node::destroy() {
-  member.di_entry = nullptr;
-  HXL3_ap_node::destroy();
-}
-
 HXL3_hr_node::HXL3_hr_node(HXL3_r_node& radius, HXL3_g_node& g_node)
     : HXL3_ap_node(g_node.radius_entries), r_node(radius), given_g_node(g_node) {}

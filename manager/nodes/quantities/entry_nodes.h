@@ -2,7 +2,6 @@
 
 #include "nodes/ap_node.h"
 
-class HXL3_drag_node;
 class HXL3_g_node;
 class HXL3_r_node;
 class HXL3_set_g_node;
@@ -19,17 +18,6 @@ class HXL3_ai_node : public HXL3_ap_node {
   HXL3_g_node& source() const { return *list_owner<HXL3_g_node>(); }
 
   HXL3_g_node& copy;
-};
-
-// A geometry that moves together with dragged geometry, in the list of the drag node that gathers it.
-class HXL3_di_node : public HXL3_ap_node {
- public:
-  HXL3_di_node(HXL3_node_list& members, HXL3_g_node& member);
-  void destroy() override;
-
-  HXL3_drag_node& drag_node() const { return *list_owner<HXL3_drag_node>(); }
-
-  HXL3_g_node& member;
 };
 
 // A member of a rigid set, in the list of the set that holds it: the one it was added to, or that into which

@@ -5,14 +5,19 @@
 #include "numeric/equation_system.h"
 #include "numeric/rows/asked_distance.h"
 
-HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count)
+HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node* constraint, int equation_count)
     : system_(system), constraint_(constraint), equation_count_(equation_count), columns_(system.memory()) {
   columns_.reserve(12);  // those of two bodies
 }
 
 bool HXL3_matrix_row::can_be_redundant(int) const {
-  const HXL3_d_node* d = constraint_.as_d_node();
-  return d && d->known_value(nullptr);
+  const HXL3_d_node* d = constraint_ ? constraint_->as_d_node() : nullptr;
+  return !constraint_ || (d && d->known_value(nullptr));
+}
+
+bool HXL3_matrix_row::is_minimised() const {
+  const HXL3_d_node* d = constraint_ ? constraint_->as_d_node() : nullptr;
+  return !constraint_ || (d && d->is_minimum());
 }
 
 // --- What an equation is made of ---

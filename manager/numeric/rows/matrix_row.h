@@ -41,6 +41,7 @@ class HXL3_row_end {
  public:
   const HXL3_geometry_eval_cache* operator->() const { return &entry_->place; }
   const HXL3_geometry_eval_cache& operator*() const { return entry_->place; }
+  const HXL3_body& body() const { return entry_->carrier->body; }  // that it moves with
 
  private:
   friend class HXL3_matrix_row;
@@ -138,13 +139,18 @@ class HXL3_matrix_row {
   // Whether the equation may be left out when it says nothing new. By default a constraint without a value
   // may be, but never one whose value the application can vary: then the group is over-defined.
   virtual bool can_be_redundant(int equation) const;
+  // Whether the residuals needn't vanish, but shall become as small as the other equations allow.
+  virtual bool is_minimised() const;
 
-  HXL3_v_node& constraint() const { return constraint_; }
+  HXL3_v_node& constraint() const { return *constraint_; }  // not for a pull, which states none
   int equation_count() const { return equation_count_; }
   std::span<const int> columns() const { return columns_; }  // one for each derivative
 
  protected:
-  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count);
+  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count)
+      : HXL3_matrix_row(system, &constraint, equation_count) {}
+  HXL3_matrix_row(HXL3_equation_system& system, int equation_count)
+      : HXL3_matrix_row(system, nullptr, equation_count) {}
 
   // --- For constructors ---
 
@@ -165,11 +171,12 @@ class HXL3_matrix_row {
   static HXL3_row_number constant(double value) { return HXL3_row_number(value); }
 
  private:
+  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node* constraint, int equation_count);
   HXL3_row_number use(const HXL3_solved_number& number);
   HXL3_row_number boundary_radius(HXL3_g_node& end, HXL3_g_node& given);
 
   HXL3_equation_system& system_;
-  HXL3_v_node& constraint_;
+  HXL3_v_node* const constraint_;
   const int equation_count_;
   std::pmr::vector<int> columns_;
 };

@@ -1,0 +1,287 @@
+#include "drag/drag_data.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/stated_constraints.h"
+#include "numeric/equation_system.h"
+#include "numeric/minimisation.h"
+#include "numeric/row_assembly.h"
+#include "numeric/rows/pull_rows.h"
+#include "values/cir_3d.h"
+
+namespace {
+
+HXL3_g_node& body_of(HXL3_g_node& node) {
+  HXL3_set_g_node* set = node.rigid_set();
+  return set ? *set : node;
+}
+
+HXL3_vec_3d centre_of(HXL3_g_node& body) {
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  return set ? set->centroid() : body.geometry->position();
+}
+
+bool contains(const std::vector<HXL3_g_node*>& nodes, const HXL3_g_node* node) {
+  return std::ranges::find(nodes, node) != nodes.end();
+}
+
+// Fixed geometry that is dragged itself goes where the hand takes it, and is fixed there.
+class let_go {
+ public:
+  explicit let_go(const std::vector<HXL3_g_node*>& nodes) {
+    for (HXL3_g_node* node : nodes) {
+      release(*node);
+      release(body_of(*node));
+      if (HXL3_set_g_node* set = node->as_set_g_node())
+        for (HXL3_si_node& entry : set->member_list) release(entry.member);
+    }
+  }
+  ~let_go() {
+    for (HXL3_g_node* node : released_) node->raw_level = HXL3_level::fixed;
+  }
+  let_go(const let_go&) = delete;
+  let_go& operator=(const let_go&) = delete;
+
+ private:
+  void release(HXL3_g_node& node) {
+    if (node.raw_level != HXL3_level::fixed) return;
+    node.raw_level = HXL3_level::free;
+    released_.push_back(&node);
+  }
+
+  std::vector<HXL3_g_node*> released_;
+};
+
+}  // namespace
+
+// --- What may move ---
+
+HXL3_drag_data::HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_manner asked)
+    : manner(asked), dragged_(dragged.begin(), dragged.end()) {
+  for (HXL3_g_node* node : dragged)
+    if (!is_dragged(body_of(*node))) dragged_bodies_.push_back(&body_of(*node));
+}
+
+bool HXL3_drag_data::is_dragged(const HXL3_g_node& body) const { return contains(dragged_bodies_, &body); }
+
+// All that hangs together with the dragged geometry, up to what can't move. What doesn't hold now is left
+// out, or nothing would move.
+void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
+  const bool drags_fixed =
+      std::ranges::any_of(dragged_bodies_, [](const HXL3_g_node* body) { return body->level_not_0(); });
+  const let_go free_to_move(dragged_);
+  const auto can_move = [drags_fixed](const HXL3_g_node* body) {
+    return drags_fixed || body->solve_state != HXL3_solve_state::well_defined;
+  };
+  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> constraints_on;
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (!d.between_known && !d.is_internal() && d.is_met_as_given())
+      for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) constraints_on[body].push_back(&d);
+
+  std::unordered_set<const HXL3_g_node*> reached;
+  std::unordered_set<const HXL3_d_node*> entered;
+  const auto enter = [&](HXL3_g_node* body, int steps_away) {
+    if (!can_move(body) || !reached.insert(body).second) return;
+    moving_.bodies.push_back(body);
+    steps_away_.push_back(steps_away);
+  };
+  for (HXL3_g_node* body : dragged_bodies_) enter(body, 0);
+  for (std::size_t i = 0; i < moving_.bodies.size(); ++i)
+    for (HXL3_d_node* d : constraints_on[moving_.bodies[i]]) {
+      if (!entered.insert(d).second) continue;
+      moving_.constraints.push_back(d);
+      for (HXL3_g_node* body : HXL3_free_bodies_at(*d)) enter(body, steps_away_[i] + 1);
+    }
+  size_ = moving_.size();
+}
+
+void HXL3_drag_data::hold_still(const HXL3_g_node& body) {
+  const auto found = std::ranges::find(moving_.bodies, &body);
+  if (found == moving_.bodies.end()) return;
+  steps_away_.erase(steps_away_.begin() + (found - moving_.bodies.begin()));
+  moving_.bodies.erase(found);
+}
+
+// --- A step ---
+
+void HXL3_drag_data::follow_hand() {
+  const let_go free_to_move(dragged_);
+  const HXL3_whole_bodies whole(moving_);
+  go_to_hand();
+}
+
+// First all are drawn at once, the others but slightly: so each goes its own way, and comes back on it. What
+// they still keep the hand from is little. Nothing grows towards the hand: radii stay as they are.
+void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_hand) const {
+  if (moving_.bodies.empty()) return;
+  HXL3_stated_constraints stated;
+  for (HXL3_d_node* d : moving_.constraints)
+    stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
+  {
+    HXL3_equation_system system(size_);
+    for (HXL3_g_node* body : moving_.bodies)
+      system.add_unknown(*body, is_dragged(*body) ? HXL3_g_node_type::set : body->type).number.column = -1;
+    system.number_columns();
+    HXL3_add_rows(system, stated.nodes());
+    add_pulls(system);
+    std::vector<double> weights;
+    for (const int steps_away : steps_away_) {
+      const double of_distance = std::min(steps_away, 4);
+      weights.push_back(
+          0.01 * (manner.mode == HXL3_DRAG_MINIMUM_MOVE ? std::max(0.3, of_distance * of_distance) : 1.0));
+    }
+    for (std::size_t i = 0; i < weights.size(); ++i) {
+      HXL3_g_node& body = *moving_.bodies[i];
+      const bool comes_along = manner.mode == HXL3_DRAG_MAXIMUM_MOVE || is_dragged(body);
+      const HXL3_transform_3d motion = comes_along ? with_hand : HXL3_transform_3d{};
+      draw_centre(system, body, motion, weights[i]);
+      draw_directions(system, body, motion, weights[i]);
+    }
+    HXL3_minimise(system);
+    std::ranges::fill(weights, 0.0);
+    HXL3_minimise(system);
+    system.commit();
+  }
+  for (HXL3_g_node* body : moving_.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+}
+
+void HXL3_drag_data::draw_centre(HXL3_equation_system& system, HXL3_g_node& body,
+                                 const HXL3_transform_3d& motion, const double& weight) const {
+  const HXL3_vec_3d centre = centre_of(body);
+  const HXL3_vec_3d at_start = body.geometry->motion_since_start().inverse().apply_to_point(centre);
+  system.add_row<HXL3_point_pull_row>(body, centre, motion.apply_to_point(at_start), weight);
+}
+
+// The squares of both together are those of four points evenly around the centre.
+void HXL3_drag_data::draw_directions(HXL3_equation_system& system, HXL3_g_node& body,
+                                     const HXL3_transform_3d& motion, const double& weight) const {
+  if (body.geometry->n_rotation_dof() == 0) return;
+  const HXL3_transform_3d to_start = body.geometry->motion_since_start().inverse();
+  const double length = reach_of(body) / std::sqrt(3.0);
+  for (const HXL3_dir_3d& axis : {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()})
+    system.add_row<HXL3_arrow_pull_row>(
+        body, length * axis, length * motion.apply_to_vector(to_start.apply_to_vector(axis)), weight);
+}
+
+// How far a body extends around its centre; a part of the whole where that can't be told.
+double HXL3_drag_data::reach_of(HXL3_g_node& body) const {
+  double reach = 0.0;
+  if (const HXL3_set_g_node* set = body.as_set_g_node()) {
+    const HXL3_vec_3d centre = set->centroid();
+    for (const HXL3_si_node& entry : set->member_list)
+      reach = std::max(reach, distance(centre, entry.member.geometry->position()));
+  }
+  return reach > 1e-3 * size_ ? reach : 0.1 * size_;
+}
+
+// --- By a motion ---
+
+bool HXL3_drag_explicit_data::goes_on_with(const HXL3_drag_data& next) {
+  const auto* by_motion = dynamic_cast<const HXL3_drag_explicit_data*>(&next);
+  if (!by_motion || !is_same(next) || axis != by_motion->axis) return false;
+  motion = by_motion->motion;
+  return true;
+}
+
+void HXL3_drag_explicit_data::take_hold(const HXL3_node_lists& lists) {
+  HXL3_drag_data::take_hold(lists);
+  if (axis && !is_dragged(body_of(*axis))) hold_still(body_of(*axis));
+}
+
+// A turn comes first: asked to turn about an axis far off, a door turns as much on its hinges. Pushed without
+// one, it swings to where it is nearest.
+void HXL3_drag_explicit_data::go_to_hand() {
+  static constexpr double full = 1.0;
+  const bool turns = !motion.rotation_is_identity();
+  if (turns)
+    pull(
+        [this](HXL3_equation_system& system) {
+          for (HXL3_g_node* body : dragged_bodies_) draw_directions(system, *body, motion, full);
+        },
+        motion);
+  pull(
+      [this, turns](HXL3_equation_system& system) {
+        if (turns)
+          for (HXL3_g_node* body : dragged_bodies_)
+            if (body->geometry->n_rotation_dof() > 0) system.add_row<HXL3_kept_turn_row>(*body);
+        for (HXL3_g_node* body : dragged_bodies_) {
+          draw_centre(system, *body, motion, full);
+          if (!turns) draw_directions(system, *body, motion, full);
+        }
+      },
+      motion);
+}
+
+bool HXL3_drag_explicit_data::has_arrived() const {
+  return std::ranges::all_of(dragged_bodies_, [this](HXL3_g_node* body) {
+    const HXL3_vec_3d centre = centre_of(*body);
+    const HXL3_transform_3d missing = motion * body->geometry->motion_since_start().inverse();
+    return coincident(missing.apply_to_point(centre), centre) &&
+           (body->geometry->n_rotation_dof() == 0 || missing.rotation_is_identity());
+  });
+}
+
+// --- By a ray ---
+
+bool HXL3_drag_ray_data::goes_on_with(const HXL3_drag_data& next) {
+  const auto* by_ray = dynamic_cast<const HXL3_drag_ray_data*>(&next);
+  if (!by_ray || !is_same(next)) return false;
+  ray = by_ray->ray;
+  return true;
+}
+
+void HXL3_drag_ray_data::take_hold(const HXL3_node_lists& lists) {
+  HXL3_drag_data::take_hold(lists);
+  first_ray_ = ray;
+  for (HXL3_g_node* node : dragged_) {
+    const HXL3_transform_3d to_start = node->geometry->motion_since_start().inverse();
+    const bool is_set = node->as_set_g_node() != nullptr;
+    places_.push_back(is_set ? ray.point : to_start.apply_to_point(node->geometry->position()));
+  }
+}
+
+HXL3_ray_3d HXL3_drag_ray_data::ray_of(std::size_t i) const {
+  if (i == 0 || dragged_[i]->as_set_g_node()) return ray;
+  const HXL3_transform_3d moved = HXL3_transform_3d::align(first_ray_.point, first_ray_.direction,
+                                                           ray.project(first_ray_.point), ray.direction);
+  return {moved.apply_to_point(places_[i]), ray.direction};
+}
+
+HXL3_vec_3d HXL3_drag_ray_data::place_now(std::size_t i) const {
+  return dragged_[i]->geometry->motion_since_start().apply_to_point(places_[i]);
+}
+
+void HXL3_drag_ray_data::go_to_hand() {
+  const auto draw = [this](HXL3_equation_system& system) {
+    for (std::size_t i = 0; i < dragged_.size(); ++i) {
+      HXL3_g_node& node = *dragged_[i];
+      if (node.type == HXL3_g_node_type::line || node.type == HXL3_g_node_type::circle)
+        system.add_row<HXL3_curve_to_ray_row>(node, ray_of(i));
+      else
+        system.add_row<HXL3_point_to_ray_row>(node, place_now(i), ray_of(i));
+    }
+  };
+  pull(draw, HXL3_transform_3d::translation_between(places_.front(), ray.project(places_.front())));
+}
+
+bool HXL3_drag_ray_data::has_arrived() const {
+  for (std::size_t i = 0; i < dragged_.size(); ++i) {
+    const HXL3_geometry& geometry = *dragged_[i]->geometry;
+    const HXL3_ray_3d to = ray_of(i);
+    double distance = to.distance_to_point(place_now(i));
+    if (geometry.solving_kind() == HXL3_g_node_type::line)
+      distance = to.distance_to_line(HXL3_ray_3d(geometry));
+    else if (geometry.solving_kind() == HXL3_g_node_type::circle)
+      distance = to.distance_to_point(HXL3_cir_3d(geometry).nearest_to_line(to));
+    if (!HXL3_is_zero_length(distance)) return false;
+  }
+  return true;
+}

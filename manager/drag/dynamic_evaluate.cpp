@@ -1,0 +1,180 @@
+#include <algorithm>
+#include <optional>
+
+#include "drag/drag_data.h"
+#include "drag/dragged_geometry.h"
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
+
+// A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
+// In every call that then goes where the hand is, as far as it can, and the application hears what has moved.
+// Calls that go on with a drag leave everything else alone, however large the model is.
+
+namespace {
+
+bool is_finite(const HXL3_vec_3d& v) {
+  return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
+}
+
+// The product of thousands of steps is a rigid motion but for rounding. None when it isn't one.
+std::optional<HXL3_transform_3d> read_motion(const double (*matrix)[4]) {
+  constexpr double rounding = 1e-6;
+  if (!matrix) return {};
+  HXL3_transform_3d motion = HXL3_transform_3d::from_4x4(matrix);
+  auto& [x, y, z] = motion.rotation.row;
+  const HXL3_dir_3d first = unit(x), second = unit(y - dot(y, first) * first);
+  const HXL3_vec_3d third = cross(first, second);
+  const bool is_rigid = length(x - first) + length(y - second) + length(z - third) < rounding;
+  if (!is_rigid || !is_finite(motion.translation)) return {};
+  motion.rotation = {{first, second, third}};
+  return motion;
+}
+
+std::optional<HXL3_ray_3d> read_ray(const double* point, const double* direction) {
+  if (!point || !direction) return {};
+  const HXL3_vec_3d from{point[0], point[1], point[2]}, along{direction[0], direction[1], direction[2]};
+  if (!is_finite(from) || !is_finite(along) || length(along) == 0.0) return {};
+  return HXL3_ray_3d(from, unit(along));
+}
+
+// Surfaces have no place by which they could be held, nor have the application's curves.
+bool follows_ray(const HXL3_g_node* node) {
+  return !node->geometry->is_surface() && node->type != HXL3_g_node_type::parametric_curve;
+}
+
+bool can_be_dragged(HXL3_idimension_system::g_node_span nodes) {
+  return !nodes.empty() && std::ranges::none_of(nodes, [](const HXL3_g_node* node) { return !node; });
+}
+
+}  // namespace
+
+// --- What the application asks for ---
+
+HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, const double (*matrix)[4],
+                                                         HXL3_drag_result* result,
+                                                         HXL3_drag_transformation transformation,
+                                                         HXL3_drag_mode drag_mode, HXL3_drag_option option) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::dynamic_evaluate");
+  if (!result) return HXL3_FULL;
+  *result = HXL3_DRAG_FAILED;
+  const std::optional<HXL3_transform_3d> motion = read_motion(matrix);
+  if (!motion || !can_be_dragged(dragged)) return HXL3_FULL;
+
+  // The axis of a rotation is only listed with what turns about it.
+  const bool has_axis = transformation == HXL3_DT_AXIAL_ROTATION && dragged.size() == 2 &&
+                        dragged.back()->geometry->has_direction();
+  auto asked = std::make_unique<HXL3_drag_explicit_data>(dragged.first(dragged.size() - has_axis),
+                                                         HXL3_drag_manner{drag_mode, option});
+  asked->motion = *motion;
+  if (has_axis) asked->axis = dragged.back();
+  return drag(std::move(asked), *result);
+}
+
+HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(HXL3_g_node* dragged, const double* point,
+                                                         const double* direction, HXL3_drag_result* result,
+                                                         HXL3_drag_mode drag_mode, HXL3_drag_option option) {
+  return dynamic_evaluate(g_node_span(&dragged, 1), point, direction, result, drag_mode, option);
+}
+
+HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, const double* point,
+                                                         const double* direction, HXL3_drag_result* result,
+                                                         HXL3_drag_mode drag_mode, HXL3_drag_option option) {
+  const HXL3_current_system_scope current(this);
+  const HXL3_timer timer("HXL3_idimension_system::dynamic_evaluate");
+  if (!result) return HXL3_FULL;
+  *result = HXL3_DRAG_FAILED;
+  const std::optional<HXL3_ray_3d> ray = read_ray(point, direction);
+  if (!ray || !can_be_dragged(dragged) || !follows_ray(dragged.front())) return HXL3_FULL;
+
+  std::vector<HXL3_g_node*> following;
+  std::ranges::copy_if(dragged, std::back_inserter(following), follows_ray);
+  auto asked = std::make_unique<HXL3_drag_ray_data>(following, HXL3_drag_manner{drag_mode, option});
+  asked->ray = *ray;
+  return drag(std::move(asked), *result);
+}
+
+// --- A step ---
+
+HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> asked,
+                                             HXL3_drag_result& result) {
+  const bool goes_on = drag_data && drag_data->goes_on_with(*asked);
+  goes_on ? continue_drag() : begin_drag(std::move(asked));
+  drag_data->follow_hand();
+  const bool has_arrived = drag_data->has_arrived();
+  goes_on ? output_drag() : output_results();
+  state = HXL3_driver_state::dragged;
+
+  const bool has_to_arrive = drag_data->manner.option == HXL3_DRAG_SPECIFIC;
+  const bool is_bad = HXL3_has_bad_status(*drag_data->dragged().front());
+  if (!is_bad && (has_arrived || !has_to_arrive)) result = HXL3_DRAG_SUCCEEDED;
+  return goes_on ? HXL3_INCREMENTAL : HXL3_FULL;
+}
+
+// The evaluation and the first step are undone as one.
+void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
+  update_cache();
+  reset();
+  set_mode(HXL3_EVALUATE_STANDARD);
+  resolve();
+  place_geometries(true);
+  drag_data = std::move(asked);
+  drag_data->take_hold(node_lists);
+}
+
+namespace {
+
+// Closes the last step of a node, and opens one that starts from where it is now.
+void open_step(HXL3_basic_g_node& node) {
+  node.save_as_previous();
+  HXL3_g_node* g = node.as_any_g_node();
+  g ? g->geometry->clear_change() : node.start_step();
+}
+void open_step(HXL3_v_node& constraint) {
+  constraint.save_as_previous();
+  constraint.start_step();
+}
+
+void for_each_moving(const HXL3_linked_bodies& moving, auto step) {
+  for (HXL3_g_node* body : moving.bodies) {
+    step(*body);
+    const HXL3_set_g_node* set = body->as_set_g_node();
+    if (!set) continue;
+    for (const HXL3_si_node& entry : set->member_list) step(entry.member);
+    for (HXL3_set_g_node* merged : set->merged_sets) step(*merged);
+  }
+}
+
+}  // namespace
+
+void HXL3_idimension_system::continue_drag() {
+  HXL3_set_phase(1);
+  const HXL3_linked_bodies& moving = drag_data->moving();
+  for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
+  for (HXL3_d_node* d : moving.constraints) d->update_from_application();
+
+  was_undone = state == HXL3_driver_state::drag_undone;
+  if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
+  if (was_undone || !drag_data->others_rest) {
+    HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { open_step(node); });
+    HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { open_step(node); });
+    drag_data->others_rest = true;
+  } else {
+    for_each_moving(moving, [](HXL3_g_node& node) { open_step(node); });
+    for (HXL3_d_node* d : moving.constraints) open_step(*d);
+  }
+  for (HXL3_g_node* body : moving.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) set->fit_merged_sets();
+}
+
+void HXL3_idimension_system::output_drag() {
+  const HXL3_linked_bodies& moving = drag_data->moving();
+  for (HXL3_d_node* d : moving.constraints) d->move_help_points();
+  if (was_undone) return output_statuses(HXL3_UNDO_TO_INITIAL);
+  for (HXL3_d_node* d : moving.constraints) d->output_help_points();
+  for_each_moving(moving, [](HXL3_g_node& node) { node.output_to_application(); });
+  HXL3_set_phase(0);
+}

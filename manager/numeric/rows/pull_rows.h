@@ -1,0 +1,73 @@
+#pragma once
+
+#include "numeric/rows/matrix_row.h"
+#include "values/ray_3d.h"
+
+// What pulls at geometry from outside: a hand that drags it, or the place where it would rather be. It gets
+// as near to that as the constraints allow.
+
+// A point of a body to a place, both as at the start. Who has made the row may change the weight.
+class HXL3_point_pull_row final : public HXL3_matrix_row {
+ public:
+  HXL3_point_pull_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& point,
+                      const HXL3_vec_3d& to, const double& weight)
+      : HXL3_matrix_row(system, 3), body_(end(body)), point_(point), to_(to), weight_(weight) {}
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_end body_;
+  const HXL3_vec_3d point_, to_;
+  const double& weight_;
+};
+
+// An arrow that turns with a body to another one, wherever they are. Their length counts, too.
+class HXL3_arrow_pull_row final : public HXL3_matrix_row {
+ public:
+  HXL3_arrow_pull_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& arrow,
+                      const HXL3_vec_3d& to, const double& weight)
+      : HXL3_matrix_row(system, 3), body_(end(body)), arrow_(arrow), to_(to), weight_(weight) {}
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_end body_;
+  const HXL3_vec_3d arrow_, to_;
+  const double& weight_;
+};
+
+// A point of a body to a ray.
+class HXL3_point_to_ray_row final : public HXL3_matrix_row {
+ public:
+  HXL3_point_to_ray_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& point,
+                        const HXL3_ray_3d& ray);
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_end body_;
+  const HXL3_vec_3d point_, on_ray_;
+  HXL3_dir_3d across_[2];
+};
+
+// A line or circle to a ray, by the place where it comes nearest.
+class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
+ public:
+  HXL3_curve_to_ray_row(HXL3_equation_system& system, HXL3_g_node& curve, const HXL3_ray_3d& ray)
+      : HXL3_matrix_row(system, 1), curve_(end(curve)), ray_(ray) {}
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_end curve_;
+  const HXL3_ray_3d ray_;
+};
+
+// Holds a body as it is turned.
+class HXL3_kept_turn_row final : public HXL3_matrix_row {
+ public:
+  HXL3_kept_turn_row(HXL3_equation_system& system, HXL3_g_node& body)
+      : HXL3_matrix_row(system, 3), body_(end(body)) {}
+  bool evaluate(HXL3_equation* equations) const override;
+  bool is_angle(int) const override { return true; }
+  bool is_minimised() const override { return false; }
+
+ private:
+  const HXL3_row_end body_;
+};
