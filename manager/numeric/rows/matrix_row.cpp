@@ -10,6 +10,12 @@ HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node* cons
   columns_.reserve(12);  // those of two bodies
 }
 
+HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count)
+    : HXL3_matrix_row(system, &constraint, equation_count) {}
+
+HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, int equation_count)
+    : HXL3_matrix_row(system, nullptr, equation_count) {}
+
 bool HXL3_matrix_row::can_be_redundant(int) const {
   const HXL3_d_node* d = constraint_ ? constraint_->as_d_node() : nullptr;
   return !constraint_ || (d && d->known_value(nullptr));

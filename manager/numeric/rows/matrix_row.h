@@ -147,10 +147,8 @@ class HXL3_matrix_row {
   std::span<const int> columns() const { return columns_; }  // one for each derivative
 
  protected:
-  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count)
-      : HXL3_matrix_row(system, &constraint, equation_count) {}
-  HXL3_matrix_row(HXL3_equation_system& system, int equation_count)
-      : HXL3_matrix_row(system, nullptr, equation_count) {}
+  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count);
+  HXL3_matrix_row(HXL3_equation_system& system, int equation_count);  // of a pull
 
   // --- For constructors ---
 
