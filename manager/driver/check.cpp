@@ -114,12 +114,15 @@ HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_
   proposed.update_from_application();
   const auto judge = [&] {
     if (proposed.given_ends_fixed_or_in_one_set()) return HXL3_CHECK_NOT_POSSIBLE;
-    if (state != HXL3_driver_state::computed || !g1->is_defined() || !g2->is_defined())
+    const auto has_place = [](const HXL3_g_node* g) { return g->level_not_0() || g->is_defined(); };
+    const auto can_be_compared = [](const HXL3_g_node* g) { return g->level_not_0() || g->defined_before; };
+    const auto is_determined = [](const HXL3_g_node* g) {
+      return g->level_not_0() || g->status.current == HXL3_G_WELL_DEFINED;
+    };
+    if (state != HXL3_driver_state::computed || !has_place(g1) || !has_place(g2))
       return HXL3_CHECK_NOT_EVALUATED;
-    if (!g1->defined_before || !g2->defined_before) return HXL3_CHECK_UNKNOWN;
-    const bool are_determined = g1->solve_state == HXL3_solve_state::well_defined &&
-                                g2->solve_state == HXL3_solve_state::well_defined;
-    return are_determined ? HXL3_CHECK_NOT_POSSIBLE : compare_placements(proposed);
+    if (is_determined(g1) && is_determined(g2)) return HXL3_CHECK_NOT_POSSIBLE;
+    return can_be_compared(g1) && can_be_compared(g2) ? compare_placements(proposed) : HXL3_CHECK_UNKNOWN;
   };
   const HXL3_check_result result = judge();
   proposed.destroy();

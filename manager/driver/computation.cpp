@@ -2,6 +2,7 @@
 #include <functional>
 #include <vector>
 
+#include "driver/chirality.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/cycle_factor.h"
@@ -11,11 +12,24 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
+#include "numeric/bodies/definitions.h"
 #include "numeric/bodies/joint_placement.h"
 
 // The last stage of an evaluation. All nodes are placed twice: first from a start that is a little off, in
 // the second copy of every undoable value, then from where they are. What ends up in the same place is well
 // defined.
+
+namespace {
+
+// Without a trial there is only one placement. How well a geometry is defined hardly depends on the values.
+void keep_definitions(const HXL3_node_lists& lists) {
+  for (const HXL3_g_node_list* list : {&lists.unresolved_g_nodes, &lists.resolved_g_nodes})
+    for (HXL3_basic_g_node& node : *list)
+      if (node.is_defined() && node.status.current == HXL3_G_WELL_DEFINED)
+        node.solve_state = HXL3_solve_state::well_defined;
+}
+
+}  // namespace
 
 void HXL3_idimension_system::compute(bool full) {
   const HXL3_timer timer("HXL3_idimension_system::compute");
@@ -39,7 +53,11 @@ void HXL3_idimension_system::place_geometries(bool full) {
   }
   settle(pass::real);
   apply_soft_references();
-  if (is_full) settle_definitions(true);
+  if (is_full)
+    settle_definitions(true);
+  else
+    keep_definitions(node_lists);
+  HXL3_settle_doubtful_definitions(node_lists);
 }
 
 // --- A pass ---
@@ -130,6 +148,7 @@ void HXL3_idimension_system::settle(pass which) {
       }
     return;
   }
+  if (has_moved_more) HXL3_note_mirror_solutions(node_lists);
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_basic_g_node& node : *list)
       if (HXL3_g_node* g = node.as_any_g_node()) g->settle_set_aside_dimensions();
@@ -274,6 +293,7 @@ bool is_met_with_directions(const HXL3_d_node& d) {
 
 void HXL3_idimension_system::output_results() {
   derive_statuses();
+  HXL3_clear_what_holds(node_lists);
   for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) follow_basic_node(node);
   for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) follow_basic_node(node);
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {

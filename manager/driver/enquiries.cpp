@@ -5,15 +5,10 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/dimensions/make_d_node.h"
-#include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/linked_bodies.h"
-#include "numeric/bodies/stated_constraints.h"
-#include "numeric/redundancy.h"
-#include "numeric/row_assembly.h"
+#include "numeric/bodies/mobility.h"
 
 // --- Statuses, as the last evaluation left them. The coarsest option may have been chosen since ---
 
@@ -68,34 +63,25 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
 
 namespace {
 
-// The freedoms that constraints take from free bodies where these now are.
-int freedoms_taken(const HXL3_linked_bodies& linked) {
-  const HXL3_whole_bodies whole(linked);
-  HXL3_stated_constraints stated;
-  for (HXL3_d_node* d : linked.constraints)
-    stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
-  HXL3_equation_system system(linked.size());
-  for (HXL3_g_node* body : linked.bodies) system.add_unknown(*body);
-  system.number_columns();
-  HXL3_add_rows(system, stated.nodes());
-  if (!system.evaluate()) return 0;
-  HXL3_normal_equations normal(system);
-  return HXL3_rank_of(system, normal);
+bool is_placed(HXL3_basic_g_node& node) {
+  return node.is_auxiliary() || node.status.current == HXL3_G_FIXED ||
+         node.status.current == HXL3_G_WELL_DEFINED || node.status.current == HXL3_G_UNDER_DEFINED;
 }
 
-// The resolution takes one body after the other, and can't tell what their mates say together. None where
-// there are no bodies, or numbers are solved for, too.
-std::optional<int> freedoms_taken_from_bodies(const HXL3_node_lists& lists) {
-  const auto sets = HXL3_sets_of(lists.resolved_g_nodes);
-  if (sets.begin() == sets.end() || !lists.e_nodes.is_empty()) return {};
-  for (const HXL3_r_node& r : lists.r_nodes)
-    if (!r.is_internal()) return {};
+// What the constraints take from all geometry where it stands now. None when something couldn't be placed.
+std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
   int taken = 0;
-  for (HXL3_set_g_node& set : sets)
-    if (set.outer_set) taken += HXL3_dof_counter::set_freedoms(set);
-  for (const HXL3_linked_bodies& linked : HXL3_find_linked_bodies(lists)) {
-    if (!linked.can_be_placed()) return {};
-    taken += freedoms_taken(linked);
+  for (const HXL3_g_node_list* list : lists.g_node_lists())
+    for (HXL3_basic_g_node& node : *list) {
+      if (!is_placed(node)) return {};
+      const HXL3_set_g_node* set = node.as_set_g_node();
+      if (set && set->outer_set) taken += HXL3_dof_counter::freedoms_of(node);  // goes with that one
+    }
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    HXL3_mobility mobility(linked);
+    if (!mobility.is_defined()) return {};
+    for (HXL3_basic_g_node* node : linked.nodes) taken += HXL3_dof_counter::freedoms_of(*node);
+    taken -= mobility.freedoms_left();
   }
   return taken;
 }
@@ -105,7 +91,7 @@ std::optional<int> freedoms_taken_from_bodies(const HXL3_node_lists& lists) {
 HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, int* constrained,
                                                                int* rigid_freedoms) {
   const HXL3_timer timer("HXL3_idimension_system::constraint_balance");
-  const HXL3_node_lists& lists = node_lists;
+  HXL3_node_lists& lists = node_lists;
   const bool is_empty = lists.unknown_g_nodes.is_empty() && lists.resolved_g_nodes.is_empty() &&
                         lists.unresolved_g_nodes.is_empty() && lists.d_nodes.is_empty() &&
                         lists.e_nodes.is_empty();
@@ -113,13 +99,12 @@ HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, in
     *freedoms = *constrained = *rigid_freedoms = 0;
     return is_empty ? HXL3_CONSBAL_COMPLETED : HXL3_CONSBAL_NOT_EVALUATED;
   }
-  const HXL3_dof_counter& tally = lists.resolution_tally;
-  *freedoms = tally.geometry_freedoms;
-  *rigid_freedoms = tally.rigid_freedoms;
-  if (tally.remaining_freedoms == HXL3_dof_counter::unknown) return HXL3_CONSBAL_INCOMPLETE;
-  const HXL3_phase_scope with_changes(1, 0);
-  *constrained =
-      freedoms_taken_from_bodies(lists).value_or(tally.geometry_freedoms - tally.remaining_freedoms);
+  *freedoms = lists.resolution_tally.geometry_freedoms;
+  *rigid_freedoms = lists.resolution_tally.rigid_freedoms;
+  const HXL3_phase_scope with_changes(1);
+  const std::optional<int> taken = freedoms_taken(lists);
+  if (!taken) return HXL3_CONSBAL_INCOMPLETE;
+  *constrained = *taken;
   return HXL3_CONSBAL_COMPLETED;
 }
 

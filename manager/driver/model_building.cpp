@@ -35,7 +35,8 @@ bool HXL3_idimension_system::is_mine(const HXL3_g_node* g) {
 HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
   if (!application_pointer) return nullptr;
   const HXL3_g_node_type kind = HXL3_frustum::HXL3_g_identify(application_pointer);
-  if (kind == HXL3_g_node_type::spline_curve) return nullptr;
+  if (kind == HXL3_g_node_type::spline_curve || !HXL3_frustum::HXL3_has_direction(application_pointer, kind))
+    return nullptr;
 
   HXL3_g_node* node;
   if (kind == HXL3_g_node_type::set) {

@@ -124,6 +124,20 @@ HXL3_g_node_type HXL3_g_identify(void* geometry) {
   return HXL3_g_node_type::point;  // applications rely on this for types that are unknown here
 }
 
+bool HXL3_has_direction(void* geometry, HXL3_g_node_type kind) {
+  read_triple* read = nullptr;
+  switch (kind) {
+    case HXL3_g_node_type::line: read = ::HXL3_line_direction; break;
+    case HXL3_g_node_type::circle: read = ::HXL3_circle_axis; break;
+    case HXL3_g_node_type::plane: read = ::HXL3_plane_normal; break;
+    case HXL3_g_node_type::cylinder: read = ::HXL3_cylinder_axis; break;
+    default: return true;
+  }
+  triple answer;
+  read(answer.values, geometry);
+  return length(answer.vector()) > 0.0;
+}
+
 HXL3_vec_3d HXL3_point_point(void* geometry) { return ask_point(APPLICATION(HXL3_point_point), geometry); }
 HXL3_vec_3d HXL3_line_point(void* geometry) { return ask_point(APPLICATION(HXL3_line_point), geometry); }
 HXL3_dir_3d HXL3_line_direction(void* geometry) {

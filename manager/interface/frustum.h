@@ -43,6 +43,7 @@ struct ellipse {
 HXL3_g_node_type HXL3_g_identify(void* geometry);
 HXL3_vec_3d HXL3_point_point(void* geometry);
 HXL3_vec_3d HXL3_line_point(void* geometry);
+bool HXL3_has_direction(void* geometry, HXL3_g_node_type kind);  // if the kind needs one
 HXL3_dir_3d HXL3_line_direction(void* geometry);
 HXL3_vec_3d HXL3_circle_center(void* geometry);
 HXL3_dir_3d HXL3_circle_axis(void* geometry);

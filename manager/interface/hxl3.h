@@ -32,7 +32,8 @@ bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int sample
 
 // --- Building the model ---
 
-HXL3_g_node* HXL3_add_g(HXL3_dimension_system* system, void* geometry);  // for splines: HXL3_add_spline_g
+// For splines there is HXL3_add_spline_g. Refused is what has no direction where its kind needs one.
+HXL3_g_node* HXL3_add_g(HXL3_dimension_system* system, void* geometry);
 // What each type means between two geometries stands at HXL3_d_type. Refused are the pairs that aren't named
 // there, a geometry with itself or with a rigid set, and a tangency that is to end at a centre.
 HXL3_d_node* HXL3_add_d(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
@@ -84,8 +85,8 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
-// For a model in which only values have changed. A full one also finds out again what is well defined; a
-// light one reports all placed geometry as under-defined.
+// For a model in which only values have changed. A full one also finds out again what is well defined; in a
+// light one that stays as it was.
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode);
@@ -130,6 +131,7 @@ HXL3_d_node_status HXL3_status_r(HXL3_dimension_system* system, HXL3_r_node* rad
 HXL3_d_node_status HXL3_status_e(HXL3_dimension_system* system, HXL3_e_node* equation);
 int HXL3_underdefined_status_g(HXL3_dimension_system* system, HXL3_g_node* geometry);
 // The freedoms of all geometry, those of them that the constraints take, and those of the model as one body.
+// It is incomplete, and the second number isn't written, when something couldn't be placed.
 HXL3_consbal_status HXL3_constraint_balance(HXL3_dimension_system* system, int* freedoms, int* constrained,
                                             int* rigid_freedoms);
 
@@ -140,7 +142,11 @@ struct HXL3_freedom {
 };
 
 // How a rigid set can still move. A rotation has a point on its axis and a direction; a translation has a
-// direction, or the normal of the plane in which it is free.
+// direction, or the normal of the plane in which it is free. When it turns in all directions there is only the
+// point, and when it shifts in all directions only their number.
+//
+// A freedom is static when the set's other freedoms leave its axis or direction where it is, and else free.
+// An instantaneous one is lost, or has another axis or direction, as soon as the set has moved.
 struct HXL3_freedoms {
   int finite_rotations = 0;
   int instantaneous_rotations = 0;
@@ -170,8 +176,8 @@ double HXL3_enquire_help_parameter(HXL3_dimension_system* system, HXL3_g_node* g
 void HXL3_enquire_help_parameters(HXL3_dimension_system* system, HXL3_g_node* geometry,
                                   HXL3_d_node* dimension, double* u, double* v);
 
-// How many places the constraints allow for the node, and in which of them it is. A change takes it to the
-// next place when the system is evaluated again.
+// How many places the constraints allow for the node, and in which of them it is, counted from 1. A change
+// takes it to the next place at the next HXL3_re_evaluate; HXL3_evaluate chooses anew, from where it stands.
 HXL3_chirality_status HXL3_enquire_chirality(HXL3_dimension_system* system, HXL3_g_node* node,
                                              int* n_placements, int* placement);
 HXL3_chirality_status HXL3_change_chirality(HXL3_dimension_system* system, HXL3_g_node* node,

@@ -34,18 +34,16 @@ int HXL3_freedoms_left(const std::vector<HXL3_g_node*>& geometry) {
   return in_place.freedoms_left();
 }
 
-// Of what the application knows, its variables included.
 void HXL3_dof_counter::count(const HXL3_g_node_list& g_nodes) {
   *this = {};
-  for (HXL3_basic_g_node& node : g_nodes) {
-    if (node.is_auxiliary()) continue;
-    if (HXL3_set_g_node* set = node.as_set_g_node())
-      geometry_freedoms += set_freedoms(*set);
-    else if (const HXL3_g_node* geometry = node.as_any_g_node())
-      geometry_freedoms += freedoms_of_geometry(*geometry);
-    else
-      geometry_freedoms += node.free_dof();
-  }
+  for (HXL3_basic_g_node& node : g_nodes) geometry_freedoms += freedoms_of(node);
+}
+
+int HXL3_dof_counter::freedoms_of(HXL3_basic_g_node& node) {
+  if (node.is_auxiliary()) return 0;
+  if (HXL3_set_g_node* set = node.as_set_g_node()) return set_freedoms(*set);
+  const HXL3_g_node* geometry = node.as_any_g_node();
+  return geometry ? freedoms_of_geometry(*geometry) : node.free_dof();
 }
 
 // Those of the body, less what its held members take.

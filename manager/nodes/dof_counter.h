@@ -14,7 +14,9 @@ struct HXL3_dof_counter {
   int remaining_freedoms = unknown;  // left by the constraints, as the resolution counts
 
   void count(const HXL3_g_node_list& g_nodes);
-  static int set_freedoms(HXL3_set_g_node& set);  // of a rigid set as one body
+  // Of a geometry alone, a rigid set as one body, or a variable. Those of the manager's own have none.
+  static int freedoms_of(HXL3_basic_g_node& node);
+  static int set_freedoms(HXL3_set_g_node& set);
   // Of the whole model as one rigid body.
   static int free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved);
 };

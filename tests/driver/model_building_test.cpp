@@ -62,6 +62,12 @@ TEST(geometry, of_every_kind_can_be_fixed_and_put_into_a_set_and_erased) {
   }
 }
 
+TEST(geometry, without_a_direction_that_it_needs_is_refused) {
+  application app;
+  for (geometry* each : {app.line({}, {}), app.plane({}, {}), app.circle({}, {}, 1), app.cylinder({}, {}, 1)})
+    EXPECT_EQ(app.node(each), nullptr);
+}
+
 TEST(add_d, accepts_dimensions_by_what_they_join) {
   struct rule {
     HXL3_d_type type;

@@ -5,33 +5,58 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
 
 HXL3_stated_constraints::~HXL3_stated_constraints() {
-  lists_.unknown_g_nodes.destroy_nodes();  // the stars, with their arms
+  for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it stays with the original
+  lists_.unknown_g_nodes.destroy_nodes();                           // the stars, with their arms
   lists_.d_nodes.destroy_nodes();
 }
 
 void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
   if (HXL3_g_node* mirror = d.symmetry_plane()) return enter(state_symmetry(d, *mirror), d);
-  enter(*new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes), d);
+  if (d.is_dimension(HXL3_PARALLEL)) return state_parallel(d, sense);
+  auto* copy = new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes);
+  copy->variable_link = d.variable_link;
+  enter(*copy, d);
   state_directions(d, sense);
 }
 
 void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense) {
   if (d.symmetry_plane()) return;
-  HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+  if (d.implies_parallel()) state_parallel(d, sense);
+  if (d.implies_perpendicular())
+    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PERPENDICULAR, lists_.d_nodes), d);
+}
+
+void HXL3_stated_constraints::state_parallel(HXL3_d_node& d, HXL3_alignment sense) {
   const HXL3_alignment asked = d.symmetry_sign();
-  if (d.implies_parallel())
-    enter(HXL3_make_d_node(g1, g2, HXL3_PARALLEL, lists_.d_nodes, asked ? asked : sense), d);
-  if (d.implies_perpendicular()) enter(HXL3_make_d_node(g1, g2, HXL3_PERPENDICULAR, lists_.d_nodes), d);
+  enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PARALLEL, lists_.d_nodes,
+                         asked ? asked : sense),
+        d);
 }
 
 void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
   for (HXL3_hr_node& entry : body.radius_entries) {
     if (entry.r_node.group_of_link()) continue;  // with copies
-    nodes_.push_back(&entry.r_node);
-    originals_[&entry.r_node] = &entry.r_node;
+    state_as_it_is(entry.r_node);
   }
+}
+
+void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
+  for (HXL3_g_node* member : set.own_members()) {
+    if (member->level() != HXL3_level::fixed) continue;
+    auto& place = *new HXL3_g_node(&lists_.unknown_g_nodes, *member->geometry);
+    place.raw_level = HXL3_level::fixed;
+    const HXL3_alignment sense = HXL3_current_alignment(*member, place, HXL3_COINCIDENT);
+    HXL3_d_node& stay = HXL3_make_d_node(*member, place, HXL3_COINCIDENT, lists_.d_nodes, sense);
+    enter(stay, stay);
+  }
+}
+
+void HXL3_stated_constraints::state_as_it_is(HXL3_v_node& v) {
+  nodes_.push_back(&v);
+  originals_[&v] = &v;
 }
 
 void HXL3_stated_constraints::enter(HXL3_d_node& made, HXL3_d_node& original) {

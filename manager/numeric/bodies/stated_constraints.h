@@ -6,6 +6,7 @@
 #include "interface/enumerations.h"
 #include "nodes/node_lists.h"
 
+class HXL3_set_g_node;
 class HXL3_v_node;
 
 // Constraints as the application has made them, between its own geometry: since the graph was resolved, they
@@ -22,11 +23,14 @@ class HXL3_stated_constraints {
   void state(HXL3_d_node& d, HXL3_alignment sense);
   void state_directions(HXL3_d_node& d, HXL3_alignment sense);  // only what it implies about them
   void state_radii(HXL3_g_node& body);                          // that are asked of it
+  void state_held_members(HXL3_set_g_node& set);                // of a free set; they stay where they are
+  void state_as_it_is(HXL3_v_node& v);                          // a radius or an equation
 
   const std::vector<HXL3_v_node*>& nodes() const { return nodes_; }
   const HXL3_v_node* original(const HXL3_v_node& stated) const { return originals_.at(&stated); }
 
  private:
+  void state_parallel(HXL3_d_node& d, HXL3_alignment sense);
   void enter(HXL3_d_node& made, HXL3_d_node& original);
   HXL3_d_node& state_symmetry(HXL3_d_node& d, HXL3_g_node& mirror);
 

@@ -76,7 +76,7 @@ class HXL3_section_row final : public HXL3_matrix_row {
   const HXL3_row_number sphere_radius_;
 };
 
-// The distance between the boundaries of two circles that have one centre.
+// The distance between the boundaries of two circles that have one centre, or the difference of equal radii.
 class HXL3_circle_boundary_row final : public HXL3_matrix_row {
  public:
   HXL3_circle_boundary_row(HXL3_equation_system& system, HXL3_d_node& d);

@@ -11,8 +11,17 @@
 
 // --- Radii ---
 
+namespace {
+
+// A copy may carry it, though the geometry itself is solved for.
+HXL3_g_node& carrier_of(const HXL3_r_node& r) {
+  return r.g_node().geometry_entry ? r.g_node() : r.given_g_node();
+}
+
+}  // namespace
+
 HXL3_radius_row::HXL3_radius_row(HXL3_equation_system& system, HXL3_r_node& r)
-    : HXL3_matrix_row(system, r, 1), radius_(number_of(r.g_node())), asked_(asked_radius(r)) {}
+    : HXL3_matrix_row(system, r, 1), radius_(number_of(carrier_of(r))), asked_(asked_radius(r)) {}
 
 HXL3_row_number HXL3_radius_row::asked_radius(HXL3_r_node& r) {
   if (r.variable_link) return length_of(*r.variable_node());

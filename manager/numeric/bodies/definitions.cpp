@@ -1,0 +1,178 @@
+#include "numeric/bodies/definitions.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/mobility.h"
+
+namespace {
+
+// A geometry or rigid set that was placed.
+struct body {
+  HXL3_basic_g_node* node;
+  int freedoms_left;  // less than none when there are more constraints than it takes
+  std::vector<int> ties = {};
+  bool is_gone = false;
+
+  bool is_well_defined() const { return node->solve_state == HXL3_solve_state::well_defined; }
+};
+
+class doubtful_bodies {
+ public:
+  explicit doubtful_bodies(HXL3_node_lists& lists) {
+    for (const HXL3_g_node_list* list : lists.g_node_lists())
+      for (HXL3_basic_g_node& node : *list) add(node);
+    for (HXL3_d_node& d : lists.d_nodes)
+      if (!d.between_known && !d.is_internal() && !d.variable_link) add(d, d.dof(), HXL3_free_bodies_at(d));
+    for (HXL3_r_node& r : lists.r_nodes)
+      if (!r.between_known && !r.is_internal() && !r.variable_link)
+        if (HXL3_g_node* body = HXL3_free_body_of(r.given_g_node())) add(r, 1, {body});
+  }
+  ~doubtful_bodies() {
+    for (const body& each : bodies_) each.node->tag = -1;
+  }
+
+  void settle() {
+    for (const body& each : bodies_)
+      if (each.is_well_defined() && each.freedoms_left > 0 && !each.ties.empty() &&
+          !each.node->as_set_g_node())
+        release(each);
+    take_out_free();
+    std::vector<HXL3_tie> left;
+    for (const tie& each : ties_)
+      if (!each.ends.empty()) left.push_back({each.constraint, nodes_of(each.ends)});
+    for (const HXL3_linked_nodes& group : HXL3_group_by_ties(left)) settle(group);
+  }
+
+ private:
+  struct tie {
+    HXL3_v_node* constraint;
+    int dof;
+    std::vector<int> ends;  // those that aren't well defined
+  };
+
+  void add(HXL3_basic_g_node& node) {
+    const HXL3_g_node* g = node.as_any_g_node();
+    if (!g || node.is_auxiliary() || !node.is_defined() || HXL3_free_body_of(node) != &node) return;
+    node.tag = static_cast<int>(bodies_.size());
+    bodies_.push_back({&node, HXL3_dof_counter::freedoms_of(node)});
+  }
+  void add(HXL3_v_node& v, int dof, const std::vector<HXL3_g_node*>& joined) {
+    tie added{&v, dof, {}};
+    for (const HXL3_g_node* end : joined) {
+      if (end->tag < 0) continue;
+      body& on = bodies_[end->tag];
+      on.freedoms_left -= dof;
+      on.ties.push_back(static_cast<int>(ties_.size()));
+      if (!on.is_well_defined()) added.ends.push_back(end->tag);
+    }
+    ties_.push_back(std::move(added));
+  }
+  std::vector<HXL3_basic_g_node*> nodes_of(const std::vector<int>& ends) const {
+    std::vector<HXL3_basic_g_node*> nodes;
+    for (const int i : ends) nodes.push_back(bodies_[i].node);
+    return nodes;
+  }
+
+  // It may only have come to the same place by chance.
+  void release(const body& held) const {
+    HXL3_linked_nodes alone{{held.node}, {}};
+    for (const int i : held.ties) alone.constraints.push_back(ties_[i].constraint);
+    if (!HXL3_mobility(alone).movable_nodes().empty())
+      held.node->solve_state = HXL3_solve_state::under_defined;
+  }
+
+  // What has fewer constraints than freedoms follows the others wherever they go: so it can move, and holds
+  // none of them.
+  void take_out_free() {
+    std::vector<int> free;
+    const auto consider = [&](int i) {
+      if (bodies_[i].freedoms_left <= 0 || std::exchange(bodies_[i].is_gone, true)) return;
+      free.push_back(i);
+    };
+    for (int i = 0; i < std::ssize(bodies_); ++i)
+      if (!bodies_[i].is_well_defined()) consider(i);
+    while (!free.empty()) {
+      const int gone = free.back();
+      free.pop_back();
+      for (const int i : bodies_[gone].ties)
+        for (const int end : std::exchange(ties_[i].ends, {})) {
+          bodies_[end].freedoms_left += ties_[i].dof;
+          consider(end);
+        }
+    }
+  }
+
+  // What is left may hold itself, and then can't move, however it was placed in the trial.
+  static void settle(const HXL3_linked_nodes& group) {
+    constexpr std::size_t most = 2000;
+    if (group.nodes.size() > most) return;
+    HXL3_mobility mobility(group);
+    if (!mobility.is_defined()) return;
+    const std::vector<HXL3_basic_g_node*> movable = mobility.movable_nodes();
+    for (HXL3_basic_g_node* node : group.nodes) {
+      if (std::ranges::find(movable, node) != movable.end()) continue;
+      node->solve_state = HXL3_solve_state::well_defined;
+      if (const HXL3_set_g_node* set = node->as_set_g_node())
+        for (HXL3_g_node* member : set->own_members())
+          if (member->is_defined()) member->solve_state = HXL3_solve_state::well_defined;
+    }
+  }
+
+  std::vector<body> bodies_;
+  std::vector<tie> ties_;
+};
+
+bool is_blamed(const HXL3_v_node& v) {
+  const HXL3_d_node_status told = v.reported.current;
+  const bool is_bad =
+      (told >= HXL3_D_OVER_DEFINED && told <= HXL3_D_NOT_CHANGED) || told == HXL3_D_NOT_SOLVED;
+  return is_bad && !v.between_known && !v.is_internal();
+}
+
+bool does_hold(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  const HXL3_e_node* e = v->as_e_node();
+  return d   ? d->is_met_as_given() && d->direction_grade() != HXL3_satisfaction::violated
+         : e ? e->is_satisfied()
+             : v->is_met();
+}
+
+void tell_placed(HXL3_basic_g_node& node, bool is_movable) {
+  const auto tell = [is_movable](HXL3_basic_g_node& placed) {
+    const HXL3_g_node_status status = placed.status.current;
+    if (status == HXL3_G_FIXED || status == HXL3_G_WELL_DEFINED || status == HXL3_G_UNDER_DEFINED) return;
+    placed.solve_state = is_movable ? HXL3_solve_state::under_defined : HXL3_solve_state::well_defined;
+    placed.status.current = placed.status_from_state();
+  };
+  tell(node);
+  if (const HXL3_set_g_node* set = node.as_set_g_node())
+    for (HXL3_g_node* member : set->own_members()) tell(*member);
+}
+
+}  // namespace
+
+void HXL3_clear_what_holds(HXL3_node_lists& lists) {
+  bool is_any_blamed = false;
+  HXL3_for_each_v_node(lists, [&](const HXL3_v_node& v) { is_any_blamed |= is_blamed(v); });
+  if (!is_any_blamed) return;
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    const auto is_one_blamed = [](const HXL3_v_node* v) { return is_blamed(*v); };
+    if (std::ranges::none_of(linked.constraints, is_one_blamed) ||
+        !std::ranges::all_of(linked.constraints, does_hold))
+      continue;
+    for (HXL3_v_node* v : linked.constraints)
+      if (is_blamed(*v)) v->reported.current = HXL3_D_SOLVED;
+    const std::vector<HXL3_basic_g_node*> movable = HXL3_mobility(linked).movable_nodes();
+    for (HXL3_basic_g_node* node : linked.nodes)
+      tell_placed(*node, std::ranges::find(movable, node) != movable.end());
+  }
+}
+
+void HXL3_settle_doubtful_definitions(HXL3_node_lists& lists) { doubtful_bodies(lists).settle(); }

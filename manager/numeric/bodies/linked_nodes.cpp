@@ -1,0 +1,89 @@
+#include "numeric/bodies/linked_nodes.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "foundation/bounding_box.h"
+#include "foundation/eq_elt.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/linked_bodies.h"
+
+namespace {
+
+using nodes = std::vector<HXL3_basic_g_node*>;
+
+nodes nodes_at(HXL3_v_node& v) {
+  nodes found;
+  const auto add = [&found](HXL3_basic_g_node* node) {
+    if (node && std::ranges::find(found, node) == found.end()) found.push_back(node);
+  };
+  add(v.variable_node());
+  if (HXL3_e_node* e = v.as_e_node())
+    for (HXL3_cf_node* link : e->links()) add(&link->variable());
+  if (HXL3_r_node* r = v.as_r_node()) add(HXL3_free_body_of(r->given_g_node()));
+  if (HXL3_d_node* d = v.as_d_node()) {
+    for (HXL3_g_node* body : HXL3_free_bodies_at(*d)) add(body);
+    if (HXL3_g_node* axis = d->angle_axis()) add(HXL3_free_body_of(*axis));
+  }
+  return found;
+}
+
+// Also a body that others were merged into.
+bool lies_within_body(HXL3_v_node& v) {
+  HXL3_d_node* d = v.as_d_node();
+  if (!d || d->variable_link || d->symmetry_plane()) return false;
+  const HXL3_g_node* body = HXL3_free_body_of(*d->given_g_node_1());
+  return body && body == HXL3_free_body_of(*d->given_g_node_2());
+}
+
+}  // namespace
+
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists) {
+  std::vector<HXL3_tie> asked;
+  const auto add = [&asked](HXL3_v_node& v) {
+    if (v.between_known || v.is_internal() || lies_within_body(v)) return;
+    if (nodes joined = nodes_at(v); !joined.empty()) asked.push_back({&v, std::move(joined)});
+  };
+  for (HXL3_d_node& d : lists.d_nodes) add(d);
+  for (HXL3_r_node& r : lists.r_nodes) add(r);
+  for (HXL3_e_node& e : lists.e_nodes) add(e);
+  return HXL3_group_by_ties(asked);
+}
+
+std::vector<HXL3_linked_nodes> HXL3_group_by_ties(const std::vector<HXL3_tie>& ties) {
+  std::unordered_map<HXL3_basic_g_node*, HXL3_eq_elt> elements;
+  nodes all;
+  for (const auto& [v, joined] : ties)
+    for (HXL3_basic_g_node* node : joined) {
+      if (elements.try_emplace(node).second) all.push_back(node);
+      HXL3_eq_elt::join(elements[joined.front()], elements[node]);
+    }
+  std::vector<HXL3_linked_nodes> groups;
+  std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
+  const auto group_of = [&](HXL3_basic_g_node* node) -> HXL3_linked_nodes& {
+    const auto [place, is_new] = places.try_emplace(elements[node].find(), groups.size());
+    if (is_new) groups.emplace_back();
+    return groups[place->second];
+  };
+  for (HXL3_basic_g_node* node : all) group_of(node).nodes.push_back(node);
+  for (const auto& [v, joined] : ties) group_of(joined.front()).constraints.push_back(v);
+  return groups;
+}
+
+double HXL3_linked_nodes::size() const {
+  HXL3_bounding_box box;
+  const auto add = [&box](const HXL3_g_node* g) { g->geometry->bounding_box(box); };
+  for (HXL3_basic_g_node* node : nodes)
+    if (const HXL3_set_g_node* set = node->as_set_g_node()) std::ranges::for_each(set->own_members(), add);
+  for (HXL3_v_node* v : constraints)
+    if (const HXL3_d_node* d = v->as_d_node()) {
+      add(d->given_g_node_1());
+      add(d->given_g_node_2());
+    }
+  return std::max(box.is_valid() ? box.largest_extent() : 0.0, 1e-3 * HXL3_current_globals().model_size());
+}

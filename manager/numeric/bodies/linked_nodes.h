@@ -1,0 +1,26 @@
+#pragma once
+
+#include <vector>
+
+class HXL3_basic_g_node;
+class HXL3_v_node;
+struct HXL3_node_lists;
+
+// Free bodies and variables that hang together by anything that the application asks for: also by equations,
+// and by radii that are equal.
+struct HXL3_linked_nodes {
+  std::vector<HXL3_basic_g_node*> nodes;
+  std::vector<HXL3_v_node*> constraints;
+
+  double size() const;  // of all that they hang on
+};
+
+// What no constraint touches is in none.
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists);
+
+// The same for some constraints, with the nodes that each of them ties together.
+struct HXL3_tie {
+  HXL3_v_node* constraint;
+  std::vector<HXL3_basic_g_node*> nodes;
+};
+std::vector<HXL3_linked_nodes> HXL3_group_by_ties(const std::vector<HXL3_tie>& ties);

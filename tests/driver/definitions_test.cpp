@@ -1,0 +1,205 @@
+// How well geometry is defined, how many freedoms constraints take, and which other solutions there are.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::dimension, in_memory::geometry;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// --- What decides is whether it can move from where it is, not where it started ---
+
+TEST(definition, of_a_point_is_the_same_wherever_it_started) {
+  application app;
+  const vec place{2, 3, 1};
+  auto* point = app.point({0, 7, 0});
+  for (const vec& at : {vec{}, 6 * x}) app.distance(point, app.fixed(app.point(at)), length(place - at));
+  app.distance(point, app.fixed(app.line(6 * y, z)), std::hypot(2, 3));
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
+}
+
+TEST(definition, of_a_platform_on_six_legs_is_the_same_wherever_it_started) {
+  const vec feet[] = {{1, 1, -3}, {3, -5, 2}, {-4, 0, -4}, {-5, -5, 0}, {1, 2, -3}, {4, 5, -3}};
+  const vec heads[] = {{2, -2, 1}, {-1, 3, -1}, {3, -1, -3}, {-3, 0, 0}, {1, 2, 0}, {3, 1, -3}};
+  application app;
+  auto* platform = app.set({});
+  for (int i = 0; i < 6; ++i) {
+    auto* head = app.point(heads[i]);
+    app.distance(app.fixed(app.point(feet[i])), head, length(feet[i] - heads[i]));
+    head->move(motion::rotation({}, z, 0.3));
+    app.move_to_set(head, platform);
+  }
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(platform), HXL3_G_WELL_DEFINED);
+}
+
+TEST(definition, sees_that_a_level_line_between_two_points_can_rise) {
+  application app;
+  auto* line = app.line({3, 0.3, 0.2}, y);
+  app.perpendicular(line, app.fixed(app.line({}, z)));
+  for (const vec& at : {vec{}, 6 * x}) app.distance(line, app.fixed(app.point(at)), 1);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(line), HXL3_G_UNDER_DEFINED);
+}
+
+// The lamp is held stretched between its posts, so it gives way a little and comes back.
+TEST(definition, is_not_changed_by_a_distance_that_is_said_twice) {
+  application app;
+  geometry* posts[] = {app.point({0, 0, 5}), app.point({3, 0, 0}), app.point({0, 3, 1})};
+  auto *lamp = app.point({2, 2, -1}), *hung = app.point({-3, -1, 0});
+  for (geometry* post : posts) app.distance(lamp, app.fixed(post), length(lamp->at - post->at));
+  app.distance(hung, lamp, 6);
+  for (int i = 0; i < 2; ++i) app.distance(hung, posts[0], 5.9);
+  app.evaluate();
+  EXPECT_EQ(app.status(lamp), HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(app.status(hung), HXL3_G_UNDER_DEFINED);
+}
+
+TEST(definition, stays_when_only_values_change) {
+  application app;
+  auto *held = app.point({1, 1, 3}), *loose = app.point({5, 5, 5});
+  dimension* height = nullptr;
+  for (const vec& at : {4 * x, 4 * y, vec{}})
+    height = app.distance(held, app.fixed(app.point(at)), length(held->at - at));
+  app.distance(loose, held, 3);
+  app.evaluate();
+  height->value = 4;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_EQ(app.status(held), HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(app.status(loose), HXL3_G_UNDER_DEFINED);
+}
+
+TEST(verdict, on_what_holds_is_solved_although_it_is_said_twice) {
+  application app;
+  auto *left = app.fixed(app.point(x)), *right = app.fixed(app.point(-x)), *mirror = app.plane(0.1 * x, x);
+  auto* symmetry = app.symmetric(left, right, mirror);
+  for (int i = 0; i < 2; ++i) app.distance(left, mirror, 1);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(symmetry), HXL3_D_SOLVED);
+  EXPECT_EQ(app.status(mirror), HXL3_G_WELL_DEFINED);
+  dimension asked{.first = {left}, .second = {mirror}, .value = 2};
+  EXPECT_EQ(HXL3_check(app.system(), &asked, app.node(left), app.node(mirror)), HXL3_CHECK_NOT_POSSIBLE);
+}
+
+// --- The balance of freedoms ---
+
+struct balance {
+  int freedoms = 0, taken = 0;
+
+  explicit balance(application& app) {
+    int as_one_body = 0;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(HXL3_constraint_balance(app.system(), &freedoms, &taken, &as_one_body), HXL3_CONSBAL_COMPLETED);
+  }
+};
+
+TEST(constraint_balance, counts_what_faces_say_together) {
+  application app;
+  auto *floor = app.plane({}, z), *wall = app.plane(x, {3, 0, 4}), *foot = app.plane({}, z),
+       *side = app.plane(x, {3, 0, 4});
+  for (geometry* member : {foot, side}) member->move(motion::rotation({1, 1, 1}, {1, 1, -1}, 2));
+  app.fixed(app.set({floor, wall}));
+  app.set({foot, side});
+  app.coincident(foot, floor);
+  app.parallel(side, wall);
+  EXPECT_EQ(balance(app).taken, 4);
+}
+
+TEST(constraint_balance, counts_numbers_too) {
+  application app;
+  auto *a = app.sphere({}, 1), *b = app.sphere({5, 0, 0}, 2);
+  app.equal_radius(a, b);
+  auto *apart = app.value_of(app.distance(a, b, 5)), *free = app.number(3);
+  app.linear({{1, apart}, {-1, free}}, -2);
+  const balance found(app);
+  EXPECT_EQ(found.freedoms, 4 + 4 + 1 + 1);
+  EXPECT_EQ(found.taken, 3);
+}
+
+// --- Other solutions ---
+
+struct place {
+  HXL3_chirality_status status;
+  int count = -1, number = -1;
+};
+
+place place_of(application& app, geometry* g) {
+  place found;
+  found.status = HXL3_enquire_chirality(app.system(), app.node(g), &found.count, &found.number);
+  return found;
+}
+void take_next_place(application& app, geometry* g) {
+  int count, number;
+  EXPECT_EQ(HXL3_change_chirality(app.system(), app.node(g), &count, &number), HXL3_CHIRALITY_CHANGEABLE);
+  EXPECT_EQ(place_of(app, g).number, number);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+// Hangs it on three posts in the plane z = 0.
+geometry* hang(application& app, geometry* point) {
+  for (const vec& at : {vec{}, 4 * x, 4 * y})
+    app.distance(point, app.fixed(app.point(at)), length(point->at - at));
+  return point;
+}
+
+TEST(chirality, leads_to_the_mirror_image_and_back) {
+  application app;
+  auto* point = hang(app, app.point({1, 1, 3}));
+  EXPECT_EQ(place_of(app, point).status, HXL3_NOT_EVALUATED);
+  app.evaluate();
+  const place first = place_of(app, point);
+  EXPECT_EQ(first.status, HXL3_CHIRALITY_CHANGEABLE);
+  EXPECT_EQ(first.count, 2);
+  take_next_place(app, point);
+  EXPECT_LT(length(point->at - vec{1, 1, -3}), 1e-7);
+  take_next_place(app, point);
+  EXPECT_LT(length(point->at - vec{1, 1, 3}), 1e-7);
+  EXPECT_EQ(place_of(app, point).number, first.number);
+}
+
+TEST(chirality, is_known_after_a_light_evaluation) {
+  application app;
+  auto *point = hang(app, app.point({1, 1, 3})), *next = app.point({1, 2, 5});
+  dimension* bar = app.distance(next, point, length(next->at - point->at));
+  for (const vec& at : {5 * x, 5 * y}) app.distance(next, app.fixed(app.point(at)), length(next->at - at));
+  app.evaluate();
+  bar->value += 0.1;
+  app.re_evaluate();
+  EXPECT_EQ(place_of(app, next).status, HXL3_CHIRALITY_CHANGEABLE);
+}
+
+TEST(chirality, is_left_alone_where_the_neighbours_can_move) {
+  application app;
+  auto* point = app.point({1, 1, 3});
+  for (const vec& at : {vec{}, 4 * x, 4 * y}) app.distance(point, app.point(at), length(point->at - at));
+  app.evaluate();
+  const place found = place_of(app, point);
+  EXPECT_EQ(found.status, HXL3_CHIRALITY_NOT_CHANGEABLE);
+  EXPECT_EQ(found.count, 1);
+}
+
+TEST(chirality, is_that_of_the_place_where_the_neighbours_can_follow) {
+  application app;
+  auto *point = hang(app, app.point({1, 1, 3})), *next = app.point({1, 2, 5});
+  app.distance(next, point, length(next->at - point->at));
+  app.distance(next, app.fixed(app.point({1, 2, 8})), 3);
+  app.evaluate();
+  const int number = place_of(app, point).number;
+  take_next_place(app, point);
+  EXPECT_LT(length(point->at - vec{1, 1, 3}), 1e-7);
+  EXPECT_EQ(place_of(app, point).number, number);
+}
+
+}  // namespace
