@@ -1,8 +1,5 @@
 #include "resolve_single/contact.h"
 
-#include <array>
-
-#include "foundation/tolerance.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
 #include "resolve_single/placing_cases.h"
@@ -48,28 +45,6 @@ std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& t
   HXL3_help_point place(surface);
   place.set_uv(u, v);
   return if_finite(at.point, surface.surface_normal(place));
-}
-
-bool HXL3_leads_beyond_end(const HXL3_fixed_constraint& to) {
-  if (to.type != HXL3_DISTANCE || !to.dimension) return false;
-  const std::array ends{to.moving_geometry, to.fixed_geometry};
-  for (int i : {0, 1}) {
-    const HXL3_geometry &curve = *ends[i], &other = *ends[1 - i];
-    const bool is_open = curve.is_curve() && curve.n_parameters() == 1 && !curve.parameter_limits().periodic;
-    const std::optional<double> t = is_open ? to.help_parameter(curve) : std::nullopt;
-    if (!t) continue;
-    const HXL3_parameter_range range = curve.parameter_limits();
-    const bool is_at_high = *t > range.high - range.tolerance(),
-               is_at_low = *t < range.low + range.tolerance();
-    if (!is_at_high && !is_at_low) continue;
-    const HXL3_curve_tangent end = evaluate_tangent(curve, *t);
-    HXL3_help_point there(other);
-    if (other.n_parameters() == 0 || !to.dimension->copy_help_point_for(other, there))
-      there.set_point(other.closest_point_to(end.point, !other.is_curve()));
-    const double ahead = dot(there.point() - end.point, end.tangent);
-    if (HXL3_length_sign(is_at_high ? ahead : -ahead) > 0) return true;
-  }
-  return false;
 }
 
 char HXL3_contact_letter(const HXL3_fixed_constraint& to) {

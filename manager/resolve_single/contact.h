@@ -14,10 +14,6 @@ std::optional<HXL3_ray_3d> HXL3_tangent_at_contact(const HXL3_fixed_constraint& 
 std::optional<HXL3_ray_3d> HXL3_normal_at_contact(const HXL3_fixed_constraint& to,
                                                   const HXL3_geometry* end = nullptr);
 
-// Whether a distance ends at the end of a curve, on either side, and leads beyond it. There it has no common
-// normal, by which the resolvers place things.
-bool HXL3_leads_beyond_end(const HXL3_fixed_constraint& to);
-
 // The letter of a constraint for geometry that is met at a place. A circle counts as the curve that it is
 // when the constraint says on which side; by its axis it says nothing about the place.
 char HXL3_contact_letter(const HXL3_fixed_constraint& to);

@@ -206,4 +206,24 @@ TEST(distance_from_evaluated, may_end_at_the_end_of_a_curve) {
     }
 }
 
+TEST(distance_from_evaluated, may_end_at_the_edge_of_a_surface) {
+  const auto arc = [](double t) { return curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}}; };
+  const auto patch = [](double u, double v) {
+    return surface_point{{u, u * u / 4, v}, {1, u / 2, 0}, {0, 0, 1}, {0, 0.5, 0}, {}, {}};
+  };
+  for (const bool is_sweep : {true, false})
+    for (const double height : {0.5, 2.5}) {  // beside an edge, and beyond a corner of the patch
+      application app;
+      geometry* surface =
+          app.fixed(is_sweep ? app.sweep(arc, {0, 0, 1}, {0, 2}) : app.surface(patch, {0, 2}, {0, 2}));
+      const vec at = {3.2, 1.6, height}, edge = {2, 1, is_sweep ? height : std::min(height, 2.0)};
+      geometry *p = app.point(at + vec{1e-6, 0, 0}), *post = app.fixed(app.point({5, 1, 1}));
+      app.distance(p, surface, length(at - edge))->to_boundary()->to_parameter(surface, 2, 1);
+      app.distance(p, post, length(at - post->at));
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_LT(length(p->at - at), 1e-5);
+    }
+}
+
 }  // namespace

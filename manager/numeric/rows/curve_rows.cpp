@@ -21,10 +21,13 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   if (!a.is_defined() || !b.is_defined()) return false;
 
   // What lies along a line doesn't count: the place slides there freely.
-  const HXL3_located_place* line = first_.kind == extent::line    ? &a
-                                   : second_.kind == extent::line ? &b
-                                                                  : nullptr;
-  const HXL3_vec_3d slide = line ? line->tangents[0].now : HXL3_vec_3d();
+  const auto slides = [](const HXL3_row_place& p) {
+    return p.kind == extent::line || p.kind == extent::sweep;
+  };
+  const HXL3_located_place* line = slides(first_) ? &a : slides(second_) ? &b : nullptr;
+  const vector* ruling =
+      line ? &line->tangents[(line == &a ? first_ : second_).kind == extent::sweep] : nullptr;
+  const HXL3_vec_3d slide = ruling ? ruling->now : HXL3_vec_3d();
   const HXL3_vec_3d offset = b.point.now - a.point.now;
   const double along = dot(offset, slide);
   const HXL3_vec_3d gap = offset - along * slide;
@@ -32,7 +35,7 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   const auto feel = [&](HXL3_equation& equation, const HXL3_vec_3d& by_offset, const HXL3_vec_3d& by_slide) {
     b.push(equation, by_offset);
     a.push(equation, -by_offset);
-    if (line) line->turn(equation, line->tangents[0], by_slide);
+    if (line) line->turn(equation, *ruling, by_slide);
   };
 
   HXL3_dir_3d apart;
@@ -49,20 +52,16 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   asked_.change(equations[0], -sign);
 
   HXL3_equation* next = equations + 1;
-  for (const auto& [kind, at] : {std::pair{&first_, &a}, {&second_, &b}}) {
-    if (!kind->has_parameters()) continue;
-    const vector& tangent = at->tangents[0];
-    const double pull = dot(gap, tangent.now);  // of the second place on the first
-    if (is_distance_ && HXL3_state_end(*next, *kind, *at, at == &a ? pull : -pull)) {
-      ++next;
-      continue;
+  for (const auto& [kind, at] : {std::pair{&first_, &a}, {&second_, &b}})
+    for (int i = 0; i < kind->parameter_count(); ++i, ++next) {
+      const vector& tangent = at->along[i];
+      const double pull = dot(gap, tangent.now);  // of the second place on the first
+      if (is_distance_ && HXL3_state_edge(*next, *kind, *at, i, at == &a ? pull : -pull)) continue;
+      const double lean = dot(tangent.now, slide);
+      next->residual = pull;
+      feel(*next, tangent.now - lean * slide, -along * tangent.now - lean * offset);
+      at->turn(*next, tangent, gap);
     }
-    const double lean = dot(tangent.now, slide);
-    next->residual = pull;
-    feel(*next, tangent.now - lean * slide, -along * tangent.now - lean * offset);
-    at->turn(*next, tangent, gap);
-    ++next;
-  }
   return true;
 }
 

@@ -4,7 +4,8 @@
 #include "numeric/rows/row_place.h"
 
 // Dimensions that end at places on curves or circles, and at the other end on a curve, a line or a point. The
-// parameters of the places are solved for too, by as many further equations.
+// parameters of the places are solved for too, by as many further equations. Surfaces that are measured at
+// their edge count as curves.
 
 // The distance. At each place it is perpendicular to the curve, but for an end beyond which it leads.
 class HXL3_curve_distance_row final : public HXL3_matrix_row {

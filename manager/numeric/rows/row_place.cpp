@@ -68,9 +68,11 @@ void HXL3_located_place::locate_on_curve() {
     point.by_number[2] = (at.point - geometry.point) / geometry.radius;
   tangents[0] = {at.tangent, {at.tangent_change}};
   is_defined_ = at.is_defined();
-  if (!place_.is_surface()) return;
-  tangents[1].now = geometry.direction;
-  find_normal();
+  if (place_.is_surface()) {
+    tangents[1].now = geometry.direction;
+    find_normal();
+  }
+  along[0] = tangents[0];
 }
 
 void HXL3_located_place::locate_on_surface() {
@@ -87,6 +89,7 @@ void HXL3_located_place::locate_on_surface() {
   }
   for (vector& each : tangents)
     if (!(make_unit(each) > HXL3_singular)) is_defined_ = false;
+  along = tangents;
   find_normal();
 }
 
@@ -115,11 +118,11 @@ void HXL3_located_place::turn(HXL3_equation& equation, const vector& direction,
 
 // --- Equations ---
 
-bool HXL3_state_end(HXL3_equation& equation, const HXL3_row_place& place, const HXL3_located_place& now,
-                    double pull) {
-  const HXL3_row_number& t = place.numbers[0];
-  if (place.kind != extent::curve || t.range().periodic) return false;
-  const double speed = length(now.point.by_number[0]);
+bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, const HXL3_located_place& now,
+                     int parameter, double pull) {
+  const HXL3_row_number& t = place.numbers[parameter];
+  if (!place.has_parameters() || t.range().periodic) return false;
+  const double speed = length(now.point.by_number[parameter]);
   const double beyond = speed * (t.value() - (pull > 0.0 ? t.range().high : t.range().low));
   if (!HXL3_is_zero_length(beyond)) return false;
   equation.residual = beyond;

@@ -23,6 +23,7 @@ struct HXL3_row_place {
     return kind == extent::line || kind == extent::plane || kind == extent::sweep;
   }
   bool has_parameters() const { return kind >= extent::curve; }
+  int parameter_count() const { return kind == extent::surface ? 2 : has_parameters(); }
 };
 
 // How many parameters are solved for, so that the dimension ends at the right place there.
@@ -43,7 +44,8 @@ class HXL3_located_place {
   // Along a line or curve. Of a surface two that are perpendicular: the second runs along the sweep, or along
   // v. Those of a plane aren't told.
   std::array<vector, 2> tangents;
-  vector normal;  // of a surface
+  vector normal;                // of a surface
+  std::array<vector, 2> along;  // each parameter; unit vectors
 
   // Says what an equation feels when the point moves, or when one of the directions changes: its derivative
   // by that vector.
@@ -60,10 +62,10 @@ class HXL3_located_place {
   bool is_defined_ = true;
 };
 
-// At the end of a curve that isn't closed, a place stays where it is when the pull along the tangent leads
-// beyond: there the equation for its parameter says only that. False elsewhere.
-bool HXL3_state_end(HXL3_equation& equation, const HXL3_row_place& place, const HXL3_located_place& now,
-                    double pull);
+// At the edge of a curve or surface that isn't closed, a place stays where it is when the pull along that
+// parameter leads beyond: there its equation says only that. False elsewhere.
+bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, const HXL3_located_place& now,
+                     int parameter, double pull);
 
 HXL3_located_place::vector cross(const HXL3_located_place::vector& a, const HXL3_located_place::vector& b);
 

@@ -76,7 +76,7 @@ void HXL3_surface_row::state_directions(HXL3_equation* equations, const HXL3_loc
     const double pull = -side_ * dot(surface.normal.now, other.tangents[0].now);
     const bool is_at_end = surface_.kind == extent::plane &&
                            constraint().as_d_node()->is_dimension(HXL3_DISTANCE) &&
-                           HXL3_state_end(equations[0], other_, other, pull);
+                           HXL3_state_edge(equations[0], other_, other, 0, pull);
     if (is_at_end) return;
     return HXL3_state_cosine(equations[0], {surface, surface.normal}, {other, other.tangents[0]});
   }
