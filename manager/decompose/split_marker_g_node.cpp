@@ -171,7 +171,7 @@ bool HXL3_split_marker_g_node::move_by(const std::vector<HXL3_placing_pair>& pai
   if (!walk.ok) return false;
 
   if (!motion.is_identity(HXL3_strict))
-    for (HXL3_g_node* node : nodes) node->geometry->apply_current_saving(motion);
+    for (HXL3_g_node* node : nodes) node->geometry->apply_current(motion);
   if (members) members->accept();
   return piece.owner_set || std::ranges::all_of(piece.split_copies, [](HXL3_g_node* copy) {
            return !has_place(*copy->split_parent()) || is_on_parent(*copy);

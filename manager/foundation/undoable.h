@@ -55,13 +55,13 @@ class HXL3_undoable {
     *this = {};
     revision_ = last_revision + 1;
   }
-  void enable_undo() { records_undo_ = true; }
-  bool undo_enabled() const { return records_undo_ && HXL3_current_globals().undo_enabled; }
 
   // Opens a step that starts where the value was before all others.
   void set_inverse_of_total() { set(is_folded_ ? unchanged : inverse(total_)); }
-  // Opens a step: with undo from the present state, without it from the initial one.
-  void set_undo_change() { undo_enabled() ? clear() : set_inverse_of_total(); }
+  // Opens a step that goes on from the present state, or from the initial one when undo is off.
+  void set_undo_change() {
+    HXL3_current_g3_globals().undo_enabled ? clear() : set_inverse_of_total();
+  }
 
   // Turns the change into the way back to the initial state; a second call turns it round again.
   void undo() {
@@ -110,7 +110,6 @@ class HXL3_undoable {
   }
 
   std::uint32_t revision_ = 1;
-  bool records_undo_ = false;
   bool is_folded_ = false;    // the change contains the total
   bool is_inverted_ = false;  // the change leads from the new state back
   std::array<Change, 2> copies_{};

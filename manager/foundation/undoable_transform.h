@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "foundation/transform_3d.h"
 #include "foundation/undoable.h"
 
@@ -18,7 +16,7 @@ struct HXL3_geometry_change {
 };
 
 // The base of every geometry: how it was moved from the place that its source gives, in steps that can be
-// undone. Where undo is recorded, a step can start from a saved place instead.
+// undone.
 class HXL3_undoable_transform {
  public:
   HXL3_undoable_transform() = default;
@@ -28,8 +26,8 @@ class HXL3_undoable_transform {
 
   virtual void set_transform(const HXL3_transform_3d& motion);
   virtual void set_value(double value);
-  // Opens a step and takes the geometry to `place`, seen from where its source has it. With undo recorded, it
-  // makes `motion` instead, if given.
+  // Opens a step and takes the geometry to `place`, seen from where its source has it. With undo on, it makes
+  // `motion` instead, if given.
   virtual void apply_change(const HXL3_transform_3d& place, const HXL3_transform_3d* motion);
   virtual void set_inverse_of_total();
   virtual void clear_change();
@@ -39,9 +37,6 @@ class HXL3_undoable_transform {
   virtual void merge();
   virtual void commit();
   virtual void apply_current(const HXL3_transform_3d& motion);
-  // Saves the place before the motion, unless this step has saved one.
-  virtual void apply_current_saving(const HXL3_transform_3d& motion);
-  virtual void set_saved(const HXL3_transform_3d* place);  // null forgets it
   virtual void add_to_value(double growth);
 
   // The change of the current phase: nothing in phase 0.
@@ -49,8 +44,7 @@ class HXL3_undoable_transform {
   double current_value() const { return change_.current().value; }
   std::uint32_t revision() const { return change_.revision(); }
 
-  void enable_undo() { change_.enable_undo(); }
-  bool undo_enabled() const { return change_.undo_enabled(); }
+  static bool undo_enabled() { return HXL3_current_g3_globals().undo_enabled; }
 
   HXL3_transform_3d full_transform() const { return current_transform() * change_.total().motion; }
   HXL3_transform_3d motion_since_start() const {  // of all steps that can be undone
@@ -59,13 +53,8 @@ class HXL3_undoable_transform {
   HXL3_transform_3d compose_total_with_current() const {
     return change_.total().motion * current_transform();
   }
-  // The motion of the current step, seen from the place that a step of `reference` starts at.
-  HXL3_transform_3d current_change(const HXL3_undoable_transform& reference) const;
+  HXL3_transform_3d step_motion() const;  // since the step was opened
 
  private:
   HXL3_undoable<HXL3_geometry_change> change_;
-  // The place to go back to, and the one that the current step will leave, which phase 1 alone touches. Few
-  // geometries have any.
-  std::shared_ptr<const HXL3_transform_3d> saved_;
-  std::shared_ptr<const HXL3_transform_3d> next_saved_;
 };

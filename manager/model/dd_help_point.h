@@ -56,7 +56,6 @@ class HXL3_dd_help_point {
   void move_uv_to(double u, double v);
   bool nudge(double scale);  // along the geometry, off a place where solving is stuck; false for a mere point
 
-  void enable_undo() { change_.enable_undo(); }
   void reset() { change_.reset(); }
   void set_undo_change();
   void undo() { change_.undo(); }

@@ -226,7 +226,6 @@ void HXL3_dimension_data::reload_free_help_points() {
   for (HXL3_dimension_end& end : ends_) {
     if (!end.help_point) continue;
     end.help_point->held_1 = end.help_point->held_2 = false;
-    end.help_point->enable_undo();  // each step goes on from where the last one has left it
     end.help_point->set_undo_change();
     if (!is_internal_ && !end.help_point->is_fixed()) reload_end(end);
   }
@@ -248,9 +247,6 @@ void HXL3_dimension_data::reset_help_point_for(const HXL3_geometry& g) {
   if (HXL3_dd_help_point* found = help_point_for(g)) found->reset();
 }
 
-void HXL3_dimension_data::enable_help_undo() {
-  if (!is_internal_) for_each_help_point([](HXL3_dd_help_point& p) { p.enable_undo(); });
-}
 void HXL3_dimension_data::undo_help_points() {
   for_each_help_point([](HXL3_dd_help_point& p) { p.undo(); });
 }

@@ -108,7 +108,6 @@ class HXL3_dimension_data {
   void reload_fixed_help_points();  // the others
   void reset_help_points();         // back, for a new attempt
   void reset_help_point_for(const HXL3_geometry& end);
-  void enable_help_undo();
   void undo_help_points();   // to the initial state
   void merge_help_points();  // to the previous state
   void commit_help_points();

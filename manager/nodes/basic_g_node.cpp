@@ -78,5 +78,4 @@ void HXL3_basic_g_node::erase_auxiliary() {
 
 void HXL3_basic_g_node::hand_over_geometry() {
   solve_state = HXL3_solve_state::solved;
-  enable_undo();
 }

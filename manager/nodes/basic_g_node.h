@@ -78,7 +78,6 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
   virtual void report_status(HXL3_undo_mode) {}  // what changed since then
   virtual void output_to_application() {}
-  virtual void enable_undo() {}
   virtual void undo_to_initial() {}
   virtual void undo_to_previous() { status.swap(HXL3_UNDO_TO_PREVIOUS); }
   virtual void save_as_previous() { status.save_as_previous(); }

@@ -106,7 +106,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void swap_status(HXL3_undo_mode which) override;
   void report_status(HXL3_undo_mode since) override;
   void output_to_application() override;
-  void enable_undo() override;
   void undo_to_initial() override;
   void undo_to_previous() override;
   void save_as_previous() override;

@@ -24,7 +24,6 @@ void HXL3_g_node::reset() {
 
 void HXL3_g_node::start_step() {
   passed_verdict = HXL3_solve_state::never_evaluated;
-  geometry->enable_undo();  // each step goes on from where the last one has left it
   geometry->set_undo_change();
   if (move_record) apply_move_record();
   clear_split_done();
@@ -95,10 +94,6 @@ void HXL3_g_node::output_to_application() {
 }
 
 // --- Undo ---
-
-void HXL3_g_node::enable_undo() {
-  if (type != HXL3_g_node_type::none) geometry->enable_undo();
-}
 
 void HXL3_g_node::undo_to_initial() { geometry->undo(); }
 

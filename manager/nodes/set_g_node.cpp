@@ -238,11 +238,6 @@ void HXL3_set_g_node::collect_member_changes() {
   }
 }
 
-void HXL3_set_g_node::enable_undo() {
-  HXL3_g_node::enable_undo();
-  for (HXL3_si_node& entry : member_list) entry.member.enable_undo();
-}
-
 void HXL3_set_g_node::erase_auxiliary() {
   if (is_auxiliary()) return destroy();
   clear_internal_geometry();

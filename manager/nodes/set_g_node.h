@@ -90,7 +90,6 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   void reset() override;
   void settle_definition() override;
-  void enable_undo() override;
   void erase_auxiliary() override;
   bool is_known(bool fixed_only) const override;  // some member that has to be placed is
   void after_fix_change() override;

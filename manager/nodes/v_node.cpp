@@ -111,10 +111,6 @@ void HXL3_v_node::requeue_linked(HXL3_g_node_list& list) {
   if (HXL3_variable_g_node* variable = variable_node()) variable->take_into(list);
 }
 
-void HXL3_v_node::leave_subdiagram(HXL3_subdiagram&) {
-  if (data_) data_->enable_help_undo();
-}
-
 // --- Status ---
 
 HXL3_d_node_status HXL3_v_node::reported_status_of() const { return HXL3_reported_status(status_); }

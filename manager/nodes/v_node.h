@@ -91,7 +91,7 @@ class HXL3_v_node : public HXL3_node {
   // --- Numerical solution (numeric/) ---
 
   virtual void mark_solved_numerically() { set_status(HXL3_solve_state::solved); }
-  virtual void leave_subdiagram(HXL3_subdiagram&);
+  virtual void leave_subdiagram(HXL3_subdiagram&) {}
   virtual void hand_over(HXL3_g_node_list&) {}
   virtual void hand_over_outside_end(HXL3_subdiagram&, HXL3_g_node_list&) {}
 

@@ -6,9 +6,9 @@
 
 namespace {
 
-HXL3_transform_3d motion_of(HXL3_g_node& neighbour, const HXL3_g_node& node) {
+HXL3_transform_3d motion_of(HXL3_g_node& neighbour) {
   const HXL3_set_g_node* set = neighbour.rigid_set();
-  return set ? set->member_transform(neighbour) : neighbour.geometry->current_change(*node.geometry);
+  return set ? set->member_transform(neighbour) : neighbour.geometry->step_motion();
 }
 
 }  // namespace
@@ -31,7 +31,7 @@ HXL3_neighbour_motion::HXL3_neighbour_motion(HXL3_g_node& node) {
   // One or two neighbours that stay don't hold back what follows the others.
   const bool are_few = neighbours.count() <= most_told;
   for (HXL3_g_node* neighbour : neighbours) {  // that of the oldest constraint first
-    const HXL3_transform_3d motion = motion_of(*neighbour, node);
+    const HXL3_transform_3d motion = motion_of(*neighbour);
     if (!are_few || !motion.is_identity()) motions_.add(motion);
     if (motions_.size() == most_told) break;
   }

@@ -18,11 +18,6 @@ int HXL3_resolved_set::component_number() const { return leader_.component_numbe
 
 void HXL3_resolved_set::settle_definition() { solve_state = leader_.solve_state; }
 
-void HXL3_resolved_set::enable_undo() {
-  leader_.enable_undo();
-  for (HXL3_g_node* follower : followers()) follower->enable_undo();
-}
-
 bool HXL3_resolved_set::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int&) {
   move_to_list(&resolved);
   return true;

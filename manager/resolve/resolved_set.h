@@ -14,7 +14,6 @@ class HXL3_resolved_set : public HXL3_basic_g_node {
   bool is_auxiliary() const override { return true; }
   int component_number() const override;
   void settle_definition() override;
-  void enable_undo() override;
 
   HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,

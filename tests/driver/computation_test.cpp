@@ -29,7 +29,6 @@ class placed_node : public HXL3_g_node {
   HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int& taken) override {
     solve_state = HXL3_solve_state::solved;
-    enable_undo();
     while (h_count > 0) h_nodes.first()->d_node().mark_used_and_solved();
     move_to_list(&resolved);
     taken = place ? 3 : 0;

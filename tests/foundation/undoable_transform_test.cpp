@@ -71,27 +71,16 @@ TEST_F(undoable, a_geometry_moves_and_grows_in_steps) {
   EXPECT_EQ(geometry.current_value(), -2);
 }
 
-TEST_F(undoable, a_motion_starts_where_the_step_of_the_reference_does) {
-  const HXL3_transform_3d first = random.motion(), second = random.motion();
-  HXL3_undoable_transform geometry, reference;
-  geometry.apply_current(first);
-  geometry.commit();
-  geometry.set_transform(second);
-  EXPECT_TRUE(same_place(geometry.current_change(reference), second * first));
-  reference.enable_undo();
-  EXPECT_TRUE(same_place(geometry.current_change(reference), second));
-}
-
 // With or without undo, in either phase, a place is reached from whatever was done before.
 TEST_F(undoable, apply_change_reaches_the_place) {
   const HXL3_transform_3d place = random.motion();
-  for (const bool records_undo : {false, true})
+  for (const bool has_undo : {false, true})
     for (const int phase : {1, 2}) {
       HXL3_phase_scope scope(phase);
+      settings.undo_enabled = has_undo;
       HXL3_undoable_transform geometry;
-      if (records_undo) geometry.enable_undo();
       for (int step = 0; step < 3; ++step) {
-        geometry.apply_current_saving(random.motion());
+        geometry.apply_current(random.motion());
         geometry.commit();
         geometry.apply_change(place, nullptr);
         EXPECT_TRUE(same_place(geometry.full_transform(), place));
@@ -99,18 +88,15 @@ TEST_F(undoable, apply_change_reaches_the_place) {
     }
 }
 
-TEST_F(undoable, a_step_starts_from_the_saved_place) {
+TEST_F(undoable, a_step_goes_on_from_the_last_one_unless_undo_is_off) {
   HXL3_undoable_transform geometry;
-  geometry.enable_undo();
-  const HXL3_transform_3d start = random.motion();
-  geometry.apply_current(start);
-  geometry.commit();
-  geometry.clear_change();
-  geometry.apply_current_saving(random.motion());  // leaves the start as the place to go back to
-  geometry.apply_current_saving(random.motion());
+  const HXL3_transform_3d first = random.motion(), second = random.motion();
+  geometry.apply_current(first);
   geometry.commit();
   geometry.set_undo_change();
-  EXPECT_TRUE(same_place(geometry.full_transform(), start));
+  EXPECT_TRUE(same_place(geometry.full_transform(), first));
+  geometry.apply_current(second);
+  EXPECT_TRUE(same_place(geometry.step_motion(), second));
 
   settings.undo_enabled = false;
   geometry.set_undo_change();

@@ -42,8 +42,7 @@ TEST_F(dimension_help_points, stays_on_the_side_of_round_geometry_that_it_starte
   }
 }
 
-// The application has moved the ball since, but each evaluation starts from where the first one did.
-TEST_F(dimension_help_points, starts_each_step_at_the_same_place_of_its_geometry) {
+TEST_F(dimension_help_points, go_on_with_their_geometry_from_step_to_step) {
   auto* ball = app.sphere({0, 0, 0}, 2);
   auto* distance = app.distance(ball, app.point({0, 5, 0}), 3)->to_point(ball, {0, 2, 0});
   joined d(*this, distance);
@@ -57,21 +56,21 @@ TEST_F(dimension_help_points, starts_each_step_at_the_same_place_of_its_geometry
     d.data.undo_help_points();
     output();
   };
-  for (int step = 0; step < 2; ++step) {
+  for (double start : {0.0, 9.0}) {
     for_both([](HXL3_geometry& g) { g.set_undo_change(); });
     d.data.reload_free_help_points();
     HXL3_help_point place(d.g1);
     HXL3_help_point_location(d.g1, d.data, place);
-    EXPECT_TRUE(coincident(place.point(), {0, 2, 0}));
+    EXPECT_TRUE(coincident(place.point(), {start, 2, 0}));
 
     for_both([](HXL3_geometry& g) { g.apply_current(HXL3_transform_3d::translation_by({9, 0, 0})); });
     HXL3_dimension_refresh_help_points(d.data, d.g1, d.g2, d.data.position_code);
     output();
-    EXPECT_NEAR(distance->first.point.x, 9, 1e-9);
+    EXPECT_NEAR(distance->first.point.x, start + 9, 1e-9);
     undo();
     EXPECT_NEAR(distance->first.point.x, 0, 1e-9);
     undo();
-    EXPECT_NEAR(distance->first.point.x, 9, 1e-9);
+    EXPECT_NEAR(distance->first.point.x, start + 9, 1e-9);
 
     for_both([](HXL3_geometry& g) { g.commit(), g.update_cache(); });
     d.data.commit_help_points();

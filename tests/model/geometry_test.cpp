@@ -45,7 +45,6 @@ class geometry : public testing::Test, protected current_system {
 TEST_F(geometry, hands_its_motion_to_the_application_and_takes_it_back) {
   auto* ball = app.sphere({1, 2, 3}, 2);
   HXL3_geometry g = read(ball);
-  g.enable_undo();
 
   g.set_undo_change();
   g.apply_current(HXL3_transform_3d::translation_by(up));
@@ -134,7 +133,6 @@ TEST_F(geometry, knows_the_class_of_its_direction) {
 TEST_F(geometry, a_place_on_a_circle_moves_with_it) {
   auto* ring = app.circle({0, 0, 0}, {1, 2, 3}, 2);
   HXL3_geometry g = read(ring);
-  g.enable_undo();
   const HXL3_vec_3d place = g.evaluate(0.5).point;
   // The turn has a part about the circle's own axis, which the application can't tell us of.
   const HXL3_transform_3d motion =

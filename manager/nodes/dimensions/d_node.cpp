@@ -92,7 +92,6 @@ void HXL3_d_node::refresh_between_known() {
 void HXL3_d_node::update_record() {
   if (!data_ || joins_points() || is_star()) return;  // a star tells its arms which sides they are on
   data_->update(*g_node_1()->geometry, *g_node_2()->geometry);
-  if (between_known) data_->enable_help_undo();
 }
 
 void HXL3_d_node::merge_reported_status(HXL3_d_node_status s) {
@@ -158,7 +157,6 @@ HXL3_h_node* HXL3_d_node::half_outside(const HXL3_subdiagram& subdiagram) const 
 
 void HXL3_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
   if (HXL3_h_node* half = half_outside(subdiagram)) half->set_used();
-  HXL3_v_node::leave_subdiagram(subdiagram);
 }
 
 void HXL3_d_node::hand_over(HXL3_g_node_list& list) {

@@ -81,7 +81,6 @@ void HXL3_symmetric_d_node::join_radii() {
 
 void HXL3_symmetric_d_node::update_record() {
   data_->update(*g_node_1()->geometry, *g_node_2()->geometry, plane_.geometry.get());
-  if (between_known) data_->enable_help_undo();
 }
 
 // --- What became of it ---

@@ -161,7 +161,6 @@ bool HXL3_variable_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_l
     } else {
       decisive.partner.mark_used_and_solved();
       decisive.partner.requeue_ends(unknown);
-      if (is_angle()) enable_undo();
     }
   }
   solve_state = HXL3_solve_state::solved;

@@ -66,7 +66,6 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   void settle_definition() override;
   void report_status(HXL3_undo_mode since) override;
   void output_to_application() override;
-  void enable_undo() override { value_.change.enable_undo(); }
   void undo_to_initial() override;
   void undo_to_previous() override;
   void save_as_previous() override;
