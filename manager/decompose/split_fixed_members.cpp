@@ -6,8 +6,8 @@
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 
-// A free set that has fixed members can only be solved with others once constraints say where these are: the
-// set keeps copies of them, which must coincide with the originals.
+// A free set may only move about its fixed members. Constraints say so, like all that holds sets: it keeps
+// copies of these members, which must coincide with the originals.
 
 namespace {
 
@@ -21,13 +21,10 @@ void tie_to_parent(HXL3_g_node& member, HXL3_g_node& copy) {
 
 }  // namespace
 
-bool HXL3_set_g_node::split_fixed_members(HXL3_g_node_list& list) {
+void HXL3_set_g_node::split_fixed_members(HXL3_g_node_list& list) {
   std::vector<HXL3_g_node*> fixed;
-  for (HXL3_g_node& member : HXL3_members_to_place(*this)) {
-    if (member.level() != HXL3_level::fixed) continue;
-    if (member.geometry->n_dof() == 6) return false;
-    fixed.push_back(&member);
-  }
+  for (HXL3_g_node& member : HXL3_members_to_place(*this))
+    if (member.level() == HXL3_level::fixed) fixed.push_back(&member);
 
   std::vector<HXL3_h_node*> inner;
   for (HXL3_g_node* member : fixed)
@@ -44,5 +41,4 @@ bool HXL3_set_g_node::split_fixed_members(HXL3_g_node_list& list) {
     else
       half->d_node().make_pending();
   }
-  return true;
 }

@@ -57,7 +57,6 @@ HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, co
                                                          HXL3_drag_result* result,
                                                          HXL3_drag_transformation transformation,
                                                          HXL3_drag_mode drag_mode, HXL3_drag_option option) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::dynamic_evaluate");
   if (!result) return HXL3_FULL;
   *result = HXL3_DRAG_FAILED;
@@ -83,7 +82,6 @@ HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(HXL3_g_node* dragged, c
 HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, const double* point,
                                                          const double* direction, HXL3_drag_result* result,
                                                          HXL3_drag_mode drag_mode, HXL3_drag_option option) {
-  const HXL3_current_system_scope current(this);
   const HXL3_timer timer("HXL3_idimension_system::dynamic_evaluate");
   if (!result) return HXL3_FULL;
   *result = HXL3_DRAG_FAILED;

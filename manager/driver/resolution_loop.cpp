@@ -243,8 +243,6 @@ bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_grou
   HXL3_g_node_list sought(&node_lists);
   node_lists.unresolved_g_nodes.move_all_to(sought);
   node_lists.seek_list = &sought;
-  for (HXL3_set_g_node& set : HXL3_sets_of(sought))
-    if (!set.level_not_0() && set.is_known(true)) set.split_fixed_members(sought);
 
   // One group after the other, until one has relieved nodes that can perhaps be taken out alone. Fixed
   // ones can wait.

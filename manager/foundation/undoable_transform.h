@@ -44,7 +44,7 @@ class HXL3_undoable_transform {
   double current_value() const { return change_.current().value; }
   std::uint32_t revision() const { return change_.revision(); }
 
-  static bool undo_enabled() { return HXL3_current_g3_globals().undo_enabled; }
+  static bool undo_enabled() { return HXL3_current_globals().undo_enabled; }
 
   HXL3_transform_3d full_transform() const { return current_transform() * change_.total().motion; }
   HXL3_transform_3d motion_since_start() const {  // of all steps that can be undone

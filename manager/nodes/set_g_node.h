@@ -109,8 +109,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   void requeue_with_relatives(HXL3_g_node_list& list) override;  // its members
   void close_resolution() override {}                            // it keeps its state
 
-  // Puts split copies in the place of fixed members. False when one of them leaves the set no freedom.
-  bool split_fixed_members(HXL3_g_node_list& list);
+  void split_fixed_members(HXL3_g_node_list& list);
 
   // --- Moving ---
 

@@ -170,12 +170,12 @@ TEST_F(rigid_sets, keep_copies_of_fixed_members) {
   HXL3_g_node& edge = line();
   HXL3_set_g_node& set = rigid_set({&a, &b, &edge});
   dimension(HXL3_DISTANCE, a, b);
-  ASSERT_TRUE(set.split_fixed_members(lists.unknown_g_nodes));
+  set.split_fixed_members(lists.unknown_g_nodes);
   EXPECT_TRUE(a.children.empty() && edge.children.empty());
 
   fixed(a);
   fixed(edge);
-  ASSERT_TRUE(set.split_fixed_members(lists.unknown_g_nodes));
+  set.split_fixed_members(lists.unknown_g_nodes);
   HXL3_g_node &copy = *a.children.front(), &edge_copy = *edge.children.front();
   EXPECT_FALSE(a.is_in_rigid_set() || edge.is_in_rigid_set() || set.is_known(true));
   EXPECT_TRUE(copy.is_in_rigid_set() && edge_copy.is_in_rigid_set());

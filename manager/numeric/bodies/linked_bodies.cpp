@@ -14,8 +14,10 @@
 #include "nodes/set_g_node.h"
 
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
-  HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
-  if (!original || original->level_not_0()) return nullptr;
+  HXL3_g_node *own = node.as_any_g_node(), *original = node.as_basic_g_node()->as_any_g_node();
+  if (!original) return nullptr;
+  const bool stands_for_held = own && own->split_parent() && own->rigid_set();  // a fixed member
+  if (original->level_not_0() && !stands_for_held) return nullptr;
   HXL3_set_g_node* set = original->rigid_set();
   if (!set) return original;
   return set->level_not_0() ? nullptr : set;
@@ -26,6 +28,11 @@ std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
   for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()})
     if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
   return bodies;
+}
+
+bool HXL3_holds_member(HXL3_d_node& d) {
+  HXL3_g_node &held = *d.given_g_node_1(), &copy = *d.given_g_node_2();
+  return held.level() == HXL3_level::fixed && copy.split_parent() == &held && copy.rigid_set();
 }
 
 void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
@@ -47,7 +54,8 @@ HXL3_whole_bodies::HXL3_whole_bodies(const HXL3_linked_bodies& linked) {
   for (HXL3_g_node* body : linked.bodies) {
     if (HXL3_set_g_node* set = body->as_set_g_node())
       for (HXL3_si_node& entry : set->member_list)
-        if (std::exchange(entry.loose, false)) cut_off_.push_back(&entry);
+        if (entry.member.raw_level == HXL3_level::free && std::exchange(entry.loose, false))
+          cut_off_.push_back(&entry);
     if (!body->radial_copy) continue;
     for (HXL3_hr_node& entry : HXL3_removable(body->radial_copy->radius_entries))
       if (&entry.given_g_node == body) {
@@ -160,7 +168,7 @@ std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& ask
 std::vector<HXL3_d_node*> asked_constraints(const HXL3_node_lists& lists, auto accepts) {
   std::vector<HXL3_d_node*> asked;
   for (HXL3_d_node& d : lists.d_nodes)
-    if (!d.between_known && !d.is_internal() && accepts(d)) asked.push_back(&d);
+    if (!d.between_known && (!d.is_internal() || HXL3_holds_member(d)) && accepts(d)) asked.push_back(&d);
   return asked;
 }
 bool is_any(const HXL3_d_node&) { return true; }

@@ -16,6 +16,9 @@ HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
 // The free bodies at the ends of a constraint, and that of the plane that mirrors them.
 std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d);
 
+// Whether it ties a free body to one of its members that is fixed.
+bool HXL3_holds_member(HXL3_d_node& d);
+
 // Nothing asks for one.
 bool HXL3_may_have_any_radius(HXL3_g_node& body);
 

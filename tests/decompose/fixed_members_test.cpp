@@ -1,0 +1,59 @@
+// Free bodies with a fixed member move about it: a member may only slide and turn in itself.
+
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+#include "interface/enumeration_names.h"
+
+namespace {
+
+using in_memory::geometry;
+
+const vec z{0, 0, 1};
+
+geometry* pivot(application& app, HXL3_g_type kind, const vec& at) {
+  return app.fixed(kind == HXL3_POINT  ? app.point(at)
+                   : kind == HXL3_LINE ? app.line(at, z)
+                                       : app.plane(at, z));
+}
+
+class fixed_member : public testing::TestWithParam<HXL3_g_type> {
+ protected:
+  application app;
+};
+
+TEST_P(fixed_member, stays_when_its_body_is_mated_to_a_free_one) {
+  auto *ball = app.sphere({1, 0, 0}, 1), *other = app.sphere({0, 0.5, 0.2}, 1);
+  app.set({pivot(app, GetParam(), {3, 0, 0}), ball, app.point({1, 5, 1})});
+  app.set({other, app.point({-3, 1, 0}), app.point({-2, -4, 1})});
+  app.tangent(ball, other);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+TEST_P(fixed_member, stays_when_its_body_hangs_on_rods) {
+  auto* body = app.set({pivot(app, GetParam(), {})});
+  for (int i : {0, 1}) {
+    auto *hook = app.fixed(app.point({2, 5.0 * i, 6})), *eye = app.point({4, 3.0 * i, 1});
+    app.distance(hook, eye, length(hook->at - eye->at));
+    eye->move(motion::rotation({}, z, 0.1));
+    app.move_to_set(eye, body);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+// Two distances that are one too many are left to all bodies together.
+TEST_P(fixed_member, stays_when_bodies_are_placed_together) {
+  auto *ball = app.sphere({1, 0.3, 0.2}, 1), *other = app.sphere({1, 3, 0}, 1);
+  app.set({pivot(app, GetParam(), {}), ball, app.point({1, 1, 1})});
+  app.set({other, app.point({1, 5, 1}), app.point({-2, 4, 1})});
+  for (int i = 0; i < 2; ++i) app.distance(ball, other, 3);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+INSTANTIATE_TEST_SUITE_P(of, fixed_member, testing::Values(HXL3_POINT, HXL3_LINE, HXL3_PLANE),
+                         [](const auto& kind) { return HXL3_name_of(kind.param); });
+
+}  // namespace
