@@ -46,7 +46,9 @@ bool lies_within_body(HXL3_v_node& v) {
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists) {
   std::vector<HXL3_tie> asked;
   const auto add = [&asked](HXL3_v_node& v) {
-    if (v.between_known || v.is_internal() || lies_within_body(v)) return;
+    HXL3_d_node* d = v.as_d_node();
+    const bool is_asked = !v.is_internal() || (d && HXL3_holds_member(*d));
+    if (v.between_known || !is_asked || lies_within_body(v)) return;
     if (nodes joined = nodes_at(v); !joined.empty()) asked.push_back({&v, std::move(joined)});
   };
   for (HXL3_d_node& d : lists.d_nodes) add(d);
