@@ -27,6 +27,14 @@ bool is_open(const HXL3_split_edge* edge) {
          std::ranges::any_of(edge->halves, [](const HXL3_h_node* half) { return half->is_open(); });
 }
 
+// Its shape follows other geometry, so it doesn't move along with a piece.
+bool has_dependent_shape(const HXL3_split_edge* edge) {
+  const auto is_dependent = [](const HXL3_split_vertex* end) {
+    return end->g_node && end->g_node->is_first_of_dependence();
+  };
+  return is_dependent(edge->tail) || is_dependent(edge->head);
+}
+
 bool is_direction_known(const HXL3_g_node& g) {
   const HXL3_parallel_class* parallels = g.parallel_class_record();
   return g.level_not_0() || (parallels && parallels->representative()->level_not_0());
@@ -47,6 +55,7 @@ bool hangs_on_known(const HXL3_split_vertex* end, const HXL3_split_component& pi
 
 bool HXL3_split::unsplittable_piece(const HXL3_split_component& piece) const {
   if (piece.is_bond || std::ranges::none_of(piece.edges, is_open)) return true;
+  if (std::ranges::any_of(piece.edges, has_dependent_shape)) return true;
   const auto& [first, second] = piece.ends;
   // Rigid sets are cut loose by means of their own (resolve/resolve_set.cpp), so the graph is left alone at
   // their members, and at what is identical to one.

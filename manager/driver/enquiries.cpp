@@ -9,6 +9,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/mobility.h"
+#include "numeric/subdiagram_geometry_entry.h"
 
 // --- Statuses, as the last evaluation left them. The coarsest option may have been chosen since ---
 
@@ -49,11 +50,12 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
       break;
     }
 
-  const HXL3_transform_3d& motion = g->geometry->current_transform();
-  const bool has_moved = !motion.is_identity(true);
-  if (matrix) (has_moved ? motion : HXL3_transform_3d{}).to_4x4(matrix);
+  HXL3_geometry_change change{g->geometry->current_transform(), g->geometry->current_value()};
+  if (g->geometry_entry) change = g->geometry_entry->change() * change;
+  const bool has_moved = !change.motion.is_identity(true);
+  if (matrix) (has_moved ? change.motion : HXL3_transform_3d{}).to_4x4(matrix);
   // In P3 mode radii are held.
-  const double growth = g->geometry->has_radius() && !p3_set ? g->geometry->current_value() : 0.0;
+  const double growth = g->geometry->has_radius() && !p3_set ? change.value : 0.0;
   const bool has_grown = std::abs(growth) >= HXL3_current_globals().numeric_length_tolerance;
   if (radius_change) *radius_change = growth;
   return (has_moved ? 1 : 0) | (has_grown ? 2 : 0);

@@ -22,8 +22,7 @@ void HXL3_dependent_shapes::add(HXL3_g_node& shape, HXL3_subdiagram_geometry_ent
   dependences_.push_back({&shape, &followed});
   if (std::ranges::find(shapes_, &shape) == shapes_.end()) shapes_.push_back(&shape);
   std::ranges::stable_sort(shapes_, {}, [this](const HXL3_g_node* each) { return depth(*each); });
-  if (std::ranges::find(followed_, &followed, &followed_geometry::entry) == followed_.end())
-    followed_.push_back({&followed, {}, 0.0});
+  if (std::ranges::find(followed_, &followed) == followed_.end()) followed_.push_back(&followed);
 }
 
 int HXL3_dependent_shapes::depth(const HXL3_g_node& shape) const {
@@ -42,10 +41,10 @@ bool HXL3_dependent_shapes::follows(const HXL3_g_node& shape, const HXL3_g_node&
 
 std::vector<int> HXL3_dependent_shapes::columns_of(const HXL3_g_node& shape) const {
   std::vector<int> columns;
-  for (const followed_geometry& each : followed_) {
-    if (!follows(shape, node_of(*each.entry))) continue;
-    for (const HXL3_body::freedom& f : each.entry->carrier->body) columns.push_back(f.column);
-    if (each.entry->number.column >= 0) columns.push_back(each.entry->number.column);
+  for (const HXL3_subdiagram_geometry_entry* each : followed_) {
+    if (!follows(shape, node_of(*each))) continue;
+    for (const HXL3_body::freedom& f : each->carrier->body) columns.push_back(f.column);
+    if (each->number.column >= 0) columns.push_back(each->number.column);
   }
   keep_each_once(columns);
   return columns;
@@ -61,25 +60,6 @@ std::vector<int> HXL3_dependent_shapes::all_columns() const {
   return columns;
 }
 
-// --- Shapes ---
-
-void HXL3_dependent_shapes::shape_all() const {
+void HXL3_dependent_shapes::follow() const {
   for (HXL3_g_node* shape : shapes_) shape->reset_subtree(false);
-}
-
-void HXL3_dependent_shapes::follow() {
-  for (followed_geometry& each : followed_) {
-    HXL3_geometry& geometry = *node_of(*each.entry).geometry;
-    each.start = geometry.current_transform();
-    each.start_value = geometry.current_value();
-    geometry.apply_current(each.entry->carrier->body.place().motion());
-    if (geometry.has_radius()) geometry.move_radius_to(each.entry->number.value);
-  }
-  shape_all();
-  for (const followed_geometry& each : followed_) {
-    HXL3_g_node& node = node_of(*each.entry);
-    if (std::ranges::find(shapes_, &node) != shapes_.end()) continue;  // it was shaped in its place
-    node.geometry->set_transform(each.start);
-    node.geometry->set_value(each.start_value);
-  }
 }

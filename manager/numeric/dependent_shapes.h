@@ -7,12 +7,12 @@
 class HXL3_g_node;
 
 // Geometry of a group whose shape follows other geometry of it (HXL3_DEPENDENCE). How, only the application
-// knows: it is shown where everything has moved, and answers for the new shape from then on. So what the
-// equations feel through such a shape is found by differences.
+// knows: it asks where everything has moved (HXL3_enquire_transform2), and answers for the new shape from
+// then on. So what the equations feel through such a shape is found by differences.
 class HXL3_dependent_shapes {
  public:
   HXL3_dependent_shapes() = default;
-  ~HXL3_dependent_shapes() { shape_all(); }  // as the nodes stand in the end
+  ~HXL3_dependent_shapes() { follow(); }  // to where the nodes stand in the end
   HXL3_dependent_shapes(const HXL3_dependent_shapes&) = delete;
   HXL3_dependent_shapes& operator=(const HXL3_dependent_shapes&) = delete;
 
@@ -22,24 +22,18 @@ class HXL3_dependent_shapes {
   std::vector<int> columns_of(const HXL3_g_node& shape) const;
   std::vector<int> all_columns() const;
 
-  void follow();  // to the present places
+  void follow() const;  // to the present places
 
  private:
   struct dependence {
     HXL3_g_node* shape;
     HXL3_subdiagram_geometry_entry* followed;
   };
-  struct followed_geometry {
-    HXL3_subdiagram_geometry_entry* entry;
-    HXL3_transform_3d start;
-    double start_value;
-  };
 
   int depth(const HXL3_g_node& shape) const;  // how many shapes follow one another up to this one
   bool follows(const HXL3_g_node& shape, const HXL3_g_node& other) const;
-  void shape_all() const;
 
   std::vector<dependence> dependences_;
   std::vector<HXL3_g_node*> shapes_;  // each after those that it follows
-  std::vector<followed_geometry> followed_;
+  std::vector<HXL3_subdiagram_geometry_entry*> followed_;
 };

@@ -21,6 +21,12 @@ class HXL3_subdiagram_geometry_entry {
     if (place.geometry().has_radius()) place.radius = number.value;
   }
 
+  // What the iteration has done so far, while the geometry itself stays where it was.
+  HXL3_geometry_change change() const {
+    return {carrier->body.place().motion(),
+            place.geometry().has_radius() ? number.value - number.start : 0.0};
+  }
+
   HXL3_basic_g_node& node;
   HXL3_geometry_eval_cache place;  // of nothing for a variable or an equal-size group
   HXL3_body body;

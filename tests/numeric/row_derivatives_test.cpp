@@ -237,7 +237,10 @@ class following_node : public HXL3_g_node {
         followed_(followed) {
     following_node::rebuild_geometry();
   }
-  void rebuild_geometry() override { end_ = followed_.geometry->position(); }
+  void rebuild_geometry() override {
+    const HXL3_subdiagram_geometry_entry* entry = followed_.geometry_entry;
+    end_ = entry ? entry->place.point : followed_.geometry->position();
+  }
 
  private:
   const HXL3_g_node& followed_;

@@ -4,26 +4,59 @@
 
 namespace {
 
-// A curve from the origin to a point that moves. Whoever shapes it has to ask where the point has gone.
+using in_memory::geometry;
+
+// A curve from the origin to a point, wherever that goes. Whoever shapes it has to ask where the point is
+// now.
+struct string_to {
+  geometry *end, *curve;
+
+  string_to(application& app, const vec& at) : end(app.point(at)) {
+    curve = app.curve(
+        [&app, this](double t) {
+          double motion[4][4] = {};
+          for (int i = 0; i < 4; ++i) motion[i][i] = 1;
+          if (end->node) HXL3_enquire_transform2(app.system(), end->node, motion, nullptr);
+          const vec to = end->at + vec{motion[0][3], motion[1][3], motion[2][3]};
+          return in_memory::curve_point{t * to, to, {}};
+        },
+        {0, 2});
+    app.dependence(curve, end);
+  }
+};
+
 TEST(dependence, shapes_a_curve_after_the_geometry_that_it_follows) {
   application app;
+  const string_to string(app, {3, 0, 0});
   auto* origin = app.fixed(app.point({0, 0, 0}));
-  auto* end = app.point({3, 0, 0});
-  auto* curve = app.curve([&](double t) {
-    double motion[4][4];
-    HXL3_enquire_transform2(app.system(), end->node, motion, nullptr);
-    const vec to = end->at + vec{motion[0][3], motion[1][3], motion[2][3]};
-    return in_memory::curve_point{t * to, to, {}};
-  });
   auto* follower = app.point({1, 1, 0});
-  app.dependence(curve, end);
-  app.distance(end, origin, 5);
-  app.coincident(follower, curve);
+  app.distance(string.end, origin, 5);
+  app.coincident(follower, string.curve);
   app.distance(follower, origin, 2);
   app.evaluate();
-  EXPECT_GT(curve->n_regenerations, 0);
-  EXPECT_NEAR(length(end->at), 5, 1e-8);
-  EXPECT_NEAR(length(follower->at - 0.4 * end->at), 0, 1e-8);
+  EXPECT_GT(string.curve->n_regenerations, 0);
+  EXPECT_NEAR(length(string.end->at), 5, 1e-8);
+  EXPECT_NEAR(length(follower->at - 0.4 * string.end->at), 0, 1e-8);
+}
+
+TEST(dependence, is_all_that_moves_a_curve) {
+  application app;
+  const string_to string(app, {4.8, 1.5, 0});
+  auto* bead = app.point({3, 0.1, 0});
+  app.coincident(string.end, app.fixed(app.point({5, 0, 0})));
+  app.coincident(bead, string.curve)->to_parameter(string.curve, 0.6);
+  app.distance(bead, app.fixed(app.point({3, -1.5, 0})), 1.6);
+  app.evaluate();
+  EXPECT_EQ(string.curve->n_moves, 0);
+  EXPECT_NEAR(bead->at.y, 0, 1e-6);
+}
+
+TEST(dependence, lets_a_curve_find_through_a_fixed_point) {
+  application app;
+  const string_to string(app, {5, 0.02, 0});
+  app.coincident(app.fixed(app.point({3, 0, 0})), string.curve)->to_parameter(string.curve, 0.6);
+  app.evaluate();
+  EXPECT_NEAR(string.end->at.y, 0, 1e-6);
 }
 
 }  // namespace
