@@ -297,8 +297,7 @@ void HXL3_idimension_system::output_results() {
   for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) follow_basic_node(node);
   for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) follow_basic_node(node);
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
-    HXL3_spline_g_node* spline = node.as_spline_g_node();
-    if (spline && spline->is_first_of_dependence()) spline->update_from_control_points();
+    if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->rebuild_geometry();
   });
 
   // Solved is what holds, whatever the stages have said.

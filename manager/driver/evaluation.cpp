@@ -273,7 +273,7 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
   // The shape of these follows other geometry.
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_g_node();
-    if (g && g->is_first_of_dependence()) g->rebuild_geometry();
+    if (g && (g->is_first_of_dependence() || g->is_spline_g_node())) g->rebuild_geometry();
   });
   output_statuses(undo_mode);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "foundation/bounding_box.h"
@@ -12,6 +13,7 @@
 #include "model/class_pair_table.h"
 #include "nodes/node_lists.h"
 
+class HXL3_bs_curve;
 class HXL3_cf_node;
 class HXL3_dimension_system;
 class HXL3_drag_data;
@@ -21,6 +23,7 @@ class HXL3_stuck_groups;
 class HXL3_v_node;
 struct HXL3_freedoms;
 struct HXL3_level_queues;
+struct HXL3_spline_definition;
 struct HXL3_transform_3d;
 
 // How far the system has been taken since it was made or changed.
@@ -104,13 +107,13 @@ class HXL3_idimension_system {
   // --- Spline curves ---
 
   HXL3_g_node* add_spline_g(void* application_pointer, const HXL3_bs_data* data, HXL3_bs_status* status);
-  HXL3_bs_status update_spline(HXL3_g_node* spline, const HXL3_bs_data* data);
-  HXL3_bs_status enquire_spline(HXL3_g_node* spline, HXL3_bs_data* data);
-  HXL3_bs_status transform_spline(HXL3_g_node* spline, const double (*matrix)[4]);
-  HXL3_bs_status spline_parameter_limits(HXL3_g_node* spline, double* high, double* low);
-  HXL3_bs_status spline_evaluator(HXL3_g_node* spline, double t, int n_derivatives,
-                                  HXL3_discontinuity_side side, double* values);
-  HXL3_bs_status spline_discontinuities(HXL3_g_node* spline, int continuity, int* count, double* values);
+  HXL3_bs_status update_spline(HXL3_g_node* g, const HXL3_bs_data* data);
+  HXL3_bs_status enquire_spline(HXL3_g_node* g, HXL3_bs_data* data);
+  HXL3_bs_status transform_spline(HXL3_g_node* g, const double (*matrix)[4]);
+  HXL3_bs_status spline_parameter_limits(HXL3_g_node* g, double* high, double* low);
+  HXL3_bs_status spline_evaluator(HXL3_g_node* g, double t, int n_derivatives, HXL3_discontinuity_side side,
+                                  double* values);
+  HXL3_bs_status spline_discontinuities(HXL3_g_node* g, int continuity, int* count, double* values);
 
   // --- Evaluation (evaluation.cpp) ---
 
@@ -201,6 +204,8 @@ class HXL3_idimension_system {
   // --- Building the model ---
 
   bool is_mine(const HXL3_g_node* g);
+  HXL3_g_node* take_in(HXL3_g_node& node);  // a new one
+  std::optional<HXL3_bs_curve> make_curve(const std::optional<HXL3_spline_definition>& definition);
   void erase_node(HXL3_node* node);
   void place_again(HXL3_g_node& g, HXL3_set_g_node& set);
 

@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cstddef>
+#include <string>
 
 #include "drag/drag_data.h"
 #include "driver/accepted_dimensions.h"
@@ -8,6 +10,7 @@
 #include "foundation/timer.h"
 #include "foundation/undoable.h"
 #include "interface/frustum.h"
+#include "interface/journal.h"
 #include "model/internal_geometry.h"
 #include "nodes/copy_g_node.h"
 #include "nodes/dimensions/copy_d_node.h"
@@ -24,6 +27,19 @@
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
 // change can't disturb is kept: then only the count of freedoms is out of date.
 
+namespace {
+
+// The journal tells why a call adds nothing.
+std::nullptr_t refuse(const char* reason) {
+  if (HXL3_current_globals().journal) HXL3_journal_note(std::string("Refused: ") + reason);
+  return nullptr;
+}
+
+constexpr const char* no_pointer = "there is no application pointer";
+constexpr const char* not_of_system = "a geometry is missing, or belongs to another system";
+
+}  // namespace
+
 // --- Adding ---
 
 bool HXL3_idimension_system::is_mine(const HXL3_g_node* g) {
@@ -33,30 +49,33 @@ bool HXL3_idimension_system::is_mine(const HXL3_g_node* g) {
 }
 
 HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
-  if (!application_pointer) return nullptr;
+  if (!application_pointer) return refuse(no_pointer);
   const HXL3_g_node_type kind = HXL3_frustum::HXL3_g_identify(application_pointer);
-  if (kind == HXL3_g_node_type::spline_curve || !HXL3_frustum::HXL3_has_direction(application_pointer, kind))
-    return nullptr;
+  if (kind == HXL3_g_node_type::spline_curve) return refuse("a spline needs its data, see HXL3_add_spline_g");
+  if (!HXL3_frustum::HXL3_has_direction(application_pointer, kind))
+    return refuse("the geometry has no direction");
 
-  HXL3_g_node* node;
-  if (kind == HXL3_g_node_type::set) {
-    node = new HXL3_set_g_node(application_pointer, node_lists.unknown_g_nodes);
-  } else {
-    node = new HXL3_g_node(application_pointer, &node_lists.unknown_g_nodes, kind);
-    if (p3_set) move_to_set(node, p3_set);
-  }
-  node->offer_status(node->status_from_state());
-  if (is_prepared() && !node->level_not_0())
+  if (kind == HXL3_g_node_type::set)
+    return take_in(*new HXL3_set_g_node(application_pointer, node_lists.unknown_g_nodes));
+  return take_in(*new HXL3_g_node(application_pointer, &node_lists.unknown_g_nodes, kind));
+}
+
+HXL3_g_node* HXL3_idimension_system::take_in(HXL3_g_node& node) {
+  if (p3_set && !node.as_set_g_node()) move_to_set(&node, p3_set);
+  node.offer_status(node.status_from_state());
+  if (is_prepared() && !node.level_not_0())
     forget_freedoms();
   else
     reset();
-  return node;
+  return &node;
 }
 
 HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
-  if (!application_pointer || !is_mine(g1) || !is_mine(g2)) return nullptr;
+  if (!application_pointer) return refuse(no_pointer);
+  if (!is_mine(g1) || !is_mine(g2)) return refuse(not_of_system);
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
-  if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type)) return nullptr;
+  if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type))
+    return refuse("there is no such dimension between the two");
 
   g1->update_dependants();
   g2->update_dependants();
@@ -74,9 +93,11 @@ HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_nod
 
 HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2,
                                             HXL3_g_node* plane) {
-  if (!application_pointer || !is_mine(g1) || !is_mine(g2) || !is_mine(plane)) return nullptr;
+  if (!application_pointer) return refuse(no_pointer);
+  if (!is_mine(g1) || !is_mine(g2) || !is_mine(plane)) return refuse(not_of_system);
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
-  if (!HXL3_symmetric_dimension_is_valid(g1, g2, plane, type)) return nullptr;
+  if (!HXL3_symmetric_dimension_is_valid(g1, g2, plane, type))
+    return refuse("these can't be mirror images about that");
 
   for (HXL3_g_node* g : {g1, g2, plane}) g->update_dependants();
   reset();
@@ -87,7 +108,9 @@ HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_no
 }
 
 HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_node* g) {
-  if (!application_pointer || !is_mine(g) || !HXL3_has_any_radius(*g)) return nullptr;
+  if (!application_pointer) return refuse(no_pointer);
+  if (!is_mine(g)) return refuse(not_of_system);
+  if (!HXL3_has_any_radius(*g)) return refuse("the geometry has no radius");
   g->update_dependants();
   reset();
   auto* node = new HXL3_r_node(*g, node_lists.r_nodes, application_pointer);
@@ -96,7 +119,7 @@ HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_nod
 }
 
 HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
-  if (!application_pointer) return nullptr;
+  if (!application_pointer) return refuse(no_pointer);
   reset();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes);
   node->update_internal_status();
@@ -105,7 +128,7 @@ HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
 }
 
 HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, double constant) {
-  if (!application_pointer) return nullptr;
+  if (!application_pointer) return refuse(no_pointer);
   reset();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes, constant);
   node->update_internal_status();
@@ -114,7 +137,7 @@ HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, doub
 }
 
 HXL3_variable_g_node* HXL3_idimension_system::add_v(void* application_pointer, HXL3_v_node* owner) {
-  if (!application_pointer) return nullptr;
+  if (!application_pointer) return refuse(no_pointer);
   if (owner) {
     owner->update_from_application();
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
@@ -167,7 +190,9 @@ HXL3_p_node* HXL3_idimension_system::parameter_node(void* application_pointer, H
 }
 
 HXL3_d_node* HXL3_idimension_system::add_dp(void* application_pointer, HXL3_p_node* p1, HXL3_p_node* p2) {
-  if (!application_pointer || !p1 || !p2 || &p1->g_node() != &p2->g_node()) return nullptr;
+  if (!application_pointer) return refuse(no_pointer);
+  if (!p1 || !p2 || &p1->g_node() != &p2->g_node())
+    return refuse("the parameters aren't those of one curve or surface");
   reset();
   return new HXL3_equal_parameter_d_node(*p1, *p2, node_lists.d_nodes, application_pointer);
 }
@@ -202,7 +227,7 @@ namespace {
 
 bool is_unconstrained(const HXL3_g_node& g) {
   return g.h_nodes.is_empty() && g.set_aside_h_nodes.is_empty() && g.radius_entries.is_empty() &&
-         g.symmetries.empty() && !g.is_referred_to();
+         g.symmetries.empty() && g.point_of_splines.empty() && !g.is_referred_to();
 }
 
 // Nothing that was solved rests on the node.

@@ -21,11 +21,6 @@ void HXL3_copy_geometry::parametric_surface_limits(HXL3_parameter_range& u, HXL3
   master_->parametric_surface_limits(u, v);
 }
 
-HXL3_vec_3d HXL3_copy_geometry::control_point(int index, bool transformed) const {
-  const HXL3_vec_3d point = master_->control_point(index, false);
-  return transformed ? current_transform().apply_to_point(point) : point;
-}
-
 HXL3_point::HXL3_point(const HXL3_geometry& geometry) : HXL3_geometry(HXL3_g_node_type::point, {}) {
   const HXL3_phase_scope unmoved(0);
   data_.point = geometry.position();

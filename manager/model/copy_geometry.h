@@ -28,17 +28,6 @@ class HXL3_copy_geometry : public HXL3_geometry {
   const HXL3_parameter_interval* discontinuity_record_v() const override {
     return master_->discontinuity_record_v();
   }
-
-  bool is_periodic() const override { return master_->is_periodic(); }
-  bool is_rational() const override { return master_->is_rational(); }
-  int spline_order() const override { return master_->spline_order(); }
-  int spline_count() const override { return master_->spline_count(); }
-  HXL3_vec_3d control_point(int index, bool transformed) const override;
-  double control_point_weight(int index) const override { return master_->control_point_weight(index); }
-  double knot_value(int index) const override { return master_->knot_value(index); }
-  void set_control_point(int index, const HXL3_vec_3d& point) override {
-    master_->set_control_point(index, point);
-  }
 };
 
 // A point that stands for another geometry and has moved with it so far. It has no source.

@@ -174,18 +174,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
   double surface_step_to_discontinuity(double u, double v, double du, double dv,
                                        HXL3_discontinuity_side side_u, HXL3_discontinuity_side side_v) const;
 
-  // --- Spline curves ---
-
-  virtual bool is_periodic() const { return false; }
-  virtual bool is_rational() const { return false; }
-  virtual int spline_order() const { return 0; }
-  virtual int spline_count() const { return 0; }  // of control points
-  virtual HXL3_vec_3d control_point(int, bool /*transformed*/) const { return {}; }
-  virtual double control_point_weight(int) const { return 0.0; }
-  virtual double knot_value(int) const { return 0.0; }
-  virtual void set_control_point(int, const HXL3_vec_3d&) {}
-  virtual void transform_spline_data() {}
-
   // --- What the source says, without what solving changed ---
 
   virtual const HXL3_geometry_data& source_data() const;

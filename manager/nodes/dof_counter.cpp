@@ -18,6 +18,7 @@ int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
 }
 
 int freedoms_of_geometry(const HXL3_g_node& node) {
+  if (node.is_first_of_dependence()) return 0;  // what it follows has them
   if (node.type <= HXL3_g_node_type::parametric_surface && node.is_in_rigid_set()) return 0;
   const bool can_grow = node.geometry->has_radius() && node.level() != HXL3_level::fixed;
   return node.free_dof() + can_grow;
@@ -40,9 +41,9 @@ void HXL3_dof_counter::count(const HXL3_g_node_list& g_nodes) {
 }
 
 int HXL3_dof_counter::freedoms_of(HXL3_basic_g_node& node) {
-  if (node.is_auxiliary()) return 0;
-  if (HXL3_set_g_node* set = node.as_set_g_node()) return set_freedoms(*set);
   const HXL3_g_node* geometry = node.as_any_g_node();
+  if (geometry ? geometry->is_temporary() : node.is_auxiliary()) return 0;
+  if (HXL3_set_g_node* set = node.as_set_g_node()) return set_freedoms(*set);
   return geometry ? freedoms_of_geometry(*geometry) : node.free_dof();
 }
 

@@ -6,6 +6,7 @@
 #include "model/copy_geometry.h"
 #include "model/evaluated_geometry.h"
 #include "model/internal_geometry.h"
+#include "model/spline_curve.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/entry_nodes.h"
@@ -25,6 +26,7 @@ std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL
       case HXL3_g_node_type::cone: return std::make_unique<HXL3_cone>(application_pointer);
       case HXL3_g_node_type::parametric_curve:
         return std::make_unique<HXL3_parametric_curve>(application_pointer);
+      case HXL3_g_node_type::spline_curve: return std::make_unique<HXL3_spline_curve>(application_pointer);
       case HXL3_g_node_type::sweep_surface: return std::make_unique<HXL3_sweep_surface>(application_pointer);
       case HXL3_g_node_type::parametric_surface:
         return std::make_unique<HXL3_para_surface>(application_pointer);
@@ -81,7 +83,7 @@ void end_constraint(HXL3_h_node& half) { half.d_node().destroy(); }
 }  // namespace
 
 void HXL3_g_node::destroy() {
-  for (HXL3_spline_g_node* spline : std::exchange(point_of_splines, {})) spline->on_point_destroyed(*this);
+  for (HXL3_spline_g_node* spline : std::exchange(point_of_splines, {})) spline->destroy();
   end_all(attached_copies, [](HXL3_ai_node& entry) { entry.copy.destroy(); });
   if (radial_copy) radial_copy->destroy();
   if (alias_copy) alias_copy->destroy();

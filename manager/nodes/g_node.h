@@ -80,6 +80,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual HXL3_symmetry_star* as_symmetry_star() { return nullptr; }
   bool is_auxiliary() const override { return has_copy_geometry(); }
   bool has_copy_geometry() const;  // made up by the manager, or none as the hub of a star
+  // Made for one evaluation. The points by which a flexible spline can bend stay with it.
+  bool is_temporary() const { return is_auxiliary() && point_of_splines.empty(); }
   virtual bool is_marker() const { return false; }
   virtual bool is_numerical() const { return false; }
   virtual bool is_angular() const { return false; }

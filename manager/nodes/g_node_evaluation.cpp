@@ -36,7 +36,7 @@ void HXL3_g_node::update_dependants() {
 }
 
 void HXL3_g_node::erase_auxiliary() {
-  if (is_auxiliary()) return destroy();
+  if (is_temporary()) return destroy();
   children.clear();
   for (HXL3_p_node& parameter : HXL3_removable(p_nodes)) parameter.release_parameter();
 }
@@ -45,7 +45,7 @@ void HXL3_g_node::erase_auxiliary() {
 
 // Compares the placement with that of the trial, if the trial has placed the geometry too.
 void HXL3_g_node::settle_definition() {
-  if (is_auxiliary()) {
+  if (is_temporary()) {
     solve_state = HXL3_solve_state::well_defined;
     return;
   }

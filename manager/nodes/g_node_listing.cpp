@@ -22,6 +22,8 @@ int HXL3_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointers) 
       if (end && end != this) found.add(*end);
   }
   for (HXL3_spline_g_node* spline : point_of_splines) found.add(*spline);
+  if (HXL3_spline_g_node* spline = as_spline_g_node())
+    for (HXL3_g_node* point : spline->given_points()) found.add(*point);
   return found.count();
 }
 

@@ -161,7 +161,8 @@ void set_derivative(HXL3_equation_system::equation& equation, int column, double
 
 // In a column that changes a shape the derivative is the whole difference that a small step makes.
 bool HXL3_equation_system::evaluate_with_shapes() {
-  const std::vector<int> columns = shapes_.all_columns();
+  if (shape_columns_.empty()) shape_columns_ = shapes_.all_columns();
+  const std::vector<int>& columns = shape_columns_;
   const std::size_t count = equations_.size();
   const double length = 1e-6 * size_;
   shape_derivatives_.assign(columns.size() * count, 0.0);

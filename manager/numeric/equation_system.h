@@ -130,6 +130,7 @@ class HXL3_equation_system {
   std::vector<HXL3_subdiagram_geometry_entry*> followers_;  // and all that they carry, themselves included
   std::deque<help_place> help_places_;
   HXL3_dependent_shapes shapes_;
+  std::vector<int> shape_columns_;         // that change one of them
   std::vector<double> shape_derivatives_;  // of all equations, one column of the shapes after the other
   HXL3_group_places before_shapes_;
   std::vector<HXL3_matrix_row*> rows_;

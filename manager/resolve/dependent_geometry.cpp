@@ -28,10 +28,7 @@ bool HXL3_node_dependants_settled(HXL3_basic_g_node& node) {
 // --- Its shape ---
 
 void HXL3_g_node::rebuild_geometry() {
-  if (type == HXL3_g_node_type::spline_curve)
-    HXL3_frustum::HXL3_spline_changed(application_pointer());
-  else
-    HXL3_frustum::HXL3_parametric_regenerate(application_pointer());
+  HXL3_frustum::HXL3_parametric_regenerate(application_pointer());
   update_dependants();
 }
 

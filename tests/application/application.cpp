@@ -1,5 +1,6 @@
 #include "application/application.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "application/check.h"
@@ -85,6 +86,10 @@ application::geometry* application::ellipse(const vec& centre, const vec& axis, 
 
 application::geometry* application::curve(curve_function evaluate, interval t) {
   return make({.type = HXL3_PARAMETRIC_CURVE, .curve = std::move(evaluate), .u = std::move(t)});
+}
+
+application::geometry* application::spline(in_memory::spline description) {
+  return make({.type = HXL3_SPLINE_CURVE, .as_spline = std::move(description)});
 }
 
 application::geometry* application::sweep(curve_function profile, const vec& along, interval t) {
@@ -247,17 +252,78 @@ HXL3_dimension_system* application::system() {
     for (variable& each : variables_) add(each);
     for (equation& each : equations_) add(each);
   }
+  read_splines();
   return system_;
 }
 
 void application::add(geometry& object) {
   if (std::exchange(object.is_added, true)) return;
-  object.node = HXL3_add_g(system_, &object);
+  object.node = object.as_spline ? add_spline(object) : HXL3_add_g(system_, &object);
   if (object.set != nullptr) {
     add(*object.set);
     HXL3_move_to_set(system_, object.node, object.set->node);
   }
   if (object.is_fixed) HXL3_fix(system_, object.node);
+}
+
+HXL3_g_node* application::add_spline(geometry& object) {
+  in_memory::spline& own = *object.as_spline;
+  const bool is_interpolated = !own.parameters.empty();
+  std::vector<HXL3_g_node*> nodes;
+  for (geometry* each : own.nodes) {
+    add(*each);
+    nodes.push_back(each->node);
+    own.points.push_back(each->at);
+  }
+  const auto n = static_cast<int>(own.points.size()), p = own.degree;
+  if (!is_interpolated && own.knots.empty())
+    for (int i = -p; i <= n; ++i) own.knots.push_back(std::clamp(i, 0, n - p));
+
+  std::vector<double> coordinates;
+  for (const vec& each : own.points) coordinates.insert(coordinates.end(), {each.x, each.y, each.z});
+  HXL3_bs_data data;
+  data.mask = HXL3_BS_RIGIDITY | HXL3_BS_PERIODICITY | HXL3_BS_DEGREE | HXL3_BS_N_POINTS;
+  data.rigidity = own.is_flexible ? HXL3_BS_FLEXIBLE : HXL3_BS_RIGID;
+  data.periodicity = own.is_periodic ? HXL3_BS_PERIODIC : HXL3_BS_NON_PERIODIC;
+  data.rationality = own.weights.empty() ? HXL3_BS_NON_RATIONAL : HXL3_BS_RATIONAL;
+  data.degree = p;
+  data.n_points = n;
+  data.cp_g_nodes = data.interp_g_nodes = nodes.data();
+  data.cp_vectors = data.interp_vectors = coordinates.data();
+  data.cp_weights = own.weights.data();
+  data.interp_parameters = own.parameters.data();
+  data.knot_vector = own.knots.data();
+  if (is_interpolated)
+    data.mask |=
+        HXL3_BS_INTERP_PARAMETERS | (nodes.empty() ? HXL3_BS_INTERP_VECTORS : HXL3_BS_INTERP_G_NODES);
+  else
+    data.mask |=
+        HXL3_BS_RATIONALITY | HXL3_BS_KNOT_VECTOR | (nodes.empty() ? HXL3_BS_CP_VECTORS : HXL3_BS_CP_G_NODES);
+  if (!own.weights.empty()) data.mask |= HXL3_BS_CP_WEIGHTS;
+  object.has_new_shape = true;
+  return HXL3_add_spline_g(system_, &object, &data, nullptr);
+}
+
+void application::read_splines() {
+  for (geometry& each : geometries_) {
+    if (!std::exchange(each.has_new_shape, false) || each.node == nullptr) continue;
+    in_memory::spline& own = *each.as_spline;
+    HXL3_bs_data data;
+    data.mask = HXL3_BS_DEGREE | HXL3_BS_N_POINTS;
+    HXL3_enquire_spline(system_, each.node, &data);
+    const bool is_closed_by_points = !own.parameters.empty() && own.is_periodic;
+    const int n = data.n_points + (is_closed_by_points ? data.degree : 0);
+    std::vector<double> coordinates(3 * n);
+    own.knots.resize(n + data.degree + 1);
+    data.mask = HXL3_BS_CP_VECTORS | HXL3_BS_KNOT_VECTOR;
+    data.cp_vectors = coordinates.data();
+    data.knot_vector = own.knots.data();
+    HXL3_enquire_spline(system_, each.node, &data);
+    own.points.clear();
+    for (int i = 0; i < n; ++i)
+      own.points.push_back({coordinates[3 * i], coordinates[3 * i + 1], coordinates[3 * i + 2]});
+    each.u = {own.knots[data.degree], own.knots[n], own.is_periodic};
+  }
 }
 
 void application::add(dimension& object) {
@@ -301,13 +367,21 @@ void application::add(equation& object) {
 
 // --- Evaluation ---
 
-void application::evaluate(HXL3_evaluate_mode mode) { HXL3_evaluate(system(), mode); }
-
-HXL3_solve_type application::re_evaluate(bool full, HXL3_evaluate_mode mode) {
-  return HXL3_re_evaluate(system(), full, mode);
+void application::evaluate(HXL3_evaluate_mode mode) {
+  HXL3_evaluate(system(), mode);
+  read_splines();
 }
 
-void application::undo(HXL3_undo_mode mode) { HXL3_undo_evaluation(system(), mode); }
+HXL3_solve_type application::re_evaluate(bool full, HXL3_evaluate_mode mode) {
+  const HXL3_solve_type type = HXL3_re_evaluate(system(), full, mode);
+  read_splines();
+  return type;
+}
+
+void application::undo(HXL3_undo_mode mode) {
+  HXL3_undo_evaluation(system(), mode);
+  read_splines();
+}
 
 bool application::drag(std::vector<geometry*> dragged, const motion& by, HXL3_drag_mode mode,
                        HXL3_drag_option option) {

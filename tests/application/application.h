@@ -60,6 +60,7 @@ class application {
   geometry* ellipse(const vec& centre, const vec& axis, const vec& major_axis, double major_radius,
                     double minor_radius);
   geometry* curve(in_memory::curve_function evaluate, in_memory::interval t = {});
+  geometry* spline(in_memory::spline description);
   geometry* sweep(in_memory::curve_function profile, const vec& along, in_memory::interval t = {});
   geometry* surface(in_memory::surface_function evaluate, in_memory::interval u = {},
                     in_memory::interval v = {});
@@ -136,6 +137,8 @@ class application {
   geometry* make(geometry made);
   dimension* make(HXL3_d_type type, geometry* a, geometry* b, double value = 0);
   void add(geometry& object);
+  HXL3_g_node* add_spline(geometry& object);
+  void read_splines();  // whose shape has changed
   void add(dimension& object);
   void add(variable& object);
   void add(equation& object);

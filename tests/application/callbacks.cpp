@@ -176,7 +176,10 @@ void HXL3_psurf_discon_data(double* point, double* du, double* dv, double* duu, 
 }
 
 void HXL3_parametric_regenerate(void* g) { ++geometry_at(g).n_regenerations; }
-void HXL3_spline_changed(void* g) { ++geometry_at(g).n_regenerations; }
+void HXL3_spline_changed(void* g) {
+  ++geometry_at(g).n_regenerations;
+  geometry_at(g).has_new_shape = true;
+}
 
 // --- Dimensions ---
 

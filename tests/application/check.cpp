@@ -33,7 +33,7 @@ bool has_direction(const geometry& g) {
 
 bool is_curve(const geometry& g) {
   return g.type == HXL3_LINE || g.type == HXL3_CIRCLE || g.type == HXL3_ELLIPSE ||
-         g.type == HXL3_PARAMETRIC_CURVE;
+         g.type == HXL3_PARAMETRIC_CURVE || g.type == HXL3_SPLINE_CURVE;
 }
 
 bool are_parallel(const geometry& a, const geometry& b) {
@@ -161,7 +161,7 @@ geometry mirrored(const geometry& original, const geometry& plane) {
 
 // Curves and surfaces go with three points of the frame that they stand in.
 std::vector<geometry> landmarks(const geometry& of) {
-  if (!of.curve && !of.surface) return {of};
+  if (!of.curve && !of.surface && !of.as_spline) return {of};
   std::vector<geometry> points;
   for (const vec& p : {vec{0, 0, 0}, vec{1, 0, 0}, vec{0, 1, 0}})
     points.push_back({.at = of.placement(p), .at_in_set = of.placement_in_set(p)});

@@ -122,6 +122,7 @@ shape shape_of(const geometry& of, bool to_centre) {
       tube.radius = of.minor_radius;
       return tube;
     }
+    case HXL3_SPLINE_CURVE:
     case HXL3_PARAMETRIC_CURVE:
       return family(of.u, [&of](double t) { return point_shape(of.evaluate(t).point); });
     case HXL3_SWEEP_SURFACE:
@@ -130,7 +131,6 @@ shape shape_of(const geometry& of, bool to_centre) {
       return family(of.u, [&of](double u) {
         return family(of.v, [&of, u](double v) { return point_shape(of.evaluate(u, v).point); });
       });
-    case HXL3_SPLINE_CURVE:
     case HXL3_SET: break;
   }
   return {};

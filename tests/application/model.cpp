@@ -1,5 +1,7 @@
 #include "application/model.h"
 
+#include <algorithm>
+
 namespace in_memory {
 
 void geometry::move(const motion& by) {
@@ -7,9 +9,32 @@ void geometry::move(const motion& by) {
   along = by.turn(along);
   major = by.turn(major);
   placement = by * placement;
+  if (as_spline)
+    for (vec& each : as_spline->points) each = by(each);
+}
+
+// The algorithm of de Boor.
+vec spline::at(double t) const {
+  const auto n = static_cast<std::ptrdiff_t>(points.size()), p = std::ptrdiff_t{degree};
+  const auto inside = knots.begin() + p + 1;
+  const std::ptrdiff_t span = std::upper_bound(inside, knots.begin() + n, t) - knots.begin() - 1;
+  std::vector<std::pair<vec, double>> row;  // weighted
+  for (std::ptrdiff_t i = span - p; i <= span; ++i) {
+    const double w = weights.empty() ? 1.0 : weights[i];
+    row.emplace_back(w * points[i], w);
+  }
+  for (std::ptrdiff_t r = 1; r <= p; ++r)
+    for (std::ptrdiff_t i = p; i >= r; --i) {
+      const double low = knots[span - p + i], high = knots[span + 1 + i - r];
+      const double part = (t - low) / (high - low);
+      row[i].first = (1 - part) * row[i - 1].first + part * row[i].first;
+      row[i].second = (1 - part) * row[i - 1].second + part * row[i].second;
+    }
+  return (1 / row[p].second) * row[p].first;
 }
 
 curve_point geometry::evaluate(double t) const {
+  if (as_spline) return {as_spline->at(t), {}, {}};
   const curve_point own = curve(t);
   return {placement(own.point), placement.turn(own.first), placement.turn(own.second)};
 }

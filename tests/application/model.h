@@ -30,8 +30,24 @@ struct interval {
   double middle() const { return 0.5 * (low + high); }
 };
 
+struct geometry;
+
 using curve_function = std::function<curve_point(double t)>;
 using surface_function = std::function<surface_point(double u, double v)>;
+
+// A spline curve. Its points are control points; or it runs through them, when they have parameters.
+struct spline {
+  int degree = 3;
+  std::vector<vec> points = {};
+  std::vector<geometry*> nodes = {};  // the points, when they are geometry of the model
+  std::vector<double> parameters = {};
+  std::vector<double> weights = {};
+  std::vector<double> knots = {};  // by default, one after the other between the ends
+  bool is_periodic = false;
+  bool is_flexible = false;
+
+  vec at(double t) const;  // of control points
+};
 
 inline curve_point along_x(double t) { return {{t, 0, 0}, {1, 0, 0}, {}}; }
 
@@ -47,6 +63,8 @@ struct geometry {
   // A curve, the profile of a sweep, or a surface, in coordinates that `placement` moves.
   curve_function curve = {};
   surface_function surface = {};
+  std::optional<spline> as_spline = {};  // its control points, as the manager has them
+  bool has_new_shape = false;            // in the manager
   interval u = {};
   interval v = {};
   motion placement = {};

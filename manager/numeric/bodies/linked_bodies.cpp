@@ -13,6 +13,13 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
+namespace {
+
+// At a parameter of the curve.
+bool ties_point_to_spline(const HXL3_d_node& d) { return d.is_internal() && d.has_fixed_p_node; }
+
+}  // namespace
+
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
   HXL3_g_node *own = node.as_any_g_node(), *original = node.as_basic_g_node()->as_any_g_node();
   if (!original) return nullptr;
@@ -28,6 +35,10 @@ std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
   for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()})
     if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
   return bodies;
+}
+
+bool HXL3_is_asked(HXL3_d_node& d) {
+  return !d.is_internal() || d.is_dependence() || ties_point_to_spline(d) || HXL3_holds_member(d);
 }
 
 bool HXL3_holds_member(HXL3_d_node& d) {
@@ -106,7 +117,8 @@ bool has_linked_radius(HXL3_g_node* body) {
 bool HXL3_linked_bodies::can_be_placed() const {
   constexpr std::size_t most_bodies = 1000;
   const auto is_plain = [&](const HXL3_d_node* d) {
-    return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC)) && !d->variable_link;
+    return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC) || d->is_dependence()) &&
+           !d->variable_link && !ties_point_to_spline(*d);
   };
   const auto& agreeing = HXL3_current_graph().held_by_agreement;
   const auto is_held = [&agreeing](const HXL3_g_node* body) { return agreeing.contains(body); };
@@ -168,7 +180,7 @@ std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& ask
 std::vector<HXL3_d_node*> asked_constraints(const HXL3_node_lists& lists, auto accepts) {
   std::vector<HXL3_d_node*> asked;
   for (HXL3_d_node& d : lists.d_nodes)
-    if (!d.between_known && (!d.is_internal() || HXL3_holds_member(d)) && accepts(d)) asked.push_back(&d);
+    if (!d.between_known && HXL3_is_asked(d) && accepts(d)) asked.push_back(&d);
   return asked;
 }
 bool is_any(const HXL3_d_node&) { return true; }

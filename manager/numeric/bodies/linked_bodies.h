@@ -19,6 +19,9 @@ std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d);
 // Whether it ties a free body to one of its members that is fixed.
 bool HXL3_holds_member(HXL3_d_node& d);
 
+// By the application, or by the manager for it: what holds a fixed member, and a spline to its points.
+bool HXL3_is_asked(HXL3_d_node& d);
+
 // Nothing asks for one.
 bool HXL3_may_have_any_radius(HXL3_g_node& body);
 

@@ -47,7 +47,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lis
   std::vector<HXL3_tie> asked;
   const auto add = [&asked](HXL3_v_node& v) {
     HXL3_d_node* d = v.as_d_node();
-    const bool is_asked = !v.is_internal() || (d && HXL3_holds_member(*d));
+    const bool is_asked = d ? HXL3_is_asked(*d) : !v.is_internal();
     if (v.between_known || !is_asked || lies_within_body(v)) return;
     if (nodes joined = nodes_at(v); !joined.empty()) asked.push_back({&v, std::move(joined)});
   };

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "model/bs_curve.h"
+#include "model/geometry.h"
+#include "model/parameter_interval.h"
+
+// The one kind of curve whose shape the manager holds itself. The application only hears of its motions, and
+// the shape takes these in, so that it is always where the application has the curve.
+class HXL3_spline_curve : public HXL3_geometry {
+ public:
+  explicit HXL3_spline_curve(void* app_pointer)
+      : HXL3_geometry(app_pointer, nullptr, HXL3_g_node_type::spline_curve) {}
+
+  const HXL3_bs_curve& shape() const { return shape_; }
+  void set_shape(HXL3_bs_curve shape, bool is_periodic);
+  void set_control_points(std::vector<HXL3_vec_3d> points) { shape_.set_points(std::move(points)); }
+
+  void update_cache() override {}
+  void output_to_application() override;
+
+  HXL3_parameter_range parameter_limits() const override { return interval_.range(); }
+  const HXL3_parameter_interval* discontinuity_record() const override { return &interval_; }
+  HXL3_curve_evaluation source_curve(double t, HXL3_discontinuity_side side) const override;
+  // As many derivatives as there is room for behind the point.
+  void evaluate_source(double t, HXL3_discontinuity_side side, std::span<HXL3_vec_3d> values) const;
+
+ private:
+  HXL3_bs_curve shape_;
+  HXL3_parameter_interval interval_;
+};

@@ -1,0 +1,146 @@
+#include "nodes/spline_g_node.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "interface/frustum.h"
+#include "model/internal_dimension.h"
+#include "model/internal_geometry.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/p_node.h"
+#include "numeric/subdiagram_geometry_entry.h"
+
+// --- Its definition ---
+
+void HXL3_spline_g_node::define(HXL3_spline_definition definition, HXL3_bs_curve shape) {
+  release_points();
+  definition_ = std::move(definition);
+  curve().set_shape(std::move(shape), definition_.is_periodic);
+  told_points_ = curve().shape().points();
+  for (HXL3_g_node* point : definition_.nodes) {
+    shaping_points_.push_back({point});
+    std::vector<HXL3_spline_g_node*>& users = point->point_of_splines;
+    if (std::ranges::find(users, this) == users.end()) users.push_back(this);
+  }
+  if (!definition_.is_rigid && definition_.nodes.empty()) make_points();
+}
+
+HXL3_spline_definition HXL3_spline_g_node::definition() const {
+  HXL3_spline_definition now = definition_;
+  now.points = curve().shape().points();
+  if (!now.is_interpolated()) return now;
+  now.points.resize(now.parameters.size() - now.is_periodic);
+  for (std::size_t i = 0; i < now.points.size(); ++i) {
+    if (!now.nodes.empty()) now.nodes[i]->update_dependants();
+    now.points[i] =
+        now.nodes.empty() ? curve().evaluate(now.parameters[i]).point : now.nodes[i]->geometry->position();
+  }
+  return now;
+}
+
+// At its control points. Where a closed curve ends, these are the first again.
+void HXL3_spline_g_node::make_points() {
+  const std::vector<HXL3_vec_3d>& places = curve().shape().points();
+  std::size_t repeated = definition_.is_periodic ? definition_.degree : 0;
+  while (!std::equal(places.end() - repeated, places.end(), places.begin(), coincident)) --repeated;
+  for (std::size_t i = 0; i + repeated < places.size(); ++i) {
+    auto* point = new HXL3_g_node(std::make_unique<HXL3_internal_point>(places[i]),
+                                  static_cast<HXL3_g_node_list*>(list()));
+    point->point_of_splines.push_back(this);
+    shaping_points_.push_back({point});
+  }
+  for (std::size_t i = 0; i < repeated; ++i) shaping_points_.push_back(shaping_points_[i]);
+}
+
+void HXL3_spline_g_node::release_points() {
+  std::vector<HXL3_g_node*> made;
+  for (const shaping_point& each : std::exchange(shaping_points_, {}))
+    if (std::erase(each.node->point_of_splines, this) > 0 && each.node->is_auxiliary())
+      made.push_back(each.node);
+  for (HXL3_g_node* point : made) point->destroy();
+}
+
+void HXL3_spline_g_node::destroy() {
+  release_points();
+  HXL3_g_node::destroy();
+}
+
+// --- An evaluation ---
+
+bool HXL3_spline_g_node::follows_points() const {
+  return !definition_.is_rigid && !home_set() && level() == HXL3_level::free;
+}
+
+void HXL3_spline_g_node::prepare_internal_nodes() {
+  if (!follows_points()) {
+    if (definition_.is_interpolated())
+      for (std::size_t i = 0; i < definition_.nodes.size(); ++i)
+        hold_point_on_curve(*definition_.nodes[i], definition_.parameters[i]);
+    return;
+  }
+  if (definition_.nodes.empty())
+    for (std::size_t i = 0; i < shaping_points_.size(); ++i) {
+      HXL3_g_node& point = *shaping_points_[i].node;
+      // The curve may have been moved without it, or shall be moved now.
+      point.geometry->internal_geometry()->set_value_point(curve().shape().points()[i]);
+      point.move_record = move_record;
+      if (move_record) point.apply_move_record();
+    }
+  std::unordered_map<HXL3_g_node*, const HXL3_d_node*> dependences;
+  for (shaping_point& each : shaping_points_) {
+    const HXL3_d_node*& dependence = dependences[each.node];
+    if (!dependence)
+      dependence = &HXL3_make_d_node(*this, *each.node, HXL3_DEPENDENCE, HXL3_current_graph().d_nodes);
+    each.dependence = dependence;
+  }
+  rebuild_geometry();
+}
+
+void HXL3_spline_g_node::hold_point_on_curve(HXL3_g_node& point, double t) {
+  HXL3_help_point place(*geometry);
+  place.set_parameter(t);
+  auto& contact =
+      *new HXL3_d_node(HXL3_int_dim_tvhp(HXL3_COINCIDENT, 0.0, *geometry, *point.geometry, &place, nullptr),
+                       *this, point, HXL3_current_graph().d_nodes);
+  contact.reset();
+  HXL3_p_node& parameter = *add_internal_p_node(contact, &place);
+  parameter.toggle_fixed();
+  parameter.hold_parameter();
+}
+
+// While a group is iterated, its geometry itself stays where it was.
+HXL3_vec_3d HXL3_spline_g_node::shaping_point::place() const {
+  const HXL3_g_node& now = dependence && !node->geometry_entry ? *dependence->g_node_2() : *node;
+  return now.geometry_entry ? now.geometry_entry->place.point : now.geometry->position();
+}
+
+void HXL3_spline_g_node::rebuild_geometry() {
+  if (!follows_points()) return;
+  std::vector<HXL3_vec_3d> places;
+  for (const shaping_point& each : shaping_points_) places.push_back(each.place());
+  if (definition_.is_interpolated() && !definition_.nodes.empty()) {
+    const std::optional<HXL3_bs_curve> shape =
+        HXL3_interpolate(curve().shape().basis(), definition_.is_periodic, definition_.parameters, places);
+    if (shape) curve().set_control_points(shape->points());
+  } else {
+    curve().set_control_points(std::move(places));
+  }
+}
+
+void HXL3_spline_g_node::erase_auxiliary() {
+  for (shaping_point& each : shaping_points_) each.dependence = nullptr;
+  HXL3_g_node::erase_auxiliary();
+}
+
+void HXL3_spline_g_node::output_to_application() {
+  const auto is_as_told = [](const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
+    return distance(a, b) <= HXL3_current_globals().numeric_length_tolerance;
+  };
+  const bool is_reshaped = !std::ranges::equal(curve().shape().points(), told_points_, is_as_told);
+  HXL3_g_node::output_to_application();
+  if (is_reshaped) HXL3_frustum::HXL3_spline_changed(application_pointer());
+  told_points_ = curve().shape().points();
+}

@@ -1,0 +1,298 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <numbers>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::geometry, in_memory::spline;
+
+vec evaluate(application& app, geometry* curve, double t, int derivative = 0,
+             HXL3_discontinuity_side side = HXL3_DS_UPPER) {
+  std::vector<double> values(3 * (derivative + 1));
+  EXPECT_EQ(HXL3_spline_evaluator(app.system(), curve->node, t, derivative, side, values.data()), HXL3_BS_OK);
+  const double* last = &values[3 * derivative];
+  return {last[0], last[1], last[2]};
+}
+
+// --- The curve itself ---
+
+TEST(spline_curve, is_the_one_that_its_control_points_describe) {
+  const vec a{0, 0, 0}, b{1, 3, 0}, c{4, 4, 2}, d{6, 1, 1}, e{5, -2, 0};
+  const double weight = std::cos(std::numbers::pi / 6);
+  const spline splines[] = {
+      {.degree = 2, .points = {a, b, c}},
+      {.points = {a, b, c, d, e}},
+      {.degree = 5, .points = {a, b, c, d, e, a, b}},
+      {.points = {a, b, b, b, c, d}},
+      {.points = {a, b, c, d, e, a, b}, .knots = {0, 1e-6, 1, 1, 1.5, 900, 900, 901, 902, 902, 1e4}},
+      {.degree = 2, .points = {a, b, c, d, e}, .weights = {1, 5, 0.1, 2, 1}},
+      // Most of a circle.
+      {.degree = 2,
+       .points = {{-0.5, weight, 0}, {0, 1 / weight, 0}, {0.5, weight, 0}},
+       .weights = {1, -weight, 1}},
+      {.points = {a, b, c, d, e, a, b, c},
+       .knots = {-3, -2, -1, 0, 1, 2, 3, 4, 5, 6, 7, 8},
+       .is_periodic = true},
+  };
+  for (const spline& description : splines) {
+    application app;
+    geometry* curve = app.spline(description);
+    app.system();
+    const auto [low, high, is_periodic, corners] = curve->u;
+    for (int i = 0; i <= 50; ++i) {
+      const double t = low + (high - low) * i / 50, step = 1e-4 * (high - low);
+      EXPECT_LT(length(evaluate(app, curve, t) - curve->evaluate(t).point), 1e-12);
+      if (i % 5 != 2) continue;  // between the knots
+      for (int k = 1; k <= 2; ++k) {
+        const vec change = evaluate(app, curve, t + step, k - 1) - evaluate(app, curve, t - step, k - 1);
+        const vec derivative = evaluate(app, curve, t, k);
+        EXPECT_LT(length(derivative - (0.5 / step) * change), 1e-4 * (1 + length(derivative))) << t;
+      }
+    }
+    if (!is_periodic) continue;
+    EXPECT_LT(length(evaluate(app, curve, high + 0.3) - evaluate(app, curve, low + 0.3)), 1e-12);
+    EXPECT_LT(length(evaluate(app, curve, high) - evaluate(app, curve, high, 0, HXL3_DS_LOWER)), 1e-12);
+  }
+}
+
+TEST(spline_curve, runs_through_the_points_that_it_interpolates) {
+  const std::vector<vec> points{{0, 0, 0}, {1, 3, 0}, {4, 4, 2}, {4, 4, 2}, {6, 1, 1}, {5, -2, 0}, {9, 9, 9}};
+  const std::vector<double> even{0, 1, 2, 3, 4, 5, 6}, uneven{-1, -0.999, 0, 7, 7.01, 500, 501};
+  for (const int degree : {2, 3, 4, 5})
+    for (const bool is_periodic : {false, true})
+      for (std::vector<double> parameters : {even, uneven}) {
+        if (is_periodic) parameters.push_back(parameters.back() + 1);
+        application app;
+        geometry* curve = app.spline(
+            {.degree = degree, .points = points, .parameters = parameters, .is_periodic = is_periodic});
+        app.system();
+        ASSERT_TRUE(curve->node);
+        for (std::size_t i = 0; i < points.size(); ++i)
+          EXPECT_LT(length(evaluate(app, curve, parameters[i]) - points[i]), 1e-9);
+      }
+}
+
+TEST(spline_curve, tells_where_it_is_less_smooth) {
+  application app;
+  geometry* curve =
+      app.spline({.points = {{}, {1, 0, 0}, {1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {3, 2, 0}, {3, 3, 0}},
+                  .knots = {0, 0, 0, 0, 1, 2, 2, 3, 3, 3, 3}});
+  app.system();
+  int count = 0;
+  double values[4] = {};
+  EXPECT_EQ(HXL3_spline_discontinuities(app.system(), curve->node, 2, &count, values), HXL3_BS_OK);
+  EXPECT_EQ(count, 1);
+  EXPECT_EQ(values[0], 2);
+  const vec below = evaluate(app, curve, 2, 2, HXL3_DS_LOWER), above = evaluate(app, curve, 2, 2);
+  EXPECT_GT(length(above - below), 0.1);
+  for (const int continuity : {0, 3})
+    EXPECT_EQ(HXL3_spline_discontinuities(app.system(), curve->node, continuity, &count, values),
+              HXL3_BS_BAD_DATA);
+}
+
+// --- Its data ---
+
+// A sound description that each test changes.
+struct described : HXL3_bs_data {
+  std::vector<double> places{0, 0, 0, 1, 2, 0, 3, 2, 0, 4, 0, 0, 5, 1, 0};
+  std::vector<double> numbers{0, 0, 0, 0, 1, 2, 2, 2, 2};
+  std::vector<double> ones{1, 1, 1, 1, 1};
+  std::vector<HXL3_g_node*> nodes;
+
+  explicit described(bool is_interpolated = false) {
+    mask = HXL3_BS_RIGIDITY | HXL3_BS_PERIODICITY | HXL3_BS_DEGREE | HXL3_BS_N_POINTS;
+    mask |= is_interpolated ? HXL3_BS_INTERP_VECTORS | HXL3_BS_INTERP_PARAMETERS
+                            : HXL3_BS_CP_VECTORS | HXL3_BS_RATIONALITY | HXL3_BS_KNOT_VECTOR;
+    degree = 3;
+    n_points = 5;
+    if (is_interpolated) numbers = {0, 1, 2, 3, 4};
+    cp_vectors = interp_vectors = places.data();
+    cp_weights = ones.data();
+    interp_parameters = knot_vector = numbers.data();
+  }
+  described(const described&) = delete;
+};
+
+TEST(spline_data, that_make_no_curve_are_refused) {
+  const double nan = std::numeric_limits<double>::quiet_NaN();
+  const auto be_rational = [](described& d) {
+    d.mask |= HXL3_BS_CP_WEIGHTS;
+    d.rationality = HXL3_BS_RATIONAL;
+  };
+  const std::function<void(described&)> faults[] = {
+      [](described& d) { d.mask &= ~HXL3_BS_DEGREE; },
+      [](described& d) { d.mask |= HXL3_BS_INTERP_VECTORS; },
+      [](described& d) { d.mask &= ~HXL3_BS_CP_VECTORS; },
+      [](described& d) { d.mask |= HXL3_BS_INTERP_PARAMETERS; },
+      [](described& d) { d.cp_vectors = nullptr; },
+      [](described& d) { d.degree = 1; },
+      [](described& d) { d.n_points = 3; },
+      [](described& d) { d.n_points = -5; },
+      [](described& d) { d.n_points = std::numeric_limits<int>::max(); },
+      [](described& d) { d.periodicity = HXL3_BS_PERIODIC; },
+      [](described& d) { d.numbers[4] = 3; },
+      [](described& d) { d.numbers = {0, 0, 0, 1, 1, 1, 1, 2, 2}; },
+      [](described& d) { d.numbers.assign(9, 0); },
+      [&](described& d) { d.numbers[8] = nan; },
+      [&](described& d) { d.places[7] = nan; },
+      [&](described& d) {
+        be_rational(d);
+        d.ones[2] = 0;
+      },
+      [&](described& d) {
+        be_rational(d);
+        d.cp_weights = nullptr;
+      },
+      [](described& d) { d.rationality = HXL3_BS_RATIONAL; },
+  };
+  application app;
+  const auto add = [&](const described& data) {
+    HXL3_bs_status status = HXL3_BS_NOT_A_SPLINE;
+    const HXL3_g_node* node = HXL3_add_spline_g(app.system(), &app, &data, &status);
+    EXPECT_EQ(node != nullptr, status == HXL3_BS_OK);
+    return status;
+  };
+  EXPECT_EQ(add(described()), HXL3_BS_OK);
+  int number = 0;
+  for (const auto& spoil : faults) {
+    described data;
+    spoil(data);
+    EXPECT_EQ(add(data), HXL3_BS_BAD_DATA) << "fault " << number;
+    ++number;
+  }
+
+  EXPECT_EQ(add(described(true)), HXL3_BS_OK);
+  described unordered(true);
+  std::swap(unordered.numbers[1], unordered.numbers[2]);
+  EXPECT_EQ(add(unordered), HXL3_BS_BAD_DATA);
+  described ring(true);  // of even degree through an even number of points there is none
+  ring.periodicity = HXL3_BS_PERIODIC;
+  ring.degree = 2;
+  ring.n_points = 4;
+  EXPECT_EQ(add(ring), HXL3_BS_BAD_DATA);
+
+  auto* line = app.line({}, {1, 0, 0});
+  described from_nodes;
+  from_nodes.mask ^= HXL3_BS_CP_VECTORS | HXL3_BS_CP_G_NODES;
+  from_nodes.nodes.assign(5, app.node(line));
+  from_nodes.cp_g_nodes = from_nodes.nodes.data();
+  EXPECT_EQ(add(from_nodes), HXL3_BS_BAD_DATA);
+  EXPECT_EQ(HXL3_update_spline(app.system(), line->node, &from_nodes), HXL3_BS_NOT_A_SPLINE);
+  EXPECT_EQ(HXL3_update_spline(app.system(), nullptr, &from_nodes), HXL3_BS_BAD_DATA);
+}
+
+TEST(spline_data, of_an_update_go_with_what_was_there) {
+  const std::vector<vec> points{{0, 0, 0}, {1, 3, 0}, {4, 4, 2}, {6, 1, 1}, {5, -2, 0}};
+  application app;
+  geometry* curve = app.spline({.points = points, .parameters = {0, 1, 2, 3, 4}});
+  app.system();
+  const vec between = evaluate(app, curve, 1.5);
+
+  HXL3_bs_data data;
+  data.mask = HXL3_BS_DEGREE;
+  data.degree = 4;
+  EXPECT_EQ(HXL3_update_spline(app.system(), curve->node, &data), HXL3_BS_OK);
+  EXPECT_GT(length(evaluate(app, curve, 1.5) - between), 1e-3);
+  for (int i = 0; i < 5; ++i) EXPECT_LT(length(evaluate(app, curve, i) - points[i]), 1e-12);
+
+  data.degree = 5;  // for that there are too few
+  EXPECT_EQ(HXL3_update_spline(app.system(), curve->node, &data), HXL3_BS_BAD_DATA);
+  data.mask = HXL3_BS_KNOT_VECTOR;  // its knots follow from its parameters
+  EXPECT_EQ(HXL3_update_spline(app.system(), curve->node, &data), HXL3_BS_BAD_DATA);
+  for (int i = 0; i < 5; ++i) EXPECT_LT(length(evaluate(app, curve, i) - points[i]), 1e-12);
+}
+
+TEST(spline_data, are_moved_by_any_matrix_that_keeps_the_curve_in_one_piece) {
+  application app;
+  geometry* curve = app.spline({.points = {{1, 0, 0}, {1, 3, 0}, {4, 4, 2}, {6, 1, 1}}});
+  app.system();
+  const vec before = evaluate(app, curve, 0.4);
+  const double view[4][4] = {{2, 0, 0, 1}, {0, 1, 1, 0}, {0, 0, 1, 5}, {0.1, 0, 0, 1}};
+  EXPECT_EQ(HXL3_transform_spline(app.system(), curve->node, view), HXL3_BS_OK);
+  const double w = 0.1 * before.x + 1;
+  const vec expected = (1 / w) * vec{2 * before.x + 1, before.y + before.z, before.z + 5};
+  EXPECT_LT(length(evaluate(app, curve, 0.4) - expected), 1e-12);
+
+  const vec now = evaluate(app, curve, 0.4);
+  const double behind[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {-1, 0, 0, 2}};
+  EXPECT_EQ(HXL3_transform_spline(app.system(), curve->node, behind), HXL3_BS_BAD_DATA);
+  EXPECT_EQ(evaluate(app, curve, 0.4), now);
+}
+
+// --- In a model ---
+
+const std::vector<vec> arch{{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}};
+
+TEST(spline_curve, moves_as_a_whole_when_it_is_rigid) {
+  application app;
+  geometry* curve = app.spline({.points = arch});
+  for (const vec& at : {vec{1, 1, 1}, vec{3, 1, 1.1}}) app.coincident(app.fixed(app.point(at)), curve);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(curve->n_moves, 1);
+  EXPECT_EQ(curve->n_regenerations, 0);
+  EXPECT_LT(length(evaluate(app, curve, 0.3) - curve->evaluate(0.3).point), 1e-12);
+  app.undo();
+  EXPECT_LT(length(evaluate(app, curve, 0) - arch.front()), 1e-12);
+}
+
+TEST(spline_curve, bends_when_it_is_flexible) {
+  const std::vector<double> each{0, 1, 2, 3};
+  for (const bool has_nodes : {false, true})
+    for (const std::vector<double>& parameters : {std::vector<double>(), each}) {
+      application app;
+      std::vector<geometry*> nodes;
+      if (has_nodes)
+        for (const vec& at : arch) nodes.push_back(app.point(at));
+      geometry* curve = app.spline({.points = has_nodes ? std::vector<vec>() : arch,
+                                    .nodes = nodes,
+                                    .parameters = parameters,
+                                    .is_flexible = true});
+      auto* bead = app.point({2, 1, 0});
+      app.coincident(bead, curve);
+      app.coincident(bead, app.fixed(app.point({2, 2, 1})));
+      auto* rail = app.fixed(app.line({0, -1, 0}, {1, 0, 0}));
+      app.tangent(rail, curve)->to_parameter(curve, 0.1);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << has_nodes << parameters.size();
+      EXPECT_EQ(curve->n_moves, 0);
+      EXPECT_EQ(curve->n_regenerations, 1);
+      for (std::size_t i = 0; i < nodes.size(); ++i)
+        EXPECT_LT(
+            length((parameters.empty() ? curve->as_spline->points[i] : evaluate(app, curve, parameters[i])) -
+                   nodes[i]->at),
+            1e-9);
+      const vec bent = evaluate(app, curve, 0.5);
+      app.undo();
+      EXPECT_EQ(curve->n_regenerations, 2);
+      EXPECT_LT(length(evaluate(app, curve, 0) - arch.front()), 1e-9);
+      app.undo();
+      EXPECT_LT(length(evaluate(app, curve, 0.5) - bent), 1e-9);
+    }
+}
+
+TEST(spline_curve, keeps_the_points_that_it_runs_through_when_it_is_rigid) {
+  application app;
+  std::vector<geometry*> nodes;
+  for (const vec& at : arch) nodes.push_back(app.point(at));
+  geometry* curve = app.spline({.nodes = nodes, .parameters = {0, 1, 2, 3}});
+  app.distance(nodes[0], app.fixed(app.point({0, 0, -1})), 3);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (int i = 0; i < 4; ++i) EXPECT_LT(length(evaluate(app, curve, i) - nodes[i]->at), 1e-9);
+
+  void* found[8] = {};
+  EXPECT_EQ(HXL3_get_g_of_g(app.system(), curve->node, 8, nullptr, found), 4);
+  EXPECT_EQ(found[0], nodes[0]);
+  EXPECT_GE(HXL3_get_g_of_g(app.system(), nodes[1]->node, 8, nullptr, found), 1);
+  EXPECT_EQ(found[0], curve);
+  app.erase(nodes[2]);
+  EXPECT_TRUE(curve->is_erased) << "it can't be without its points";
+}
+
+}  // namespace
