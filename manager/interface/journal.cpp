@@ -7,16 +7,11 @@
 #include <utility>
 #include <vector>
 
+#include "interface/value_text.h"
+
 namespace {
 
 constexpr std::size_t line_capacity = 80;
-
-std::string pointer_text(const void* pointer) {
-  if (pointer == nullptr) return "NULL";
-  char text[32];
-  std::snprintf(text, sizeof text, "%%%p", pointer);
-  return text;
-}
 
 struct journal_file {
   explicit journal_file(const char* path, std::ios::openmode mode) : file(path, mode), stream(file) {}
@@ -43,6 +38,19 @@ bool open_journal(const char* path) {
 }
 
 }  // namespace
+
+std::string HXL3_text_of(double number) {
+  char text[32];
+  const auto end = std::to_chars(text, text + sizeof text, number, std::chars_format::general, 16).ptr;
+  return {text, end};
+}
+
+std::string HXL3_text_of(const void* pointer) {
+  if (pointer == nullptr) return "NULL";
+  char text[32];
+  std::snprintf(text, sizeof text, "%%%p", pointer);
+  return text;
+}
 
 void HXL3_journal_line_buffer::write(std::string_view text) {
   // A full line waits for more text before it is wrapped.
@@ -86,7 +94,7 @@ void HXL3_journal_call::write_header() {
   no_space();
   item(std::to_string(number_));
   if (object_ != nullptr) {
-    item(pointer_text(object_));
+    item(HXL3_text_of(object_));
     item("->");
   }
   item(name_);
@@ -111,7 +119,7 @@ void HXL3_journal_call::end_line() {
 }
 
 HXL3_journal_call& operator<<(HXL3_journal_call& call, const void* pointer) {
-  call.item(pointer_text(pointer));
+  call.item(HXL3_text_of(pointer));
   return call;
 }
 
@@ -121,10 +129,7 @@ HXL3_journal_call& operator<<(HXL3_journal_call& call, int number) {
 }
 
 HXL3_journal_call& operator<<(HXL3_journal_call& call, double number) {
-  // As "%.16g", but with a point in every locale.
-  char text[32];
-  const auto end = std::to_chars(text, text + sizeof text, number, std::chars_format::general, 16).ptr;
-  call.item({text, static_cast<std::size_t>(end - text)});
+  call.item(HXL3_text_of(number));
   return call;
 }
 

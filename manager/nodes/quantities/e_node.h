@@ -20,6 +20,8 @@ class HXL3_e_node : public HXL3_v_node {
   bool is_linear_type() const { return type_ == HXL3_LINEAR_EQUATION; }
   bool is_non_linear_type() const { return type_ == HXL3_NON_LINEAR_EQUATION; }
   bool is_angular() const;  // linear, and all variables are angles
+  double constant() const { return constant_; }
+  bool has_given_constant() const { return has_given_constant_; }
 
   // --- Its terms, in the order in which they were added ---
 

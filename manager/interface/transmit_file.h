@@ -1,0 +1,66 @@
+#pragma once
+
+#include <fstream>
+#include <string>
+#include <string_view>
+
+#include "foundation/vec_3d.h"
+#include "interface/value_text.h"
+
+// The text of a debug transmit file: lines that begin with a name and go on with its values. A list of values
+// has a line for its name, then lines of ten.
+//
+// An older file of that name stays until the new one is complete. Until then the text stands beside it, and
+// is there up to the last line even if the process ends.
+class HXL3_transmit_file {
+ public:
+  explicit HXL3_transmit_file(const char* path);
+  ~HXL3_transmit_file();
+  HXL3_transmit_file(const HXL3_transmit_file&) = delete;
+  HXL3_transmit_file& operator=(const HXL3_transmit_file&) = delete;
+
+  bool is_open() const { return file_.is_open(); }
+  bool finish();  // false when not all could be written
+
+  template <class... Values>
+  void line(std::string_view name, const Values&... values) {
+    file_ << name << ' ';
+    ((file_ << text_of(values) << ' '), ...);
+    file_ << std::endl;  // written at once
+  }
+  void pointer(std::string_view name, const void* value) {
+    file_ << name << ' ' << HXL3_text_of(value) << std::endl;
+  }
+
+  // Begins a list behind its name, or on the next line.
+  void begin_list(std::string_view name) {
+    file_ << name;
+    values_on_line_ = 0;
+  }
+  void value(const auto& value) {
+    file_ << ' ' << text_of(value);
+    if (++values_on_line_ == 10) end_values();
+  }
+  void value(const HXL3_vec_3d& vector) {
+    file_ << ' ' << text_of(vector) << '\n';
+    if (++values_on_line_ == 10) end_values();
+  }
+  void end_values() {
+    file_ << '\n';
+    values_on_line_ = 0;
+  }
+  void end_list() { line(""); }
+
+ private:
+  static std::string text_of(double number) { return HXL3_text_of(number); }
+  static std::string text_of(int number) { return std::to_string(number); }
+  static std::string_view text_of(std::string_view text) { return text; }
+  static std::string text_of(const HXL3_vec_3d& v) {
+    return HXL3_text_of(v.x) + ' ' + HXL3_text_of(v.y) + ' ' + HXL3_text_of(v.z);
+  }
+
+  std::string path_;
+  std::string written_path_;  // until it is complete
+  std::ofstream file_;
+  int values_on_line_ = 0;
+};
