@@ -73,24 +73,29 @@ void HXL3_psurf_discon_data(double* point, double* du, double* dv, double* duu, 
                             void* geometry, int index_u, int index_v, double u, double v,
                             HXL3_discontinuity_side side_u, HXL3_discontinuity_side side_v);
 
-// The manager changed the shape of the geometry.
+// Other geometry has moved that the shape of this one follows (HXL3_DEPENDENCE). HXL3_enquire_transform2
+// tells where it is now. The evaluator takes the new shape here, and keeps it until the next call:
+// evaluations try many places.
 void HXL3_parametric_regenerate(void* geometry);
+// An evaluation has bent the spline curve.
 void HXL3_spline_changed(void* geometry);
 
 // --- Dimensions ---
 
 HXL3_d_type HXL3_dimension_type(void* dimension);
-double HXL3_dimension_value(void* dimension);  // a length, or an angle in radians
-void* HXL3_angle_axis(void* dimension);  // the HXL3_g_node of the line about which the angle turns, or null
+double HXL3_dimension_value(void* dimension);  // a length, of which only the amount counts; or radians
+// The HXL3_g_node of the line about which the angle turns, or null. It turns right-handed, from the first
+// geometry to the second, by 0 to 2π.
+void* HXL3_angle_axis(void* dimension);
 HXL3_alignment HXL3_dimension_align(void* dimension);
 HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry);
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension);
 HXL3_d_rigidity HXL3_dimension_rigid(void* dimension);
 
-// Where the dimension ends on one of its geometries, and for HXL3_DIM_TO_HELP_POINT the point; on curves and
-// surfaces that the application evaluates it is given by parameters instead. It is asked of round geometry
-// and of sweeps, and where they touch, the place is a start for the search. The updates say where an
-// evaluation has moved it.
+// Where the dimension ends on one of its geometries, and for HXL3_DIM_TO_HELP_POINT the point; in the other
+// cases that isn't read. On curves and surfaces that the application evaluates it is given by parameters
+// instead. It is asked of round geometry and of sweeps, and where they touch, the place is a start for the
+// search. The updates say where an evaluation has moved it.
 HXL3_help_points HXL3_dimension_point(double* point, void* dimension, void* geometry);
 double HXL3_dimension_parameter(void* dimension, void* geometry);
 void HXL3_dimension_parameters(double* u, double* v, void* dimension, void* geometry);
@@ -120,4 +125,6 @@ void HXL3_d_status(HXL3_d_node_status previous, HXL3_d_node_status current, void
 void HXL3_v_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* variable);
 void HXL3_p_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* parameter);
 void HXL3_e_status(HXL3_d_node_status previous, HXL3_d_node_status current, void* equation);
+// The node is gone, by itself, with another one or with its system, and the object isn't asked about any
+// more.
 void HXL3_erased_node(HXL3_node_type type, void* node, void* application_pointer);

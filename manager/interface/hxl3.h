@@ -13,21 +13,26 @@
 
 // --- Life and settings of a system ---
 
+// The pointer to the application only tells readers of the journal whose system it is.
 HXL3_dimension_system* HXL3_new_dimension_system2(void* application, double linear_resolution,
                                                   double model_size);
+// The application hears of all that goes with it (HXL3_erased_node): until then its objects must live.
 void HXL3_delete_dimension_system(HXL3_dimension_system* system);
 
 // Lengths below the linear resolution are equal; unusable values fall back on 1e-8 in a model of size 1000.
 void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution, double model_size);
 void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size);
-// How finely the statuses of what isn't solved are told apart; by default, as finely as possible.
+// How finely the statuses of what isn't solved are told apart: HXL3_OP_STATUS_240 gives no reasons, 250 says
+// why something isn't consistent, and 260, which is the default, also why a constraint wasn't changed.
 void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option);
 // In P3 mode all geometry that is in no rigid set is held in place.
 void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on);
 
 // Switches the journal of all calls on, or off again; answers whether it is on now.
 bool HXL3_journal2(HXL3_dimension_system* system, const char* path);
-// Writes the whole model into a text file, to diagnose it elsewhere.
+// Writes the whole model into a text file, to diagnose it elsewhere: with so many samples of each curve that
+// the application evaluates, and of each surface in either direction. An older file stays unless the new one
+// is complete.
 bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int samples);
 
 // --- Building the model ---
@@ -61,13 +66,15 @@ bool HXL3_add_v_to_e(HXL3_dimension_system* system, void* term, HXL3_e_node* equ
 bool HXL3_add_v_to_e_value(HXL3_dimension_system* system, double coefficient, HXL3_e_node* equation,
                            HXL3_variable_g_node* variable);
 
-void HXL3_fix(HXL3_dimension_system* system, HXL3_g_node* geometry);  // or frees what is fixed
+// Or frees what is fixed. A fixed member of a rigid set stays in place, and the set can only turn about it.
+void HXL3_fix(HXL3_dimension_system* system, HXL3_g_node* geometry);
 void HXL3_fix_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 // The members of a rigid set keep their places to each other. Without a set, the geometry leaves the one that
 // it is in.
 bool HXL3_move_to_set(HXL3_dimension_system* system, HXL3_g_node* geometry, HXL3_g_node* set);
 
-// What depends on an erased node goes with it; the application hears of each through HXL3_erased_node.
+// What depends on an erased node goes with it; the application hears of each through HXL3_erased_node. The
+// members of an erased set stay, and are free of each other.
 void HXL3_erase_g(HXL3_dimension_system* system, HXL3_g_node* geometry);
 void HXL3_erase_d(HXL3_dimension_system* system, HXL3_d_node* dimension);
 void HXL3_erase_r(HXL3_dimension_system* system, HXL3_r_node* radius);
@@ -83,14 +90,24 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 // geometry back as a whole, so that the geometry of it that is listed stays in place, the first before the
 // others.
 
+// When the application itself has moved geometry, it takes this one, not a re-evaluation.
+//
+// As a rule, geometry that has a choice starts from where its neighbours carry it. With
+// HXL3_EVALUATE_NO_PROPAGATION it starts from where it is, and with HXL3_EVALUATE_RELAXATION what could be
+// placed one after the other mostly is placed all at once, so that all share the movement.
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
 // For a model in which only values have changed. A full one also finds out again what is well defined; in a
-// light one that stays as it was.
+// light one that stays as it was. HXL3_INCREMENTAL says that the order of placing was still known from the last
+// evaluation, HXL3_FULL that it had to be found anew.
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode);
+// Forgets what evaluations have found out about the model. Nothing moves.
 void HXL3_reset(HXL3_dimension_system* system);
+// Back to where everything was before the last HXL3_evaluate (HXL3_UNDO_TO_INITIAL), or before the last
+// evaluation of any kind (HXL3_UNDO_TO_PREVIOUS), with the statuses of then. The same call again takes it
+// back.
 void HXL3_undo_evaluation(HXL3_dimension_system* system, HXL3_undo_mode mode);
 
 // Moves each geometry by its matrix, when it has one, and adds the value to its radius, then evaluates.
@@ -123,6 +140,7 @@ HXL3_solve_type HXL3_old_transform_and_evaluate_ray(HXL3_dimension_system* syste
 
 // --- What the last evaluation has found ---
 
+// A rigid set is well defined when none of its geometry can be anywhere else; it may still turn about itself.
 HXL3_g_node_status HXL3_status_g(HXL3_dimension_system* system, HXL3_g_node* geometry);
 HXL3_g_node_status HXL3_status_v(HXL3_dimension_system* system, HXL3_variable_g_node* variable);
 HXL3_g_node_status HXL3_status_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
@@ -242,15 +260,28 @@ bool HXL3_get_d_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, HXL
 
 // --- Spline curves, which the manager holds itself ---
 
+// HXL3_bs_data describes a spline, and from then on it takes part in constraints like any other curve. Data
+// that make no curve are refused, and leave it as it was.
+//
+// A rigid spline moves as a whole, and the application hears of that through HXL3_transform. A flexible one
+// can bend. Then it hears HXL3_spline_changed, and can ask for the new shape when the evaluation is over. If
+// its points are geometry of the model, it follows them, constraints can hold them, and it ends with any of
+// them.
+
 HXL3_g_node* HXL3_add_spline_g(HXL3_dimension_system* system, void* geometry, const HXL3_bs_data* data,
                                HXL3_bs_status* status);
+// What the data leave out stays as it was. By what a spline was defined at first, it stays defined: by
+// control points or by points that it runs through, and either as geometry of the model or not.
 HXL3_bs_status HXL3_update_spline(HXL3_dimension_system* system, HXL3_g_node* spline,
                                   const HXL3_bs_data* data);
+// Writes the fields that are in the mask. For the lengths of the arrays, ask for the counts first.
 HXL3_bs_status HXL3_enquire_spline(HXL3_dimension_system* system, HXL3_g_node* spline, HXL3_bs_data* data);
+// The matrix may also scale, shear or project.
 HXL3_bs_status HXL3_transform_spline(HXL3_dimension_system* system, HXL3_g_node* spline,
                                      const double (*transform)[4]);
 HXL3_bs_status HXL3_spline_parameter_limits(HXL3_dimension_system* system, HXL3_g_node* spline, double* high,
                                             double* low);  // in this order
+// The point and so many derivatives, three values each.
 HXL3_bs_status HXL3_spline_evaluator(HXL3_dimension_system* system, HXL3_g_node* spline, double t,
                                      int n_derivatives, HXL3_discontinuity_side side, double* values);
 // Where the curve is less than `continuity` times continuously differentiable.

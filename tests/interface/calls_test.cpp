@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "application/application.h"
 #include "support/journal_text.h"
@@ -120,6 +121,28 @@ TEST(calls, with_null_handles_answer_neutrally) {
   EXPECT_FALSE(HXL3_journal2(system, "/no such folder/journal"));
   EXPECT_EQ(HXL3_list_g_nodes(system, 0, nullptr, nullptr), 2);
   EXPECT_EQ(HXL3_list_d_nodes(system, 0, nullptr, nullptr), 1);
+}
+
+TEST(calls, that_add_nothing_say_why_in_the_journal) {
+  const std::string path = testing::TempDir() + "refusals";
+  const auto count = [&path] {
+    std::ifstream file(path);
+    int refusals = 0;
+    for (std::string line; std::getline(file, line);) refusals += line.starts_with("# Refused: ");
+    return refusals;
+  };
+  application app;
+  in_memory::dimension angle;
+  angle.type = HXL3_ANGLE;
+  HXL3_g_node *ball = app.node(app.sphere({}, 1)), *point = app.node(app.point({}));
+  EXPECT_TRUE(HXL3_journal2(app.system(), path.c_str()));
+  HXL3_add_d(app.system(), &angle, ball, point);
+  HXL3_add_r(app.system(), &angle, point);
+  EXPECT_EQ(count(), 2);
+  EXPECT_FALSE(HXL3_journal2(app.system(), path.c_str()));
+  HXL3_add_r(app.system(), &angle, point);
+  EXPECT_EQ(count(), 2) << "it is switched off";
+  std::filesystem::remove(path);
 }
 
 TEST(calls, refuse_objects_without_a_pointer) {
