@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <memory>
 #include <numeric>
 #include <stdexcept>
@@ -154,6 +155,22 @@ TEST(assembly, leaves_a_package_to_the_host) {
   EXPECT_TRUE(cad.solve());
   EngineExternSolve(nullptr);
   EXPECT_EQ(solved, &cad);
+}
+
+TEST(assembly, tells_how_a_body_can_still_move) {
+  boxes cad;  // slides on the table along its edge
+  EXPECT_TRUE(cad.solve());
+  int rotations, instant_rotations, translations, instant_translations;
+  ZYRSolverDofStatus statuses[6];
+  double vectors[6][3];
+  const ZYRSolverDoF answer = cad.assembly()->package()->analyzedof2(
+      cad.box->package(), rotations, instant_rotations, translations, instant_translations, statuses[0],
+      vectors[0], statuses[1], vectors[1], statuses[2], vectors[2], statuses[3], vectors[3], statuses[4],
+      vectors[4], statuses[5], vectors[5]);
+  EXPECT_EQ(answer, ZYR_FREEDOMS_ANSWERED);
+  EXPECT_EQ(rotations, 0);
+  EXPECT_EQ(translations, 1);
+  EXPECT_NEAR(std::abs(vectors[4][1]), 1, 1e-9);
 }
 
 // The engine's objects know each other, and the host deletes them as it likes.
