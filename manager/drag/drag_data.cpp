@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/stated_constraints.h"
 #include "numeric/equation_system.h"
@@ -92,14 +95,34 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
     moving_.bodies.push_back(body);
     steps_away_.push_back(steps_away);
   };
+  const auto enter_constraint = [&](HXL3_d_node& d, int steps_away) {
+    if (!entered.insert(&d).second) return;
+    moving_.constraints.push_back(&d);
+    if (HXL3_variable_g_node* variable = d.variable_node()) enter_variable(*variable);
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d)) enter(body, steps_away + 1);
+  };
   for (HXL3_g_node* body : dragged_bodies_) enter(body, 0);
-  for (std::size_t i = 0; i < moving_.bodies.size(); ++i)
-    for (HXL3_d_node* d : constraints_on[moving_.bodies[i]]) {
-      if (!entered.insert(d).second) continue;
-      moving_.constraints.push_back(d);
-      for (HXL3_g_node* body : HXL3_free_bodies_at(*d)) enter(body, steps_away_[i] + 1);
-    }
+  std::size_t next_variable = 0;
+  for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
+    for (HXL3_d_node* d : constraints_on[moving_.bodies[i]]) enter_constraint(*d, steps_away_[i]);
+    for (; next_variable < variables_.size(); ++next_variable)
+      for (const HXL3_cf_node& link : variables_[next_variable]->links)
+        if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, steps_away_[i]);
+  }
   size_ = moving_.size();
+}
+
+void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
+  HXL3_v_node* main = variable.main_node();
+  const bool is_radius = main && main->as_r_node();
+  if (is_radius || std::ranges::count(variables_, &variable) > 0) return;
+  variables_.push_back(&variable);
+  for (const HXL3_cf_node& link : variable.links) {
+    HXL3_e_node* equation = link.partner.as_e_node();
+    if (!equation || std::ranges::count(equations_, equation) > 0) continue;
+    equations_.push_back(equation);
+    for (const HXL3_cf_node* term : equation->links()) enter_variable(term->variable());
+  }
 }
 
 void HXL3_drag_data::hold_still(const HXL3_g_node& body) {
@@ -117,6 +140,38 @@ void HXL3_drag_data::follow_hand() {
   go_to_hand();
 }
 
+namespace {
+
+// The variables drive the statements of their constraints, too, as long as it lives.
+class driven_statements {
+ public:
+  explicit driven_statements(const HXL3_stated_constraints& stated) : nodes_(stated.nodes()) {
+    for (HXL3_v_node* node : nodes_) {
+      const HXL3_v_node* original = stated.original(*node);
+      HXL3_d_node* d = node->as_d_node();
+      if (d && d->source() == original) d->variable_link = original->variable_link;
+    }
+  }
+  ~driven_statements() {
+    for (HXL3_v_node* node : nodes_) node->variable_link = nullptr;
+  }
+  driven_statements(const driven_statements&) = delete;
+  driven_statements& operator=(const driven_statements&) = delete;
+
+ private:
+  const std::vector<HXL3_v_node*>& nodes_;
+};
+
+// Measured anew, an angle could have lost the turns that equations count.
+void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) {
+  HXL3_solved_number& number = system.add_unknown(variable).number;
+  if (variable.is_angle())
+    number.start = number.value =
+        variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
+}
+
+}  // namespace
+
 // First all are drawn at once, the others but slightly: so each goes its own way, and comes back on it. What
 // they still keep the hand from is little. Nothing grows towards the hand: radii stay as they are.
 void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_hand) const {
@@ -125,11 +180,14 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
   for (HXL3_d_node* d : moving_.constraints)
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
   {
+    const driven_statements driven(stated);
     HXL3_equation_system system(size_);
     for (HXL3_g_node* body : moving_.bodies)
       system.add_unknown(*body, is_dragged(*body) ? HXL3_g_node_type::set : body->type).number.column = -1;
+    for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
     system.number_columns();
     HXL3_add_rows(system, stated.nodes());
+    HXL3_add_rows(system, equations_);
     add_pulls(system);
     std::vector<double> weights;
     for (const int steps_away : steps_away_) {
@@ -144,7 +202,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
       draw_centre(system, body, motion, weights[i]);
       draw_directions(system, body, motion, weights[i]);
     }
-    HXL3_minimise(system);
+    HXL3_approach_minimum(system);
     std::ranges::fill(weights, 0.0);
     HXL3_minimise(system);
     system.commit();
@@ -186,7 +244,7 @@ double HXL3_drag_data::reach_of(HXL3_g_node& body) const {
 
 bool HXL3_drag_explicit_data::goes_on_with(const HXL3_drag_data& next) {
   const auto* by_motion = dynamic_cast<const HXL3_drag_explicit_data*>(&next);
-  if (!by_motion || !is_same(next) || axis != by_motion->axis) return false;
+  if (!by_motion || dragged_ != by_motion->dragged_ || axis != by_motion->axis) return false;
   motion = by_motion->motion;
   return true;
 }
@@ -233,7 +291,7 @@ bool HXL3_drag_explicit_data::has_arrived() const {
 
 bool HXL3_drag_ray_data::goes_on_with(const HXL3_drag_data& next) {
   const auto* by_ray = dynamic_cast<const HXL3_drag_ray_data*>(&next);
-  if (!by_ray || !is_same(next)) return false;
+  if (!by_ray || dragged_ != by_ray->dragged_) return false;
   ray = by_ray->ray;
   return true;
 }

@@ -10,6 +10,8 @@
 #include "values/ray_3d.h"
 
 class HXL3_equation_system;
+class HXL3_v_node;
+class HXL3_variable_g_node;
 
 // How everything else shall behave, and whether the dragged geometry must get where the hand is.
 struct HXL3_drag_manner {
@@ -41,6 +43,7 @@ class HXL3_drag_data {
 
   const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
   const HXL3_linked_bodies& moving() const { return moving_; }
+  const std::vector<HXL3_variable_g_node*>& variables() const { return variables_; }
 
   HXL3_drag_manner manner;
   bool others_rest = false;  // the last step of what doesn't move is closed
@@ -51,9 +54,6 @@ class HXL3_drag_data {
   using pulls = std::function<void(HXL3_equation_system&)>;
 
   virtual void go_to_hand() = 0;
-  bool is_same(const HXL3_drag_data& next) const {
-    return manner == next.manner && dragged_ == next.dragged_;
-  }
   bool is_dragged(const HXL3_g_node& body) const;
   void hold_still(const HXL3_g_node& body);
 
@@ -70,9 +70,13 @@ class HXL3_drag_data {
   std::vector<HXL3_g_node*> dragged_bodies_;  // their rigid sets, or themselves
 
  private:
+  void enter_variable(HXL3_variable_g_node& variable);
   double reach_of(HXL3_g_node& body) const;
 
   HXL3_linked_bodies moving_;
+  std::vector<HXL3_variable_g_node*>
+      variables_;  // that drive its constraints, and what equations tie to them
+  std::vector<HXL3_v_node*> equations_;
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
   double size_ = 1.0;
 };

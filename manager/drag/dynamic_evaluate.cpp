@@ -3,10 +3,12 @@
 
 #include "drag/drag_data.h"
 #include "drag/dragged_geometry.h"
+#include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
 // A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
@@ -17,20 +19,6 @@ namespace {
 
 bool is_finite(const HXL3_vec_3d& v) {
   return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
-}
-
-// The product of thousands of steps is a rigid motion but for rounding. None when it isn't one.
-std::optional<HXL3_transform_3d> read_motion(const double (*matrix)[4]) {
-  constexpr double rounding = 1e-6;
-  if (!matrix) return {};
-  HXL3_transform_3d motion = HXL3_transform_3d::from_4x4(matrix);
-  auto& [x, y, z] = motion.rotation.row;
-  const HXL3_dir_3d first = unit(x), second = unit(y - dot(y, first) * first);
-  const HXL3_vec_3d third = cross(first, second);
-  const bool is_rigid = length(x - first) + length(y - second) + length(z - third) < rounding;
-  if (!is_rigid || !is_finite(motion.translation)) return {};
-  motion.rotation = {{first, second, third}};
-  return motion;
 }
 
 std::optional<HXL3_ray_3d> read_ray(const double* point, const double* direction) {
@@ -60,7 +48,7 @@ HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, co
   const HXL3_timer timer("HXL3_idimension_system::dynamic_evaluate");
   if (!result) return HXL3_FULL;
   *result = HXL3_DRAG_FAILED;
-  const std::optional<HXL3_transform_3d> motion = read_motion(matrix);
+  const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrix);
   if (!motion || !can_be_dragged(dragged)) return HXL3_FULL;
 
   // The axis of a rotation is only listed with what turns about it.
@@ -100,7 +88,10 @@ HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, co
 HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> asked,
                                              HXL3_drag_result& result) {
   const bool goes_on = drag_data && drag_data->goes_on_with(*asked);
+  const HXL3_drag_manner manner = asked->manner;
+  const bool is_increment = goes_on && drag_data->manner == manner;
   goes_on ? continue_drag() : begin_drag(std::move(asked));
+  drag_data->manner = manner;
   drag_data->follow_hand();
   const bool has_arrived = drag_data->has_arrived();
   goes_on ? output_drag() : output_results();
@@ -109,7 +100,7 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
   const bool has_to_arrive = drag_data->manner.option == HXL3_DRAG_SPECIFIC;
   const bool is_bad = HXL3_has_bad_status(*drag_data->dragged().front());
   if (!is_bad && (has_arrived || !has_to_arrive)) result = HXL3_DRAG_SUCCEEDED;
-  return goes_on ? HXL3_INCREMENTAL : HXL3_FULL;
+  return is_increment ? HXL3_INCREMENTAL : HXL3_FULL;
 }
 
 // The evaluation and the first step are undone as one.
@@ -129,7 +120,8 @@ namespace {
 void open_step(HXL3_basic_g_node& node) {
   node.save_as_previous();
   HXL3_g_node* g = node.as_any_g_node();
-  g ? g->geometry->clear_change() : node.start_step();
+  if (g) return g->geometry->clear_change();
+  node.start_step();
 }
 void open_step(HXL3_v_node& constraint) {
   constraint.save_as_previous();
@@ -153,6 +145,7 @@ void HXL3_idimension_system::continue_drag() {
   const HXL3_linked_bodies& moving = drag_data->moving();
   for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
   for (HXL3_d_node* d : moving.constraints) d->update_from_application();
+  for (HXL3_variable_g_node* variable : drag_data->variables()) variable->update_dependants();
 
   was_undone = state == HXL3_driver_state::drag_undone;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
@@ -163,6 +156,7 @@ void HXL3_idimension_system::continue_drag() {
   } else {
     for_each_moving(moving, [](HXL3_g_node& node) { open_step(node); });
     for (HXL3_d_node* d : moving.constraints) open_step(*d);
+    for (HXL3_variable_g_node* variable : drag_data->variables()) open_step(*variable);
   }
   for (HXL3_g_node* body : moving.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->fit_merged_sets();
@@ -174,5 +168,6 @@ void HXL3_idimension_system::output_drag() {
   if (was_undone) return output_statuses(HXL3_UNDO_TO_INITIAL);
   for (HXL3_d_node* d : moving.constraints) d->output_help_points();
   for_each_moving(moving, [](HXL3_g_node& node) { node.output_to_application(); });
+  for (HXL3_variable_g_node* variable : drag_data->variables()) variable->output_to_application();
   HXL3_set_phase(0);
 }

@@ -115,14 +115,30 @@ HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n
                                             const double (*const* transforms)[4], const double* values,
                                             HXL3_move_eval_mode mode);
 
+// --- Drags ---
+
+// A drag is a series of calls for the same geometry. The first one evaluates the model as well, and answers
+// HXL3_FULL. Each further one goes on from where everything is, takes only as long as what moves needs, and
+// answers HXL3_INCREMENTAL, unless the mode or the option has changed. Any other evaluation ends the drag, and
+// so does a change of the model.
+//
+// The dragged geometry gets as near to the hand as its constraints allow. With HXL3_DRAG_POSSIBLE that is a
+// success, with HXL3_DRAG_SPECIFIC only if it is where it was asked to be. It has moved all the same: a call
+// that fails is taken back by HXL3_UNDO_TO_PREVIOUS. HXL3_UNDO_TO_INITIAL takes back the whole drag.
+
+// The transform counts from where the geometry stood when the drag began, not from the last call. With
+// HXL3_DT_AXIAL_ROTATION, the second of two geometries is only the axis, and stays.
 HXL3_solve_type HXL3_dynamic_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
                                       const double (*transform)[4], HXL3_drag_result* result,
                                       HXL3_drag_transformation transformation, HXL3_drag_mode mode,
                                       HXL3_drag_option option);
+// Draws a point, line, circle or rigid set to a ray through the hand, along the view. A rigid set is held by
+// the point that the first call gives: it has to be where the set was grabbed. Surfaces can't be dragged so.
 HXL3_solve_type HXL3_dynamic_evaluate_ray(HXL3_dimension_system* system, HXL3_g_node* geometry,
                                           const double* point, const double* direction,
                                           HXL3_drag_result* result, HXL3_drag_mode mode,
                                           HXL3_drag_option option);
+// The same for several at once: each further one keeps its distance from the ray.
 HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
                                            const double* point, const double* direction,
                                            HXL3_drag_result* result, HXL3_drag_mode mode,

@@ -63,7 +63,7 @@ std::vector<body> bodies_of(const HXL3_equation_system& system) {
     bodies.push_back({.first_column = starts[i], .size = size, .neighbours = bit_set(count)});
     std::fill_n(body_of.begin() + starts[i], size, i);
   }
-  for (const HXL3_equation_system::equation& equation : system.equations()) {
+  for (const HXL3_equation_system::equation& equation : system.all_equations()) {
     if (equation.index > 0) continue;
     for (const int a : equation.columns)
       for (const int b : equation.columns)

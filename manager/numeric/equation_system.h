@@ -78,6 +78,7 @@ class HXL3_equation_system {
   std::span<const equation> equations() const { return std::span(equations_).first(held_count_); }
   // The distances that needn't, but shall become as small as the others allow. Their rows are added last.
   std::span<const equation> minimised() const { return std::span(equations_).subspan(held_count_); }
+  std::span<const equation> all_equations() const { return equations_; }
   double size() const { return size_; }
   double length_per_radian() const { return length_per_radian_; }
 

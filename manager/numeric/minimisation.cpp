@@ -55,6 +55,20 @@ class held_descent {
       if (!advance()) break;
   }
 
+  // As if all distances changed evenly, and only roughly.
+  void run_straight() {
+    constexpr int max_steps = 20;
+    const double rough = 1e-6 * system_.size();
+    if (!system_.evaluate()) return;
+    stay_here();
+    radius_ = distance_;
+    for (int i = 0; i < max_steps && std::min(distance_, radius_) > rough; ++i) {
+      const double expected = propose_straight(), way = length(step_);
+      if (way < rough) break;
+      try_step(expected, way);
+    }
+  }
+
  private:
   void stay_here() {
     system_.save(here_);
@@ -75,7 +89,11 @@ class held_descent {
     if (length(step_) < tiny_) expected = propose(any_slight_pull());  // a summit is in balance too
     const double way = length(step_);
     if (way < tiny_) return false;
+    try_step(expected, way);
+    return true;
+  }
 
+  void try_step(double expected, double way) {
     system_.take_step(step_.data());
     const bool has_returned = return_to_equations(way);
     const double gained = 0.5 * (distance_ - distance()) * (distance_ + distance());
@@ -87,7 +105,6 @@ class held_descent {
       radius_ = 0.25 * way;
       system_.restore(here_);
     }
-    return true;
   }
 
   // Finds the step by which the geometry gives in to the pull. Answers what it should gain.
@@ -168,6 +185,32 @@ class held_descent {
 
   // --- The next step ---
 
+  // To where the springs would rest if they changed evenly. The equations count as much stiffer springs,
+  // whose forces soon leave them no play (the method of multipliers, Hestenes 1969).
+  double propose_straight() {
+    constexpr double stiffness = 1e4;
+    const double part = keep_within_limits([&] {
+      system_.evaluate();
+      normal_.read_springs(system_, stiffness);
+      normal_.solve(least_damping, step_);
+      std::ranges::fill(forces_, 0.0);
+      for (int k = 0; k < 2; ++k) {
+        for (std::size_t i = 0; i < forces_.size(); ++i)
+          forces_[i] += stiffness * system_.equations()[i].change_by(step_);
+        find_pull(pull_);
+        normal_.solve_again(pull_, step_);
+      }
+      if (const double way = length(step_); way > radius_)
+        for (double& column : step_) column *= radius_ / way;
+    });
+    double gained = 0.0;
+    for (const HXL3_equation_system::equation& each : system_.minimised()) {
+      const double change = each.change_by(step_);
+      gained -= change * (each.residual + 0.5 * change);
+    }
+    return part > 0.0 ? gained : 0.0;
+  }
+
   // Conjugate gradients within a radius (Steihaug 1983), along what the equations allow (Gould, Hribar and
   // Nocedal 2001). They end early: what hardly pulls needn't move. Answers what the step should gain.
   double find_step(const columns& pull) {
@@ -242,6 +285,10 @@ class held_descent {
 };
 
 }  // namespace
+
+void HXL3_approach_minimum(HXL3_equation_system& system) {
+  if (!system.minimised().empty()) held_descent(system).run_straight();
+}
 
 void HXL3_minimise(HXL3_equation_system& system) {
   if (!system.minimised().empty()) held_descent(system).run();

@@ -89,11 +89,11 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
   };
 
   std::size_t most = 0;
-  for (const HXL3_equation_system::equation& equation : system.equations())
+  for (const HXL3_equation_system::equation& equation : system.all_equations())
     if (equation.index == 0) most += equation.columns.size() * (equation.columns.size() + 1) / 2;
   products_.reserve(most);
-  product_counts_.reserve(system.equations().size());
-  for (const HXL3_equation_system::equation& equation : system.equations()) {
+  product_counts_.reserve(system.all_equations().size());
+  for (const HXL3_equation_system::equation& equation : system.all_equations()) {
     if (equation.index > 0) continue;
     const std::size_t first = products_.size();
     const int count = static_cast<int>(equation.columns.size());
@@ -109,9 +109,28 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
   }
 }
 
-void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_needed) {
+void HXL3_normal_equations::clear() {
   std::ranges::fill(matrix_, 0.0);
   std::ranges::fill(gradient_, 0.0);
+}
+
+void HXL3_normal_equations::read_springs(const HXL3_equation_system& system, double stiffness) {
+  clear();
+  const product* next = products_.data();
+  const int* count = product_counts_.data();
+  const auto* first_distance = system.minimised().data();
+  for (const HXL3_equation_system::equation& equation : system.all_equations()) {
+    const bool is_held = &equation < first_distance;
+    const double* derivatives = equation.derivatives.data();
+    for (const product& each : std::span(next, *count))
+      matrix_[each.target] += (is_held ? stiffness : 1.0) * derivatives[each.left] * derivatives[each.right];
+    if (!is_held) equation.add_to(gradient_, equation.residual);
+    if (equation.index + 1 == equation.row->equation_count()) next += *count++;
+  }
+}
+
+void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_needed) {
+  clear();
   const product* next = products_.data();
   const int* count = product_counts_.data();
   for (const HXL3_equation_system::equation& equation : system.equations()) {

@@ -35,21 +35,74 @@ TEST(drag, counts_a_motion_from_where_the_drag_began) {
   expect_near(point->at, {6, 2, 3});
 }
 
-TEST(drag, turns_a_crank_all_the_way_round) {
+// A body that can only turn about the z axis.
+struct hinged_body {
   application app;
-  geometry* axle = app.line({0, 0, 0}, up);
-  geometry* face = app.plane({0, 0, 0}, up);
-  geometry* handle = app.point({5, 0, 0});
-  geometry* crank = app.set({axle, face, handle});
-  app.coincident(axle, app.fixed(app.line({0, 0, 0}, up)));
-  app.coincident(face, app.fixed(app.plane({0, 0, 0}, up)));
+  geometry *axle = app.line({0, 0, 0}, up), *face = app.plane({0, 0, 0}, up), *handle = app.point({5, 0, 0});
+  geometry* body = app.set({axle, face, handle});
+
+  hinged_body() {
+    app.coincident(axle, app.fixed(app.line({0, 0, 0}, up)));
+    app.coincident(face, app.fixed(app.plane({0, 0, 0}, up)));
+  }
+  double angle() const { return std::atan2(handle->at.y, handle->at.x); }
+};
+
+TEST(drag, turns_a_crank_all_the_way_round) {
+  hinged_body crank;
   for (int i = 0; i <= 40; ++i) {
     const double angle = 2.0 * std::numbers::pi * i / 40;
     const vec towards = {std::cos(angle), std::sin(angle), 0};
-    EXPECT_TRUE(app.drag_to_ray(crank, 5.0 * towards, up));
-    expect_near(handle->at, 5.0 * towards);
+    EXPECT_TRUE(crank.app.drag_to_ray(crank.body, 5.0 * towards, up));
+    expect_near(crank.handle->at, 5.0 * towards);
+    EXPECT_TRUE(crank.app.satisfied());
+  }
+}
+
+TEST(drag, swings_a_door_that_is_pushed_and_turns_one_about_an_axis_far_off) {
+  hinged_body pushed, turned;
+  double last = 0.0;
+  for (int i = 1; i <= 10; ++i) {
+    EXPECT_TRUE(pushed.app.drag({pushed.body}, motion::translation({0, 0.2 * i, 0})));
+    EXPECT_GT(pushed.angle(), last);
+    last = pushed.angle();
+    EXPECT_TRUE(turned.app.drag({turned.body}, motion::rotation({100, 0, 0}, up, 0.1 * i)));
+    EXPECT_NEAR(turned.angle(), 0.1 * i, 1e-8);
+  }
+  EXPECT_TRUE(pushed.app.satisfied());
+  EXPECT_TRUE(turned.app.satisfied());
+
+  // The option is another one, but the drag goes on, and its hinge is where this motion takes it.
+  const motion about_hinge = motion::rotation({0, 0, 0}, up, 0.5),
+               elsewhere = motion::rotation({1, 0, 0}, up, 0.5);
+  const auto is_there = [&](const motion& asked) {
+    return turned.app.drag({turned.body}, asked, HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_SPECIFIC);
+  };
+  EXPECT_TRUE(is_there(about_hinge));
+  EXPECT_FALSE(is_there(elsewhere));
+}
+
+TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
+  application app;
+  geometry *hook = app.fixed(app.point({0, 0, 0})), *hanging = app.point({3, 0, 0});
+  app.distance(hook, hanging, 3);
+  for (int i = 1; i <= 10; ++i) {
+    EXPECT_TRUE(app.drag({hook}, motion::translation({0, 1.0 * i, 0})));
+    expect_near(hook->at, {0, 1.0 * i, 0});
     EXPECT_TRUE(app.satisfied());
   }
+  EXPECT_EQ(app.status(hook), HXL3_G_FIXED);
+}
+
+TEST(drag, refuses_what_is_no_rigid_motion) {
+  application app;
+  geometry* point = app.point({1, 2, 3});
+  motion stretch;
+  stretch.rows[0] = {2, 0, 0};
+  EXPECT_FALSE(app.drag({point}, stretch));
+  EXPECT_FALSE(app.drag({}, motion::translation({1, 0, 0})));
+  EXPECT_FALSE(app.drag_to_ray(point, {0, 0, 0}, {0, 0, 0}));
+  expect_near(point->at, {1, 2, 3});
 }
 
 TEST(drag, stretches_an_arm_that_is_too_short) {

@@ -1,0 +1,63 @@
+// A hand that pulls at the end of a chain of twelve links, alone and with 10,000 parts around it that have
+// nothing to do with it. The columns are the seconds for one step, beside those for a full evaluation.
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <ctime>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::geometry;
+
+double seconds_for(auto work) {
+  const std::clock_t start = std::clock();  // of this process alone, whatever else the machine does
+  work();
+  return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+// Each link goes on a little to the side of the last one.
+geometry* add_chain(application& app, int n) {
+  geometry* end = app.fixed(app.point({0, 0, 0}));
+  vec at;
+  for (int i = 0; i < n; ++i) {
+    const vec next = at + vec{1, i % 2 ? 0.4 : -0.4, 0.1};
+    geometry *first = app.point(at), *last = app.point(next);
+    app.set({first, last, app.point(at + vec{0.5, 0, 0.3})});
+    app.coincident(end, first);
+    end = last;
+    at = next;
+  }
+  return end;
+}
+
+void add_others(application& app, int n) {
+  for (int i = 0; i < n; i += 2) {
+    const vec at = {0.1 * i, 20, 0};
+    app.distance(app.point(at), app.point(at + vec{0, 1, 0}), 1);
+  }
+}
+
+void drag_a_chain(benchmark::State& state) {
+  constexpr int steps = 100;
+  for (auto _ : state) {
+    application app(1e-8, 1000);
+    geometry* end = add_chain(app, 12);
+    add_others(app, static_cast<int>(state.range(0)));
+    const vec start = end->at;
+    state.counters["2_evaluation"] = seconds_for([&] { app.evaluate(); });
+    const auto pull = [&](int i) {
+      app.drag_to_ray(end, start + vec{-0.05 * i, 0.5 * std::sin(0.1 * i), 0}, {0, 0, 1});
+    };
+    for (int i = 0; i < 2; ++i) pull(i);
+    state.counters["1_step"] = seconds_for([&] {
+                                 for (int i = 2; i < 2 + steps; ++i) pull(i);
+                               }) /
+                               steps;
+  }
+}
+BENCHMARK(drag_a_chain)->Arg(0)->Arg(10000)->Iterations(3);
+
+}  // namespace
