@@ -392,6 +392,7 @@ bool application::drag(std::vector<geometry*> dragged, const motion& by, HXL3_dr
   HXL3_drag_result result = HXL3_DRAG_FAILED;
   HXL3_dynamic_evaluate(system(), static_cast<int>(nodes.size()), nodes.data(), rows, &result,
                         is_translation(by) ? HXL3_DT_TRANSLATION : HXL3_DT_GENERAL, mode, option);
+  for (geometry* each : dragged) each->is_moved_while_fixed = false;  // the hand may
   return result == HXL3_DRAG_SUCCEEDED;
 }
 
