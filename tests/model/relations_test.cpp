@@ -19,7 +19,7 @@ const double pi = std::acos(-1.0);
 const double lin = 1e-8;
 const HXL3_vec_3d o{0, 0, 0};
 const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), y = HXL3_dir_3d::y_axis(), z = HXL3_dir_3d::z_axis();
-const HXL3_dir_3d slanted = unit({1, 0, 1});
+const HXL3_dir_3d slanted = unit(HXL3_vec_3d{1, 0, 1});
 
 HXL3_geometry point(const HXL3_vec_3d& at) { return {kind::point, HXL3_geometry_data({at, z})}; }
 HXL3_geometry line(const HXL3_vec_3d& at, const HXL3_dir_3d& d) {

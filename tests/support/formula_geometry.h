@@ -3,10 +3,12 @@
 #include <functional>
 #include <utility>
 
+#include "application/model.h"
 #include "model/geometry.h"
 #include "model/parameter_interval.h"
 
-// Curves, sweep surfaces and surfaces given by formulas, without an application behind them.
+// Curves, sweep surfaces and surfaces given by formulas. The object of the application in memory only hears
+// what becomes of them.
 
 class formula_curve : public HXL3_geometry {
  public:
@@ -22,9 +24,10 @@ class formula_curve : public HXL3_geometry {
 
  protected:
   formula_curve(formula f, const HXL3_parameter_range& range, HXL3_g_node_type kind)
-      : HXL3_geometry(this, nullptr, kind), formula_(std::move(f)), interval_(range, {}) {}
+      : HXL3_geometry(&object_, nullptr, kind), formula_(std::move(f)), interval_(range, {}) {}
 
  private:
+  in_memory::geometry object_;
   formula formula_;
   HXL3_parameter_interval interval_;
 };
@@ -43,7 +46,7 @@ class formula_surface : public HXL3_geometry {
   using formula = std::function<HXL3_surface_evaluation(double, double)>;
 
   formula_surface(formula f, const HXL3_parameter_range& u, const HXL3_parameter_range& v)
-      : HXL3_geometry(this, nullptr, HXL3_g_node_type::parametric_surface),
+      : HXL3_geometry(&object_, nullptr, HXL3_g_node_type::parametric_surface),
         formula_(std::move(f)),
         u_(u),
         v_(v) {}
@@ -58,6 +61,7 @@ class formula_surface : public HXL3_geometry {
   }
 
  private:
+  in_memory::geometry object_;
   formula formula_;
   HXL3_parameter_range u_, v_;
 };

@@ -48,7 +48,7 @@ formula_sweep wall() {
             return HXL3_curve_evaluation{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
           },
           {-6.0, 6.0, false},
-          unit({0.2, 0.1, 1})};
+          unit(HXL3_vec_3d{0.2, 0.1, 1})};
 }
 
 // The directions in which the value runs at a place.
@@ -209,7 +209,7 @@ TEST_F(curve_and_surface_pairing, falls_back_on_the_edge_of_a_surface) {
 
 TEST_F(curve_and_surface_pairing, a_line_meets_a_surface_where_it_pierces_it) {
   const formula_surface geometry = tube();
-  const HXL3_ray_3d line({0, 0, 0.2}, unit({1, 0.3, 0.1}));
+  const HXL3_ray_3d line({0, 0, 0.2}, unit(HXL3_vec_3d{1, 0.3, 0.1}));
   HXL3_surface_parameters place{0.2, 0.2};
   ASSERT_TRUE(HXL3_sur_3d(geometry).intersect_line(place, line));
   EXPECT_TRUE(line.contains_point(geometry.evaluate_surface(place.u, place.v).point));
