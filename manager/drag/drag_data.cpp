@@ -8,6 +8,7 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/dof_counter.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -33,6 +34,12 @@ HXL3_vec_3d centre_of(HXL3_g_node& body) {
 
 bool contains(const std::vector<HXL3_g_node*>& nodes, const HXL3_g_node* node) {
   return std::ranges::find(nodes, node) != nodes.end();
+}
+
+// A side that stands on a table is where it has to be, but the body may still slide there.
+bool moves_about_members(HXL3_g_node& body) {
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  return set && set->geometry->dof_of_set_is_6() && HXL3_freedoms_left(set->own_members()) > 0;
 }
 
 // Fixed geometry that is dragged itself goes where the hand takes it, and is fixed there.
@@ -80,8 +87,9 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   const bool drags_fixed =
       std::ranges::any_of(dragged_bodies_, [](const HXL3_g_node* body) { return body->level_not_0(); });
   const let_go free_to_move(dragged_);
-  const auto can_move = [drags_fixed](const HXL3_g_node* body) {
-    return drags_fixed || body->solve_state != HXL3_solve_state::well_defined;
+  const auto can_move = [this, drags_fixed](HXL3_g_node* body) {
+    return drags_fixed || body->solve_state != HXL3_solve_state::well_defined ||
+           (is_dragged(*body) && moves_about_members(*body));
   };
   std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> constraints_on;
   for (HXL3_d_node& d : lists.d_nodes)

@@ -105,6 +105,15 @@ TEST(drag, refuses_what_is_no_rigid_motion) {
   expect_near(point->at, {1, 2, 3});
 }
 
+TEST(drag, slides_a_body_whose_only_side_is_in_its_place) {
+  application app;
+  geometry* bottom = app.plane({0, 0, 0}, up);
+  geometry* box = app.set({bottom});
+  app.coincident(bottom, app.fixed(app.plane({0, 0, 0}, up)));
+  EXPECT_TRUE(app.drag({box}, motion::translation({1, 2, 0})));
+  expect_near(bottom->at, {1, 2, 0});
+}
+
 TEST(drag, stretches_an_arm_that_is_too_short) {
   application app;
   geometry *shoulder = app.fixed(app.point({0, 0, 0})), *elbow = app.point({3, 1, 0}),
