@@ -132,6 +132,16 @@ bool concerns_only_its_ends(const HXL3_d_node* d) {
   return !axis || axis->same_rigid_set(*d->g_node_1()) || axis->same_rigid_set(*d->g_node_2());
 }
 
+// What else ties the body may need it on another side.
+bool has_only(const HXL3_set_g_node& set, const std::vector<HXL3_d_node*>& dimensions) {
+  for (const HXL3_si_node& entry : set.member_list)
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(entry.member)) {
+      const HXL3_d_node& d = half.d_node();
+      if (!d.common_set() && std::ranges::find(dimensions, &d) == dimensions.end()) return false;
+    }
+  return true;
+}
+
 // Members on which nothing hangs any more follow their set.
 void settle(HXL3_d_node& d) {
   d.set_aside(HXL3_solve_state::solved);
@@ -220,7 +230,7 @@ void assembly::try_to_merge(int number) {
   for (const HXL3_d_node* d : dimensions)
     ends.push_back(d->g_node_1()->rigid_set() == &set ? &d->h_node_1() : &d->h_node_2());
   std::optional<HXL3_rigid_mate> mate = HXL3_rigid_mate::find(std::move(ends));
-  if (!mate || mate->leaves_sides_open()) return;  // that may be up to their neighbours
+  if (!mate || (mate->leaves_sides_open() && !has_only(set, dimensions))) return;  // it may be up to others
   const std::optional<HXL3_transform_3d> motion = mate->fit();
   if (!motion) return;
   merge(base, moved, std::move(*mate), *motion);

@@ -98,6 +98,27 @@ TEST(super_sets, close_a_loop_from_wherever_they_are) {
   }
 }
 
+// A pin in its hole, a stop and an oblique face leave one way round, whichever way the body was drawn.
+TEST(super_sets, turn_round_what_hangs_on_one_body_alone) {
+  const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  for (const vec& normal : {unit({3, 0, 4}), unit({2, 2, 1}), unit({2, 1, 2}), unit({1, -3, 1})})
+    for (const vec& turned_about : {x, y, z, x + y})
+      for (const double gap : {1, 2}) {
+        application app;
+        auto *hole = app.line({}, z), *floor = app.plane({}, z), *wall = app.plane(4 * x, normal);
+        auto *pin = app.line({}, z), *foot = app.plane(gap * z, z),
+             *face = app.plane(4 * x + gap * normal, normal);
+        for (auto* member : {pin, foot, face}) member->move(motion::rotation({}, turned_about, 3.1));
+        app.fixed(app.set({hole, floor, wall}));
+        app.set({pin, foot, face});
+        app.coincident(pin, hole);
+        app.distance(foot, floor, gap);
+        app.distance(face, wall, gap);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << normal.y << ", " << gap;
+      }
+}
+
 // What failed together goes back to where it was, with all that was merged.
 TEST(super_sets, are_solved_again_after_a_contradiction) {
   application app;

@@ -211,4 +211,24 @@ TEST(evaluation, leaves_the_radius_of_a_body_to_the_next_one) {
   }
 }
 
+// More distances than it takes are left to all geometry together, with the radii that it has in common.
+TEST(evaluation, places_a_ball_that_has_the_radius_of_another) {
+  application app;
+  auto *ball = app.sphere({0.01, 0.02, -0.01}, 1), *other = app.sphere({9, 9, 9}, 1);
+  app.equal_radius(ball, other);
+  app.radius(other, 1.5);
+  for (const vec& at : {vec{3, 0, 0}, {0, 4, 0}, {0, 0, 5}, {2, 2, 1}})
+    app.distance(ball, app.fixed(app.point(at)), length(at));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
+  application app;
+  auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, {0, -0.12, 0.99});
+  app.angle(bed, key, 4)->about(app.fixed(app.line({}, {1, 0, 0})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace

@@ -107,6 +107,23 @@ TEST(shelves_at_distances, find_the_order_in_which_all_hold) {
   }
 }
 
+// All start on the floor, where nothing tells to which side they have to go.
+TEST(shelves_at_distances, go_to_the_side_that_others_need) {
+  for (const double shelf_height : {2, -2})
+    for (const double lamp_height : {3, 1, -1, -3})
+      for (const bool shelf_is_first : {true, false}) {
+        application app;
+        auto *floor = app.fixed(app.plane({}, {0, 0, 1})), *shelf = app.plane({}, {0, 0, 1}),
+             *lamp = app.point({});
+        shelf_is_first ? app.distance(shelf, floor, 2) : app.distance(floor, shelf, 2);
+        app.distance(lamp, shelf, std::abs(lamp_height - shelf_height));
+        app.distance(lamp, app.fixed(app.point({0, 0, 2.5 * lamp_height})), 1.5 * std::abs(lamp_height));
+        app.coincident(lamp, app.fixed(app.line({}, {0, 0, 1})));
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << shelf_height << ", " << lamp_height;
+      }
+}
+
 // What followed from the others doesn't any more.
 TEST(shelves_at_distances, are_not_consistent_once_a_value_breaks_the_loop) {
   application app;
@@ -161,25 +178,32 @@ TEST(lines_at_angles, close_their_round_however_each_has_to_turn) {
   }
 }
 
-// Blocks lie face on face in a ring. Each may stand either way up, but only some ways let the ring close.
+// Blocks lie face on face in a ring, which a pin or a point may close. Each may stand either way up, but only
+// some ways let the ring close.
 TEST(rings_of_blocks, turn_round_those_that_keep_them_from_closing) {
   std::mt19937 random(1);
   const auto number = [&](double most) { return std::uniform_real_distribution(-most, most)(random); };
   for (int round = 0; round < 60; ++round) {
     application app;
     std::vector<geometry*> lower, upper, blocks;
+    const auto link = [&](double height, bool closes_ring) {
+      const vec at{0, 0, height};
+      if (closes_ring && round % 3 == 1) return app.cylinder(at, {1, 0, 0}, 1);
+      if (closes_ring && round % 3 == 2) return app.point(at);
+      return app.plane(at, {0, 0, random() % 2 ? 1.0 : -1.0});
+    };
     double height = 0;
     for (double thickness : {3.0, 5.0, -7.0, 2.0, -3.0}) {
-      for (auto* faces : {&lower, &upper}) {
-        faces->push_back(app.plane({0, 0, height}, {0, 0, random() % 2 ? 1.0 : -1.0}));
-        if (faces == &lower) height += thickness;
-      }
+      lower.push_back(link(height, blocks.empty()));
+      height += thickness;
+      upper.push_back(link(height, blocks.size() == 4));
       blocks.push_back(app.set({lower.back(), upper.back()}));
       const motion anywhere = motion::translation({number(9), number(9), number(9)}) *
                               motion::rotation({}, {number(1), number(1), number(1)}, number(3));
       for (geometry* face : {lower.back(), upper.back()}) face->move(anywhere);
     }
-    for (std::size_t i = 0; i < blocks.size(); ++i) app.coincident(upper[i], lower[(i + 1) % blocks.size()]);
+    for (std::size_t i = 0; i + 1 < blocks.size(); ++i) app.coincident(upper[i], lower[i + 1]);
+    round % 3 == 1 ? app.concentric(upper[4], lower[0]) : app.coincident(upper[4], lower[0]);
     app.fixed(blocks.front());
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << round;

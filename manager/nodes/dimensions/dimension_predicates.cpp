@@ -226,10 +226,11 @@ HXL3_alignment HXL3_d_node::symmetry_sign() const {
 bool HXL3_d_node::is_planar_angle() const {
   const HXL3_g_node* axis = is_dimension(HXL3_ANGLE) ? angle_axis() : nullptr;
   if (!axis) return false;
-  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (g1.geometry->parallel_class() != 0) return axis->is_perpendicular(g1) && axis->is_perpendicular(g2);
-  return HXL3_directions_perpendicular(*axis->geometry, *g1.geometry) &&
-         HXL3_directions_perpendicular(*axis->geometry, *g2.geometry);
+  // Constraints say so, or nothing has turned the geometry out of the plane.
+  const auto is_across = [axis](const HXL3_g_node& g) {
+    return axis->is_perpendicular(g) || HXL3_directions_perpendicular(*axis->geometry, *g.geometry);
+  };
+  return is_across(*g_node_1()) && is_across(*g_node_2());
 }
 
 // Either end can be moved along a plane, or along an axis.

@@ -9,6 +9,7 @@
 
 #include "foundation/cycle_factor.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/quantities/equal_size.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/stated_constraints.h"
@@ -26,6 +27,15 @@ bool is_between_points(const HXL3_d_node* d) {
 bool has_sides(const HXL3_d_node& d) {
   if (d.is_dimension(HXL3_SYMMETRIC)) return d.given_g_node_1()->geometry->has_direction();
   return d.is_dimension(HXL3_TANGENT) || (d.is_dimension(HXL3_DISTANCE) && !is_between_points(&d));
+}
+
+// It lies on the plane that it shall be away from.
+bool has_open_side(const HXL3_d_node& d) {
+  double value = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value) || HXL3_is_zero_length(value)) return false;
+  const HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
+  return (d.given_g_node_1()->geometry->is_plane() && sides.end1 == HXL3_side::none) ||
+         (d.given_g_node_2()->geometry->is_plane() && sides.end2 == HXL3_side::none);
 }
 
 struct rotation {
@@ -79,11 +89,35 @@ class joint_search {
     for (bool as_inferred : {true, false}) {
       is_as_inferred_ = as_inferred;
       go_to_start(is_trial);
-      if (!as_inferred) read_sides();
+      if (!as_inferred) {
+        read_sides();
+        tell_open_sides(is_trial);
+      }
       if (descend_repeatedly()) return true;
       if (!has_choices_) break;
     }
     return false;
+  }
+  // What starts on the plane that it is measured from may go to either side of it. The others tell which,
+  // once they have drawn it there.
+  void tell_open_sides(bool is_trial) {
+    if (is_trial) {  // which starts off the plane
+      go_to_start(false);
+      read_sides();
+    }
+    for (HXL3_d_node* d : linked_.constraints)
+      if (has_open_side(*d)) open_.insert(d);
+    if (is_trial) {
+      go_to_start(true);
+      read_sides();
+    }
+    for (std::size_t before = 0; !open_.empty() && open_.size() != before;) {
+      before = open_.size();
+      descend(true);
+      read_sides();
+      std::erase_if(open_, [](HXL3_d_node* d) { return !has_open_side(*d); });
+    }
+    open_.clear();
   }
   // Where a descent ends without a solution, the constraints that contradict each other pull against each
   // other. All others hold there, as near as the descent has come.
@@ -237,14 +271,17 @@ class joint_search {
   bool descend(const HXL3_linked_bodies& moving, bool with_sides) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
+      if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // the radii say that
       const HXL3_alignment sense = sense_of(*d->given_g_node_1(), *d->given_g_node_2());
-      with_sides || !has_sides(*d) ? stated.state(*d, sense) : stated.state_directions(*d, sense);
+      const bool is_stated = (with_sides || !has_sides(*d)) && !open_.contains(d);
+      is_stated ? stated.state(*d, sense) : stated.state_directions(*d, sense);
     }
     for (HXL3_g_node* body : moving.bodies) stated.state_radii(*body);
     HXL3_iteration_end end;
     {
       HXL3_equation_system system(size_);
       for (HXL3_g_node* body : moving.bodies) system.add_unknown(*body);
+      for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
       system.number_columns();
       HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
@@ -267,6 +304,7 @@ class joint_search {
   // Between points there are no sides, and nothing looks one way or the other.
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
   bool is_as_inferred_ = true;
+  std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   std::vector<double> misfits_;                            // of all that got stuck

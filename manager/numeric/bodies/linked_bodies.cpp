@@ -100,13 +100,10 @@ bool ties_only_copies(const HXL3_r_node& r, const HXL3_g_node& body) {
   return true;
 }
 
-// To a variable, or to the radii of others.
-bool has_linked_radius(HXL3_g_node* body) {
+bool has_driven_radius(HXL3_g_node* body) {
   if (!body->radius_free()) return false;
   for (const HXL3_hr_node& entry : body->radius_entries)
-    if (entry.r_node.variable_link ||
-        (entry.r_node.group_of_link() && !ties_only_copies(entry.r_node, *body)))
-      return true;
+    if (entry.r_node.variable_link) return true;
   return false;
 }
 
@@ -117,13 +114,14 @@ bool has_linked_radius(HXL3_g_node* body) {
 bool HXL3_linked_bodies::can_be_placed() const {
   constexpr std::size_t most_bodies = 1000;
   const auto is_plain = [&](const HXL3_d_node* d) {
-    return (d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC) || d->is_dependence()) &&
-           !d->variable_link && !ties_point_to_spline(*d);
+    const bool is_known_kind = d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC) ||
+                               d->is_dimension(HXL3_EQUAL_RADIUS) || d->is_dependence();
+    return is_known_kind && !d->variable_link && !ties_point_to_spline(*d);
   };
   const auto& agreeing = HXL3_current_graph().held_by_agreement;
   const auto is_held = [&agreeing](const HXL3_g_node* body) { return agreeing.contains(body); };
   return (bodies.size() <= most_bodies || std::ranges::all_of(bodies, is_held)) &&
-         std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_linked_radius);
+         std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);
 }
 
 bool HXL3_may_have_any_radius(HXL3_g_node& body) {

@@ -1,9 +1,12 @@
 #include "numeric/bodies/stated_constraints.h"
 
+#include <algorithm>
+
 #include "foundation/globals.h"
 #include "nodes/dimensions/copy_d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
+#include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
@@ -38,8 +41,14 @@ void HXL3_stated_constraints::state_parallel(HXL3_d_node& d, HXL3_alignment sens
 
 void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
   for (HXL3_hr_node& entry : body.radius_entries) {
-    if (entry.r_node.group_of_link()) continue;  // with copies
-    state_as_it_is(entry.r_node);
+    HXL3_equal_size* group = entry.r_node.group_of_link();
+    if (!group) {
+      state_as_it_is(entry.r_node);
+    } else if (std::ranges::find(common_radii_, group) == common_radii_.end()) {
+      common_radii_.push_back(group);
+      for (HXL3_hes_node& equal : group->members)
+        if (HXL3_r_node& r = *equal.member.as_r_node(); !r.g_node().is_auxiliary()) state_as_it_is(r);
+    }
   }
 }
 

@@ -6,6 +6,7 @@
 #include "interface/enumerations.h"
 #include "nodes/node_lists.h"
 
+class HXL3_equal_size;
 class HXL3_set_g_node;
 class HXL3_v_node;
 
@@ -22,9 +23,12 @@ class HXL3_stated_constraints {
   // Where it asks for no sense itself, parallel directions keep the given one.
   void state(HXL3_d_node& d, HXL3_alignment sense);
   void state_directions(HXL3_d_node& d, HXL3_alignment sense);  // only what it implies about them
-  void state_radii(HXL3_g_node& body);                          // that are asked of it
+  void state_radii(HXL3_g_node& body);                          // that are asked of it, or equal to others
   void state_held_members(HXL3_set_g_node& set);                // of a free set; they stay where they are
   void state_as_it_is(HXL3_v_node& v);                          // a radius or an equation
+
+  // The common values of equal radii, which have to be found as well.
+  const std::vector<HXL3_equal_size*>& common_radii() const { return common_radii_; }
 
   const std::vector<HXL3_v_node*>& nodes() const { return nodes_; }
   const HXL3_v_node* original(const HXL3_v_node& stated) const { return originals_.at(&stated); }
@@ -35,6 +39,7 @@ class HXL3_stated_constraints {
   HXL3_d_node& state_symmetry(HXL3_d_node& d, HXL3_g_node& mirror);
 
   HXL3_node_lists lists_;
+  std::vector<HXL3_equal_size*> common_radii_;
   std::vector<HXL3_v_node*> nodes_;
   std::unordered_map<const HXL3_v_node*, const HXL3_v_node*> originals_;
 };

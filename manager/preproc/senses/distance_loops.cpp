@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <set>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -9,6 +11,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
+#include "nodes/set_g_node.h"
 #include "preproc/preproc.h"
 #include "preproc/senses/sense_blocks.h"
 
@@ -21,6 +24,10 @@ namespace {
 using kind = HXL3_g_node_type;
 
 bool is_plane(const HXL3_g_node& node) { return node.geometry->is_plane(); }
+bool is_first(const HXL3_g_node& a, const HXL3_g_node& b) {
+  const bool is_fixed = a.level() == HXL3_level::fixed;
+  return is_fixed != (b.level() == HXL3_level::fixed) ? is_fixed : a.number < b.number;
+}
 int sign_of(HXL3_side side) { return HXL3_is_negative(side) ? -1 : 1; }
 
 // A constraint that says how far something is from a plane, wherever it lies along that. Round geometry
@@ -37,6 +44,9 @@ struct height {
     const bool runs_along = other->geometry->centre_kind() == kind::point || is_plane(*other) ||
                             (is_axis && (lies_in || other->is_perpendicular(*plane)));
     is_usable = runs_along && (lies_in || (by.is_dimension(HXL3_DISTANCE) && by.stated_value(value)));
+    // Of two planes in one place, the later one goes to the front of the one that was there first.
+    if (is_usable && is_plane(*other) && side(*plane) == HXL3_side::none && is_first(*other, *plane))
+      std::swap(plane, other);
   }
   HXL3_side& side(const HXL3_g_node& end) const {
     HXL3_half_space_pair& sides = d->dimension_data()->half_space_pair;
@@ -49,11 +59,35 @@ struct height {
   bool is_usable = false;
 };
 
+// Fixed geometry counts as one body; what stands alone belongs to none.
+std::optional<const HXL3_set_g_node*> body_of(const HXL3_g_node& node) {
+  if (node.level() == HXL3_level::fixed) return nullptr;
+  return node.is_in_rigid_set() ? std::optional(node.rigid_set()) : std::nullopt;
+}
+
+// The points and pins at which bodies hang together.
+std::vector<HXL3_g_node*> joints_of_bodies() {
+  std::vector<HXL3_g_node*> joints;
+  for (const HXL3_same_centre_class& centre : HXL3_current_globals().relations->same_centre.classes) {
+    HXL3_g_node* node = centre.representative();
+    if (!node ||
+        (node->geometry->centre_kind() != kind::point && node->geometry->centre_kind() != kind::line))
+      continue;
+    std::set<const HXL3_set_g_node*> bodies;
+    for (const HXL3_same_centre_node& member : centre.members)
+      if (const auto body = body_of(member.g_node())) bodies.insert(*body);
+    if (bodies.size() > 1) joints.push_back(node);
+  }
+  return joints;
+}
+
 // All that has a place along one direction, that of a class of planes.
 class places_along {
  public:
   places_along(const HXL3_parallel_class& parallels, const HXL3_certain_senses& certain)
-      : direction_(parallels.representative()->geometry->direction()), blocks_(loops_, certain) {
+      : reference_(*parallels.representative()),
+        direction_(reference_.geometry->direction()),
+        blocks_(loops_, certain) {
     for (const HXL3_parallel_node& member : parallels.members) add_to_body(member.g_node(), true);
   }
 
@@ -71,6 +105,11 @@ class places_along {
     link(found.d, from, to, free.choice, free.sign * found.value, std::abs(dot(offset, direction_)));
     loops_.make_optional();
     if (!HXL3_is_given(side)) free_heights_.push_back(free);
+  }
+
+  // Along an axis nothing keeps its place.
+  void add_joint(HXL3_g_node& node) {
+    if (node.geometry->centre_kind() == kind::point || node.is_perpendicular(reference_)) add_relatives(node);
   }
 
   // Answers whether planes have to look the other way. New dimensions tell all of them which way they look.
@@ -135,13 +174,12 @@ class places_along {
   // The members of a rigid set keep their distances along a direction that the set has. What is fixed is one
   // such body.
   void add_to_body(HXL3_g_node& node, bool has_direction) {
-    const bool is_fixed = node.level() == HXL3_level::fixed;
-    if (!is_fixed && !node.is_in_rigid_set()) return;
-    const HXL3_set_g_node* key = is_fixed ? nullptr : node.rigid_set();
-    auto found = bodies_.find(key);
+    const auto key = body_of(node);
+    if (!key) return;
+    auto found = bodies_.find(*key);
     if (found == bodies_.end()) {
       if (!has_direction) return;
-      found = bodies_.emplace(key, body{loops_.add_place(), &node}).first;
+      found = bodies_.emplace(*key, body{loops_.add_place(), &node}).first;
     }
     if (has_direction && !is_plane(node)) return;
     HXL3_g_node& reference = *found->second.direction;
@@ -159,6 +197,7 @@ class places_along {
       add_to_body(node, false);
   }
 
+  const HXL3_g_node& reference_;
   const HXL3_dir_3d direction_;
   HXL3_loops_of_places loops_;
   HXL3_sense_blocks blocks_;
@@ -178,6 +217,7 @@ void HXL3_preproc::fix_unidir_dis_loops() {
     if (const height found(d); found.is_usable)
       heights[found.plane->parallel_class_record()].push_back(found);
 
+  const std::vector<HXL3_g_node*> joints = joints_of_bodies();
   const auto close_all = [&] {
     bool is_turned = false;
     for (const HXL3_parallel_class& parallels : HXL3_current_globals().relations->parallel.classes) {
@@ -185,6 +225,7 @@ void HXL3_preproc::fix_unidir_dis_loops() {
       places_along places(parallels, certain_senses);
       if (const auto found = heights.find(&parallels); found != heights.end())
         for (const height& each : found->second) places.add(each);
+      for (HXL3_g_node* joint : joints) places.add_joint(*joint);
       if (places.close(node_lists.extra_d_nodes))
         is_turned = true;
       else

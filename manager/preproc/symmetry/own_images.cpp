@@ -32,6 +32,13 @@ bool are_apart(const HXL3_g_node& a, const HXL3_g_node& b) {
   return HXL3_closest_distance(*a.geometry, *b.geometry, distance) && distance > HXL3_linear_resolution();
 }
 
+// Pipes of one radius also touch where their axes cross. They do what is nearer.
+bool touch_apart(const HXL3_geometry& a, const HXL3_geometry& b) {
+  if (!a.has_radius() && !b.has_radius()) return false;
+  double between_axes = 0.0;
+  return !a.has_axis() || !HXL3_closest_distance(a, b, between_axes, true, true) || between_axes > a.radius();
+}
+
 // By where they are known to be, or stand in their body, or else by a constraint.
 bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
   const HXL3_g_node* known_first = HXL3_find_identity_representative(first, false);
@@ -45,10 +52,9 @@ bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
   for (const HXL3_h_node* half : edges) {
     const HXL3_d_node& d = half->d_node();
     double value = 0.0;
-    const bool keeps_apart =
-        (d.is_dimension(HXL3_DISTANCE) && !d.variable_link && d.stated_value(value) &&
-         !HXL3_is_zero_length(value)) ||
-        (d.is_dimension(HXL3_TANGENT) && (first.geometry->has_radius() || second.geometry->has_radius()));
+    const bool keeps_apart = (d.is_dimension(HXL3_DISTANCE) && !d.variable_link && d.stated_value(value) &&
+                              !HXL3_is_zero_length(value)) ||
+                             (d.is_dimension(HXL3_TANGENT) && touch_apart(*first.geometry, *second.geometry));
     if (keeps_apart && HXL3_g_node::same_centre(*half->partner()->owner(), second)) return true;
   }
   return false;
@@ -87,7 +93,7 @@ class mirrored_pair {
       has_changed = true;
     }
     has_changed |= make_parallel(first_, second_);
-    if (with_angles) symmetry_.drop_rotations();
+    if (with_angles && !can_plane_turn()) symmetry_.drop_rotations();
     return has_changed;
   }
 
@@ -95,6 +101,11 @@ class mirrored_pair {
   static HXL3_typed_list<HXL3_d_node>& dimensions() { return HXL3_current_graph().d_nodes; }
   bool is_direction_known() const {
     return first_.is_direction_incident(plane_) != 0 || second_.is_direction_incident(plane_) != 0;
+  }
+
+  bool can_plane_turn() const {
+    const HXL3_parallel_class* parallels = plane_.parallel_class_record();
+    return !plane_.level_not_0() && !(parallels && parallels->representative()->level_not_0());
   }
 
   void become_one() {
