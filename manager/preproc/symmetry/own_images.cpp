@@ -93,7 +93,7 @@ class mirrored_pair {
       has_changed = true;
     }
     has_changed |= make_parallel(first_, second_);
-    if (with_angles && !can_plane_turn()) symmetry_.drop_rotations();
+    if (with_angles && (is_circle(first_) || !can_plane_turn())) symmetry_.drop_rotations();
     return has_changed;
   }
 
