@@ -210,7 +210,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
       draw_centre(system, body, motion, weights[i]);
       draw_directions(system, body, motion, weights[i]);
     }
-    HXL3_approach_minimum(system);
+    if (!HXL3_approach_minimum(system)) HXL3_minimise(system);
     std::ranges::fill(weights, 0.0);
     HXL3_minimise(system);
     system.commit();

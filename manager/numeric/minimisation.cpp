@@ -55,18 +55,19 @@ class held_descent {
       if (!advance()) break;
   }
 
-  // As if all distances changed evenly, and only roughly.
-  void run_straight() {
+  // As if all distances changed evenly, and only roughly. False when that leads nowhere.
+  bool run_straight() {
     constexpr int max_steps = 20;
     const double rough = 1e-6 * system_.size();
-    if (!system_.evaluate()) return;
+    if (!system_.evaluate()) return false;
     stay_here();
-    radius_ = distance_;
-    for (int i = 0; i < max_steps && std::min(distance_, radius_) > rough; ++i) {
+    const double at_start = radius_ = distance_;
+    for (int i = 0; i < max_steps && distance_ > rough; ++i) {
       const double expected = propose_straight(), way = length(step_);
-      if (way < rough) break;
+      if (way < rough) return radius_ > rough;
       try_step(expected, way);
     }
+    return distance_ < at_start;
   }
 
  private:
@@ -286,8 +287,8 @@ class held_descent {
 
 }  // namespace
 
-void HXL3_approach_minimum(HXL3_equation_system& system) {
-  if (!system.minimised().empty()) held_descent(system).run_straight();
+bool HXL3_approach_minimum(HXL3_equation_system& system) {
+  return system.minimised().empty() || held_descent(system).run_straight();
 }
 
 void HXL3_minimise(HXL3_equation_system& system) {
