@@ -276,6 +276,19 @@ TEST(spline_curve, bends_when_it_is_flexible) {
     }
 }
 
+TEST(spline_curve, leads_what_is_dragged_along_it) {
+  for (const bool is_flexible : {false, true}) {
+    application app;
+    geometry* curve = app.spline({.points = arch, .is_flexible = is_flexible});
+    if (!is_flexible) app.fixed(curve);
+    auto* bead = app.point({1, 1, 0});
+    app.coincident(bead, curve)->to_parameter(curve, 0.3);
+    app.evaluate();
+    EXPECT_TRUE(app.drag({bead}, motion::translation({0.5, 0, 0})));
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 TEST(spline_curve, keeps_the_points_that_it_runs_through_when_it_is_rigid) {
   application app;
   std::vector<geometry*> nodes;

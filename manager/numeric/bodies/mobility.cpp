@@ -106,7 +106,7 @@ double HXL3_mobility::way_of(HXL3_basic_g_node& node) {
 // Pulls at everything at once. Where something is stretched, it gives way at first, and then comes back.
 std::vector<HXL3_basic_g_node*> HXL3_mobility::movable_nodes() {
   std::vector<HXL3_basic_g_node*> movable;
-  if (!read_equations()) return movable;
+  if (!read_equations() || units_.empty()) return movable;
   HXL3_random random;
   columns step(units_.size());
   for (double& column : step) column = 2.0 * random.uniform() - 1.0;
