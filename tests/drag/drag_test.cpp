@@ -129,4 +129,36 @@ TEST(drag, stretches_an_arm_that_is_too_short) {
   }
 }
 
+TEST(drag, takes_along_what_an_equation_ties_to_it) {
+  application app;
+  geometry *bodies[2], *handles[2];
+  in_memory::dimension* angles[2];
+  for (const int i : {0, 1}) {
+    const vec centre = {10.0 * i, 0, 0};
+    geometry *axle = app.line(centre, up), *face = app.plane(centre, up), *arm = app.line(centre, {1, 0, 0});
+    handles[i] = app.point(centre + vec{3, 0, 0});
+    bodies[i] = app.set({axle, face, arm, handles[i]});
+    app.coincident(axle, app.fixed(app.line(centre, up)));
+    app.coincident(face, app.fixed(app.plane(centre, up)));
+    angles[i] = app.angle(arm, app.fixed(app.line(centre, {1, 0, 0})), 0);
+  }
+  app.linear({{1, app.value_of(angles[0])}, {-2, app.value_of(angles[1])}});
+  for (int i = 0; i <= 20; ++i) {
+    const double angle = 0.1 * i;
+    EXPECT_TRUE(app.drag_to_ray(bodies[0], {3 * std::cos(angle), 3 * std::sin(angle), 0}, up));
+    expect_near(handles[1]->at, {10 + 3 * std::cos(0.5 * angle), 3 * std::sin(0.5 * angle), 0});
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
+TEST(move_and_evaluate, starts_from_where_geometry_is_asked_to_be) {
+  application app;
+  geometry* point = app.point({3, 0, 0});
+  app.distance(point, app.fixed(app.point({0, 0, 0})), 3);
+  EXPECT_EQ(app.move_and_evaluate(point, motion::translation({-3, 3, 0})), HXL3_M_AND_E_SUCCEEDED_EXACTLY);
+  expect_near(point->at, {0, 3, 0});
+  EXPECT_EQ(app.move_and_evaluate(point, motion::translation({0, 3, 0})), HXL3_M_AND_E_SUCCEEDED);
+  expect_near(point->at, {0, 3, 0});
+}
+
 }  // namespace
