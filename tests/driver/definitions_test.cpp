@@ -91,6 +91,54 @@ TEST(verdict, on_what_holds_is_solved_although_it_is_said_twice) {
   EXPECT_EQ(HXL3_check(app.system(), &asked, app.node(left), app.node(mirror)), HXL3_CHECK_NOT_POSSIBLE);
 }
 
+// --- What is told of a contradiction ---
+
+bool is_blamed(HXL3_d_node_status status) {
+  return status >= HXL3_D_OVER_DEFINED && status <= HXL3_D_NOT_CONSISTENT_UNKNOWN;
+}
+
+// Three free points and nine distances that hold them. Answers the one between the first two.
+dimension* draw_frame(application& app) {
+  geometry* feet[] = {app.point({0, 0, 0}), app.point({10, 0, 0}), app.point({5, 9, 0})};
+  geometry* heads[] = {app.point({2, 2, 5}), app.point({8, 2, 5}), app.point({5, 6, 6})};
+  dimension* top = nullptr;
+  for (int i = 0; i < 3; ++i) {
+    app.fixed(feet[i]);
+    const int next = (i + 1) % 3;
+    for (geometry* other : {feet[i], feet[next], heads[next]}) {
+      auto* bar = app.distance(heads[i], other, length(heads[i]->at - other->at));
+      if (i == 0 && other == heads[next]) top = bar;
+    }
+  }
+  return top;
+}
+
+// Nothing is one too many: only the value doesn't fit.
+TEST(verdict, on_an_impossible_value_does_not_depend_on_the_call) {
+  application changed, drawn_so;
+  auto *top = draw_frame(changed), *same = draw_frame(drawn_so);
+  changed.evaluate();
+  top->value = same->value = 500;
+  changed.re_evaluate();
+  EXPECT_EQ(changed.status(top), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+  changed.evaluate();
+  EXPECT_EQ(changed.status(top), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+  drawn_so.evaluate();
+  EXPECT_EQ(drawn_so.status(same), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+}
+
+TEST(verdict, on_a_contradiction_spares_what_takes_no_part_in_it) {
+  application app;
+  auto *ground = app.fixed(app.line({}, {1, 2, 3})), *a = app.line({1, 0, 0}, {3, 1, -1}),
+       *b = app.line({0, 1, 0}, {3, 1, 1}), *c = app.line({0, 0, 1}, {2, 1, -2});
+  dimension* const innocent[] = {app.perpendicular(ground, a), app.perpendicular(ground, b),
+                                 app.perpendicular(ground, c)};
+  dimension* const guilty[] = {app.parallel(a, b), app.parallel(b, c), app.perpendicular(c, a)};
+  app.evaluate();
+  for (dimension* each : innocent) EXPECT_FALSE(is_blamed(app.status(each)));
+  for (dimension* each : guilty) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
+}
+
 // --- The balance of freedoms ---
 
 struct balance {

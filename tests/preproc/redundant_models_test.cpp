@@ -263,7 +263,7 @@ TEST(a_constraint, has_one_verdict_however_often_it_is_said) {
   app.distance(line, point, 2);
   const auto said_twice = {app.distance(point, plane, 2.6), app.distance(plane, point, 2.6)};
   app.evaluate();
-  for (auto* each : said_twice) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_UNKNOWN);
+  for (auto* each : said_twice) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
 }
 
 // The lid and the place of the ball are known, and its radius is if it was asked for. The bead swings about

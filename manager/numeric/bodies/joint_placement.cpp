@@ -12,6 +12,7 @@
 #include "nodes/star_nodes.h"
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/mobility.h"
 
 namespace {
 
@@ -44,6 +45,63 @@ void mark_placed(const HXL3_node_lists& lists, const body_set& placed, const bod
     }
   for (HXL3_r_node& r : lists.r_nodes)
     if (!r.between_known && placed.contains(&r.given_g_node())) r.set_status(HXL3_solve_state::solved);
+}
+
+bool say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
+  const auto ends = [](const HXL3_d_node& d) {
+    return std::minmax({d.given_g_node_1(), d.given_g_node_2()});
+  };
+  double value_a = 0.0, value_b = 0.0;
+  return a.dimension_type() == b.dimension_type() && ends(a) == ends(b) &&
+         a.stated_value(value_a) == b.stated_value(value_b) && value_a == value_b;
+}
+
+// How a contradiction is told doesn't depend on the stage that came upon it: a constraint is one too many if
+// the others say the same, with another value, or if there is no value to change. Else it is only the values
+// that don't fit.
+void name_contradiction(const HXL3_linked_bodies& linked, const HXL3_constraint_set& contradicting,
+                        const HXL3_node_lists& lists) {
+  constexpr std::size_t most = 100;  // each is looked at by itself
+  HXL3_linked_nodes involved;
+  std::vector<HXL3_v_node*> repeated;
+  int asked = 0;
+  const auto is_said_already = [&involved](HXL3_d_node* d) {
+    return std::ranges::any_of(involved.constraints,
+                               [d](HXL3_v_node* v) { return say_the_same(*d, *v->as_d_node()); });
+  };
+  for (HXL3_d_node* d : linked.constraints) {
+    if (!contradicting.contains(d) || d->is_set_aside()) continue;  // that has its verdict
+    if (is_said_already(d)) {
+      repeated.push_back(d);
+      continue;
+    }
+    const std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(*d);
+    asked += HXL3_mobility({{bodies.begin(), bodies.end()}, {d}}).freedoms_taken();
+    involved.constraints.push_back(d);
+    for (HXL3_g_node* body : bodies)
+      if (std::ranges::find(involved.nodes, body) == involved.nodes.end()) involved.nodes.push_back(body);
+    if (involved.constraints.size() > most) return;
+  }
+  const auto is_set = [](HXL3_basic_g_node* node) { return node->as_set_g_node() != nullptr; };
+  if (involved.nodes.empty() || std::ranges::any_of(involved.nodes, is_set))
+    return;  // mates have told already
+  const auto has_value = [](HXL3_v_node* v) { return !v->as_d_node()->is_logical(); };
+  const bool is_one_too_many = std::ranges::none_of(involved.constraints, has_value) ||
+                               HXL3_mobility(involved).freedoms_taken() < asked;
+  const auto verdict =
+      is_one_too_many ? HXL3_solve_state::over_defined : HXL3_solve_state::inconsistent_dimensions;
+  const auto is_bad = [](HXL3_solve_state state) {
+    return state < HXL3_solve_state::between_fixed || (state >= HXL3_solve_state::inconsistent_unknown &&
+                                                       state <= HXL3_solve_state::inconsistent_dimensions);
+  };
+  for (const auto* constraints : {&involved.constraints, &repeated})
+    for (HXL3_v_node* v : *constraints)
+      if (is_bad(v->status())) v->set_status(verdict);
+  for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
+    for (HXL3_basic_g_node& node : *list)
+      if (is_bad(node.solve_state) &&
+          std::ranges::find(involved.nodes, HXL3_free_body_of(node)) != involved.nodes.end())
+        node.solve_state = verdict;
 }
 
 // The stages blame all that hangs on what they couldn't place. What takes no part in the contradiction is
@@ -116,9 +174,16 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
     does_all_hold &= !is_left && !contradicting;
     if (!contradicting) continue;
     const std::vector<HXL3_linked_bodies> parts = HXL3_find_parts(linked);
-    if (parts.empty()) blame(linked, *contradicting);
+    std::vector<std::pair<const HXL3_linked_bodies*, HXL3_constraint_set>> contradicted;
     for (const HXL3_linked_bodies& part : parts)
-      if (const std::optional<HXL3_constraint_set> in_part = place(part)) blame(part, *in_part);
+      if (std::optional<HXL3_constraint_set> in_part = place(part))
+        contradicted.emplace_back(&part, *in_part);
+    if (contradicted.size() == parts.size()) {
+      blame(linked, *contradicting);
+      if (!is_trial) name_contradiction(linked, *contradicting, lists);
+    } else {
+      for (const auto& [part, in_part] : contradicted) blame(*part, in_part);
+    }
   }
   if (!placed.empty()) mark_placed(lists, placed, incomparable, does_all_hold);
   return !failed.empty();

@@ -122,7 +122,7 @@ class joint_search {
   // Where a descent ends without a solution, the constraints that contradict each other pull against each
   // other. All others hold there, as near as the descent has come.
   void find_contradicting() {
-    constexpr double least_pull = 1e-2;
+    constexpr double least_pull = 2e-2;
     if (has_choices_) {  // else the last descent was this one
       is_as_inferred_ = false;
       go_to_start(false);
