@@ -8,10 +8,12 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/outward_order.h"
 #include "preproc/preproc.h"
 
 // The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
-// be placed; resolution_loop.cpp), compute (place them, and tell the application; computation.cpp).
+// be placed; resolution_loop.cpp), compute (place them, and tell the application; computation.cpp). There is
+// a short road, too (outward_evaluation.cpp).
 
 void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
 
@@ -19,6 +21,7 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
   reset();
   set_mode(asked);
+  if (listed.empty() && place_outward()) return;
   resolve();
   process_soft_references(listed);
   compute(true);  // also without anything to solve: the application gets its statuses
@@ -27,7 +30,13 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
 // Without a list, the references of the last evaluation stay.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  if (!resolve_again(asked)) return HXL3_FULL;
+  if (outward_order_->is_known()) {
+    if (!place_changed_outward(asked)) return evaluate(asked), HXL3_FULL;
+    outward_order_->settle(HXL3_solve_state::well_defined);
+    if (outward_order_->is_complete()) return output_results(), HXL3_INCREMENTAL;
+    outward_order_->take_out();
+  }
+  if (!resolve_again(asked)) return finish_outward(), HXL3_FULL;
   compute(full);
   return prepare_kind == HXL3_prepare_kind::full ? HXL3_FULL : HXL3_INCREMENTAL;
 }
@@ -65,6 +74,7 @@ void destroy_internal(List& nodes) {
 void HXL3_idimension_system::reset(bool force) {
   if (state == HXL3_driver_state::reset && !force) return;
 
+  outward_order_->forget();
   for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
   node_lists.determined_sets.clear();
   node_lists.held_by_agreement.clear();
@@ -120,6 +130,7 @@ bool HXL3_idimension_system::prepare() {
   clear_marks();
   HXL3_set_phase(1);
   was_undone = state == HXL3_driver_state::undone;
+  if (outward_order_->is_known() && outward_order_->taken_out().is_empty()) reset();  // it isn't in the graph
   const bool is_increment = is_computed();
   prepare_kind = is_increment ? HXL3_prepare_kind::incremental : HXL3_prepare_kind::full;
   const bool has_work = is_increment ? prepare_increment() : prepare_graph();

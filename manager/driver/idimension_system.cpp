@@ -6,12 +6,15 @@
 #include "nodes/each_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/outward_order.h"
 
 // --- Life ---
 
 HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size,
                                                HXL3_dimension_system* system)
-    : dimension_system(system), relations_(std::make_unique<HXL3_relation_registries>()) {
+    : dimension_system(system),
+      outward_order_(std::make_unique<HXL3_outward_order>()),
+      relations_(std::make_unique<HXL3_relation_registries>()) {
   HXL3_globals& globals = HXL3_current_globals();
   globals.driver = this;
   globals.graph = &node_lists;

@@ -18,6 +18,7 @@ class HXL3_cf_node;
 class HXL3_dimension_system;
 class HXL3_drag_data;
 class HXL3_level_queue;
+class HXL3_outward_order;
 class HXL3_p_node;
 class HXL3_stuck_groups;
 class HXL3_v_node;
@@ -242,6 +243,12 @@ class HXL3_idimension_system {
   void continue_drag();
   void output_drag();
 
+  // --- The short road (outward_evaluation.cpp) ---
+
+  bool place_outward();  // false when some of the model needs more than that
+  bool place_changed_outward(HXL3_evaluate_mode asked);
+  void finish_outward();
+
   // --- The resolution loop (resolution_loop.cpp) ---
 
   // What a search accepts for a group to be solved by iteration. The next one is tried when one finds none.
@@ -262,6 +269,7 @@ class HXL3_idimension_system {
   bool seek_numerical(group_search search, HXL3_stuck_groups& stuck);
   bool solve_group_from(HXL3_basic_g_node& seed, group_search search, HXL3_stuck_groups& stuck);
 
+  std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;
   HXL3_timer_registry timer_registry_;

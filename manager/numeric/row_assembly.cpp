@@ -1,6 +1,7 @@
 #include "numeric/row_assembly.h"
 
 #include <algorithm>
+#include <numbers>
 
 #include "model/dimension_help_points.h"
 #include "nodes/dimensions/renormalise_d_node.h"
@@ -105,4 +106,9 @@ class row_assembly {
 
 void HXL3_add_rows(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints) {
   row_assembly(system, constraints).run();
+}
+
+void HXL3_add_implied_rows(HXL3_equation_system& system, HXL3_d_node& d) {
+  if (d.implies_parallel()) system.add_row<HXL3_parallel_row>(d);
+  if (d.implies_perpendicular()) system.add_row<HXL3_angle_row>(d, std::numbers::pi / 2.0);
 }

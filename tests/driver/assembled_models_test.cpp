@@ -46,7 +46,9 @@ class model : public application {
       each->move(motion::translation(0.2 * off) * motion::rotation(each->at, off, 0.005));
       ++i;
     }
-    evaluate();
+    // With a list, also what could be placed one after the other goes through the graph.
+    HXL3_g_node* listed = node(*free.begin());
+    HXL3_evaluate(system(), 1, &listed, HXL3_EVALUATE_STANDARD);
     EXPECT_TRUE(satisfied());
     for (dimension* each : asked_) EXPECT_EQ(status(each), HXL3_D_SOLVED) << HXL3_name_of(each->type);
     for (geometry* each : free) EXPECT_EQ(status(each), HXL3_G_WELL_DEFINED) << HXL3_name_of(each->type);

@@ -6,7 +6,7 @@
 namespace {
 
 // A platform on six legs. The feet are held by the ground, which the platform relieves of the legs when it is
-// taken out of the graph.
+// taken out of the graph. A loose point sees to it that there is one.
 struct platform_on_free_feet {
   application app;
   in_memory::geometry* platform = app.set({});
@@ -23,6 +23,7 @@ struct platform_on_free_feet {
       for (auto* held : ground) app.distance(feet[i], held, 1.01 * length(feet[i]->at - held->at));
       app.move_to_set(head, platform);
     }
+    app.distance(feet[0], app.point({50, 0, 0}), 45);
   }
 };
 

@@ -227,7 +227,7 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
     if (is_plane_first || g2.is_plane())
       return HXL3_grade_error(height_above(is_plane_first ? g1 : g2, (is_plane_first ? g2 : g1).position()),
                               tolerance);
-    return radius_coincidence_ok() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
+    return HXL3_grade_error(circle_on_plane_or_sphere_distance(), tolerance);
   }
 
   const bool has_moved = radius_end_moved();

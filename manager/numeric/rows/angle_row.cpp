@@ -48,6 +48,13 @@ HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
       asked_(asked_value(d)),
       offset_(angle_offset(d)) {}
 
+HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d, double angle)
+    : HXL3_matrix_row(system, d, 1),
+      first_(end(*d.g_node_1())),
+      second_(end(*d.g_node_2())),
+      asked_(constant(angle)),
+      offset_(0.0) {}
+
 bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
   const double asked = std::remainder(asked_.value() + offset_, 2.0 * pi);  // in either sense of turning
   HXL3_add_angle(equations[0], first_, second_);

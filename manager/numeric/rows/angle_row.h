@@ -12,7 +12,8 @@ void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HX
 // The angle between two directions.
 class HXL3_angle_row final : public HXL3_matrix_row {
  public:
-  HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d);  // that it asks for
+  HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d, double angle);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
 

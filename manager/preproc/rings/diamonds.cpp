@@ -59,8 +59,8 @@ class diamond_kind {
   virtual bool can_close(const diamond&) const { return true; }
   virtual bool is_closed_by_side_across() const = 0;
   virtual prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const = 0;
-  // At present: as an angle, or as a part of the model's extent.
-  virtual double apartness(const HXL3_g_node& a, const HXL3_g_node& b) const = 0;
+  // How far the ends of a diagonal are from being one, to be compared with the other diagonal.
+  virtual double apartness(const diamond& ring, int diagonal) const = 0;
   virtual std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const = 0;
 };
 
@@ -111,8 +111,8 @@ class perpendicular_diamonds final : public diamond_kind {
   prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const override {
     return prospect_to_be_parallel(a, b);
   }
-  double apartness(const HXL3_g_node& a, const HXL3_g_node& b) const override {
-    return HXL3_direction_sine(*a.geometry, *b.geometry);
+  double apartness(const diamond& ring, int diagonal) const override {
+    return HXL3_direction_sine(*ring.start(diagonal).geometry, *ring.end(diagonal).geometry);
   }
   // The corners carry the perpendicular constraints of their groups, which become one.
   std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const override {
@@ -165,10 +165,10 @@ prospect prospect_by_values(const HXL3_g_node& node, const HXL3_g_node& other) {
 
 class zero_diamonds final : public diamond_kind {
  public:
-  explicit zero_diamonds(double extent) : extent_(extent) {}
+  explicit zero_diamonds(double extent_of_model) : reach_(0.02 * extent_of_model) {}
 
  private:
-  const double extent_;
+  const double reach_;
 
   bool makes_side(const HXL3_d_node& d) const override {
     return d.is_concentric() && d.g_node_1()->type != kind::circle && d.g_node_2()->type != kind::circle;
@@ -196,14 +196,20 @@ class zero_diamonds final : public diamond_kind {
     return std::min(prospect_by_values(a, b), prospect_of_directions(a, b));
   }
 
-  double apartness(const HXL3_g_node& a, const HXL3_g_node& b) const override {
-    if (lie_together_now(a, b)) return 0.0;
+  static double distance_between(const diamond& ring, int diagonal) {
     double apart = 0.0;
-    HXL3_distance_between(*a.geometry, *b.geometry, apart);
-    apart /= extent_;
+    HXL3_distance_between(*ring.start(diagonal).geometry, *ring.end(diagonal).geometry, apart);
+    return apart;
+  }
+  // A length: directions are as far apart as their ends are beyond the other two corners.
+  double apartness(const diamond& ring, int diagonal) const override {
+    const HXL3_g_node &a = ring.start(diagonal), &b = ring.end(diagonal);
+    if (lie_together_now(a, b)) return 0.0;
+    const double apart = distance_between(ring, diagonal);
     if (!a.geometry->has_direction() || !b.geometry->has_direction()) return apart;
     const double sine = HXL3_direction_sine(*a.geometry, *b.geometry);
-    return std::max(apart, are_line_and_plane(a, b) ? std::sqrt(std::max(0.0, 1.0 - sine * sine)) : sine);
+    const double leaning = are_line_and_plane(a, b) ? std::sqrt(std::max(0.0, 1.0 - sine * sine)) : sine;
+    return std::max(apart, leaning * (distance_between(ring, 1 - diagonal) + reach_));
   }
 
   std::vector<HXL3_d_node*> join(HXL3_g_node& a, HXL3_g_node& b) const override {
@@ -244,8 +250,7 @@ class closing {
     std::vector<choice> choices;
     for (diamond& ring : undecided) {
       if (!is_open(ring)) continue;
-      const double first = kind_.apartness(ring.start(0), ring.end(0)),
-                   second = kind_.apartness(ring.start(1), ring.end(1));
+      const double first = kind_.apartness(ring, 0), second = kind_.apartness(ring, 1);
       const auto [nearer, farther] = std::minmax(first, second);
       if (nearer <= clearly_nearer * farther) choices.push_back({&ring, first <= second ? 0 : 1, nearer});
     }

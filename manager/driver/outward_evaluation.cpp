@@ -1,0 +1,54 @@
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "nodes/each_node.h"
+#include "numeric/bodies/outward_order.h"
+
+// The short road of an evaluation. Where known geometry holds other geometry to its place, one after the
+// next, the graph needs neither be tidied nor resolved for these, and nothing has to be placed on trial: they
+// are well defined. If the rest of the model takes the long road, they stay out of its way until the results
+// are told.
+
+// True when that was all.
+bool HXL3_idimension_system::place_outward() {
+  if (mode != HXL3_driver_mode::standard || p3_set || drag_data) return false;
+  const HXL3_timer timer("HXL3_idimension_system::place_outward");
+  HXL3_set_phase(1);
+  was_undone = false;
+  prepare_kind = HXL3_prepare_kind::full;
+  initialise_graph();
+  start_pass(pass::real);
+  outward_order_->place(node_lists);
+  if (!outward_order_->is_known()) return false;
+  outward_order_->settle(HXL3_solve_state::well_defined);
+  outward_order_->take_out();
+  if (!outward_order_->is_complete()) return false;
+  node_lists.resolution_tally = {.remaining_freedoms = 0};
+  node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
+  finish_outward();
+  output_results();
+  state = HXL3_driver_state::computed;
+  return true;
+}
+
+// With other values, only what they concern has to go elsewhere. False when it can't.
+bool HXL3_idimension_system::place_changed_outward(HXL3_evaluate_mode asked) {
+  if (state != HXL3_driver_state::computed || evaluate_mode() != asked ||
+      !node_lists.unknown_g_nodes.is_empty())
+    return false;
+  const HXL3_timer timer("HXL3_idimension_system::place_changed_outward");
+  HXL3_set_phase(1);
+  was_undone = false;
+  prepare_kind = HXL3_prepare_kind::incremental;
+  return outward_order_->place_changed();
+}
+
+// Back among the others, before the results are told.
+void HXL3_idimension_system::finish_outward() {
+  HXL3_dof_counter& tally = node_lists.resolution_tally;
+  if (prepare_kind == HXL3_prepare_kind::full) {
+    HXL3_dof_counter placed;
+    placed.count(outward_order_->taken_out());
+    tally.geometry_freedoms += placed.geometry_freedoms;
+  }
+  outward_order_->put_back(node_lists);
+}

@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::dimension, in_memory::geometry;
+
+// A post stands on the floor, a beam leads from its top to the wall, and a ring hangs on the beam. Each is
+// held by what was placed before.
+class outward_evaluation : public testing::Test {
+ protected:
+  outward_evaluation() {
+    app.coincident(top, post);
+    app.coincident(post, foot);
+    app.parallel(post, floor);
+    app.coincident(beam, top);
+    app.coincident(beam, hook);
+    app.coincident(ring, slope);
+    app.concentric(ring, hook);
+    app.radius(ring, 2);
+  }
+  void expect_solved() {
+    EXPECT_TRUE(app.satisfied());
+    for (geometry* each : {foot, post, top, hook, beam, ring})
+      EXPECT_EQ(app.status(each), HXL3_G_WELL_DEFINED);
+  }
+
+  application app;
+  geometry *floor = app.fixed(app.plane({}, {0, 0, 1})), *wall = app.fixed(app.plane({}, {1, 0, 0})),
+           *side = app.fixed(app.plane({}, {0, 1, 0})), *slope = app.fixed(app.plane({}, {0, 1, 1}));
+  geometry *foot = app.point({20.1, 30, 0.1}), *top = app.point({20, 30.2, 40}),
+           *hook = app.point({0.1, 10, 50}), *post = app.line({20, 30, 0}, {0, 0.01, 1}),
+           *beam = app.line({0, 10, 50}, {20, 20.1, -10}),
+           *ring = app.circle({0, -20, 20}, {0.01, 1, 1}, 2.1);
+  dimension *height = app.distance(top, floor, 40), *reach = app.distance(foot, wall, 20),
+            *depth = app.distance(foot, side, 30), *on_floor = app.coincident(foot, floor),
+            *on_wall = app.coincident(hook, wall), *hook_height = app.distance(hook, floor, 50),
+            *hook_depth = app.distance(hook, side, 10);
+};
+
+TEST_F(outward_evaluation, moves_only_what_a_changed_value_concerns) {
+  app.evaluate();
+  expect_solved();
+  const int moves_before = ring->n_moves;
+  height->value = 41;
+  EXPECT_EQ(app.re_evaluate(true), HXL3_INCREMENTAL);
+  expect_solved();
+  EXPECT_NEAR(top->at.z, 41, 1e-7);
+  EXPECT_EQ(ring->n_moves, moves_before);
+
+  app.undo(HXL3_UNDO_TO_PREVIOUS);
+  EXPECT_NEAR(top->at.z, 40, 1e-7);
+}
+
+TEST_F(outward_evaluation, leaves_it_to_the_graph_to_tell_what_contradicts_itself) {
+  app.evaluate();
+  dimension* second_height = app.distance(top, floor, 40);
+  app.evaluate();
+  expect_solved();
+  second_height->value = 45;
+  EXPECT_EQ(app.re_evaluate(true), HXL3_FULL);
+  EXPECT_FALSE(app.satisfied());
+  EXPECT_NE(app.status(second_height), HXL3_D_SOLVED);
+  EXPECT_EQ(app.status(ring), HXL3_G_WELL_DEFINED);
+
+  second_height->value = 40;
+  app.re_evaluate(true);
+  expect_solved();
+}
+
+}  // namespace
