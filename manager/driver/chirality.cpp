@@ -9,6 +9,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "numeric/bodies/mobility.h"
+#include "numeric/bodies/outward_order.h"
 #include "resolve_single/fixed_constraint_list.h"
 
 // Constraints often leave a few places for a geometry, which are mirror images of each other. The resolution
@@ -114,6 +115,12 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
   if (!node || !n_placements || !placement) return HXL3_NOT_EVALUATED;
   *n_placements = *placement = 0;
   if (!is_computed()) return HXL3_NOT_EVALUATED;
+  if (outward_order_->is_known()) {  // only the graph tells of other places
+    update_cache();
+    reset();
+    resolve();
+    compute(true);
+  }
   if (node->level_not_0())
     if (HXL3_g_node* copy = first_with_choice(*node)) node = copy;
 
