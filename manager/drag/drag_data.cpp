@@ -93,7 +93,7 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   };
   std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> constraints_on;
   for (HXL3_d_node& d : lists.d_nodes)
-    if (!d.between_known && !d.is_internal() && d.is_met_as_given())
+    if (!d.between_known && (!d.is_internal() || HXL3_holds_member(d)) && d.is_met_as_given())
       for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) constraints_on[body].push_back(&d);
 
   std::unordered_set<const HXL3_g_node*> reached;

@@ -94,6 +94,19 @@ TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
   EXPECT_EQ(app.status(hook), HXL3_G_FIXED);
 }
 
+TEST(drag, swings_a_body_about_its_fixed_member) {
+  application app;
+  geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0}),
+           *pulled = app.point({5, 0, 0});
+  app.set({pivot, end});
+  app.distance(end, pulled, 2);
+  for (int i = 1; i <= 5; ++i) {
+    EXPECT_TRUE(app.drag({pulled}, motion::translation({0, 0.2 * i, 0})));
+    EXPECT_GT(end->at.y, 0.1 * i);
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 TEST(drag, refuses_what_is_no_rigid_motion) {
   application app;
   geometry* point = app.point({1, 2, 3});
