@@ -98,8 +98,8 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
 // For a model in which only values have changed. A full one also finds out again what is well defined; in a
-// light one that stays as it was. HXL3_INCREMENTAL says that the order of placing was still known from the last
-// evaluation, HXL3_FULL that it had to be found anew.
+// light one that stays as it was. HXL3_INCREMENTAL says that the order of placing was still known from the
+// last evaluation, HXL3_FULL that it had to be found anew.
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode);
@@ -119,8 +119,8 @@ HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n
 
 // A drag is a series of calls for the same geometry. The first one evaluates the model as well, and answers
 // HXL3_FULL. Each further one goes on from where everything is, takes only as long as what moves needs, and
-// answers HXL3_INCREMENTAL, unless the mode or the option has changed. Any other evaluation ends the drag, and
-// so does a change of the model.
+// answers HXL3_INCREMENTAL, unless the mode or the option has changed. Any other evaluation ends the drag,
+// and so does a change of the model.
 //
 // The dragged geometry gets as near to the hand as its constraints allow. With HXL3_DRAG_POSSIBLE that is a
 // success, with HXL3_DRAG_SPECIFIC only if it is where it was asked to be. It has moved all the same: a call
@@ -176,8 +176,8 @@ struct HXL3_freedom {
 };
 
 // How a rigid set can still move. A rotation has a point on its axis and a direction; a translation has a
-// direction, or the normal of the plane in which it is free. When it turns in all directions there is only the
-// point, and when it shifts in all directions only their number.
+// direction, or the normal of the plane in which it is free. When it turns in all directions there is only
+// the point, and when it shifts in all directions only their number.
 //
 // A freedom is static when the set's other freedoms leave its axis or direction where it is, and else free.
 // An instantaneous one is lost, or has another axis or direction, as soon as the set has moved.

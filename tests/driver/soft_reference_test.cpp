@@ -40,7 +40,6 @@ class soft_references : public testing::Test, protected graph {
 };
 
 void expect_equal(const std::vector<HXL3_vec_3d>& found, const std::vector<HXL3_vec_3d>& expected) {
-  if (testing::Test::IsSkipped()) return;
   for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_LT(distance(found[i], expected[i]), 1e-12);
 }
 
