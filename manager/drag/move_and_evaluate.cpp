@@ -16,7 +16,9 @@ namespace {
 void ask_for(HXL3_g_node& node, const std::shared_ptr<HXL3_move_record>& record) {
   node.move_record = record;
   if (HXL3_set_g_node* set = node.as_set_g_node())
-    for (HXL3_si_node& entry : set->member_list) entry.member.move_record = record;
+    for (HXL3_si_node& entry : set->member_list)
+      if (entry.member.raw_level != HXL3_level::fixed || set->level_not_0())
+        entry.member.move_record = record;
 }
 
 bool is_where_asked(const HXL3_g_node* node) {
@@ -44,6 +46,8 @@ HXL3_m_and_e_outcome HXL3_idimension_system::move_and_evaluate(g_node_span moved
   }
   HXL3_set_phase(1);
   initialise_graph();
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes))
+    if (!set.level_not_0()) set.split_fixed_members(node_lists.unknown_g_nodes);
   for (std::size_t i = 0; i < moved.size(); ++i)
     if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
         motion && moved[i])

@@ -174,4 +174,14 @@ TEST(move_and_evaluate, starts_from_where_geometry_is_asked_to_be) {
   expect_near(point->at, {0, 3, 0});
 }
 
+TEST(move_and_evaluate, turns_a_body_about_its_fixed_member) {
+  application app;
+  geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0}),
+           *hung = app.point({5, 0, 0});
+  geometry* bar = app.set({pivot, end});
+  app.distance(end, hung, 2);
+  app.move_and_evaluate(bar, motion::translation({0, 1, 0}));
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
