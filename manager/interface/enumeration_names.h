@@ -58,7 +58,7 @@ constexpr auto names = []<std::size_t... number>(std::index_sequence<number...>)
 (std::make_index_sequence<HXL3_SYMMETRIC + 1>());
 
 template <>
-inline constexpr auto names<HXL3_bs_data_mask> = []<std::size_t... bit>(std::index_sequence<bit...>) {
+constexpr auto names<HXL3_bs_data_mask> = []<std::size_t... bit>(std::index_sequence<bit...>) {
   return std::array{name<static_cast<HXL3_bs_data_mask>(1U << bit)>()...};
 }
 (std::make_index_sequence<12>());
