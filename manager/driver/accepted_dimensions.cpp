@@ -1,7 +1,7 @@
 #include "driver/accepted_dimensions.h"
 
-#include "interface/frustum.h"
 #include "model/dimension_help_points.h"
+#include "model/frustum.h"
 #include "nodes/g_node.h"
 
 namespace {

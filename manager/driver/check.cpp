@@ -5,8 +5,8 @@
 #include "driver/idimension_system.h"
 #include "foundation/parameter.h"
 #include "foundation/undoable.h"
-#include "interface/frustum.h"
 #include "model/dimension_value.h"
+#include "model/frustum.h"
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
 

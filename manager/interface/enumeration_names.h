@@ -50,18 +50,15 @@ constexpr const char* name() {
   return spelling<value>().starts_with("HXL3_") ? terminated<value>.data() : nullptr;
 }
 
+template <class Enumeration>
+constexpr bool is_mask = std::is_same_v<Enumeration, HXL3_bs_data_mask>;
+
 // Of the values 0 to HXL3_SYMMETRIC, the highest of any enumeration; of a mask, its bits.
 template <class Enumeration>
 constexpr auto names = []<std::size_t... number>(std::index_sequence<number...>) {
-  return std::array{name<static_cast<Enumeration>(number)>()...};
+  return std::array{name<static_cast<Enumeration>(is_mask<Enumeration> ? 1U << number : number)>()...};
 }
-(std::make_index_sequence<HXL3_SYMMETRIC + 1>());
-
-template <>
-constexpr auto names<HXL3_bs_data_mask> = []<std::size_t... bit>(std::index_sequence<bit...>) {
-  return std::array{name<static_cast<HXL3_bs_data_mask>(1U << bit)>()...};
-}
-(std::make_index_sequence<12>());
+(std::make_index_sequence<is_mask<Enumeration> ? 12 : HXL3_SYMMETRIC + 1>());
 
 }  // namespace HXL3_enumeration_names
 
@@ -70,7 +67,7 @@ template <class Enumeration>
 requires std::is_enum_v<Enumeration>
 constexpr const char* HXL3_name_of(Enumeration value) {
   auto index = static_cast<std::uint32_t>(value);
-  if constexpr (std::is_same_v<Enumeration, HXL3_bs_data_mask>) {
+  if constexpr (HXL3_enumeration_names::is_mask<Enumeration>) {
     if (!std::has_single_bit(index)) return nullptr;
     index = static_cast<std::uint32_t>(std::countr_zero(index));
   }

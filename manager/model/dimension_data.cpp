@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "foundation/tolerance.h"
-#include "interface/frustum.h"
 #include "model/contact_start.h"
 #include "model/dimension_help_points.h"
+#include "model/frustum.h"
 #include "model/geometry.h"
 #include "values/swp_3d.h"
 

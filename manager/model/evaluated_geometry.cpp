@@ -1,6 +1,6 @@
 #include "model/evaluated_geometry.h"
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 
 // --- Curves ---
 

@@ -8,7 +8,7 @@
 
 // --- Known to the application alone ---
 
-// What the application is asked about a curve (interface/frustum.h).
+// What the application is asked about a curve (model/frustum.h).
 struct HXL3_curve_questions {
   HXL3_parameter_range (*limits)(void* geometry);
   HXL3_curve_evaluation (*evaluate)(void* geometry, double t);

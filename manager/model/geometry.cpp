@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "model/internal_geometry.h"
 
 HXL3_geometry_data::HXL3_geometry_data(const HXL3_ray_3d& axis, double r)

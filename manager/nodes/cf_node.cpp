@@ -1,6 +1,6 @@
 #include "nodes/cf_node.h"
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
 

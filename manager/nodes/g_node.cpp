@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "interface/frustum.h"
 #include "model/copy_geometry.h"
 #include "model/evaluated_geometry.h"
+#include "model/frustum.h"
 #include "model/internal_geometry.h"
 #include "model/spline_curve.h"
 #include "nodes/dimensions/d_node.h"

@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "model/internal_dimension.h"
 #include "model/internal_geometry.h"
 #include "nodes/dimensions/d_node.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "application/application.h"
-#include "interface/frustum.h"
 #include "model/dimension_data.h"
 #include "model/evaluated_geometry.h"
+#include "model/frustum.h"
 #include "support/current_system.h"
 
 // Dimensions of an application, between geometry that no graph knows.

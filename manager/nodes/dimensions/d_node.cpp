@@ -1,6 +1,6 @@
 #include "nodes/dimensions/d_node.h"
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/cf_node.h"
 #include "nodes/node_lists.h"

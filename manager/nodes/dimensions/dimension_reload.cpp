@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 

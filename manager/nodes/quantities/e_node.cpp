@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/quantities/variable_g_node.h"
 

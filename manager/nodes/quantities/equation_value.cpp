@@ -2,7 +2,7 @@
 #include <cmath>
 #include <vector>
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"

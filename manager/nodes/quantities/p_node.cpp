@@ -3,7 +3,7 @@
 #include <ranges>
 
 #include "foundation/undoable.h"
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/parameter_d_node.h"
 #include "nodes/g_node.h"

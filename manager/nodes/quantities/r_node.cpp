@@ -1,6 +1,6 @@
 #include "nodes/quantities/r_node.h"
 
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/g_node.h"
 #include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/variable_g_node.h"

@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "foundation/cycle_factor.h"
-#include "interface/frustum.h"
+#include "model/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"

@@ -1,4 +1,4 @@
-#include "interface/frustum.h"
+#include "model/frustum.h"
 
 #include <gtest/gtest.h>
 

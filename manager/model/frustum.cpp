@@ -1,4 +1,4 @@
-#include "interface/frustum.h"
+#include "model/frustum.h"
 
 #include "foundation/transform_3d.h"
 #include "interface/application.h"
