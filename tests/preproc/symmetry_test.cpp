@@ -272,6 +272,31 @@ TEST(symmetry, stands_a_free_mirror_between_circles_on_one_axis_however_it_start
   }
 }
 
+TEST(symmetry, finds_the_middle_plane_of_axes_that_are_a_distance_apart) {
+  for (const HXL3_g_type kind : {HXL3_LINE, HXL3_CYLINDER, HXL3_CIRCLE}) {
+    application app;
+    const auto shaft = [&](const vec& at, const vec& along) {
+      if (kind == HXL3_LINE) return app.line(at, along);
+      return kind == HXL3_CYLINDER ? app.cylinder(at, along, 1) : app.circle(at, along, 1);
+    };
+    auto *first = app.fixed(shaft({}, {0, 0, 1})), *second = shaft({4.1, 0.1, 0.1}, {0.02, 0, 1});
+    app.symmetric(first, second, app.plane({1.9, 0.1, 0.3}, {1, 0.05, -0.03}));
+    app.distance(first, second, 4);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(second->at - vec{4, 0, 0}), 0.2);
+  }
+}
+
+TEST(symmetry, lets_pipes_cross_where_they_touch) {
+  application app;
+  auto *pipe = app.fixed(app.cylinder({}, {1, 1, 0}, 1)), *other = app.cylinder({0, 0, 0.1}, {1, -1, 0.1}, 1);
+  app.symmetric(pipe, other, app.fixed(app.plane({}, {0, 1, 0})));
+  app.tangent(pipe, other);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Their walls are apart, but their axes cross in the mirror.
 TEST(symmetry, finds_the_mirror_between_crossing_cylinders) {
   application app;

@@ -51,6 +51,9 @@ bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
   HXL3_collect_edges_across_identities(first, edges);
   for (const HXL3_h_node* half : edges) {
     const HXL3_d_node& d = half->d_node();
+    const bool is_about_rim =
+        is_circle(first) && (d.depends_on(*d.g_node_1()) || d.depends_on(*d.g_node_2()));
+    if (is_about_rim) continue;  // which says nothing of the axes
     double value = 0.0;
     const bool keeps_apart = (d.is_dimension(HXL3_DISTANCE) && !d.variable_link && d.stated_value(value) &&
                               !HXL3_is_zero_length(value)) ||
@@ -122,7 +125,7 @@ class mirrored_pair {
   // circles that share an axis stand on either side.
   bool run_along_plane() {
     if (is_direction_known()) return false;
-    if (is_circle(first_)) return stand_apart_on_axis() && make_parallel(first_, plane_);
+    if (is_circle(first_) && stand_apart_on_axis()) return make_parallel(first_, plane_);
     if (!are_held_apart(first_, second_)) return false;
     if (first_.geometry->is_plane())
       make_parallel(first_, plane_);
