@@ -44,14 +44,14 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   process_dependence_duplicates(true);  // a dependence gives the direction already
 
   // What is parallel or perpendicular.
-  tidy_parallel();                 // classes of directions, and their links as above
-  add_perpendicular_to_circles();  // unless planes at a distance are parallel to them
-  add_fixed_angles();              // between fixed directions
-  make_perpendicular_table();      // which classes are perpendicular, or at a known angle
-  add_conc_to_eq_rad_and_tan();    // of one radius and touching where they can't be side by side: coaxial
-  occ_symmetry_bonds(false);       // symmetries that say something simpler
-  constrain_effective_fixed();     // what can only be where fixed geometry is, is tied to that
-  replace_parallel();              // one member of a class carries the perpendiculars of all
+  tidy_parallel();               // classes of directions, and their links as above
+  add_fixed_angles();            // between fixed directions
+  make_perpendicular_table();    // which classes are perpendicular, or at a known angle
+  add_directions_to_circles();   // lying flat beside a plane, or upright
+  add_conc_to_eq_rad_and_tan();  // of one radius and touching where they can't be side by side: coaxial
+  occ_symmetry_bonds(false);     // symmetries that say something simpler
+  constrain_effective_fixed();   // what can only be where fixed geometry is, is tied to that
+  replace_parallel();            // one member of a class carries the perpendiculars of all
 
   // What says nothing new, and what follows once that is out of the way.
   make_multiple_constraints_redundant();  // two between the same geometry, when one is enough

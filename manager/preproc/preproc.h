@@ -57,7 +57,7 @@ class HXL3_preproc {
   // --- What constraints imply ---
 
   void add_implied_except_same_centre();
-  void add_perpendicular_to_circles();
+  void add_directions_to_circles();
   void add_parallel_to_same_centre();
   void l_l_pl_triangles();
   void occ_symmetry_bonds(bool with_angles);

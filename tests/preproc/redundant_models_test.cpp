@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <random>
 #include <vector>
@@ -316,6 +317,18 @@ TEST(a_contradiction, is_blamed_only_on_what_takes_part_in_it) {
   app.evaluate();
   for (auto* each : heights) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
   EXPECT_EQ(app.status(square), HXL3_D_SOLVED);
+}
+
+// Else it would stand up, with its axis along the plane.
+TEST(circles, stay_flat_beside_a_plane_if_they_nearly_are) {
+  application app;
+  auto *floor = app.fixed(app.plane({}, {0, 0, 1})), *flat = app.circle({0, 0, 4}, {0, 0.01, 1}, 1),
+       *upright = app.circle({0, 0, 4}, {0, 0.01, 1}, 1);
+  for (auto* rim : {flat, upright}) app.distance(rim, floor, 3)->to_centre();
+  app.angle(upright, floor, std::acos(0));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(flat->along.z, 1, 1e-9);
 }
 
 // Their axes lie equally high above the plane: where they cross, they have no distance.

@@ -177,6 +177,21 @@ directions directions_together(const HXL3_d_node& d) {
   return lies_together && has_circle ? directions::parallel : directions::perpendicular;
 }
 
+// At a distance from a plane a circle counts as its axis, which runs along the plane. But it can also lie
+// flat, if other constraints ask for that or it nearly does now.
+directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, const HXL3_g_node& plane) {
+  constexpr double nearly_flat = 0.1;
+  if (d.depends_on(circle)) return directions::free;
+  if (circle.is_parallel(plane)) return directions::parallel;
+  double value = 0.0;
+  const HXL3_d_node* angle = circle.find_open_d_node_to(plane, HXL3_ANGLE);
+  const bool is_upright = (circle.geometry->parallel_class() != plane.geometry->parallel_class() &&
+                           circle.is_perpendicular(plane)) ||
+                          (angle && angle->stated_value(value) && !HXL3_is_zero_angle(std::sin(value)));
+  const bool is_flat = !is_upright && HXL3_direction_sine(*circle.geometry, *plane.geometry) < nearly_flat;
+  return is_flat ? directions::parallel : directions::perpendicular;
+}
+
 }  // namespace
 
 bool HXL3_d_node::fixes_direction() const {
@@ -197,6 +212,9 @@ bool HXL3_d_node::implies_parallel() const {
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::parallel;
   if (type_class() != HXL3_DISTANCE_LIKE || only_meets(*this)) return false;
+  if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
+    return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2) ==
+           directions::parallel;
   // Two planes, or two lines in a plane, have a distance only if they are parallel.
   if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, axial)) return false;
   if (!can_solve_end(*given_g_node_1()) || !can_solve_end(*given_g_node_2())) return false;
@@ -208,12 +226,9 @@ bool HXL3_d_node::implies_perpendicular() const {
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::perpendicular;
   if (type_class() != HXL3_DISTANCE_LIKE) return false;
-  if (are(g1, bits(kind::circle), g2, bits(kind::plane))) {
-    // By its centre a circle can also lie flat, if constraints ask for that or it does now; else it counts as
-    // its axis.
-    const bool lies_flat = g1.is_parallel(g2) || HXL3_directions_parallel(*g1.geometry, *g2.geometry);
-    return !lies_flat && !depends_on(g1.geometry->is_plane() ? g2 : g1);
-  }
+  if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
+    return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2) ==
+           directions::perpendicular;
   return are(g1, axial | bits(kind::sweep_surface), g2, bits(kind::plane));
 }
 

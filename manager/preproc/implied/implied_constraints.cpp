@@ -3,6 +3,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "preproc/preproc.h"
+#include "search/join_geometry.h"
 
 // A constraint can say something about directions or centres without being about them: two planes have a
 // distance only if they are parallel. These passes say it explicitly, for all that looks for it later.
@@ -47,20 +48,26 @@ void HXL3_preproc::add_implied_except_same_centre() {
     if (d.is_set_aside() || d.makes_identical()) continue;
     if (d.variable_link && d.is_between_fixed_or_set()) continue;
     if (d.g_node_1()->component_number() != d.g_node_2()->component_number()) continue;
+    if (is_circle_beside_or_over_plane(d)) continue;
     if (d.implies_parallel())
       imply_parallel(d, node_lists.d_nodes);
-    else if (!is_circle_beside_or_over_plane(d) && d.implies_perpendicular())
+    else if (d.implies_perpendicular())
       imply(d, HXL3_PERPENDICULAR, node_lists.d_nodes);
     else if (d.is_radius_coincidence() && !d.is_concentric())
       imply(d, HXL3_CONCENTRIC, node_lists.d_nodes);
   }
 }
 
-void HXL3_preproc::add_perpendicular_to_circles() {
+void HXL3_preproc::add_directions_to_circles() {
   if (!node_lists.seen.has_geometry(HXL3_kind_bit(kind::circle))) return;
   for (HXL3_d_node& d : node_lists.d_nodes)
-    if (!d.is_set_aside() && is_circle_beside_or_over_plane(d) && d.implies_perpendicular())
-      imply(d, HXL3_PERPENDICULAR, node_lists.d_nodes);
+    if (!d.is_set_aside() && is_circle_beside_or_over_plane(d)) {
+      HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
+      HXL3_d_node* made = nullptr;
+      if (d.implies_parallel()) made = HXL3_make_parallel(g1, g2, true);
+      if (d.implies_perpendicular()) made = HXL3_make_perpendicular(g1, g2, true);
+      if (made) HXL3_record_dependency(*made, d);
+    }
 }
 
 void HXL3_preproc::add_parallel_to_same_centre() {
