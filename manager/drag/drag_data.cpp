@@ -191,9 +191,8 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
     const driven_statements driven(stated);
     HXL3_equation_system system(size_);
     for (HXL3_g_node* body : moving_.bodies)
-      system.add_unknown(*body, is_dragged(*body) ? HXL3_g_node_type::set : body->type).number.column = -1;
+      system.add_mover(*body, is_dragged(*body) ? HXL3_g_node_type::set : body->type);
     for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
-    system.number_columns();
     HXL3_add_rows(system, stated.nodes());
     HXL3_add_rows(system, equations_);
     add_pulls(system);

@@ -46,38 +46,37 @@ HXL3_parameter_range range_of(const HXL3_equal_para& group) {
 }  // namespace
 
 HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node) {
-  return add_unknown(node, node.type);
-}
-
-HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node,
-                                                                  HXL3_g_node_type as_kind) {
   HXL3_subdiagram_geometry_entry& added = entry(node);
   HXL3_g_node* g_node = node.as_g_node();
   if (g_node && g_node->is_first_of_dependence()) return added;  // others move it
-  added.free_body(length_per_radian_, as_kind);
+  added.free_body(length_per_radian_, node.type);
   const HXL3_variable_g_node* variable = node.as_variable_g_node();
   const bool has_free_radius = g_node && g_node->radius_free();
-  if (variable || node.as_equal_size() || has_free_radius) added.number.column = 0;
   if (has_free_radius) added.number.range.low = 2.0 * HXL3_linear_resolution();
   if (variable && variable->is_angle()) added.number.unit = 1.0 / length_per_radian_;
   if (variable && variable->main_node() && variable->main_node()->measure(added.number.value))
     added.number.start = added.number.value;  // it starts where its constraint has it now
   if (const HXL3_equal_para* group = node.as_equal_para())
     added.number.unit = range_of(*group).length() / size_;
+  enter_columns(added, variable || node.as_equal_size() || has_free_radius);
   return added;
 }
 
-void HXL3_equation_system::number_columns() {
-  for (auto* nodes : {&movers_, &followers_}) nodes->reserve(entries_.size());
-  for (HXL3_subdiagram_geometry_entry& each : entries_) {
-    const int first = column_count_;
-    for (HXL3_body::freedom& f : each.body) f.column = column_count_++;
-    if (each.number.column >= 0) each.number.column = column_count_++;
-    if (column_count_ == first) continue;
-    column_blocks_.push_back(first);
-    movers_.push_back(&each);
-    followers_.push_back(&each);
-  }
+void HXL3_equation_system::add_mover(HXL3_g_node& node, HXL3_g_node_type as_kind) {
+  HXL3_subdiagram_geometry_entry& added = entry(node);
+  if (node.is_first_of_dependence()) return;
+  added.free_body(length_per_radian_, as_kind);
+  enter_columns(added, false);
+}
+
+void HXL3_equation_system::enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number) {
+  const int first = column_count_;
+  for (HXL3_body::freedom& f : added.body) f.column = column_count_++;
+  if (has_number) added.number.column = column_count_++;
+  if (column_count_ == first) return;
+  column_blocks_.push_back(first);
+  movers_.push_back(&added);
+  followers_.push_back(&added);
 }
 
 namespace {

@@ -15,7 +15,7 @@
 // The equations of a group and what they are solved for, as numbers: the iteration knows nothing of the
 // graph.
 //
-// It is made in this order: the nodes that may move, their columns, the rows. As long as it lives the nodes
+// First add the nodes that may move, then the rows (numeric/row_assembly.h). As long as it lives the nodes
 // refer to their entries. They stay where they are, until a solution is committed.
 class HXL3_equation_system {
  public:
@@ -27,10 +27,10 @@ class HXL3_equation_system {
 
   // --- What is solved for ---
 
-  // A node with all freedoms of its kind. A hand also moves geometry along itself, as a body.
+  // A node with all freedoms of its kind.
   HXL3_subdiagram_geometry_entry& add_unknown(HXL3_basic_g_node& node);
-  HXL3_subdiagram_geometry_entry& add_unknown(HXL3_basic_g_node& node, HXL3_g_node_type as_kind);
-  void number_columns();
+  // Its radius stays. As a body, geometry also moves along itself.
+  void add_mover(HXL3_g_node& node, HXL3_g_node_type as_kind);
 
   // Of any node: one that wasn't added is held, or moves with its rigid set.
   HXL3_subdiagram_geometry_entry& entry(HXL3_basic_g_node& node);
@@ -118,6 +118,7 @@ class HXL3_equation_system {
 
   bool evaluate_rows();
   bool evaluate_with_shapes();
+  void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
   void enter_row(HXL3_matrix_row& row);
 
   alignas(std::max_align_t) std::array<std::byte, 32768> first_piece_;  // a small group needs no more

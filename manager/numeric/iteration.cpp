@@ -187,29 +187,51 @@ double HXL3_rounding_error() {
   return std::max(1e-3, 0.05 * settings.numeric_length_tolerance / settings.linear_resolution);
 }
 
-// Where the equations are as close to a solution as anywhere near, and yet not solved, a slightly different
-// start and more caution mostly lead past that place. The more there is in a group, the closer together it
-// is: a large one would get lost further off.
+namespace {
+
+// Seen from where the system has started.
+struct other_start {
+  enum { as_it_was, after_corners, before_corners } along_curves;
+  double disturbance;  // by so much everything may be off
+  double most_damping;
+};
+
+// Where the equations are as close to a solution as anywhere near, and yet not solved, another start mostly
+// leads past that place.
+std::vector<other_start> other_starts(int column_count, double size) {
+  // Along a straight piece of a curve the equations don't tell that they could be met on its next one.
+  std::vector<other_start> starts{{other_start::after_corners, 0.0, 1e-3},
+                                  {other_start::before_corners, 0.0, 1e-3}};
+  // A little beside, and with more caution. The more there is in a group, the closer together it is: a large
+  // one would get lost further off.
+  const int most_disturbed = std::min(3, 1500 / column_count);
+  const double spacing = size * std::min(1.0, 150.0 / column_count);
+  for (int i = 0; i < most_disturbed; ++i)
+    starts.push_back({other_start::as_it_was, (0.02 + 0.01 * i) * spacing, 0.1});
+  return starts;
+}
+
+}  // namespace
+
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  const int most_restarts = std::min(3, 1500 / std::max(1, system.column_count()));
-  const double spacing = system.size() * std::min(1.0, 150.0 / system.column_count());
+  const auto is_solved = [&system] { return HXL3_greatest_error(system) <= 1.0; };
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
   if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
   HXL3_refine(system);
-  // Along a straight piece of a curve the equations don't tell that they could be met on its next one.
-  for (const bool upwards : {true, false}) {
-    if (HXL3_greatest_error(system) <= 1.0) break;
-    HXL3_group_places beyond = start;
-    if (!beyond.pass_corners(upwards)) break;
-    system.restore(beyond);
-    if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
+  if (is_solved()) return HXL3_iteration_end::solved;
+  if (system.column_count() == 0) return HXL3_iteration_end::stuck;
+
+  for (const other_start& other : other_starts(system.column_count(), system.size())) {
+    HXL3_group_places places = start;
+    if (other.along_curves != other_start::as_it_was &&
+        !places.pass_corners(other.along_curves == other_start::after_corners))
+      continue;
+    system.restore(places);
+    if (other.disturbance > 0.0) search.disturb(other.disturbance);
+    if (!search.run(other.most_damping)) return HXL3_iteration_end::undefined;
+    if (is_solved()) return HXL3_iteration_end::solved;
   }
-  for (int i = 0; i < most_restarts && HXL3_greatest_error(system) > 1.0; ++i) {
-    system.restore(start);
-    search.disturb((0.02 + 0.01 * i) * spacing);
-    if (!search.run(0.1)) return HXL3_iteration_end::undefined;
-  }
-  return HXL3_greatest_error(system) <= 1.0 ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
+  return HXL3_iteration_end::stuck;
 }

@@ -103,7 +103,6 @@ double HXL3_subdiagram::size() const {
 
 void HXL3_subdiagram::add_equations(HXL3_equation_system& system) const {
   for (HXL3_basic_g_node* node : unknowns_) system.add_unknown(*node);
-  system.number_columns();
   HXL3_add_rows(system, constraints_);
 }
 

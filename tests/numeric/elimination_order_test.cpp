@@ -21,7 +21,6 @@ TEST(elimination_order, leaves_a_ring_nearly_empty) {
 
   HXL3_equation_system system(10);
   for (int i = 0; i < count; ++i) system.add_unknown(*points[i * step % count]);
-  system.number_columns();
   HXL3_add_rows(system, distances);
   const std::vector<HXL3_elimination_block> blocks = HXL3_elimination_order(system);
   std::size_t columns = 0, places = 0;

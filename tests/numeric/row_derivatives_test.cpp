@@ -151,7 +151,6 @@ TEST(ordinary_row, knows_its_derivatives) {
           d.update_record();
           HXL3_equation_system system(10.0);
           for (HXL3_g_node* node : {&a, &b}) system.add_unknown(*node);
-          system.number_columns();
           HXL3_add_ordinary_row(system, d);
           wander(system, random);
           expect_derivatives(system);
@@ -222,7 +221,6 @@ class row_graph : public told_objects, public graph {
 
 void free_all(HXL3_equation_system& system, std::initializer_list<HXL3_basic_g_node*> nodes) {
   for (HXL3_basic_g_node* node : nodes) system.add_unknown(*node);
-  system.number_columns();
 }
 
 // A line through the origin and the node that it follows, known by evaluation.
@@ -446,7 +444,6 @@ TEST(singular_tangent_row, knows_its_derivatives) {
                     &contact = make_node(g, kind::point, random);
         HXL3_equation_system system(10.0);
         for (HXL3_g_node* node : {&a, &b, &contact}) system.add_unknown(*node);
-        system.number_columns();
         HXL3_d_node& d =
             is_tangency ? g.dimension(HXL3_TANGENT, a, b) : g.dimension(HXL3_COINCIDENT, a, contact);
         system.add_row<HXL3_singular_tangent_row>(d, is_tangency ? contact : b, true);

@@ -93,7 +93,6 @@ class set_iteration {
 
   void add_equations(HXL3_equation_system& system) const {
     system.add_unknown(set_);
-    system.number_columns();
     HXL3_add_rows(system, constraints_);
   }
 

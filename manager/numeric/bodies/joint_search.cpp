@@ -282,7 +282,6 @@ class joint_search {
       HXL3_equation_system system(size_);
       for (HXL3_g_node* body : moving.bodies) system.add_unknown(*body);
       for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
-      system.number_columns();
       HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
       end = HXL3_iterate(system, normal);

@@ -52,7 +52,6 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked)
     stated_.state_held_members(*set);
     idle_motions_ += 6 - set->dof_count();
   }
-  system_.number_columns();
   for (HXL3_v_node* v : linked.constraints)
     if (HXL3_d_node* d = v->as_d_node())
       stated_.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));

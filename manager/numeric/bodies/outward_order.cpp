@@ -29,7 +29,6 @@ class single_body {
  public:
   single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size) : system_(size) {
     system_.add_unknown(body);
-    system_.number_columns();
     std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
     for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
     HXL3_add_rows(system_, rows);
