@@ -6,6 +6,7 @@
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "driver/small_step.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -114,49 +115,23 @@ void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   drag_data->take_hold(node_lists);
 }
 
-namespace {
-
-// Closes the last step of a node, and opens one that starts from where it is now.
-void open_step(HXL3_basic_g_node& node) {
-  node.save_as_previous();
-  HXL3_g_node* g = node.as_any_g_node();
-  if (g) return g->geometry->clear_change();
-  node.start_step();
-}
-void open_step(HXL3_v_node& constraint) {
-  constraint.save_as_previous();
-  constraint.start_step();
-}
-
-void for_each_moving(const HXL3_linked_bodies& moving, auto step) {
-  for (HXL3_g_node* body : moving.bodies) {
-    step(*body);
-    const HXL3_set_g_node* set = body->as_set_g_node();
-    if (!set) continue;
-    for (const HXL3_si_node& entry : set->member_list) step(entry.member);
-    for (HXL3_set_g_node* merged : set->merged_sets) step(*merged);
-  }
-}
-
-}  // namespace
-
 void HXL3_idimension_system::continue_drag() {
   HXL3_set_phase(1);
   const HXL3_linked_bodies& moving = drag_data->moving();
-  for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
+  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
   for (HXL3_d_node* d : moving.constraints) d->update_from_application();
   for (HXL3_variable_g_node* variable : drag_data->variables()) variable->update_dependants();
 
   was_undone = state == HXL3_driver_state::drag_undone;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   if (was_undone || !drag_data->others_rest) {
-    HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { open_step(node); });
-    HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { open_step(node); });
+    HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
+    HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
     drag_data->others_rest = true;
   } else {
-    for_each_moving(moving, [](HXL3_g_node& node) { open_step(node); });
-    for (HXL3_d_node* d : moving.constraints) open_step(*d);
-    for (HXL3_variable_g_node* variable : drag_data->variables()) open_step(*variable);
+    HXL3_for_each_moving(moving, [](HXL3_g_node& node) { HXL3_open_step(node); });
+    for (HXL3_d_node* d : moving.constraints) HXL3_open_step(*d);
+    for (HXL3_variable_g_node* variable : drag_data->variables()) HXL3_open_step(*variable);
   }
   for (HXL3_g_node* body : moving.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->fit_merged_sets();
@@ -167,7 +142,7 @@ void HXL3_idimension_system::output_drag() {
   for (HXL3_d_node* d : moving.constraints) d->move_help_points();
   if (was_undone) return output_statuses(HXL3_UNDO_TO_INITIAL);
   for (HXL3_d_node* d : moving.constraints) d->output_help_points();
-  for_each_moving(moving, [](HXL3_g_node& node) { node.output_to_application(); });
+  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.output_to_application(); });
   for (HXL3_variable_g_node* variable : drag_data->variables()) variable->output_to_application();
   HXL3_set_phase(0);
 }

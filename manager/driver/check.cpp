@@ -29,7 +29,7 @@ class other_placement {
     HXL3_transform_3d present;
     {
       const HXL3_phase_scope first_copy(1);
-      present = geometry.current_transform();
+      present = geometry.last_change().motion;
     }
     const HXL3_phase_scope second_copy(2);
     placement_ = geometry.current_transform();

@@ -44,6 +44,7 @@ void HXL3_idimension_system::place_geometries(bool full) {
   for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.mark_unsolved();
 
   const bool is_full = full || prepare_kind == HXL3_prepare_kind::full;
+  are_definitions_new_ = is_full;
   if (is_full) {
     HXL3_set_phase(2);
     start_pass(pass::trial);
@@ -315,6 +316,8 @@ void HXL3_idimension_system::output_results() {
   }
   HXL3_set_phase(1);
   output_statuses(was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
+  node_lists.changes.watch();
+  moved_last_.reset();
 }
 
 // First where dimensions end, then where geometry is, then what became of each.

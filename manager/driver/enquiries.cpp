@@ -50,7 +50,7 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
       break;
     }
 
-  HXL3_geometry_change change{g->geometry->current_transform(), g->geometry->current_value()};
+  HXL3_geometry_change change = g->geometry->last_change();
   if (g->geometry_entry) change = g->geometry_entry->change() * change;
   const bool has_moved = !change.motion.is_identity(true);
   if (matrix) (has_moved ? change.motion : HXL3_transform_3d{}).to_4x4(matrix);

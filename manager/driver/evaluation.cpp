@@ -30,10 +30,14 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
 // Without a list, the references of the last evaluation stay.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  if (outward_order_->is_known()) {
-    if (!place_changed_outward(asked)) return evaluate(asked), HXL3_FULL;
+  const bool is_placed_outward = outward_order_->is_known();
+  const small_step found = is_all_known(asked) ? follow_changes(full)
+                           : is_placed_outward ? small_step::impossible
+                                               : small_step::leaves_others;
+  if (found == small_step::done) return HXL3_INCREMENTAL;
+  if (found == small_step::impossible) return evaluate(asked), HXL3_FULL;
+  if (is_placed_outward) {
     outward_order_->settle(HXL3_solve_state::well_defined);
-    if (outward_order_->is_complete()) return output_results(), HXL3_INCREMENTAL;
     outward_order_->take_out();
   }
   if (!resolve_again(asked)) return finish_outward(), HXL3_FULL;
@@ -72,6 +76,8 @@ void destroy_internal(List& nodes) {
 }  // namespace
 
 void HXL3_idimension_system::reset(bool force) {
+  node_lists.changes.lose_sight();
+  moved_last_.reset();
   if (state == HXL3_driver_state::reset && !force) return;
 
   outward_order_->forget();
@@ -287,6 +293,8 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
     if (g && (g->is_first_of_dependence() || g->is_spline_g_node())) g->rebuild_geometry();
   });
   output_statuses(undo_mode);
+  node_lists.changes.lose_sight();  // values stay as they were changed
+  moved_last_.reset();
 }
 
 // A second undo takes back the first.

@@ -50,6 +50,7 @@ HXL3_idimension_system::~HXL3_idimension_system() {
 
 void HXL3_idimension_system::set_option(HXL3_option option) {
   if (option < HXL3_OP_STATUS_240 || option > HXL3_OP_STATUS_CURRENT) return;
+  node_lists.changes.lose_sight();
   HXL3_current_globals().op_status_option = option == HXL3_OP_STATUS_CURRENT ? HXL3_OP_STATUS_260 : option;
 }
 

@@ -12,6 +12,7 @@
 #include "interface/enumerations.h"
 #include "model/class_pair_table.h"
 #include "nodes/node_lists.h"
+#include "numeric/bodies/linked_bodies.h"
 
 class HXL3_bs_curve;
 class HXL3_cf_node;
@@ -246,8 +247,15 @@ class HXL3_idimension_system {
   // --- The short road (outward_evaluation.cpp) ---
 
   bool place_outward();  // false when some of the model needs more than that
-  bool place_changed_outward(HXL3_evaluate_mode asked);
   void finish_outward();
+
+  // --- A re-evaluation in which little has changed (small_step.cpp) ---
+
+  bool is_all_known(HXL3_evaluate_mode asked) const;  // what was found out about the graph still holds
+  void close_last_step();
+  // Places what the changes concern, if that is all that they concern.
+  enum class small_step { done, leaves_others, impossible };
+  small_step follow_changes(bool full);
 
   // --- The resolution loop (resolution_loop.cpp) ---
 
@@ -270,6 +278,8 @@ class HXL3_idimension_system {
   bool solve_group_from(HXL3_basic_g_node& seed, group_search search, HXL3_stuck_groups& stuck);
 
   std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
+  std::optional<HXL3_linked_bodies> moved_last_;       // by the last evaluation; none when it may be anything
+  bool are_definitions_new_ = false;                   // the last evaluation has found out what can move
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;
   HXL3_timer_registry timer_registry_;

@@ -25,21 +25,10 @@ bool HXL3_idimension_system::place_outward() {
   node_lists.resolution_tally = {.remaining_freedoms = 0};
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
   finish_outward();
+  are_definitions_new_ = true;
   output_results();
   state = HXL3_driver_state::computed;
   return true;
-}
-
-// With other values, only what they concern has to go elsewhere. False when it can't.
-bool HXL3_idimension_system::place_changed_outward(HXL3_evaluate_mode asked) {
-  if (state != HXL3_driver_state::computed || evaluate_mode() != asked ||
-      !node_lists.unknown_g_nodes.is_empty())
-    return false;
-  const HXL3_timer timer("HXL3_idimension_system::place_changed_outward");
-  HXL3_set_phase(1);
-  was_undone = false;
-  prepare_kind = HXL3_prepare_kind::incremental;
-  return outward_order_->place_changed();
 }
 
 // Back among the others, before the results are told.

@@ -34,21 +34,34 @@ class HXL3_phase_scope {
 template <typename Change>
 class HXL3_undoable {
  public:
-  const Change& current() const { return in_phase() ? copies_[phase() - 1] : unchanged; }
+  const Change& current() const { return is_taken_in() ? unchanged : made(); }
   const Change& total() const { return total_; }
+  // What the change was, also when it has been taken in.
+  const Change& made() const { return in_phase() ? copies_[phase() - 1] : unchanged; }
   bool is_folded() const { return is_folded_; }
   // Another one after every change and in every phase: what was found out about the value holds as long as
   // this stays.
   std::uint32_t revision() const { return 4 * revision_ + static_cast<std::uint32_t>(phase()); }
 
+  // What the value was before has become what it is now. So nothing is left on top of it, but the change is
+  // kept for the way back.
+  void take_in() { is_taken_in_ = true; }
+  // It has become another one before any change.
+  void note_other_base() { ++revision_; }
+
   // In phase 0 there is nothing to change, and these do nothing.
   void set(const Change& change) {
     if (!in_phase()) return;
     copies_[phase() - 1] = change;
+    if (phase() == 1) is_taken_in_ = false;
     ++revision_;
   }
   void add(const Change& change) { set(compose(change, current())); }
-  void clear() { set(unchanged); }
+  void clear() {
+    const bool is_same_value = is_taken_in();
+    set(unchanged);
+    if (is_same_value) --revision_;
+  }
 
   void reset() {
     const std::uint32_t last_revision = revision_;
@@ -63,9 +76,9 @@ class HXL3_undoable {
 
   // Turns the change into the way back to the initial state; a second call turns it round again.
   void undo() {
-    if (!is_folded_) set(compose(current(), total_));
+    if (!is_folded_) set(compose(made(), total_));
     is_folded_ = true;
-    set(inverse(current()));
+    set(inverse(made()));
     is_inverted_ = !is_inverted_;
   }
 
@@ -73,16 +86,16 @@ class HXL3_undoable {
   // already.
   bool merge() {
     if (is_inverted_) return false;
-    if (is_folded_) set(compose(current(), inverse(total_)));
+    if (is_folded_) set(compose(made(), inverse(total_)));
     is_folded_ = false;
-    total_ = compose(current(), total_);
-    set(inverse(current()));
+    total_ = compose(made(), total_);
+    set(inverse(made()));
     return true;
   }
 
   // Closes a step: its change enters the total.
   void commit() {
-    const Change change = is_inverted_ ? inverse(current()) : current();
+    const Change change = is_inverted_ ? inverse(made()) : made();
     total_ = is_folded_ ? change : compose(change, total_);
     is_folded_ = is_folded_ && is_inverted_;
     is_inverted_ = false;
@@ -93,6 +106,7 @@ class HXL3_undoable {
 
   static int phase() { return HXL3_current_globals().undo_phase; }
   static bool in_phase() { return phase() == 1 || phase() == 2; }
+  bool is_taken_in() const { return is_taken_in_ && phase() == 1; }
 
   static Change compose(const Change& later, const Change& earlier) {
     if constexpr (requires { earlier.inverse(); })
@@ -108,6 +122,7 @@ class HXL3_undoable {
   }
 
   std::uint32_t revision_ = 1;
+  bool is_taken_in_ = false;  // the change of phase 1
   bool is_folded_ = false;    // the change contains the total
   bool is_inverted_ = false;  // the change leads from the new state back
   std::array<Change, 2> copies_{};

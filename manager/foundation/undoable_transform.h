@@ -39,9 +39,10 @@ class HXL3_undoable_transform {
   virtual void apply_current(const HXL3_transform_3d& motion);
   virtual void add_to_value(double growth);
 
-  // The change of the current phase: nothing in phase 0.
+  // The change of the current phase: nothing in phase 0, nor when the source has taken it in.
   const HXL3_transform_3d& current_transform() const { return change_.current().motion; }
   double current_value() const { return change_.current().value; }
+  const HXL3_geometry_change& last_change() const { return change_.made(); }  // also when it has
   std::uint32_t revision() const { return change_.revision(); }
 
   static bool undo_enabled() { return HXL3_current_globals().undo_enabled; }
@@ -54,6 +55,10 @@ class HXL3_undoable_transform {
     return change_.total().motion * current_transform();
   }
   HXL3_transform_3d step_motion() const;  // since the step was opened
+
+ protected:
+  void take_in_change() { change_.take_in(); }
+  void note_other_source() { change_.note_other_base(); }
 
  private:
   HXL3_undoable<HXL3_geometry_change> change_;

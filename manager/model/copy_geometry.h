@@ -9,7 +9,9 @@
 class HXL3_copy_geometry : public HXL3_geometry {
  public:
   explicit HXL3_copy_geometry(HXL3_geometry& source);  // starts where the source now stands
-  void update_cache() override { master_->update_cache(); }
+  bool update_cache() override { return master_->update_cache(); }
+  // Its master has gone there, too.
+  void output_to_application() override { take_in_change(); }
 
   const HXL3_geometry_data& source_data() const override { return master_->source_data(); }
   HXL3_curve_evaluation source_curve(double t, HXL3_discontinuity_side side) const override;

@@ -108,6 +108,15 @@ bool HXL3_dd_help_point::has_moved() const {
 
 // --- Setting the base ---
 
+bool HXL3_dd_help_point::has_base(const HXL3_stored_place& place) const {
+  const double length_tolerance = HXL3_current_globals().numeric_length_tolerance;
+  const auto is_same = [](double a, double b) {
+    return std::abs(a - b) <= HXL3_singular * std::max(1.0, std::abs(a));
+  };
+  return distance(base_.point, place.point) <= length_tolerance && is_same(base_.u, place.u) &&
+         is_same(base_.v, place.v);
+}
+
 void HXL3_dd_help_point::set_base_point(const HXL3_vec_3d& point) {
   base_.point = point;
   if (!is_told_by_point() || stores_point(*geometry_)) return;
@@ -137,6 +146,7 @@ void HXL3_dd_help_point::set_base_from_help_point(const HXL3_help_point& place) 
 void HXL3_dd_help_point::rebase() {
   const HXL3_stored_place now = current();
   base_ = {position_of(now), now.u, now.v};
+  change_.take_in();
 }
 
 // --- Moving ---

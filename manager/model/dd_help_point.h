@@ -42,6 +42,8 @@ class HXL3_dd_help_point {
   HXL3_vec_3d reported_point() const { return base_.point; }
   bool has_moved() const;  // by its parameters, from the base
 
+  const HXL3_stored_place& base() const { return base_; }
+  bool has_base(const HXL3_stored_place& place) const;  // up to rounding
   void set_base_point(const HXL3_vec_3d& point);
   void set_base_parameter(double t);
   void set_base_uv_parameters(double u, double v);

@@ -285,28 +285,40 @@ HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const
 }
 
 // The application speaks of its geometry as it has it, not as solving has moved it.
-void HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
+bool HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   const HXL3_phase_scope as_given(0);
   void* const g = end.geometry->app_pointer();
-  if (type_ == HXL3_DISTANCE && end.geometry->is_surface())
-    end.half_space = HXL3_frustum::HXL3_dimension_half_space(application_pointer_, g);
-
+  bool is_changed = false;
+  if (type_ == HXL3_DISTANCE && end.geometry->is_surface()) {
+    const HXL3_half_space now = HXL3_frustum::HXL3_dimension_half_space(application_pointer_, g);
+    is_changed = std::exchange(end.half_space, now) != now;
+  }
   HXL3_vec_3d point;
   const HXL3_help_need need = help_need(end);
-  if (need == HXL3_help_need::nothing) {
-    end.mode = HXL3_DIM_TO_CENTRE;
-    return;
-  }
-  end.mode = need == HXL3_help_need::parameters
-                 ? HXL3_DIM_TO_HELP_POINT
-                 : HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
-  if (end.mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0) return;
+  const HXL3_help_points mode = need == HXL3_help_need::nothing ? HXL3_DIM_TO_CENTRE
+                                : need == HXL3_help_need::parameters
+                                    ? HXL3_DIM_TO_HELP_POINT
+                                    : HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
+  is_changed |= std::exchange(end.mode, mode) != mode;
+  if (need == HXL3_help_need::nothing ||
+      (mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0))
+    return is_changed;
   if (!end.help_point) {
     const HXL3_vec_3d start = find_place(end);
     end.help_point = HXL3_make_dd_help_point(*end.geometry);
     end.help_point->set_base_point(start);
+    is_changed = true;
   }
+  const HXL3_stored_place before = end.help_point->base();
+  reload_help_point(end, need, point);
+  return is_changed || !end.help_point->has_base(before);
+}
+
+void HXL3_dimension_data::reload_help_point(HXL3_dimension_end& end, HXL3_help_need need,
+                                            const HXL3_vec_3d& told) {
+  void* const g = end.geometry->app_pointer();
   HXL3_dd_help_point& place = *end.help_point;
+  HXL3_vec_3d point = told;
   if (!place.is_told_by_parameters()) {
     if (need == HXL3_help_need::parameters &&
         HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g) != HXL3_DIM_TO_HELP_POINT)

@@ -37,7 +37,8 @@ class HXL3_dimension_data {
 
   // --- What is asked for ---
 
-  void reload_cache();  // asks the application again (nodes/dimensions/dimension_reload.cpp)
+  // Asks the application again (nodes/dimensions/dimension_reload.cpp). True when it wants something else.
+  bool reload_cache();
 
   double value() const {
     if (value_holder_) return *value_holder_;
@@ -131,7 +132,8 @@ class HXL3_dimension_data {
   }
 
   HXL3_help_need help_need(const HXL3_dimension_end& end) const;
-  void reload_end(HXL3_dimension_end& end);
+  bool reload_end(HXL3_dimension_end& end);  // the same answer
+  void reload_help_point(HXL3_dimension_end& end, HXL3_help_need need, const HXL3_vec_3d& told);
   HXL3_vec_3d find_place(const HXL3_dimension_end& end) const;
   void report_help_point(const HXL3_dimension_end& end) const;
 

@@ -21,7 +21,7 @@ HXL3_parametric_curve::HXL3_parametric_curve(void* app_pointer)
 HXL3_sweep_surface::HXL3_sweep_surface(void* app_pointer)
     : HXL3_evaluated_curve(app_pointer, HXL3_g_node_type::sweep_surface, about_sweep) {}
 
-void HXL3_evaluated_curve::update_cache() {
+bool HXL3_evaluated_curve::update_cache() {
   const HXL3_parameter_range range = application_.limits(app_pointer());
   interval_ = {range, {}};
   HXL3_geometry::update_cache();
@@ -29,6 +29,13 @@ void HXL3_evaluated_curve::update_cache() {
   for (const double end : {range.low, range.high})
     evaluations_.add({end}, application_.evaluate(app_pointer(), end));
   read_discontinuities();
+  note_other_source();
+  return true;
+}
+
+void HXL3_evaluated_curve::output_to_application() {
+  HXL3_geometry::output_to_application();
+  evaluations_.clear();
 }
 
 void HXL3_evaluated_curve::read_discontinuities() {
@@ -46,7 +53,7 @@ HXL3_curve_evaluation HXL3_evaluated_curve::source_curve(double t, HXL3_disconti
 
 // --- Surfaces ---
 
-void HXL3_para_surface::update_cache() {
+bool HXL3_para_surface::update_cache() {
   HXL3_parameter_range range_u, range_v;
   HXL3_frustum::HXL3_parametric_surface_limits(range_u, range_v, app_pointer());
   interval_u_ = {range_u, {}};
@@ -56,6 +63,13 @@ void HXL3_para_surface::update_cache() {
     for (const double u : {range_u.low, range_u.high})
       evaluations_.add({u, v}, HXL3_frustum::HXL3_parametric_surface_evaluator(app_pointer(), u, v));
   read_discontinuities();
+  note_other_source();
+  return true;
+}
+
+void HXL3_para_surface::output_to_application() {
+  HXL3_geometry::output_to_application();
+  evaluations_.clear();
 }
 
 void HXL3_para_surface::read_discontinuities() {

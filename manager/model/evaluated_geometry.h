@@ -19,7 +19,8 @@ struct HXL3_curve_questions {
 
 class HXL3_evaluated_curve : public HXL3_geometry {
  public:
-  void update_cache() override;
+  bool update_cache() override;  // nobody knows whether the shape is still the same
+  void output_to_application() override;
   void read_discontinuities() override;
 
   HXL3_parameter_range parameter_limits() const override { return interval_.range(); }
@@ -52,7 +53,8 @@ class HXL3_para_surface : public HXL3_geometry {
   explicit HXL3_para_surface(void* app_pointer)
       : HXL3_geometry(app_pointer, nullptr, HXL3_g_node_type::parametric_surface) {}
 
-  void update_cache() override;
+  bool update_cache() override;
+  void output_to_application() override;
   void read_discontinuities() override;
 
   void parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const override;

@@ -148,42 +148,77 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
 
 }  // namespace
 
-void HXL3_geometry::update_cache() {
-  if (!app_pointer_) return;
-  data_ = read_from_application(declared_kind_, app_pointer_);
+namespace {
+
+// Up to rounding, since the application makes the motions that it is told by itself.
+bool is_same_source(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
+  const double length_tolerance = HXL3_current_globals().numeric_length_tolerance;
+  const auto are_near = [length_tolerance](double x, double y) {
+    return std::abs(x - y) <= length_tolerance;
+  };
+  return distance(a.point, b.point) <= length_tolerance &&
+         distance(a.direction, b.direction) <= HXL3_singular && are_near(a.radius, b.radius) &&
+         are_near(a.minor_radius, b.minor_radius) && a.sin_alpha == b.sin_alpha &&
+         a.cos_alpha == b.cos_alpha && a.freedoms == b.freedoms;
+}
+
+bool are_identical(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
+  return a.x == b.x && a.y == b.y && a.z == b.z;
+}
+
+}  // namespace
+
+bool HXL3_geometry::update_cache() {
+  if (!app_pointer_) return false;
+  HXL3_geometry_data now = read_from_application(declared_kind_, app_pointer_);
   // Where angles start stays with the geometry: from there it follows the axis by the shortest turn.
-  const bool was_read = dot(told_direction_, told_direction_) > 0.0;
-  if (was_read && declared_kind_ != HXL3_g_node_type::ellipse && declared_kind_ != HXL3_g_node_type::point) {
-    const HXL3_rotation turn = HXL3_rotation_between({told_direction_, -1}, data_.direction);
-    data_.reference = HXL3_rotate_direction(turn, {told_reference_, -1});
-  }
-  told_direction_ = data_.direction;
-  told_reference_ = data_.reference;
+  if (was_read_ && declared_kind_ != HXL3_g_node_type::ellipse && declared_kind_ != HXL3_g_node_type::point)
+    now.reference =
+        are_identical(data_.direction, now.direction)
+            ? data_.reference
+            : HXL3_rotate_direction(HXL3_rotation_between(data_.direction, now.direction), data_.reference);
+  const bool is_news = !was_read_ || !is_same_source(now, data_);
+  was_read_ = true;
+  data_ = now;
+  if (is_news) note_other_source();
+  return is_news;
 }
 
 const HXL3_geometry_data& HXL3_geometry::source_data() const {
   return internal_geometry_ ? internal_geometry_->value() : data_;
 }
 
+// As far as the kind has any: what is known by evaluation has none, but for the direction of a sweep.
+void HXL3_geometry::move_data(const HXL3_transform_3d& motion) {
+  switch (declared_kind_) {
+    case HXL3_g_node_type::set:
+    case HXL3_g_node_type::spline_curve:
+    case HXL3_g_node_type::parametric_curve:
+    case HXL3_g_node_type::parametric_surface: return;
+    case HXL3_g_node_type::sweep_surface: data_ = data_.moved({motion.rotation}); return;
+    case HXL3_g_node_type::point:
+    case HXL3_g_node_type::sphere: data_.point = motion.apply_to_point(data_.point); return;
+    default: data_ = data_.moved(motion);
+  }
+}
+
 void HXL3_geometry::output_to_application() {
   const HXL3_transform_3d& motion = current_transform();
+  const double growth = current_value();
   const bool is_moved = !motion.is_identity(HXL3_strict);
-  const bool is_resized =
-      has_radius() && std::abs(current_value()) >= HXL3_current_globals().numeric_length_tolerance;
+  const bool is_resized = has_radius() && std::abs(growth) >= HXL3_current_globals().numeric_length_tolerance;
   if (internal_geometry_) {
     if (is_moved) internal_geometry_->apply_transform(motion);
-    if (is_resized) internal_geometry_->add_to_radius(current_value());
-  } else if (app_pointer_) {
-    if (is_moved) HXL3_frustum::HXL3_transform(motion, app_pointer_);
-    // The change counts from what the application has now.
-    if (is_resized)
-      HXL3_frustum::HXL3_set_radius(read_radius(solving_kind_, app_pointer_) + current_value(), app_pointer_);
-    told_direction_ = motion.apply_to_vector(told_direction_);
-    told_reference_ = motion.apply_to_vector(told_reference_);
+    if (is_resized) internal_geometry_->add_to_radius(growth);
   } else {
-    data_ = data_.moved(motion);
-    data_.radius += current_value();
+    if (app_pointer_ && is_moved) HXL3_frustum::HXL3_transform(motion, app_pointer_);
+    // The change counts from what the application has now.
+    if (app_pointer_ && is_resized)
+      HXL3_frustum::HXL3_set_radius(read_radius(solving_kind_, app_pointer_) + growth, app_pointer_);
+    if (is_moved) move_data(motion);
+    if (is_resized) data_.radius += growth;
   }
+  take_in_change();
 }
 
 void HXL3_geometry::report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const {

@@ -125,8 +125,10 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   // --- Exchange with the source ---
 
-  virtual void update_cache();           // reads the application's data again
-  virtual void output_to_application();  // hands the motion and the new radius back
+  // Reads the application's data again. True when they aren't as the last evaluation has left them.
+  virtual bool update_cache();
+  // Hands the motion and the new radius back. From then on the source has the geometry where it is.
+  virtual void output_to_application();
   void report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const;
   void report_underdefined_status(int previous, int current) const;
 
@@ -205,6 +207,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
  private:
   void set_kind(HXL3_g_node_type kind);
+  void move_data(const HXL3_transform_3d& motion);
   bool is(auto... kinds) const { return ((solving_kind_ == kinds) || ...); }
 
   // What is read most often stands together.
@@ -214,15 +217,14 @@ class HXL3_geometry : public HXL3_undoable_transform {
   std::int32_t geometry_mark_ = 0;
 
  protected:
-  HXL3_geometry_data data_;  // as last read from the application; without any source, the data themselves
+  // As the application has them; without any source, the data themselves.
+  HXL3_geometry_data data_;
   HXL3_geometry* master_ = nullptr;
 
  private:
   void* app_pointer_ = nullptr;                          // the application's
   HXL3_internal_geometry* internal_geometry_ = nullptr;  // its maker's
-  // Where the application has these directions after the motions that it was told; zero before it was asked.
-  HXL3_vec_3d told_direction_;
-  HXL3_vec_3d told_reference_;
+  bool was_read_ = false;                                // the application was asked for the data
   std::vector<std::uint32_t> tags_;
 };
 

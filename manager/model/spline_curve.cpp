@@ -10,8 +10,8 @@ void HXL3_spline_curve::set_shape(HXL3_bs_curve shape, bool is_periodic) {
 }
 
 void HXL3_spline_curve::output_to_application() {
+  const HXL3_transform_3d motion = current_transform();
   HXL3_geometry::output_to_application();
-  const HXL3_transform_3d& motion = current_transform();
   if (motion.is_identity(HXL3_strict)) return;
   std::vector<HXL3_vec_3d> points = shape_.points();
   for (HXL3_vec_3d& point : points) point = motion.apply_to_point(point);

@@ -15,7 +15,7 @@ class HXL3_spline_curve : public HXL3_geometry {
   void set_shape(HXL3_bs_curve shape, bool is_periodic);
   void set_control_points(std::vector<HXL3_vec_3d> points) { shape_.set_points(std::move(points)); }
 
-  void update_cache() override {}
+  bool update_cache() override { return false; }
   void output_to_application() override;
 
   HXL3_parameter_range parameter_limits() const override { return interval_.range(); }

@@ -1,5 +1,7 @@
 #include "nodes/cf_node.h"
 
+#include <utility>
+
 #include "model/frustum.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -30,9 +32,10 @@ void HXL3_cf_node::destroy() {
   HXL3_ap_node::destroy();
 }
 
-void HXL3_cf_node::refresh_coefficient() {
+bool HXL3_cf_node::refresh_coefficient() {
   const HXL3_e_node* equation = partner.as_e_node();
-  if (application_pointer_ && equation->is_linear_type())
-    coefficient_ = HXL3_frustum::HXL3_equation_coefficient_value(
-        equation->application_pointer(), variable().application_pointer(), application_pointer_);
+  if (!application_pointer_ || !equation->is_linear_type()) return false;
+  const double now = HXL3_frustum::HXL3_equation_coefficient_value(
+      equation->application_pointer(), variable().application_pointer(), application_pointer_);
+  return std::exchange(coefficient_, now) != now;
 }

@@ -21,7 +21,8 @@ class HXL3_cf_node : public HXL3_ap_node {
   HXL3_variable_g_node& variable() const { return *list_owner<HXL3_variable_g_node>(); }
   void* application_pointer() const { return application_pointer_; }  // of the term
   double coefficient() const { return coefficient_; }
-  void refresh_coefficient();  // of a linear equation, as the application now gives it
+  // Of a linear equation, as the application now gives it. True when it is another one.
+  bool refresh_coefficient();
 
   HXL3_v_node& partner;
 

@@ -2,6 +2,7 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
@@ -31,7 +32,7 @@ void HXL3_g_node::start_step() {
 }
 
 void HXL3_g_node::update_dependants() {
-  geometry->update_cache();
+  if (geometry->update_cache()) HXL3_current_graph().changes.note(*as_basic_g_node());
   for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
 }
 
@@ -88,9 +89,9 @@ void HXL3_g_node::report_status(HXL3_undo_mode since) {
   geometry->report_underdefined_status(under_status.before(since), under_status.current);
 }
 
-// What the manager made up for itself keeps its place too; mere copies of other geometry are only a means.
+// What the manager made up for itself keeps its place too.
 void HXL3_g_node::output_to_application() {
-  if (!is_auxiliary() || made_up_geometry_) geometry->output_to_application();
+  if (!is_auxiliary() || made_up_geometry_ || geometry->is_copy()) geometry->output_to_application();
 }
 
 // --- Undo ---

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <unordered_set>
+#include <vector>
 
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
@@ -9,10 +10,36 @@
 #include "nodes/dof_counter.h"
 #include "nodes/kinds_seen.h"
 
+class HXL3_basic_g_node;
 class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_r_node;
 class HXL3_soft_reference;
+class HXL3_v_node;
+
+// What the application has changed since the last evaluation. Where nobody has kept an eye on that, it may be
+// anything.
+class HXL3_changes {
+ public:
+  bool are_known() const { return are_known_; }
+  bool are_none() const { return are_known_ && geometry_.empty() && constraints_.empty(); }
+  const std::vector<HXL3_basic_g_node*>& geometry() const { return geometry_; }
+  const std::vector<HXL3_v_node*>& constraints() const { return constraints_; }
+
+  void note(HXL3_basic_g_node& moved) {
+    if (are_known_) geometry_.push_back(&moved);
+  }
+  void note(HXL3_v_node& changed) {
+    if (are_known_) constraints_.push_back(&changed);
+  }
+  void watch() { *this = {}, are_known_ = true; }  // from now on
+  void lose_sight() { *this = {}; }
+
+ private:
+  std::vector<HXL3_basic_g_node*> geometry_;
+  std::vector<HXL3_v_node*> constraints_;
+  bool are_known_ = false;
+};
 
 // The graph of a dimension system. The driver owns it; the stages work on it by reference.
 struct HXL3_node_lists {
@@ -35,6 +62,7 @@ struct HXL3_node_lists {
   HXL3_kinds_seen seen;
   int node_count = 0;  // of all geometry nodes that were ever made
 
+  HXL3_changes changes;
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
   // What an evaluation notes about the graph, until it is reset.

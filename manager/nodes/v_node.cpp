@@ -43,9 +43,12 @@ void HXL3_v_node::start_step() {
   data_->reload_free_help_points();
 }
 
-void HXL3_v_node::update_from_application() {
-  if (variable_link) variable_link->refresh_coefficient();
-  if (data_) data_->reload_cache();
+bool HXL3_v_node::update_from_application() {
+  bool is_changed = variable_link && variable_link->refresh_coefficient();
+  if (data_ && data_->reload_cache())
+    is_changed |= !variable_link || as_d_node();  // a radius has only a value
+  if (is_changed) HXL3_current_graph().changes.note(*this);
+  return is_changed;
 }
 
 void HXL3_v_node::report_status(HXL3_undo_mode since) {

@@ -45,7 +45,7 @@ class HXL3_v_node : public HXL3_node {
   virtual void reset();
   virtual void start_step();
   virtual void clean_up() { derived_from.clear(); }  // when it ends
-  virtual void update_from_application();
+  virtual bool update_from_application();            // true when it asks for something else than before
   virtual void refresh_between_known() {}
   virtual void set_reported_status(HXL3_d_node_status s) { reported.current = s; }
   virtual void merge_reported_status(HXL3_d_node_status s);  // keeps the graver, as do those it came of

@@ -154,6 +154,7 @@ TEST_F(computation, goes_on_from_the_last_one) {
   evaluate();
   held_node.place = {1, 2, 4};
   driver.update_cache();
+  lists.changes.lose_sight();  // the application wouldn't know of this one
   EXPECT_EQ(driver.re_evaluate(true, HXL3_EVALUATE_STANDARD), HXL3_INCREMENTAL);
   EXPECT_EQ(held->at, (vec{1, 2, 4}));
   driver.undo_evaluation(HXL3_UNDO_TO_PREVIOUS);

@@ -53,6 +53,18 @@ TEST_F(outward_evaluation, moves_only_what_a_changed_value_concerns) {
 
   app.undo(HXL3_UNDO_TO_PREVIOUS);
   EXPECT_NEAR(top->at.z, 40, 1e-7);
+  app.re_evaluate();  // the value is still there
+  expect_solved();
+}
+
+TEST_F(outward_evaluation, follows_what_the_application_has_moved) {
+  app.evaluate();
+  const int moves_before = ring->n_moves;
+  floor->at.z = 1;
+  ring->at.y += 2;
+  app.re_evaluate();
+  expect_solved();
+  EXPECT_EQ(ring->n_moves, moves_before + 1);
 }
 
 TEST_F(outward_evaluation, leaves_it_to_the_graph_to_tell_what_contradicts_itself) {

@@ -41,6 +41,30 @@ TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
   for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
 }
 
+TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
+  application app;
+  auto *wall = app.fixed(app.point({})), *shelf = app.point(4 * x), *lamp = app.point({5, 4, 0}),
+       *stuck = app.point({0, 3, 0});
+  app.distance(shelf, wall, 5);
+  app.distance(lamp, shelf, 4);
+  for (const double value : {2, 4}) app.distance(stuck, wall, value);
+  app.evaluate();
+  const auto found = [&] {
+    std::vector<int> all;
+    for (geometry* each : {shelf, lamp, stuck}) all.insert(all.end(), {each->n_moves, app.status(each)});
+    return all;
+  };
+  const std::vector<int> at_first = found();
+  for (const bool is_full : {false, true, false}) {
+    app.re_evaluate(is_full);
+    EXPECT_EQ(found(), at_first);
+  }
+  app.undo(HXL3_UNDO_TO_PREVIOUS);  // of an evaluation that has moved nothing
+  EXPECT_EQ(found(), at_first);
+  app.undo();
+  EXPECT_EQ(shelf->at, 4 * x);
+}
+
 TEST(re_evaluation, goes_on_from_where_a_body_is) {  // it hangs by six rods on one that turns
   application app;
   const turntable table(app);

@@ -20,6 +20,10 @@ using std::numbers::pi;
 
 constexpr HXL3_vec_3d up{0, 0, 5};
 
+bool same_place(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
+  return (a * b.inverse()).is_identity();
+}
+
 class geometry : public testing::Test, protected current_system {
  protected:
   application app;
@@ -64,6 +68,22 @@ TEST_F(geometry, hands_its_motion_to_the_application_and_takes_it_back) {
   g.output_to_application();
   EXPECT_EQ(ball->at, (vec{1, 2, 3}));
   EXPECT_EQ(ball->radius, 2);
+}
+
+TEST_F(geometry, knows_after_an_evaluation_where_the_application_has_it) {
+  const HXL3_transform_3d motion =
+      HXL3_transform_3d::rotation_about({1, 0, 0}, unit(HXL3_vec_3d{1, 1, 1}), 0.6, 0.8);
+  for (auto* object :
+       {app.point({1, 2, 3}), app.plane({1, 2, 3}, {1, 2, 2}), app.cylinder({1, 2, 3}, {1, 2, 2}, 4),
+        app.cone({1, 2, 3}, {0, 1, 0}, 4, 0.5), app.ellipse({}, {0, 0, 1}, {1, 0, 0}, 3, 2)}) {
+    HXL3_geometry g = read(object);
+    evaluate(g, motion, g.radius());
+    EXPECT_LT(distance(g.position(), HXL3_vec_3d{object->at.x, object->at.y, object->at.z}), 1e-12);
+    EXPECT_TRUE(same_place(g.last_change().motion, motion));
+    EXPECT_FALSE(g.update_cache());
+    object->at.x += 1e-6;
+    EXPECT_TRUE(g.update_cache());
+  }
 }
 
 TEST_F(geometry, tells_the_application_only_what_changed) {

@@ -79,9 +79,10 @@ void HXL3_d_node::reset() {
   compute_dof();
 }
 
-void HXL3_d_node::update_from_application() {
-  met_at_ = {};
-  HXL3_v_node::update_from_application();
+bool HXL3_d_node::update_from_application() {
+  const bool is_changed = HXL3_v_node::update_from_application();
+  if (is_changed || is_internal()) met_at_ = {};  // nobody tells a copy
+  return is_changed;
 }
 
 void HXL3_d_node::refresh_between_known() {

@@ -57,7 +57,7 @@ class HXL3_d_node : public HXL3_v_node {
   // --- An evaluation: start, results, undo ---
 
   void reset() override;
-  void update_from_application() override;
+  bool update_from_application() override;
   void refresh_between_known() override;
   virtual void update_record();  // reads off the geometry which of the mirror solutions is meant
   void update_position_code();

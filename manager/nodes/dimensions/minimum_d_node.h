@@ -26,7 +26,7 @@ class HXL3_minimum_d_node : public HXL3_d_node {
   void set_min_status(HXL3_min_d_status status);
 
   void reset() override;
-  void update_from_application() override {}
+  bool update_from_application() override { return false; }
   void undo_to_previous() override { min_status_.swap(HXL3_UNDO_TO_PREVIOUS); }
   void save_as_previous() override { min_status_.save_as_previous(); }
   void update_internal_status() override;

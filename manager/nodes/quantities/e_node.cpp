@@ -1,9 +1,11 @@
 #include "nodes/quantities/e_node.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "model/frustum.h"
 #include "nodes/caller_arrays.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 
 HXL3_e_node::HXL3_e_node(void* application_pointer, HXL3_node_list& list)
@@ -96,10 +98,15 @@ void HXL3_e_node::reset() {
   HXL3_v_node::reset();
 }
 
-void HXL3_e_node::update_from_application() {
-  if (is_linear_type() && !has_given_constant_)
-    constant_ = HXL3_frustum::HXL3_equation_constant_value(application_pointer());
-  for (HXL3_cf_node* link : links_) link->refresh_coefficient();
+bool HXL3_e_node::update_from_application() {
+  bool is_changed = !is_linear_type();  // nobody knows
+  if (is_linear_type() && !has_given_constant_) {
+    const double now = HXL3_frustum::HXL3_equation_constant_value(application_pointer());
+    is_changed = std::exchange(constant_, now) != now;
+  }
+  for (HXL3_cf_node* link : links_) is_changed |= link->refresh_coefficient();
+  if (is_changed) HXL3_current_graph().changes.note(*this);
+  return is_changed;
 }
 
 void HXL3_e_node::report_status(HXL3_undo_mode since) {

@@ -22,6 +22,7 @@ void HXL3_variable_value::output() {
   if (std::abs(change.current()) > HXL3_singular)
     HXL3_frustum::HXL3_variable_new_value(x, application_pointer_);
   base_ = x;
+  change.take_in();
 }
 
 // --- Construction ---

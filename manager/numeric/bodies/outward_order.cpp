@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numeric>
+#include <queue>
 
 #include "foundation/eq_elt.h"
 #include "nodes/each_node.h"
@@ -271,6 +273,8 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists) {
   for (int i = 0; i < model.count(); ++i)
     if (!is_placed[i]) model.leave_out(i);
   std::erase_if(steps_, [&](const step& each) { return model.is_left_out(each.body->tag); });
+  auto rank = static_cast<std::int32_t>(steps_.size());
+  for (const step& each : steps_) each.body->rank = rank--;
   is_complete_ = steps_.size() == model.bodies.size();
   if (steps_.empty()) return;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
@@ -278,23 +282,71 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists) {
       nodes_.push_back(&node);
 }
 
-bool HXL3_outward_order::place_changed() {
-  for (HXL3_basic_g_node* node : nodes_) {
-    node->save_as_previous();
-    node->start_step();
+int HXL3_outward_order::step_of(const HXL3_g_node& body) const {
+  const int found = static_cast<int>(steps_.size()) - body.rank;
+  const bool is_placed = found >= 0 && found < std::ssize(steps_) && steps_[found].body == &body;
+  return is_placed ? found : none;
+}
+
+bool HXL3_outward_order::covers(const HXL3_changes& changes) {
+  if (is_complete_) return true;
+  const auto is_placed = [this](const HXL3_g_node* body) { return body && step_of(*body) != none; };
+  return changes.are_known() &&
+         std::ranges::all_of(changes.geometry(),
+                             [&](HXL3_basic_g_node* node) { return is_placed(HXL3_free_body_of(*node)); }) &&
+         std::ranges::all_of(changes.constraints(), [&](HXL3_v_node* v) {
+           if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->given_g_node()));
+           return v->as_d_node() && std::ranges::any_of(HXL3_free_bodies_at(*v->as_d_node()), is_placed);
+         });
+}
+
+std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes) {
+  std::priority_queue<int, std::vector<int>, std::greater<>> waiting;
+  // A constraint is kept by the last of the bodies that it joins.
+  const auto have_kept = [&](HXL3_d_node& d, int after = none) {
+    int last = none;
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) last = std::max(last, step_of(*body));
+    if (last > after) waiting.push(last);
+  };
+  const auto have_all_kept = [&](const HXL3_g_node& g, int after = none) {
+    for (const HXL3_h_node& half : g.h_nodes) have_kept(half.d_node(), after);
+  };
+  if (!changes.are_known())
+    for (int i = 0; i < std::ssize(steps_); ++i) waiting.push(i);
+  for (HXL3_v_node* v : changes.constraints()) {
+    if (HXL3_d_node* d = v->as_d_node()) have_kept(*d);
+    if (HXL3_r_node* r = v->as_r_node()) waiting.push(std::max(step_of(r->given_g_node()), 0));
   }
-  for (const step& each : steps_) {
-    for (HXL3_d_node* d : held_by(each)) d->save_as_previous();
-    for (HXL3_hr_node& entry : each.body->radius_entries) entry.r_node.save_as_previous();
-  }
+  for (HXL3_basic_g_node* node : changes.geometry())
+    if (HXL3_g_node* g = node->as_any_g_node()) {
+      have_all_kept(*g);
+      if (const int own = step_of(*g); own != none) waiting.push(own);
+    }
+
   const auto is_held = [this](const step& placed) {
     for (const HXL3_hr_node& entry : placed.body->radius_entries)
       if (!entry.r_node.is_met()) return false;
     return std::ranges::all_of(held_by(placed), holds);
   };
-  for (const step& each : steps_)
-    if (!is_held(each) && ::place(*each.body, held_by(each), size_) != outcome::placed) return false;
-  return true;
+  HXL3_linked_bodies moved;
+  while (!waiting.empty()) {
+    const int next = waiting.top();
+    while (!waiting.empty() && waiting.top() == next) waiting.pop();
+    const step& each = steps_[next];
+    if (is_held(each)) continue;
+    if (::place(*each.body, held_by(each), size_) != outcome::placed) return {};
+    moved.bodies.push_back(each.body);
+    const auto note = [&](const HXL3_g_node& g) {
+      have_all_kept(g, next);
+      for (const HXL3_h_node& half : g.h_nodes) moved.constraints.push_back(&half.d_node());
+    };
+    note(*each.body);
+    if (HXL3_set_g_node* set = each.body->as_set_g_node()) {
+      set->rebase_free_members();
+      for (const HXL3_si_node& entry : set->member_list) note(entry.member);
+    }
+  }
+  return moved;
 }
 
 void HXL3_outward_order::forget() {

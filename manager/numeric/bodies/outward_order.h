@@ -1,11 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
 #include "nodes/node_lists.h"
 #include "nodes/solve_state.h"
+#include "numeric/bodies/linked_bodies.h"
 
 // The order of placing that begins at known geometry and goes outwards: next comes a body that those before
 // it hold to one place. Assemblies are mostly drawn near to where they belong, and then nothing else has to
@@ -17,8 +19,10 @@ class HXL3_outward_order {
  public:
   // Takes up all parts of the model that it can place. Where the others are has no meaning then.
   void place(const HXL3_node_lists& lists);
-  // Places those again that are no longer held where they are. False when one can't be.
-  bool place_changed();
+  // Places those again that are no longer held where they are, and answers them with all constraints on them.
+  // None when one can't be placed.
+  std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes);
+  bool covers(const HXL3_changes& changes);  // nothing else is concerned
   void forget();
 
   bool is_known() const { return !steps_.empty(); }
@@ -38,6 +42,9 @@ class HXL3_outward_order {
   std::span<HXL3_d_node* const> held_by(const step& placed) const {
     return std::span(constraints_).subspan(placed.first, placed.last - placed.first);
   }
+
+  static constexpr int none = -1;
+  int step_of(const HXL3_g_node& body) const;
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;

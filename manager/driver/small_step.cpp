@@ -1,0 +1,61 @@
+#include "driver/small_step.h"
+
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "nodes/each_node.h"
+#include "numeric/bodies/outward_order.h"
+
+// Between two evaluations of a session the application mostly changes a value or two, or nothing at all. What
+// that doesn't concern stays where it is and keeps its status, and the application hears nothing of it.
+
+bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
+  const bool has_order = !node_lists.resolved_g_nodes.is_empty() || !node_lists.unresolved_g_nodes.is_empty();
+  return state == HXL3_driver_state::computed && evaluate_mode() == asked && has_order &&
+         node_lists.unknown_g_nodes.is_empty() && HXL3_current_globals().undo_enabled;
+}
+
+// An undo takes back what comes now.
+void HXL3_idimension_system::close_last_step() {
+  HXL3_set_phase(1);
+  was_undone = false;
+  if (moved_last_) {
+    HXL3_for_each_moving(*moved_last_, [](HXL3_g_node& node) { HXL3_open_step(node); });
+    for (HXL3_d_node* d : moved_last_->constraints) HXL3_open_step(*d);
+  } else {
+    HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
+    HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
+    for (HXL3_d_node& d : node_lists.minimum_d_nodes) HXL3_open_step(d);
+  }
+  moved_last_.emplace();
+  HXL3_set_phase(0);
+}
+
+HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool full) {
+  const HXL3_timer timer("HXL3_idimension_system::follow_changes");
+  const HXL3_changes changes = node_lists.changes;
+  const bool has_definitions = !full || are_definitions_new_;
+  if (changes.are_none() && has_definitions) {
+    close_last_step();
+    return small_step::done;
+  }
+  if (!outward_order_->is_known()) return small_step::leaves_others;
+  const bool is_all = outward_order_->covers(changes) && (has_definitions || outward_order_->is_complete());
+
+  close_last_step();
+  HXL3_set_phase(1);
+  prepare_kind = HXL3_prepare_kind::incremental;
+  moved_last_ = outward_order_->follow(changes);
+  if (!moved_last_) return small_step::impossible;
+  if (!is_all) {
+    moved_last_.reset();
+    return small_step::leaves_others;
+  }
+  for (HXL3_d_node* d : moved_last_->constraints) d->move_help_points();
+  for (HXL3_d_node* d : moved_last_->constraints) d->output_help_points();
+  HXL3_for_each_moving(*moved_last_, [](HXL3_g_node& node) { node.output_to_application(); });
+  HXL3_set_phase(0);
+  node_lists.changes.watch();
+  if (report_statistics) report_statistics(statistics_);
+  return small_step::done;
+}

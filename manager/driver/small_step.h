@@ -1,0 +1,32 @@
+#pragma once
+
+#include "nodes/set_g_node.h"
+#include "nodes/v_node.h"
+#include "numeric/bodies/linked_bodies.h"
+
+// A step of a drag or of a session in which little moves. It leaves everything else alone, however large the
+// model is.
+
+// Closes the last step of a node, and opens one that starts from where it is now.
+inline void HXL3_open_step(HXL3_basic_g_node& node) {
+  node.save_as_previous();
+  HXL3_g_node* g = node.as_any_g_node();
+  if (g) return g->geometry->clear_change();
+  node.start_step();
+}
+inline void HXL3_open_step(HXL3_v_node& constraint) {
+  constraint.save_as_previous();
+  if (HXL3_dimension_data* data = constraint.dimension_data()) data->reset_help_points();
+}
+
+// The bodies, and all that moves with them.
+template <typename Step>
+void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
+  for (HXL3_g_node* body : moving.bodies) {
+    step(*body);
+    const HXL3_set_g_node* set = body->as_set_g_node();
+    if (!set) continue;
+    for (const HXL3_si_node& entry : set->member_list) step(entry.member);
+    for (HXL3_set_g_node* merged : set->merged_sets) step(*merged);
+  }
+}
