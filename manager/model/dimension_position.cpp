@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "model/dimension_help_points.h"
 #include "model/dimension_value.h"
 #include "model/geometry.h"
+#include "model/relations.h"
 
 // How two geometries lie that are measured at their boundaries: side by side, one in the other, or cutting
 // each other. It tells how their radii enter the distance.
@@ -34,6 +36,59 @@ std::int32_t overlap_code(double centre_distance, double radius1, double radius2
   return first_is_larger ? 5 : 6;
 }
 
+// While a plane isn't parallel yet to what it has a distance from, it runs through it somewhere, and axes
+// that are nearly parallel pass each other far off. What counts is how things lie where they are.
+class seen_from_here {
+ public:
+  seen_from_here(const HXL3_geometry& g1, const HXL3_geometry& g2) : g1_(g1), g2_(g2) {
+    if (!is_straight(g1) || !is_straight(g2)) return;
+    if (g1.is_plane() != g2.is_plane()) {
+      const HXL3_geometry &plane = g1.is_plane() ? g1 : g2, &other = g1.is_plane() ? g2 : g1;
+      across_ = without(plane.direction(), other);
+      is_apart_ = true;
+    } else if (!g1.is_plane()) {
+      across_ = without(g2.position() - g1.position(), g1);
+      is_apart_ = HXL3_direction_sine(g1, g2) * HXL3_current_globals().model_size() < length(across_);
+    }
+    is_apart_ &= !is_zero(across_);
+  }
+  explicit operator bool() const { return is_apart_; }
+
+  // Where the two are nearest across their axes: side by side, one in the other, or where they cut each
+  // other.
+  void place(bool to_centre1, bool to_centre2, HXL3_help_point& place1, HXL3_help_point& place2) const {
+    const HXL3_vec_3d centre1 = g1_.closest_point_to(g2_.position(), true),
+                      centre2 = g2_.closest_point_to(centre1, true);
+    const HXL3_dir_3d across = unit_or(centre2 - centre1, unit(across_));
+    const double apart = distance(centre1, centre2), r1 = to_centre1 ? 0.0 : g1_.radius_or_none(),
+                 r2 = to_centre2 ? 0.0 : g2_.radius_or_none();
+    if (apart < r1 + r2 && apart > std::abs(r1 - r2)) {
+      const double ahead = (apart * apart + r1 * r1 - r2 * r2) / (2.0 * apart);
+      const HXL3_dir_3d aside = unit(cross((g1_.is_plane() ? g2_ : g1_).direction(), across));
+      const HXL3_vec_3d cut = centre1 + ahead * across + std::sqrt(r1 * r1 - ahead * ahead) * aside;
+      place1.set_point(cut);
+      place2.set_point(cut);
+      return;
+    }
+    const bool holds_first = apart < r2 - r1, holds_second = apart < r1 - r2;
+    place1.set_point(centre1 + (holds_first ? -r1 : r1) * across);
+    place2.set_point(centre2 + (holds_second ? r2 : -r2) * across);
+  }
+
+ private:
+  static bool is_straight(const HXL3_geometry& g) {
+    using kind = HXL3_g_node_type;
+    return g.is_plane() || g.solving_kind() == kind::line || g.solving_kind() == kind::cylinder;
+  }
+  static HXL3_vec_3d without(const HXL3_vec_3d& v, const HXL3_geometry& axial) {
+    return v - dot(v, axial.direction()) * axial.direction();
+  }
+
+  const HXL3_geometry &g1_, &g2_;
+  HXL3_vec_3d across_;
+  bool is_apart_ = false;
+};
+
 }  // namespace
 
 HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
@@ -46,7 +101,13 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
   if (centre1 && centre2) return {};
 
   HXL3_help_point place1(g1, centre1), place2(g2, centre2);
-  HXL3_dimension_place_help_points(dimension, g1, g2, {}, place1, place2);
+  const seen_from_here pair(g1, g2);
+  const bool is_kept = dimension.help_status(g1) == HXL3_DIM_TO_HELP_POINT ||
+                       dimension.help_status(g2) == HXL3_DIM_TO_HELP_POINT;
+  if (pair && !is_kept)
+    pair.place(centre1, centre2, place1, place2);
+  else
+    HXL3_dimension_place_help_points(dimension, g1, g2, {}, place1, place2);
   const auto measured = [](const HXL3_geometry& g, const HXL3_help_point& place, bool to_centre) {
     const HXL3_vec_3d point = place.point();
     return measured_end{to_centre, point, g.has_radius() ? g.closest_point_to(point, true) : point};
