@@ -184,4 +184,15 @@ TEST(move_and_evaluate, turns_a_body_about_its_fixed_member) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(move_and_evaluate, knows_what_is_free_beside_a_contradiction) {
+  application app;
+  geometry *moved = app.point({0, 0, 0}), *next = app.point({3, 0, 0}), *torn = app.point({6, 0, 0});
+  app.distance(moved, next, 3);
+  app.distance(next, torn, 3);
+  for (const double length : {5, 50}) app.distance(torn, app.fixed(app.point({8, 0, 0})), length);
+  app.move_and_evaluate(moved, motion::translation({0, 1, 0}), HXL3_MOVE_EVAL_MINIMUM_MOVE);
+  EXPECT_EQ(app.status(moved), HXL3_G_UNDER_DEFINED);
+  EXPECT_NE(app.status(torn), HXL3_G_UNDER_DEFINED);
+}
+
 }  // namespace

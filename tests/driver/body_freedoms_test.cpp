@@ -47,6 +47,7 @@ std::string freedoms_of(application& app, geometry* set) {
   EXPECT_TRUE(app.satisfied());
   HXL3_freedoms freedoms;
   EXPECT_EQ(HXL3_underdefined_dof(app.system(), app.node(set), &freedoms), HXL3_DOF_SUCCEED);
+  for (const geometry* member : set->members) EXPECT_FALSE(member->is_erased);
   return describe(freedoms);
 }
 

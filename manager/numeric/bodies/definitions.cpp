@@ -58,6 +58,7 @@ class doubtful_bodies {
   };
 
   void add(HXL3_basic_g_node& node) {
+    node.tag = -1;
     const HXL3_g_node* g = node.as_any_g_node();
     if (!g || node.is_auxiliary() || !node.is_defined() || HXL3_free_body_of(node) != &node) return;
     node.tag = static_cast<int>(bodies_.size());
