@@ -40,3 +40,13 @@ template <class T, class Value>
 bool contains(const std::vector<T>& list, const Value& value) {
   return std::find(list.begin(), list.end(), value) != list.end();
 }
+
+// For lists that their objects leave when they end. One of them may take others with it.
+template <class T, class Is_meant>
+void delete_where(const std::vector<T*>& list, Is_meant is_meant) {
+  for (;;) {
+    const auto found = std::find_if(list.rbegin(), list.rend(), is_meant);
+    if (found == list.rend()) return;
+    delete *found;
+  }
+}

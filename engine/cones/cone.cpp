@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "engine/elements/composite.h"
+#include "engine/elements/element.h"
+#include "engine/lists.h"
 #include "engine/package/package.h"
 
 namespace {
@@ -74,14 +76,10 @@ extracone::extracone(eng_cn* source, double* tangent, double* meridian, double* 
 }
 
 extracone::~extracone() {
-  // What ties the copy into a package ends with it.
-  for (eng_n* part : elements_of(this)) {
-    int n = 0;
-    eng_c** const constraints = part->getlist_cst(n);
-    for (int i = n - 1; i >= 0; --i)
-      if (constraints[i]->de_type_extradimcone() != 0) delete constraints[i];
-    delete[] constraints;
-  }
+  // What ties the copy to its cone, or stands in for another constraint, ends with it.
+  for (eng_n* part : elements_of(this))
+    delete_where(part->as_element->constraints,
+                 [](eng_c* each) { return each->de_type_extradimcone() != 0; });
   if (source_ == nullptr) return;
   for (eng_n* each : given_) delete each;
   const auto [first, last] = copies.equal_range(source_);

@@ -10,22 +10,6 @@
 #include "engine/package/package.h"
 #include "engine/trace/trace.h"
 
-namespace {
-
-ZYR_type_cst type_of(int host_code) {
-  switch (host_code) {
-    case ZYR_CODE_COINCIDENCE: return ZYR_COINCIDENCE;
-    case ZYR_CODE_ANGLE: return ZYR_ANGLE;
-    case ZYR_CODE_PARALLELISM: return ZYR_PARALLELISM;
-    case ZYR_CODE_PERPENDICULARITY: return ZYR_PERPENDICULARITY;
-    case ZYR_CODE_TANGENCY: return ZYR_TANGENCY;
-    case ZYR_CODE_FIX: return ZYR_FIX;
-    default: return ZYR_DISTANCE;
-  }
-}
-
-}  // namespace
-
 void tie(eng_c* constraint, eng_n* element) {
   if (element != nullptr) element->as_element->constraints.push_back(constraint);
 }

@@ -50,6 +50,18 @@ struct eng_d::dimension_data {
   std::vector<eng_d*> stand_ins;  // made by the engine; they end with it
 };
 
+// What the host asks for by this code; all others mean a distance.
+inline ZYR_type_cst type_of(int host_code) {
+  switch (host_code) {
+    case ZYR_CODE_COINCIDENCE: return ZYR_COINCIDENCE;
+    case ZYR_CODE_ANGLE: return ZYR_ANGLE;
+    case ZYR_CODE_PARALLELISM: return ZYR_PARALLELISM;
+    case ZYR_CODE_PERPENDICULARITY: return ZYR_PERPENDICULARITY;
+    case ZYR_CODE_TANGENCY: return ZYR_TANGENCY;
+    case ZYR_CODE_FIX: return ZYR_FIX;
+    default: return ZYR_DISTANCE;
+  }
+}
 // The code by which the host asks for this type.
 inline ZYR_code_cst code_of(ZYR_type_cst type) {
   switch (type) {

@@ -87,9 +87,11 @@ void set_ends(eng_d& dimension, eng_n* first, eng_n* second) {
 
 // --- Life ---
 
+// What the host's functions throw here ends the dimension that there is by then.
 eng_d::eng_d(void* app, int host_code, eng_n* first, eng_n* second)
-    : eng_c(app, host_code), as_dimension(new dimension_data()) {
-  set_ends(*this, first, second);
+    : eng_d(type_of(host_code), first, second, 0) {
+  setAPP(app);
+  host::reserve_constraint(app);
   if (first == nullptr || second == nullptr) return;
   if (is_evaluated(first) || is_evaluated(second)) {
     // Curves and surfaces come first.
@@ -113,8 +115,7 @@ eng_d::~eng_d() {
   while (!as_dimension->stand_ins.empty()) delete as_dimension->stand_ins.back();
   leave_everything(this);
   if (as_dimension->hinge != nullptr) as_dimension->hinge->remove_hinge(this);
-  eng_md* const group = as_dimension->group;
-  if (group != nullptr && group->replace_member(this, nullptr) != 0) delete group;
+  leave_group(this);
   untie(this, as_dimension->first);
   untie(this, as_dimension->second);
   delete as_dimension;

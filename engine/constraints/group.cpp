@@ -5,9 +5,20 @@
 #include "engine/constraints/constraint.h"
 #include "engine/lists.h"
 
+void make_group(std::vector<eng_d*> members) {
+  std::erase(members, nullptr);
+  if (members.size() >= 2) new eng_md(static_cast<int>(members.size()), members.data());
+}
+
+void leave_group(eng_d* dimension) {
+  eng_md* const group = dimension->as_dimension->group;
+  if (group != nullptr && group->replace_member(dimension, nullptr) != 0) delete group;
+}
+
 eng_md::eng_md(int n, eng_d** members) : eng_d(ZYR_NO_CONSTRAINT, nullptr, nullptr, -1) {
   for (int i = 0; i < n; ++i) {
     if (members[i] == nullptr) continue;
+    leave_group(members[i]);
     members_.push_back(members[i]);
     members[i]->defined_with(this);
     if (members_.size() > 1) members[i]->unset_leader();

@@ -32,3 +32,7 @@ class eng_md : public eng_d {
  private:
   std::vector<eng_d*> members_;
 };
+
+// The group ends with its members. A dimension alone needs none.
+void make_group(std::vector<eng_d*> members);
+void leave_group(eng_d* dimension);

@@ -38,6 +38,7 @@ eng_n::eng_n(void* app) : eng_e(app), as_element(new element_data) {
 }
 
 eng_n::~eng_n() {
+  for (eng_d* angle : as_element->hinge_of) angle->as_dimension->hinge = nullptr;
   while (!as_element->constraints.empty()) {
     eng_c* const constraint = as_element->constraints.back();
     const bool is_registered = REFENGINE != nullptr && contains(REFENGINE->as_root->constraints, constraint);
@@ -48,7 +49,6 @@ eng_n::~eng_n() {
       lose_end(constraint, this);
     }
   }
-  for (eng_d* angle : as_element->hinge_of) angle->as_dimension->hinge = nullptr;
   while (!as_element->solvers.empty()) as_element->solvers.back()->forget(this);
   for (eng_s* package : as_element->packages) remove_last(package->as_package->elements, this);
   set_owner(this, nullptr);

@@ -20,7 +20,8 @@ HXL3_rotation turn(const HXL3_dir_3d& from, const HXL3_dir_3d& to) {
   const double sine = unit_normal(to, from, axis);
   const double cosine = dot(from, to);
   if (sine == 0 && cosine > 0) return {};
-  if (sine > opposite || cosine > 0) return HXL3_rotation_from_axis_angle(axis, sine, cosine);
+  const bool needs_half_turn = sine <= opposite && cosine < 0;
+  if (!needs_half_turn) return HXL3_rotation_from_axis_angle(axis, sine, cosine);
   const HXL3_rotation half_turn = HXL3_rotation_from_axis_angle(unit(across(from)), 0, -1);
   return turn(HXL3_rotate_direction(half_turn, from), to) * half_turn;
 }

@@ -65,7 +65,7 @@ int eng_s::manage_cones(eng_d** list, int n) {
     stand_ins.push_back(new extradimcone(list[0]->getZYRI(), a, b, list[i]));
     add(this, stand_ins.back());
   }
-  if (n >= 2) new eng_md(static_cast<int>(stand_ins.size()), stand_ins.data());
+  make_group(stand_ins);
 
   // ... and are tied to them.
   for (const auto& [cone, copy] : pairs) {
@@ -142,7 +142,7 @@ void eng_s::conversion_dim(eng_d* dimension, eng_n* element) {
   extrapaq* const body =
       found == elements.end() ? new extrapaq(element, this) : static_cast<extrapaq*>(*found);
   eng_n* const copy = body->end();
-  if (copy == nullptr) return;
+  if (copy == nullptr) return delete body;  // a curve or surface
   add(this, element == first ? new extradim(copy, second, dimension) : new extradim(first, copy, dimension));
   add(this, new extradim(copy, element));
   remove(this, dimension);

@@ -52,11 +52,17 @@ HXL3_dir_3d ask_direction(const char* name, read_triple* callback, void* geometr
 
 using read_limits = HXL3_parametric_type(double*, double*, void*);
 
+// From the lower to the higher limit. Without a way between them, there is but one place.
+HXL3_parameter_range range_between(double limit, double other, HXL3_parametric_type type) {
+  const auto [low, high] = std::minmax(limit, other);
+  if (!(low < high)) return {low, low, false};
+  return {low, high, type == HXL3_PARAMETRIC_PERIODIC};
+}
+
 HXL3_parameter_range ask_limits(const char* name, read_limits* callback, void* geometry) {
-  HXL3_parameter_range range;
-  range.periodic =
-      ask(name, callback, output(&range.low), output(&range.high), geometry) == HXL3_PARAMETRIC_PERIODIC;
-  return range;
+  double low = 0.0, high = 0.0;
+  const HXL3_parametric_type type = ask(name, callback, output(&low), output(&high), geometry);
+  return range_between(low, high, type);
 }
 
 // Evaluates a curve; `where` are the arguments behind the outputs.
@@ -253,10 +259,11 @@ HXL3_dir_3d HXL3_sweep_direction(void* geometry) {
 
 void HXL3_parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v, void* geometry) {
   HXL3_parametric_type type_u{}, type_v{};
-  ask(APPLICATION(HXL3_parametric_surface_limits), output(&type_u), output(&u.low), output(&u.high),
-      output(&type_v), output(&v.low), output(&v.high), geometry);
-  u.periodic = type_u == HXL3_PARAMETRIC_PERIODIC;
-  v.periodic = type_v == HXL3_PARAMETRIC_PERIODIC;
+  double low_u = 0.0, high_u = 0.0, low_v = 0.0, high_v = 0.0;
+  ask(APPLICATION(HXL3_parametric_surface_limits), output(&type_u), output(&low_u), output(&high_u),
+      output(&type_v), output(&low_v), output(&high_v), geometry);
+  u = range_between(low_u, high_u, type_u);
+  v = range_between(low_v, high_v, type_v);
 }
 
 HXL3_surface_evaluation HXL3_parametric_surface_evaluator(void* geometry, double u, double v) {

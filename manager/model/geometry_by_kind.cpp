@@ -141,7 +141,8 @@ HXL3_parameter_range HXL3_geometry::parameter_limits() const {
 
 double HXL3_geometry::normalise_parameter(double t) const {
   const HXL3_parameter_range range = parameter_limits();
-  return range.length() > 0.0 ? HXL3_clamp_or_wrap_parameter(range, t) : t;
+  const bool has_parameters = !range.periodic || range.length() > 0.0;
+  return has_parameters ? HXL3_clamp_or_wrap_parameter(range, t) : t;
 }
 
 // --- Frozen copies ---

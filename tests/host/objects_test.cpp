@@ -44,4 +44,54 @@ TEST(objects_of_the_host, lead_to_their_elements) {
   delete[] constraints;
 }
 
+// Under the address sanitizer, these also show what is left behind.
+
+TEST(objects_of_the_host, may_end_before_what_refers_to_them) {
+  host cad;
+  object* const body = cad.body();
+  object *const floor = cad.plane(body, {0, 0, 0}, {0, 0, 1}), *const hinge = cad.line(body, {}, {1, 0, 0});
+  constraint* const turn = cad.angle(hinge, cad.line(cad.body(), {1, 2, 3}, {0, 1, 0.5}), 1);
+  turn->dimension->set_hinge(static_cast<eng_ln*>(hinge->element.get()));
+  cad.join(ZYR_TANGENCY, cad.cone(cad.body(), {1, 2, 3}, {0, 0.1, 1}, 0.4), floor);
+  hinge->element.reset();
+  EXPECT_EQ(turn->dimension->get_hinge(), nullptr);
+  cad.assembly()->element.reset();  // before the copy of the cone
+}
+
+TEST(objects_of_the_host, may_end_after_a_solve_of_an_inner_package_alone) {
+  host cad;
+  object* const inner = cad.body();
+  object* const corner = cad.point(inner, {1, 2, 3});
+  object* const path = cad.curve(inner, 0, 1, [](double t) { return curve_place{{t, 0, 0}, {1, 0, 0}, {}}; });
+  cad.coincide(corner, cad.point(inner, {0, 0, 0}));
+  cad.coincide(path, cad.point(inner, {0.5, 1, 0}));
+  for (object* each : {corner, path}) cad.distance(each, cad.point(cad.body(), {5, 5, 5}), 3);
+  int stop;
+  delete inner->package()->solve(stop);
+  EXPECT_LT(length(corner->at - inner->parts[2]->at), 1e-5);
+}
+
+TEST(objects_of_the_host, are_forgotten_by_a_constraint_that_could_not_be_made) {
+  host cad;
+  object* const path = cad.curve(cad.body(), 0, 1, [](double) -> curve_place { throw 1; });
+  object* const corner = cad.point(cad.body(), {1, 2, 3});
+  EXPECT_THROW(eng_d(nullptr, ZYR_CODE_DISTANCE, path->element.get(), corner->element.get()), int);
+  double elsewhere[] = {4, 5, 6};
+  corner->element->setbmat(elsewhere);  // measures what ends on it
+}
+
+TEST(objects_of_the_host, may_have_no_length) {
+  EngineInitParam([](int, double* first, double*, void*, void*, double& distance) {
+    *first = 7;
+    distance = 0;
+    return 1;
+  });
+  host cad;
+  const auto path = [](double t) { return curve_place{{t, 0, 0}, {1, 0, 0}, {}}; };
+  cad.coincide(cad.curve(cad.body(), 2, 2, path), cad.curve(cad.body(), 0, 1, path));
+  int stop;
+  delete cad.assembly()->package()->solve(stop);
+  EngineInitParam(nullptr);
+}
+
 }  // namespace
