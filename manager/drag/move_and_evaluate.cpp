@@ -21,6 +21,17 @@ void ask_for(HXL3_g_node& node, const std::shared_ptr<HXL3_move_record>& record)
         entry.member.move_record = record;
 }
 
+// A body that finds no place can't be where it is asked to be: its fixed members wouldn't come along.
+void stay_with_fixed_members(HXL3_basic_g_node& node) {
+  HXL3_set_g_node* set = node.as_set_g_node();
+  if (!set || !set->move_record || set->solve_state >= HXL3_solve_state::solved) return;
+  bool has_fixed = false;
+  for (const HXL3_si_node& entry : set->member_list) has_fixed |= entry.member.raw_level == HXL3_level::fixed;
+  if (!has_fixed) return;
+  set->geometry->clear_change();
+  for (HXL3_si_node& entry : set->member_list) entry.member.geometry->clear_change();
+}
+
 bool is_where_asked(const HXL3_g_node* node) {
   if (!node || !node->move_record) return false;
   const HXL3_move_record& asked = *node->move_record;
@@ -69,6 +80,7 @@ HXL3_m_and_e_outcome HXL3_idimension_system::move_and_evaluate(g_node_span moved
   state = HXL3_driver_state::resolved;
   if (!mode_is_minimum_move()) process_soft_references(moved);
   place_geometries(true);
+  HXL3_for_each_g_node(node_lists, stay_with_fixed_members);
   const bool is_exact = std::ranges::all_of(moved, is_where_asked);
   output_results();
   state = HXL3_driver_state::computed;
