@@ -22,6 +22,8 @@
 
 namespace {
 
+constexpr HXL3_dir_3d world_axes[] = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()};
+
 HXL3_g_node& body_of(HXL3_g_node& node) {
   HXL3_set_g_node* set = node.rigid_set();
   return set ? *set : node;
@@ -40,6 +42,17 @@ bool contains(const std::vector<HXL3_g_node*>& nodes, const HXL3_g_node* node) {
 bool moves_about_members(HXL3_g_node& body) {
   const HXL3_set_g_node* set = body.as_set_g_node();
   return set && set->geometry->dof_of_set_is_6() && HXL3_freedoms_left(set->own_members()) > 0;
+}
+
+// How far a body extends around its centre.
+double own_reach_of(HXL3_g_node& body) {
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  if (!set) return 0.0;
+  double reach = 0.0;
+  const HXL3_vec_3d centre = set->centroid();
+  for (const HXL3_si_node& entry : set->member_list)
+    reach = std::max(reach, distance(centre, entry.member.geometry->position()));
+  return reach;
 }
 
 // Fixed geometry that is dragged itself goes where the hand takes it, and is fixed there.
@@ -88,6 +101,7 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
       std::ranges::any_of(dragged_bodies_, [](const HXL3_g_node* body) { return body->level_not_0(); });
   const let_go free_to_move(dragged_);
   const auto can_move = [this, drags_fixed](HXL3_g_node* body) {
+    if (stays(*body)) return false;
     return drags_fixed || body->solve_state != HXL3_solve_state::well_defined ||
            (is_dragged(*body) && moves_about_members(*body));
   };
@@ -100,24 +114,64 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   std::unordered_set<const HXL3_d_node*> entered;
   const auto enter = [&](HXL3_g_node* body, int steps_away) {
     if (!can_move(body) || !reached.insert(body).second) return;
-    moving_.bodies.push_back(body);
+    linked_.bodies.push_back(body);
     steps_away_.push_back(steps_away);
   };
   const auto enter_constraint = [&](HXL3_d_node& d, int steps_away) {
     if (!entered.insert(&d).second) return;
-    moving_.constraints.push_back(&d);
+    linked_.constraints.push_back(&d);
     if (HXL3_variable_g_node* variable = d.variable_node()) enter_variable(*variable);
     for (HXL3_g_node* body : HXL3_free_bodies_at(d)) enter(body, steps_away + 1);
   };
   for (HXL3_g_node* body : dragged_bodies_) enter(body, 0);
   std::size_t next_variable = 0;
-  for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
-    for (HXL3_d_node* d : constraints_on[moving_.bodies[i]]) enter_constraint(*d, steps_away_[i]);
+  for (std::size_t i = 0; i < linked_.bodies.size(); ++i) {
+    for (HXL3_d_node* d : constraints_on[linked_.bodies[i]]) enter_constraint(*d, steps_away_[i]);
     for (; next_variable < variables_.size(); ++next_variable)
       for (const HXL3_cf_node& link : variables_[next_variable]->links)
         if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, steps_away_[i]);
+    constraint_counts_.push_back(linked_.constraints.size());
   }
-  size_ = moving_.size();
+  for (HXL3_g_node* body : linked_.bodies) arm_ = std::max(arm_, own_reach_of(*body));
+  if (HXL3_is_zero_length(arm_)) arm_ = 0.1 * linked_.size();
+  add_next_bodies();
+}
+
+// --- Who gives way ---
+
+HXL3_linked_bodies HXL3_drag_data::take_more() {
+  return is_enough() ? HXL3_linked_bodies{} : add_next_bodies();
+}
+
+// All that are as far away join in together. Equations may tie any of them.
+HXL3_linked_bodies HXL3_drag_data::add_next_bodies() {
+  constexpr std::size_t few = 16;
+  const std::size_t all = linked_.bodies.size(), before = moving_.bodies.size();
+  std::size_t count = variables_.empty() ? std::min(std::max(few, 2 * before), all) : all;
+  while (count > 0 && count < all && steps_away_[count] == steps_away_[count - 1]) ++count;
+  HXL3_linked_bodies next;
+  next.bodies.assign(linked_.bodies.begin() + before, linked_.bodies.begin() + count);
+  next.constraints.assign(linked_.constraints.begin() + moving_.constraints.size(),
+                          linked_.constraints.begin() + (count > 0 ? constraint_counts_[count - 1] : 0));
+  moving_.add(next);
+  return next;
+}
+
+// The furthest would hardly have moved if they had been free to, and so would all behind them.
+bool HXL3_drag_data::is_enough() const {
+  constexpr double hardly = 0.01;
+  const std::size_t count = moving_.bodies.size();
+  if (count == linked_.bodies.size()) return true;
+  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !has_arrived()) return false;
+  const auto way_of = [](HXL3_g_node* body) {
+    const HXL3_vec_3d centre = centre_of(*body);
+    return distance(centre, body->geometry->motion_since_start().inverse().apply_to_point(centre));
+  };
+  double way_of_dragged = 0.0;
+  for (HXL3_g_node* body : dragged_bodies_) way_of_dragged = std::max(way_of_dragged, way_of(body));
+  for (std::size_t i = count; i-- > 0 && steps_away_[i] == steps_away_[count - 1];)
+    if (way_of(moving_.bodies[i]) > hardly * way_of_dragged + HXL3_linear_resolution()) return false;
+  return true;
 }
 
 void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
@@ -131,13 +185,6 @@ void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
     equations_.push_back(equation);
     for (const HXL3_cf_node* term : equation->links()) enter_variable(term->variable());
   }
-}
-
-void HXL3_drag_data::hold_still(const HXL3_g_node& body) {
-  const auto found = std::ranges::find(moving_.bodies, &body);
-  if (found == moving_.bodies.end()) return;
-  steps_away_.erase(steps_away_.begin() + (found - moving_.bodies.begin()));
-  moving_.bodies.erase(found);
 }
 
 // --- A step ---
@@ -189,7 +236,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
   {
     const driven_statements driven(stated);
-    HXL3_equation_system system(size_);
+    HXL3_equation_system system(2.0 * std::numbers::pi * arm_);
     for (HXL3_g_node* body : moving_.bodies)
       system.add_mover(*body, is_dragged(*body) ? HXL3_g_node_type::set : body->type);
     for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
@@ -197,8 +244,8 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
     HXL3_add_rows(system, equations_);
     add_pulls(system);
     std::vector<double> weights;
-    for (const int steps_away : steps_away_) {
-      const double of_distance = std::min(steps_away, 4);
+    for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
+      const double of_distance = std::min(steps_away_[i], 4);
       weights.push_back(
           0.01 * (manner.mode == HXL3_DRAG_MINIMUM_MOVE ? std::max(0.3, of_distance * of_distance) : 1.0));
     }
@@ -211,11 +258,16 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
     }
     if (!HXL3_approach_minimum(system)) HXL3_minimise(system);
     std::ranges::fill(weights, 0.0);
-    HXL3_minimise(system);
+    HXL3_minimise_nearby(system, arm_);
     system.commit();
   }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+}
+
+// A body that can't tell how far it reaches has some say, too.
+double HXL3_drag_data::felt_reach_of(HXL3_g_node& body) const {
+  return std::max(own_reach_of(body), 0.1 * arm_);
 }
 
 void HXL3_drag_data::draw_centre(HXL3_equation_system& system, HXL3_g_node& body,
@@ -230,21 +282,10 @@ void HXL3_drag_data::draw_directions(HXL3_equation_system& system, HXL3_g_node& 
                                      const HXL3_transform_3d& motion, const double& weight) const {
   if (body.geometry->n_rotation_dof() == 0) return;
   const HXL3_transform_3d to_start = body.geometry->motion_since_start().inverse();
-  const double length = reach_of(body) / std::sqrt(3.0);
-  for (const HXL3_dir_3d& axis : {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()})
+  const double length = felt_reach_of(body) / std::sqrt(3.0);
+  for (const HXL3_dir_3d& axis : world_axes)
     system.add_row<HXL3_arrow_pull_row>(
         body, length * axis, length * motion.apply_to_vector(to_start.apply_to_vector(axis)), weight);
-}
-
-// How far a body extends around its centre; a part of the whole where that can't be told.
-double HXL3_drag_data::reach_of(HXL3_g_node& body) const {
-  double reach = 0.0;
-  if (const HXL3_set_g_node* set = body.as_set_g_node()) {
-    const HXL3_vec_3d centre = set->centroid();
-    for (const HXL3_si_node& entry : set->member_list)
-      reach = std::max(reach, distance(centre, entry.member.geometry->position()));
-  }
-  return reach > 1e-3 * size_ ? reach : 0.1 * size_;
 }
 
 // --- By a motion ---
@@ -256,9 +297,8 @@ bool HXL3_drag_explicit_data::goes_on_with(const HXL3_drag_data& next) {
   return true;
 }
 
-void HXL3_drag_explicit_data::take_hold(const HXL3_node_lists& lists) {
-  HXL3_drag_data::take_hold(lists);
-  if (axis && !is_dragged(body_of(*axis))) hold_still(body_of(*axis));
+bool HXL3_drag_explicit_data::stays(const HXL3_g_node& body) const {
+  return axis && &body_of(*axis) == &body && !is_dragged(body);
 }
 
 // A turn comes first: asked to turn about an axis far off, a door turns as much on its hinges. Pushed without
@@ -289,8 +329,13 @@ bool HXL3_drag_explicit_data::has_arrived() const {
   return std::ranges::all_of(dragged_bodies_, [this](HXL3_g_node* body) {
     const HXL3_vec_3d centre = centre_of(*body);
     const HXL3_transform_3d missing = motion * body->geometry->motion_since_start().inverse();
-    return coincident(missing.apply_to_point(centre), centre) &&
-           (body->geometry->n_rotation_dof() == 0 || missing.rotation_is_identity());
+    const auto is_there = [&missing](const HXL3_vec_3d& point) {
+      return coincident(missing.apply_to_point(point), point);
+    };
+    return is_there(centre) && (body->geometry->n_rotation_dof() == 0 ||
+                                std::ranges::all_of(world_axes, [&](const HXL3_dir_3d& along) {
+                                  return is_there(centre + felt_reach_of(*body) * along);
+                                }));
   });
 }
 

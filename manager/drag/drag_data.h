@@ -40,6 +40,9 @@ class HXL3_drag_data {
   virtual void take_hold(const HXL3_node_lists& lists);
   void follow_hand();
   virtual bool has_arrived() const = 0;  // where the hand is
+  // Only what is close to the dragged geometry moves, as long as that is enough. Answers what joins in now,
+  // or nothing.
+  HXL3_linked_bodies take_more();
 
   const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
   const HXL3_linked_bodies& moving() const { return moving_; }
@@ -55,7 +58,7 @@ class HXL3_drag_data {
 
   virtual void go_to_hand() = 0;
   bool is_dragged(const HXL3_g_node& body) const;
-  void hold_still(const HXL3_g_node& body);
+  virtual bool stays(const HXL3_g_node&) const { return false; }  // though it hangs on what is dragged
 
   // Takes the dragged geometry to where it is drawn. Of all places that are as near, the others find theirs,
   // when the hand has made that motion since the drag began.
@@ -66,19 +69,25 @@ class HXL3_drag_data {
   void draw_directions(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion,
                        const double& weight) const;
 
+  double felt_reach_of(HXL3_g_node& body) const;
+
   std::vector<HXL3_g_node*> dragged_;
   std::vector<HXL3_g_node*> dragged_bodies_;  // their rigid sets, or themselves
 
  private:
   void enter_variable(HXL3_variable_g_node& variable);
-  double reach_of(HXL3_g_node& body) const;
 
-  HXL3_linked_bodies moving_;
+  bool is_enough() const;
+  HXL3_linked_bodies add_next_bodies();
+
+  HXL3_linked_bodies linked_;                   // nearest first
+  std::vector<std::size_t> constraint_counts_;  // on each of these and all before it
+  HXL3_linked_bodies moving_;                   // the first of them
   std::vector<HXL3_variable_g_node*>
       variables_;  // that drive its constraints, and what equations tie to them
   std::vector<HXL3_v_node*> equations_;
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
-  double size_ = 1.0;
+  double arm_ = 0.0;             // how far the largest of the bodies reaches
 };
 
 // By a motion, which is told from where the drag began.
@@ -86,7 +95,6 @@ class HXL3_drag_explicit_data final : public HXL3_drag_data {
  public:
   using HXL3_drag_data::HXL3_drag_data;
   bool goes_on_with(const HXL3_drag_data& next) override;
-  void take_hold(const HXL3_node_lists& lists) override;
   bool has_arrived() const override;
 
   HXL3_transform_3d motion;
@@ -94,6 +102,7 @@ class HXL3_drag_explicit_data final : public HXL3_drag_data {
 
  private:
   void go_to_hand() override;
+  bool stays(const HXL3_g_node& body) const override;
 };
 
 // By a ray from the eye through the hand. The first geometry is drawn to it, and each further one to a

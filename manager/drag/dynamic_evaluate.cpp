@@ -86,6 +86,21 @@ HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, co
 
 // --- A step ---
 
+namespace {
+
+// What the application has changed counts from now on.
+void read_again(const HXL3_linked_bodies& moving) {
+  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
+  for (HXL3_d_node* d : moving.constraints) d->update_from_application();
+}
+
+void fit_merged_sets(const HXL3_linked_bodies& moving) {
+  for (HXL3_g_node* body : moving.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) set->fit_merged_sets();
+}
+
+}  // namespace
+
 HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> asked,
                                              HXL3_drag_result& result) {
   const bool goes_on = drag_data && drag_data->goes_on_with(*asked);
@@ -94,6 +109,16 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
   goes_on ? continue_drag() : begin_drag(std::move(asked));
   drag_data->manner = manner;
   drag_data->follow_hand();
+  for (;;) {
+    const HXL3_linked_bodies more = drag_data->take_more();
+    if (more.bodies.empty()) break;
+    if (goes_on) {
+      read_again(more);
+      HXL3_open_steps(more);
+      fit_merged_sets(more);
+    }
+    drag_data->follow_hand();
+  }
   const bool has_arrived = drag_data->has_arrived();
   goes_on ? output_drag() : output_results();
   state = HXL3_driver_state::dragged;
@@ -118,8 +143,7 @@ void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
 void HXL3_idimension_system::continue_drag() {
   HXL3_set_phase(1);
   const HXL3_linked_bodies& moving = drag_data->moving();
-  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
-  for (HXL3_d_node* d : moving.constraints) d->update_from_application();
+  read_again(moving);
   for (HXL3_variable_g_node* variable : drag_data->variables()) variable->update_dependants();
 
   was_undone = state == HXL3_driver_state::drag_undone;
@@ -129,12 +153,10 @@ void HXL3_idimension_system::continue_drag() {
     HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
     drag_data->others_rest = true;
   } else {
-    HXL3_for_each_moving(moving, [](HXL3_g_node& node) { HXL3_open_step(node); });
-    for (HXL3_d_node* d : moving.constraints) HXL3_open_step(*d);
+    HXL3_open_steps(moving);
     for (HXL3_variable_g_node* variable : drag_data->variables()) HXL3_open_step(*variable);
   }
-  for (HXL3_g_node* body : moving.bodies)
-    if (HXL3_set_g_node* set = body->as_set_g_node()) set->fit_merged_sets();
+  fit_merged_sets(moving);
 }
 
 void HXL3_idimension_system::output_drag() {

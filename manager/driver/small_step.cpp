@@ -20,8 +20,7 @@ void HXL3_idimension_system::close_last_step() {
   HXL3_set_phase(1);
   was_undone = false;
   if (moved_last_) {
-    HXL3_for_each_moving(*moved_last_, [](HXL3_g_node& node) { HXL3_open_step(node); });
-    for (HXL3_d_node* d : moved_last_->constraints) HXL3_open_step(*d);
+    HXL3_open_steps(*moved_last_);
   } else {
     HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
     HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { HXL3_open_step(node); });

@@ -30,3 +30,8 @@ void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
     for (HXL3_set_g_node* merged : set->merged_sets) step(*merged);
   }
 }
+
+inline void HXL3_open_steps(const HXL3_linked_bodies& moving) {
+  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { HXL3_open_step(node); });
+  for (HXL3_d_node* d : moving.constraints) HXL3_open_step(*d);
+}

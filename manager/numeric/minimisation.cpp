@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 #include "foundation/dense_kernels.h"
@@ -51,23 +52,30 @@ class held_descent {
     if (!system_.evaluate()) return;
     stay_here();
     radius_ = distance_;
-    for (int i = 0; i < max_steps && distance_ > tiny_; ++i)
+    for (int i = 0; i < max_steps && distance_ > tiny_ && way_left_ > tiny_; ++i)
       if (!advance()) break;
   }
 
-  // As if all distances changed evenly, and only roughly. False when that leads nowhere.
-  bool run_straight() {
+  // In a few great steps. False when they lead nowhere.
+  bool run_guided() {
     constexpr int max_steps = 20;
     const double rough = 1e-6 * system_.size();
     if (!system_.evaluate()) return false;
     stay_here();
     const double at_start = radius_ = distance_;
-    for (int i = 0; i < max_steps && distance_ > rough; ++i) {
-      const double expected = propose_straight(), way = length(step_);
+    for (int i = 0; i < max_steps && distance_ > tiny_; ++i) {
+      const double expected = propose_guided(), way = length(step_);
       if (way < rough) return radius_ > rough;
       try_step(expected, way);
     }
     return distance_ < at_start;
+  }
+
+  // For little it doesn't go far: no further than where an arm of this length is stretched by as much.
+  void keep_close(double arm) {
+    if (!system_.evaluate()) return;
+    const double to_gain = distance();
+    way_left_ = 10.0 * to_gain + 3.0 * std::sqrt(arm * to_gain);
   }
 
  private:
@@ -101,6 +109,8 @@ class held_descent {
     const double rounding = 0.1 * tiny_ * distance_;
     if (has_returned && gained > 0.1 * expected - rounding) {
       if (gained > 0.5 * expected) radius_ = std::max(radius_, 3.0 * way);
+      way_left_ -= way;
+      radius_ = std::min(radius_, way_left_);
       stay_here();
     } else {
       radius_ = 0.25 * way;
@@ -186,10 +196,12 @@ class held_descent {
 
   // --- The next step ---
 
-  // To where the springs would rest if they changed evenly. The equations count as much stiffer springs,
+  // To where the springs come to rest. Were they to change evenly, one factorisation would tell; it guides
+  // conjugate gradients, which see how the pull changes indeed. The equations count as much stiffer springs,
   // whose forces soon leave them no play (the method of multipliers, Hestenes 1969).
-  double propose_straight() {
+  double propose_guided() {
     constexpr double stiffness = 1e4;
+    double gained = 0.0;
     const double part = keep_within_limits([&] {
       system_.evaluate();
       normal_.read_springs(system_, stiffness);
@@ -201,15 +213,34 @@ class held_descent {
         find_pull(pull_);
         normal_.solve_again(pull_, step_);
       }
-      if (const double way = length(step_); way > radius_)
-        for (double& column : step_) column *= radius_ / way;
+      gained = find_guided_step();
     });
-    double gained = 0.0;
-    for (const HXL3_equation_system::equation& each : system_.minimised()) {
-      const double change = each.change_by(step_);
-      gained -= change * (each.residual + 0.5 * change);
+    return part * gained;
+  }
+
+  double find_guided_step() {
+    constexpr int most = 12;
+    std::ranges::fill(step_, 0.0);
+    rest_ = pull_;
+    normal_.solve_again(rest_, allowed_);
+    direction_ = allowed_;
+    double slope = -dot(rest_, allowed_), gained = 0.0;
+    const double enough = 0.01 * slope;
+    for (int i = 0; i < most && slope > enough; ++i) {
+      find_change();
+      const double curvature = dot(change_, direction_), to_edge = part_to_edge();
+      const bool ends_inside = slope < to_edge * curvature;
+      const double part = ends_inside ? slope / curvature : to_edge;
+      add_scaled(step_, part, direction_);
+      gained += part * (slope - 0.5 * part * curvature);
+      if (!ends_inside) break;
+      add_scaled(rest_, part, change_);
+      normal_.solve_again(rest_, allowed_);
+      const double share = -dot(rest_, allowed_) / slope;
+      slope *= share;
+      for (std::size_t k = 0; k < step_.size(); ++k) direction_[k] = share * direction_[k] + allowed_[k];
     }
-    return part > 0.0 ? gained : 0.0;
+    return gained;
   }
 
   // Conjugate gradients within a radius (Steihaug 1983), along what the equations allow (Gould, Hribar and
@@ -275,12 +306,13 @@ class held_descent {
   double flat_ = 0.0;         // a curvature that can't be told from none
   double slight_pull_ = 0.0;  // too weak to move anything but what stands on a summit
   double radius_ = 0.0;       // of the next step
-  columns forces_;            // of the equations
-  columns pull_;              // of springs and forces
-  columns rest_;              // of the pull, after the step so far
-  columns allowed_;           // the part of it that the equations don't feel
-  columns direction_;         // in which the step goes on
-  columns change_;            // of the pull along that
+  double way_left_ = std::numeric_limits<double>::infinity();
+  columns forces_;     // of the equations
+  columns pull_;       // of springs and forces
+  columns rest_;       // of the pull, after the step so far
+  columns allowed_;    // the part of it that the equations don't feel
+  columns direction_;  // in which the step goes on
+  columns change_;     // of the pull along that
   columns step_;
   HXL3_random random_;
 };
@@ -288,9 +320,16 @@ class held_descent {
 }  // namespace
 
 bool HXL3_approach_minimum(HXL3_equation_system& system) {
-  return system.minimised().empty() || held_descent(system).run_straight();
+  return system.minimised().empty() || held_descent(system).run_guided();
 }
 
 void HXL3_minimise(HXL3_equation_system& system) {
   if (!system.minimised().empty()) held_descent(system).run();
+}
+
+void HXL3_minimise_nearby(HXL3_equation_system& system, double arm) {
+  if (system.minimised().empty()) return;
+  held_descent descent(system);
+  descent.keep_close(arm);
+  descent.run();
 }
