@@ -101,7 +101,8 @@ HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, in
     *freedoms = *constrained = *rigid_freedoms = 0;
     return is_empty ? HXL3_CONSBAL_COMPLETED : HXL3_CONSBAL_NOT_EVALUATED;
   }
-  *freedoms = lists.resolution_tally.geometry_freedoms;
+  *freedoms = 0;
+  for (const HXL3_g_node_list* list : lists.g_node_lists()) *freedoms += HXL3_dof_counter::freedoms_of(*list);
   *rigid_freedoms = lists.resolution_tally.rigid_freedoms;
   const HXL3_phase_scope with_changes(1);
   const std::optional<int> taken = freedoms_taken(lists);

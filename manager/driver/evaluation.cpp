@@ -232,7 +232,7 @@ bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
 // place in it.
 bool HXL3_idimension_system::prepare_increment() {
   while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
-    resolve_node(*node, node_lists.resolution_tally.geometry_freedoms);
+    resolve_node(*node, node_lists.resolution_tally.remaining_freedoms);
   if (node_lists.resolved_g_nodes.is_empty()) {
     if (node_lists.unresolved_g_nodes.is_empty()) return false;
     prepare_kind = HXL3_prepare_kind::full;  // there is no order that could hold

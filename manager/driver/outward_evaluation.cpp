@@ -32,12 +32,4 @@ bool HXL3_idimension_system::place_outward() {
 }
 
 // Back among the others, before the results are told.
-void HXL3_idimension_system::finish_outward() {
-  HXL3_dof_counter& tally = node_lists.resolution_tally;
-  if (prepare_kind == HXL3_prepare_kind::full) {
-    HXL3_dof_counter placed;
-    placed.count(outward_order_->taken_out());
-    tally.geometry_freedoms += placed.geometry_freedoms;
-  }
-  outward_order_->put_back(node_lists);
-}
+void HXL3_idimension_system::finish_outward() { outward_order_->put_back(node_lists); }

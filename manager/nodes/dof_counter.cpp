@@ -19,7 +19,7 @@ int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
 
 int freedoms_of_geometry(const HXL3_g_node& node) {
   if (node.is_first_of_dependence()) return 0;  // what it follows has them
-  if (node.type <= HXL3_g_node_type::parametric_surface && node.is_in_rigid_set()) return 0;
+  if (node.type <= HXL3_g_node_type::parametric_surface && node.home_set()) return 0;
   const bool can_grow = node.geometry->has_radius() && node.level() != HXL3_level::fixed;
   return node.free_dof() + can_grow;
 }
@@ -35,9 +35,10 @@ int HXL3_freedoms_left(const std::vector<HXL3_g_node*>& geometry) {
   return in_place.freedoms_left();
 }
 
-void HXL3_dof_counter::count(const HXL3_g_node_list& g_nodes) {
-  *this = {};
-  for (HXL3_basic_g_node& node : g_nodes) geometry_freedoms += freedoms_of(node);
+int HXL3_dof_counter::freedoms_of(const HXL3_g_node_list& g_nodes) {
+  int sum = 0;
+  for (HXL3_basic_g_node& node : g_nodes) sum += freedoms_of(node);
+  return sum;
 }
 
 int HXL3_dof_counter::freedoms_of(HXL3_basic_g_node& node) {

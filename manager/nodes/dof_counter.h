@@ -10,10 +10,9 @@ struct HXL3_dof_counter {
   static constexpr int unknown = -999;
 
   int rigid_freedoms = 0;            // of the model as one rigid body
-  int geometry_freedoms = 0;         // of all its geometry
   int remaining_freedoms = unknown;  // left by the constraints, as the resolution counts
 
-  void count(const HXL3_g_node_list& g_nodes);
+  static int freedoms_of(const HXL3_g_node_list& g_nodes);
   // Of a geometry alone, a rigid set as one body, or a variable. Those of the manager's own have none.
   static int freedoms_of(HXL3_basic_g_node& node);
   static int set_freedoms(HXL3_set_g_node& set);

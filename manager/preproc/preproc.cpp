@@ -109,6 +109,6 @@ void HXL3_preproc::recount_freedoms() {
   HXL3_g_node_list uncounted;
   for (HXL3_g_node* plane : pruned_planes) plane->move_to_list(&uncounted);
   make_multiple_constraints_redundant();
-  node_lists.resolution_tally.count(node_lists.unknown_g_nodes);
+  node_lists.resolution_tally = {};
   uncounted.move_all_to(node_lists.unknown_g_nodes);
 }

@@ -175,6 +175,18 @@ TEST(constraint_balance, counts_numbers_too) {
   EXPECT_EQ(found.taken, 3);
 }
 
+TEST(constraint_balance, forgets_what_is_erased) {
+  application app;
+  auto *a = app.point({}), *b = app.point({5, 0, 0}), *loose = app.point({9, 0, 0});
+  app.distance(a, b, 5);
+  EXPECT_EQ(balance(app).freedoms, 9);
+  app.erase(loose);
+  int freedoms = 0, taken = 0, as_one_body = 0;
+  EXPECT_EQ(HXL3_constraint_balance(app.system(), &freedoms, &taken, &as_one_body), HXL3_CONSBAL_COMPLETED);
+  EXPECT_EQ(freedoms, 6);
+  EXPECT_EQ(taken, 1);
+}
+
 // --- Other solutions ---
 
 struct place {

@@ -15,10 +15,7 @@ class freedoms : public testing::Test, protected application_graph {
     return of_application(app.line(at, {0, 0, 1}), HXL3_g_node_type::line);
   }
 
-  int of_geometry() {
-    lists.resolution_tally.count(lists.unknown_g_nodes);
-    return lists.resolution_tally.geometry_freedoms;
-  }
+  int of_geometry() { return HXL3_dof_counter::freedoms_of(lists.unknown_g_nodes); }
   int as_one_body() { return HXL3_dof_counter::free_freedoms(lists.resolved_g_nodes, lists.unknown_g_nodes); }
 };
 
@@ -33,7 +30,6 @@ TEST_F(freedoms, are_those_of_all_geometry) {
   EXPECT_EQ(of_geometry(), 3);
   new HXL3_variable_g_node(app.number(1), lists.unknown_g_nodes);
   EXPECT_EQ(of_geometry(), 3 + 1);
-  EXPECT_EQ(lists.resolution_tally.remaining_freedoms, HXL3_dof_counter::unknown);
   EXPECT_TRUE(lists.is_valid());
 }
 

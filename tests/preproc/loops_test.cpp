@@ -278,4 +278,15 @@ TEST(planes_that_touch_one_surface, look_as_they_face_it) {
     }
 }
 
+// Whether or not the solver knows its kind by a direction.
+TEST(lines_at_an_angle, turn_about_any_geometry_with_an_axis) {
+  application app;
+  const vec z{0, 0, 1};
+  for (geometry* axis : {app.line({}, z), app.circle({}, z, 2), app.torus({}, z, 3, 1),
+                         app.cone({}, z, 2, 0.5), app.ellipse({}, z, {1, 0, 0}, 3, 2)})
+    app.angle(app.fixed(app.line({}, {1, 0, 0})), app.line({}, {0, 1, 0}), 4)->about(axis);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace

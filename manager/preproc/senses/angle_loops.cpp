@@ -160,7 +160,8 @@ class perpendicular_classes {
 
   // Null when the ends aren't known to lie in one plane.
   HXL3_g_node* find_normal(const HXL3_d_node& d) {
-    if (HXL3_g_node* axis = d.angle_axis()) return d.is_planar_angle() ? axis : nullptr;
+    if (HXL3_g_node* axis = d.angle_axis())
+      return d.is_planar_angle() && axis->geometry->has_direction() ? axis : nullptr;
     const HXL3_g_node *a = d.given_g_node_1(), *b = d.given_g_node_2();
     if (across_of(*a).size() > across_of(*b).size()) std::swap(a, b);
     for (HXL3_g_node* normal : across_of(*a))
