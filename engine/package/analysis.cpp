@@ -8,28 +8,29 @@
 #include "engine/elements/element.h"
 #include "engine/lists.h"
 #include "engine/package/package.h"
+#include "engine/package/solve.h"
 #include "engine/trace/trace.h"
 
 namespace {
 
-struct finding {
-  std::vector<ZYR_dim_status> statuses;
-  std::vector<eng_c*> constraints;
-  std::vector<eng_n*> bodies;  // that they end on
+// What the solver says of the constraints now.
+struct verdict {
+  finding unsatisfied;
+  std::vector<eng_n*> bodies;  // that these end on
   int n_active_fixes = 0;
   bool is_inconsistent = false;
-
-  void add(eng_c* constraint, ZYR_dim_status status) {
-    constraints.push_back(constraint);
-    statuses.push_back(status);
-  }
 };
 
-finding find_unsatisfied(eng_s* package) {
-  finding result;
+void add(finding& list, eng_c* constraint, ZYR_dim_status status) {
+  list.constraints.push_back(constraint);
+  list.statuses.push_back(status);
+}
+
+verdict read_verdict(eng_s* package) {
+  verdict result;
   ZYRDimensionSystem3& solver = *package->as_package->solver->get();
   for (eng_c* each : constraints_of(package)) {
-    if (each == nullptr || each->is_activated_in_HXL() == 0) continue;
+    if (each->is_activated_in_HXL() == 0) continue;
     if (each->non_de_type_fixe() == 0) {
       ++result.n_active_fixes;
       continue;
@@ -39,7 +40,7 @@ finding find_unsatisfied(eng_s* package) {
     // Between what can't move, the solver leaves constraints alone: they may hold.
     const bool is_unchanged = status == HXL3_D_NOT_CHANGED && !holds(dimension);
     if (status != HXL3_D_OVER_DEFINED && status != HXL3_D_NOT_CONSISTENT && !is_unchanged) continue;
-    result.add(dimension, status == HXL3_D_OVER_DEFINED ? ZYR_OVER_DEFINED : ZYR_NOT_CONSISTENT);
+    add(result.unsatisfied, dimension, status == HXL3_D_OVER_DEFINED ? ZYR_OVER_DEFINED : ZYR_NOT_CONSISTENT);
     result.is_inconsistent = result.is_inconsistent || status == HXL3_D_NOT_CONSISTENT;
     for (eng_n* end : {dimension->as_dimension->first, dimension->as_dimension->second}) {
       eng_n* const body = end == nullptr ? nullptr : body_of(package, end);
@@ -63,27 +64,28 @@ ZYRSolverDofStatus status_of(HXL3_dof_status status) {
 
 }  // namespace
 
-int eng_s::analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
-  n = 0;
-  statuses = nullptr;
-  constraints = nullptr;
-  if (as_package->solver == nullptr) return 0;
-  finding found = find_unsatisfied(this);
-  if (found.is_inconsistent && as_package->version <= 1) {
+finding analyse(eng_s* package) {
+  if (package->as_package->solver == nullptr) return {};
+  verdict found = read_verdict(package);
+  if (found.is_inconsistent && package->as_package->version <= 1) {
     fichier_trace(" apres echec evaluate tentative en mode RELAXATION ", nullptr, nullptr);
-    evaluation(2);
-    found = find_unsatisfied(this);
+    package->evaluation(2);
+    found = read_verdict(package);
   }
 
   // Fixes contradict each other too: two of them, on the same constraints, are part of the finding.
   std::vector<eng_c*> fixes;
-  for (eng_c* each : constraints_of(this)) {
-    if (each == nullptr || each->non_de_type_fixe() != 0) continue;
-    if (contains(found.bodies, each->as_constraint->fixed)) fixes.push_back(each);
+  for (eng_c* each : constraints_of(package)) {
+    if (each->non_de_type_fixe() == 0 && contains(found.bodies, each->as_constraint->fixed))
+      fixes.push_back(each);
   }
   if (found.n_active_fixes >= 2 && fixes.size() >= 2)
-    for (eng_c* fix : fixes) found.add(fix, ZYR_NOTHING_TO_REPORT);
+    for (eng_c* fix : fixes) add(found.unsatisfied, fix, ZYR_NOTHING_TO_REPORT);
+  return found.unsatisfied;
+}
 
+int eng_s::analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
+  const finding found = ::analyse(this);
   statuses = new_array(found.statuses, n);
   constraints = new_array(found.constraints, n);
   return 0;
@@ -145,7 +147,7 @@ void eng_s::isormakeredundant(eng_c* constraint, int& is_redundant, int& n1, eng
 
 eng_d* eng_s::associatedconstraint(ZYR_type_cst type, eng_n* first, eng_n* second) {
   for (eng_c* each : constraints_of(this)) {
-    if (each == nullptr || each->non_de_type_fixe() == 0 || each->type() != type) continue;
+    if (each->non_de_type_fixe() == 0 || each->type() != type) continue;
     d_node* node;
     g_node *first_node, *second_node;
     eng_n *a = nullptr, *b = nullptr;

@@ -1,5 +1,6 @@
 // Evaluations, and what is tried when they leave something unsatisfied.
 
+#include <exception>
 #include <memory>
 #include <string>
 #include <vector>
@@ -39,7 +40,7 @@ void evaluate(eng_s* package, HXL3_evaluate_mode mode) {
 std::vector<eng_d*> unsatisfied(eng_s* package) {
   std::vector<eng_d*> result;
   for (eng_c* each : constraints_of(package)) {
-    if (each == nullptr || each->non_de_type_fixe() == 0 || each->is_activated_in_HXL() == 0) continue;
+    if (each->non_de_type_fixe() == 0 || each->is_activated_in_HXL() == 0) continue;
     if (!holds(static_cast<eng_d*>(each))) result.push_back(static_cast<eng_d*>(each));
   }
   return result;
@@ -61,6 +62,27 @@ void trace_unsatisfied(const std::vector<eng_d*>& dimensions) {
   open_trace() << line << '\n';
 }
 
+// When an error of the host ends a solve, what was tried is taken back.
+class changes_for_a_solve {
+ public:
+  explicit changes_for_a_solve(eng_s* package) : package_(package) {}
+  ~changes_for_a_solve() {
+    auto& records = package_->as_package->records;
+    for (; std::uncaught_exceptions() > n_errors_ && !records.empty(); records.pop_back()) {
+      try {
+        records.back()->cancel();
+      } catch (...) {  // the host hears of the error that came first
+      }
+    }
+  }
+  changes_for_a_solve(const changes_for_a_solve&) = delete;
+  changes_for_a_solve& operator=(const changes_for_a_solve&) = delete;
+
+ private:
+  eng_s* const package_;
+  const int n_errors_ = std::uncaught_exceptions();
+};
+
 }  // namespace
 
 void eng_s::evaluation(int mode) {
@@ -70,22 +92,21 @@ void eng_s::evaluation(int mode) {
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   bool is_satisfied = false, is_modified = false;
+  const changes_for_a_solve changes(this);
   for (int gives_up = 0; gives_up == 0;) {
     if (traces_in_detail()) open_trace() << "evaluation HXL\n";
     evaluation(1);
-    int n;
-    ZYR_dim_status* statuses;
-    eng_c** constraints;
-    analyse(n, statuses, constraints);
+    finding found = ::analyse(this);
     const std::vector<eng_d*> rest = unsatisfied(this);
     trace_unsatisfied(rest);
+    int n = static_cast<int>(found.constraints.size());
     is_satisfied = rest.empty() && (is_sequential() == 0 || n == 0);
+    ZYR_dim_status* statuses = found.statuses.data();
+    eng_c** constraints = found.constraints.data();
     if (is_satisfied)
       gives_up = 1;
     else if (modification(gives_up, n, statuses, constraints) != 0)
       is_modified = true;
-    delete[] statuses;
-    delete[] constraints;
   }
   if (is_modified && is_satisfied) {
     reinjection();

@@ -139,10 +139,7 @@ void eng_s::defcst(int mode, int n, eng_c** list) {
       const auto& members = static_cast<eng_md*>(list[i])->list();
       added.assign(members.begin(), members.end());
     }
-    for (eng_c* each : added) {
-      addcst(each, mode);
-      if (mode == 1) activecst(each, 1, 0);
-    }
+    for (eng_c* each : added) addcst(each, mode);
   }
 }
 
@@ -157,12 +154,15 @@ void eng_s::defcst(int mode, int n, eng_d** list, int multiple) {
 void eng_s::addcst(eng_c* constraint, int mode) {
   if (constraint == nullptr) return;
   const bool is_in = constraint->inpaq() == this;
-  if (mode == 1 && !is_in) {
-    constraint->inpaq(this);
-    as_package->constraints.push_back(constraint);
+  if (mode == 1) {
+    if (!is_in) {
+      constraint->inpaq(this);
+      as_package->constraints.push_back(constraint);
+    }
+    activecst(constraint, 1, 0);  // which an error may have prevented before
     const bool is_dimension = constraint->non_de_type_fixe() != 0;
     if (isuptodate() != 0 && is_dimension && !holds(static_cast<eng_d*>(constraint))) setuptodate(0);
-  } else if (mode != 1 && is_in) {
+  } else if (is_in) {
     activecst(constraint, -1, 1);
     constraint->resetdsp();
     remove_last(as_package->constraints, constraint);

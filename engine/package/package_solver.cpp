@@ -199,10 +199,11 @@ void package_solver::enter(eng_c& constraint) {
 void package_solver::activate(eng_c& constraint) {
   auto& its = *constraint.as_constraint;
   if (its.is_active) return;
-  its.is_active = true;
-  if (!is_dimension(constraint)) return hold(fixed_by(constraint), true);
-  const auto ends = ends_of(constraint);
+  const bool is_fix = !is_dimension(constraint);
+  const auto ends = is_fix ? std::vector{fixed_by(constraint)} : ends_of(constraint);
   if (ends.empty()) return;
+  its.is_active = true;
+  if (is_fix) return hold(ends[0], true);
   if (eng_ln* const hinge = static_cast<eng_d&>(constraint).get_hinge()) need_node(hinge);
   its.node = solver_->add_d(&constraint, node_of(ends[0]), node_of(ends[1]));
   trace_change("add_dim   :ad, num, gn1,gn2, this :", &constraint, constraint.getid(), node_of(ends[0]),

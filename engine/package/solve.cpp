@@ -101,21 +101,6 @@ struct report {
   }
 };
 
-struct finding {
-  std::vector<eng_c*> constraints;
-  std::vector<ZYR_dim_status> statuses;
-};
-finding analyse(eng_s* package) {
-  int n;
-  ZYR_dim_status* statuses;
-  eng_c** constraints;
-  package->analyse(n, statuses, constraints);
-  finding result{{constraints, constraints + n}, {statuses, statuses + n}};
-  delete[] statuses;
-  delete[] constraints;
-  return result;
-}
-
 // What was released so that the rest holds, and what the solver has against it.
 bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
   if (failing.empty()) return false;
@@ -175,6 +160,7 @@ bool solve_at_once(eng_s* package) {
 
 // Each element is placed against those of earlier steps, which stay where they are.
 bool solve_in_steps(eng_s* package) {
+  for (eng_c* each : constraints_of(package)) package->activecst(each, -1, 0);  // an error ends a step early
   bool stops = false;
   for (eng_n* element : std::vector(elements_of(package))) {
     const auto ties = constraints_to_earlier_steps(element);

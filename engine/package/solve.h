@@ -40,6 +40,14 @@ bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves);
 // Tells the solver what stays where it is: what the host wants to, and these.
 void hold_what_stays(eng_s* package, std::vector<eng_n*> held);
 
+// The constraints that the last evaluation has left unsatisfied, with a status for each. It may be repeated
+// in relaxation mode, and move something.
+struct finding {
+  std::vector<eng_c*> constraints;
+  std::vector<ZYR_dim_status> statuses;
+};
+finding analyse(eng_s* package);
+
 // What the solver has against the constraints as they are now; nothing moves.
 std::vector<eng_c*> analyse_in_place(eng_s* package);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/v_node.h"
 #include "numeric/bodies/linked_bodies.h"
