@@ -5,6 +5,8 @@
 #include "driver/idimension_system.h"
 #include "driver/levelling.h"
 #include "foundation/undoable.h"
+#include "model/copy_geometry.h"
+#include "model/relations.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "preproc/preproc.h"
@@ -14,6 +16,8 @@
 namespace {
 
 void ask_for(HXL3_g_node& node, const std::shared_ptr<HXL3_move_record>& record) {
+  for (const HXL3_set_g_node* determined : HXL3_current_graph().determined_sets)
+    if (determined == &node) return;  // its fixed members hold it
   node.move_record = record;
   if (HXL3_set_g_node* set = node.as_set_g_node())
     for (HXL3_si_node& entry : set->member_list)
@@ -21,13 +25,20 @@ void ask_for(HXL3_g_node& node, const std::shared_ptr<HXL3_move_record>& record)
         entry.member.move_record = record;
 }
 
-// A body that finds no place can't be where it is asked to be: its fixed members wouldn't come along.
+// What was asked of a body can't be where its fixed members don't come along.
+bool leaves_fixed_member(const HXL3_set_g_node& set) {
+  for (const HXL3_si_node& entry : set.member_list) {
+    if (entry.member.raw_level != HXL3_level::fixed) continue;
+    HXL3_copy_geometry taken_along(*entry.member.geometry);
+    taken_along.set_transform(set.geometry->current_transform());
+    if (!HXL3_lies_on(taken_along, false, *entry.member.geometry, false)) return true;
+  }
+  return false;
+}
+
 void stay_with_fixed_members(HXL3_basic_g_node& node) {
   HXL3_set_g_node* set = node.as_set_g_node();
-  if (!set || !set->move_record || set->solve_state >= HXL3_solve_state::solved) return;
-  bool has_fixed = false;
-  for (const HXL3_si_node& entry : set->member_list) has_fixed |= entry.member.raw_level == HXL3_level::fixed;
-  if (!has_fixed) return;
+  if (!set || !set->move_record || set->level_not_0() || !leaves_fixed_member(*set)) return;
   set->geometry->clear_change();
   for (HXL3_si_node& entry : set->member_list) entry.member.geometry->clear_change();
 }

@@ -195,13 +195,18 @@ TEST(move_and_evaluate, knows_what_is_free_beside_a_contradiction) {
   EXPECT_NE(app.status(torn), HXL3_G_UNDER_DEFINED);
 }
 
-TEST(move_and_evaluate, leaves_a_body_with_a_fixed_member_where_it_is_when_nothing_fits) {
-  application app;
-  geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0});
-  geometry* bar = app.set({pivot, end});
-  app.distance(end, app.fixed(app.point({9, 0, 0})), 1);
-  app.move_and_evaluate(bar, motion::translation({0, 1, 0}));
-  expect_near(end->at, {3, 0, 0});
+TEST(move_and_evaluate, leaves_a_body_with_its_fixed_members) {
+  for (const bool is_determined : {false, true}) {
+    application app;
+    geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0});
+    geometry* bar = app.set({pivot, end, app.circle({5, 0, 0}, {0, 0, 1}, 1)});
+    if (is_determined)
+      app.fixed(bar->members.back());
+    else
+      app.distance(end, app.fixed(app.point({9, 0, 0})), 1);
+    app.move_and_evaluate(bar, motion::translation({0, 1, 0}));
+    expect_near(end->at, {3, 0, 0});
+  }
 }
 
 }  // namespace
