@@ -78,7 +78,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_g_node* as_any_g_node() override { return this; }
   virtual HXL3_star_node* as_star_node() { return nullptr; }
   virtual HXL3_symmetry_star* as_symmetry_star() { return nullptr; }
-  bool is_auxiliary() const override { return has_copy_geometry(); }
+  bool is_auxiliary() const override { return has_copy_geometry() || geometry->is_copy(); }
   bool has_copy_geometry() const;  // made up by the manager, or none as the hub of a star
   // Made for one evaluation. The points by which a flexible spline can bend stay with it.
   bool is_temporary() const { return is_auxiliary() && point_of_splines.empty(); }

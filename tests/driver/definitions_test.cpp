@@ -187,6 +187,15 @@ TEST(constraint_balance, forgets_what_is_erased) {
   EXPECT_EQ(taken, 1);
 }
 
+TEST(constraint_balance, leaves_the_fixed_members_of_a_body_alone) {
+  application app;
+  auto *held = app.fixed(app.point({})), *body = app.set({held, app.point(3 * x)});
+  EXPECT_GE(balance(app).freedoms, 0);
+  HXL3_freedoms freedoms;
+  HXL3_underdefined_dof(app.system(), app.node(body), &freedoms);
+  EXPECT_FALSE(held->is_erased);
+}
+
 // --- Other solutions ---
 
 struct place {

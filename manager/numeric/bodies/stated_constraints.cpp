@@ -10,19 +10,6 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
-namespace {
-
-// Where a held member stands now.
-class held_place : public HXL3_g_node {
- public:
-  held_place(HXL3_g_node& member, HXL3_g_node_list& list) : HXL3_g_node(&list, *member.geometry) {
-    raw_level = HXL3_level::fixed;
-  }
-  bool is_auxiliary() const override { return true; }
-};
-
-}  // namespace
-
 HXL3_stated_constraints::~HXL3_stated_constraints() {
   for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it stays with the original
   lists_.unknown_g_nodes.destroy_nodes();                           // the stars, with their arms
@@ -68,7 +55,8 @@ void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
 void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
   for (HXL3_g_node* member : set.own_members()) {
     if (member->level() != HXL3_level::fixed) continue;
-    auto& place = *new held_place(*member, lists_.unknown_g_nodes);
+    auto& place = *new HXL3_g_node(&lists_.unknown_g_nodes, *member->geometry);
+    place.raw_level = HXL3_level::fixed;
     const HXL3_alignment sense = HXL3_current_alignment(*member, place, HXL3_COINCIDENT);
     HXL3_d_node& stay = HXL3_make_d_node(*member, place, HXL3_COINCIDENT, lists_.d_nodes, sense);
     enter(stay, stay);
