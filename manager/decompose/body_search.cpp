@@ -124,7 +124,7 @@ class body_search {
     };
     const auto is_met = [&](const joint& each) {
       return !is_placed(each.other) || places_beside(body, each) ||
-             std::ranges::all_of(*each.dimensions, &HXL3_d_node::is_satisfied_now);
+             std::ranges::all_of(*each.dimensions, &HXL3_d_node::is_met_as_given);
     };
     const std::vector<joint>& joints = bodies_[body].joints;
     if (!std::ranges::all_of(joints, suits)) return false;

@@ -137,7 +137,7 @@ bool has_only(const HXL3_set_g_node& set, const std::vector<HXL3_d_node*>& dimen
   for (const HXL3_si_node& entry : set.member_list)
     for (const HXL3_h_node& half : HXL3_open_h_nodes(entry.member)) {
       const HXL3_d_node& d = half.d_node();
-      if (!d.common_set() && std::ranges::find(dimensions, &d) == dimensions.end()) return false;
+      if (!d.is_within_set() && std::ranges::find(dimensions, &d) == dimensions.end()) return false;
     }
   return true;
 }

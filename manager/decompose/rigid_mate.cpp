@@ -147,7 +147,7 @@ bool HXL3_rigid_mate::choose_placing() {
 }
 
 bool HXL3_rigid_mate::is_met() const {
-  return std::ranges::all_of(ends_, [](const HXL3_h_node* end) { return end->d_node().is_satisfied_now(); });
+  return std::ranges::all_of(ends_, [](const HXL3_h_node* end) { return end->d_node().is_met_as_given(); });
 }
 
 bool HXL3_rigid_mate::is_met_after(const HXL3_transform_3d& motion) const {

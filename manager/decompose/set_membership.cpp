@@ -43,6 +43,10 @@ bool HXL3_g_node::same_rigid_set(const HXL3_g_node& other) const {
   return set && set == other.rigid_set();
 }
 
+bool HXL3_g_node::is_rigid_with(const HXL3_g_node& other) const {
+  return same_rigid_set(other) || (level() == HXL3_level::fixed && other.level() == HXL3_level::fixed);
+}
+
 HXL3_level HXL3_g_node::given_level() const {
   const HXL3_set_g_node* set = is_in_rigid_set() ? home_set() : nullptr;
   return set ? std::max(raw_level, set->raw_level) : raw_level;

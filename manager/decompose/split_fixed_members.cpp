@@ -29,7 +29,7 @@ void HXL3_set_g_node::split_fixed_members(HXL3_g_node_list& list) {
   std::vector<HXL3_h_node*> inner;
   for (HXL3_g_node* member : fixed)
     for (HXL3_h_node& half : HXL3_open_h_nodes(*member))
-      if (half.d_node().common_set()) inner.push_back(&half);
+      if (half.d_node().is_within_set()) inner.push_back(&half);
   for (HXL3_g_node* member : fixed) {
     HXL3_split_g_node& copy = HXL3_make_split_g_node(*member, list);
     copy.take_place_in_set();

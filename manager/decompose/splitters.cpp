@@ -122,7 +122,7 @@ bool HXL3_split_drawing::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const {
 // --- Without ---
 
 bool HXL3_split_without_angles::accepts_dimension(const HXL3_d_node& d) const {
-  return !d.is_purely_angular() || d.common_set();
+  return !d.is_purely_angular() || d.is_within_set();
 }
 
 bool HXL3_split_without_angles::splittable_g_node(HXL3_g_node& g) const {
@@ -142,7 +142,7 @@ bool HXL3_split_without_angles::keeps_direction(const HXL3_g_node& g) const { re
 // --- Along a direction ---
 
 bool HXL3_split_direction_set::accepts_dimension(const HXL3_d_node& d) const {
-  if (!reference_ || !d.is_purely_angular() || d.common_set()) return true;
+  if (!reference_ || !d.is_purely_angular() || d.is_within_set()) return true;
   return !d.g_node_1()->is_parallel(*reference_) && !d.g_node_2()->is_parallel(*reference_);
 }
 

@@ -113,7 +113,7 @@ HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_
   auto& proposed = *new proposed_dimension(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, type);
   proposed.update_from_application();
   const auto judge = [&] {
-    if (proposed.given_ends_fixed_or_in_one_set()) return HXL3_CHECK_NOT_POSSIBLE;
+    if (g1->is_rigid_with(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
     const auto has_place = [](const HXL3_g_node* g) { return g->level_not_0() || g->is_defined(); };
     const auto can_be_compared = [](const HXL3_g_node* g) { return g->level_not_0() || g->defined_before; };
     const auto is_determined = [](const HXL3_g_node* g) {

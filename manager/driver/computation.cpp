@@ -281,16 +281,6 @@ void follow_basic_node(HXL3_basic_g_node& node) {
   if (copy->geometry->has_radius()) copy->geometry->move_radius_to(original->geometry->radius());
 }
 
-// Axes that cross have the distance 0, like axes that coincide: only their directions tell them apart.
-bool is_met_with_directions(const HXL3_d_node& d) {
-  const HXL3_satisfaction found = d.check_satisfied();
-  if (found == HXL3_satisfaction::not_checkable) return true;
-  if (found == HXL3_satisfaction::violated || d.direction_grade() == HXL3_satisfaction::violated)
-    return false;
-  const bool is_as_given = d.g_node_1() == d.given_g_node_1() && d.g_node_2() == d.given_g_node_2();
-  return (is_as_given && !d.is_dimension(HXL3_SYMMETRIC)) || d.is_met_as_given();
-}
-
 }  // namespace
 
 void HXL3_idimension_system::output_results() {
@@ -311,7 +301,7 @@ void HXL3_idimension_system::output_results() {
   for (HXL3_r_node& r : node_lists.r_nodes) check(r, &HXL3_r_node::is_met);
   for (HXL3_e_node& e : node_lists.e_nodes) check(e, &HXL3_e_node::is_satisfied);
   for (HXL3_d_node& d : node_lists.d_nodes) {
-    check(d, is_met_with_directions);
+    check(d, &HXL3_d_node::is_met_as_given);
     d.move_help_points();
   }
   HXL3_set_phase(1);

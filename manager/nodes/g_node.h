@@ -132,6 +132,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool is_in_rigid_set() const;        // and isn't loose there
   HXL3_g_node* set_or_self();
   bool same_rigid_set(const HXL3_g_node& other) const;
+  bool is_rigid_with(const HXL3_g_node& other) const;  // since both are fixed, or in one rigid set
   bool is_set_representative() const;
   bool set_record_active() const;
   bool set_record_idle() const;

@@ -74,8 +74,9 @@ HXL3_g_node* HXL3_star_node::other_arm_g_node(const HXL3_g_node* element) const 
   return element == arm1_g_node() ? arm2_g_node() : element == arm2_g_node() ? arm1_g_node() : nullptr;
 }
 
-bool HXL3_star_d_node::given_ends_fixed_or_in_one_outer_set() const {
-  return given_ends_fixed() || star().original_g_nodes().common_home_set();
+bool HXL3_star_d_node::is_given_between_fixed_or_set() const {
+  const HXL3_mirrored_g_nodes given = star().original_g_nodes();
+  return given.are_fixed() || given.common_home_set();
 }
 
 // --- Taking the symmetry up in parts ---

@@ -111,8 +111,7 @@ class HXL3_star_d_node : public HXL3_d_node {
 
   HXL3_set_g_node* common_rigid_set() const override { return star().g_nodes().common_rigid_set(); }
   bool ends_fixed() const override { return star().g_nodes().are_fixed(); }
-  bool given_ends_fixed() const override { return star().original_g_nodes().are_fixed(); }
-  bool given_ends_fixed_or_in_one_outer_set() const override;
+  bool is_given_between_fixed_or_set() const override;
 
   void set_aside(HXL3_solve_state state) override;
   void requeue_linked(HXL3_g_node_list& list) override { star().requeue_elements(list); }

@@ -175,7 +175,7 @@ void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& u
   std::vector<HXL3_v_node*> used;
   for (HXL3_v_node* constraint : constraints_) {
     const HXL3_d_node* d = constraint->as_d_node();
-    if (!d || !d->common_set_if_renormalised()) used.push_back(constraint);
+    if (!d || !d->is_renormalised() || !d->is_within_set()) used.push_back(constraint);
   }
   for (HXL3_v_node* constraint : used) {
     constraint->mark_solved_numerically();

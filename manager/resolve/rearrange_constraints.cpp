@@ -17,7 +17,7 @@ struct lead {
   // Distances of a rigid set from a plane count as if they were 0.
   bool is_plane_distance() const {
     return d.is_dimension(HXL3_DISTANCE) && far.geometry->is_plane() && d.is_renormalised() &&
-           d.ends_in_same_rigid_set();
+           d.common_rigid_set();
   }
   bool is_contact() const { return d.is_coincident() || d.is_concentric(); }
   bool is_central() const { return d.is_concentric() || is_plane_distance(); }

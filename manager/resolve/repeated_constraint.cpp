@@ -112,7 +112,7 @@ bool is_repeated(const HXL3_h_node& half, const std::vector<HXL3_h_node*>& other
   for (HXL3_d_node* d : visited) d->set_mark(mark);
   const bool result = std::ranges::any_of(cut, [mark](HXL3_d_node* d) {
     HXL3_d_node& other_side = *d->next_renormalised();
-    return other_side.common_set() ||
+    return other_side.is_within_set() ||
            (!other_side.is_marked(mark) && find_repetition(other_side, mark) != HXL3_repetition::none);
   });
   for (HXL3_d_node* d : visited) d->clear_mark(mark);

@@ -24,8 +24,7 @@ HXL3_placement HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member) 
   for (const HXL3_h_node& half : member.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (!d.between_known && !d.variable_link && d.status() != HXL3_solve_state::over_defined &&
-        d.check_satisfied() == HXL3_satisfaction::violated)
+    if (!d.between_known && !d.variable_link && d.status() != HXL3_solve_state::over_defined && !d.is_met())
       return HXL3_placement::inconsistent;
   }
   return HXL3_placement::placed;

@@ -30,7 +30,7 @@ void HXL3_make_angular_g_node(HXL3_g_node& node) {
     HXL3_d_node& d = half.d_node();
     if (d.is_star() && d.constrains_direction())
       mirror_direction(node, *copy, *d.star_node());
-    else if (d.is_purely_angular() && !d.common_set())
+    else if (d.is_purely_angular() && !d.is_within_set())
       half.move_to_g_node(*copy);
   }
   HXL3_make_d_node(node, *copy, HXL3_PARALLEL, graph().d_nodes);

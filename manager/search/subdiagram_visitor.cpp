@@ -74,7 +74,7 @@ bool HXL3_subdiagram_data::cross_edge(HXL3_h_node& half) {
 HXL3_g_node* HXL3_subdiagram_data::edge_target(HXL3_h_node& half) {
   HXL3_d_node& d = half.d_node();
   const HXL3_d_node* next = follow_sets_ ? d.next_renormalised() : nullptr;
-  if (!next || (!follow_held_ && next->common_set_if_renormalised())) return nullptr;
+  if (!next || (!follow_held_ && next->is_within_set())) return nullptr;
   return &half == &d.h_node_1() ? next->g_node_1() : next->g_node_2();
 }
 

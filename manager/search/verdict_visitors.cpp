@@ -54,7 +54,7 @@ bool HXL3_not_changed_data::cross_edge(HXL3_h_node& half) {
 
 HXL3_g_node* HXL3_not_changed_data::edge_target(HXL3_h_node& half) {
   const HXL3_d_node* next = half.d_node().next_renormalised();
-  return next && next->common_set_if_renormalised() ? next->g_node_1() : nullptr;
+  return next && next->is_within_set() ? next->g_node_1() : nullptr;
 }
 
 bool HXL3_not_changed_data::cross_to_outer(HXL3_g_node& copy) { return copy.split_done(); }

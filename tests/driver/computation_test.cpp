@@ -109,14 +109,15 @@ TEST_F(computation, shows_which_dimensions_are_still_free) {
   EXPECT_EQ(check(HXL3_DISTANCE, held_node, loose_node), HXL3_CHECK_NOT_EVALUATED);
 }
 
-TEST_F(computation, finds_axes_that_cross_where_they_should_be_one) {
+TEST_F(computation, turns_axes_that_cross_where_they_should_be_one) {
   in_memory::geometry *a = app.line({0, 0, 0}, {1, 0, 0}), *b = app.line({0, 0, 0}, {0, 1, 0});
   auto &a_node = *new placed_node(a, lists.unknown_g_nodes),
        &b_node = *new placed_node(b, lists.unknown_g_nodes);
   in_memory::dimension* together = app.concentric(a, b);
   new HXL3_d_node(nullptr, a_node, b_node, lists.d_nodes, together);
   evaluate();
-  EXPECT_EQ(together->status, HXL3_D_NOT_CONSISTENT_UNKNOWN);
+  EXPECT_EQ(together->status, HXL3_D_SOLVED);
+  EXPECT_TRUE(app.satisfied(together));
 }
 
 TEST_F(computation, finds_a_symmetry_no_better_than_its_elements) {

@@ -56,7 +56,7 @@ TEST_F(measured_dimension, is_met_or_not) {
       {"balls that cut", ready(HXL3_COINCIDENT, ball({}, 2), ball({1, 0, 0}, 2)), false},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(c.d.is_satisfied_now(), c.is_met) << c.what;
+    EXPECT_EQ(c.d.is_met_as_given(), c.is_met) << c.what;
     EXPECT_EQ(c.d.check_satisfied() != verdict::violated, c.is_met) << c.what;
   }
 }

@@ -98,7 +98,7 @@ TEST_F(symmetries, are_checked_as_far_as_they_are_not_taken_up) {
   HXL3_symmetric_d_node& d =
       symmetry(line_along({1, 2, 0}), line_along({-1, 2, 0}, {5, 0, 0}), plane(mirror_x));
   EXPECT_EQ(d.check_satisfied(), HXL3_satisfaction::violated);
-  EXPECT_FALSE(d.is_satisfied_now());
+  EXPECT_FALSE(d.is_met_as_given());
   d.star->drop_translations();
   EXPECT_EQ(d.check_satisfied(), HXL3_satisfaction::satisfied);
 

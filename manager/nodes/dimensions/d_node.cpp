@@ -185,34 +185,15 @@ HXL3_set_g_node* HXL3_d_node::common_rigid_set() const {
   return g1.is_in_rigid_set() && g2.is_in_rigid_set() ? common(g1.rigid_set(), g2.rigid_set()) : nullptr;
 }
 
-HXL3_set_g_node* HXL3_d_node::common_set() const { return variable_link ? nullptr : common_rigid_set(); }
-
-HXL3_set_g_node* HXL3_d_node::given_common_rigid_set() const {
-  HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
-  const bool crosses_split =
-      is_renormalised() || g1.split_attachment() == this || g2.split_attachment() == this;
-  return crosses_split ? nullptr : common(g1.rigid_set(), g2.rigid_set());
-}
-
 bool HXL3_d_node::ends_fixed() const { return are_fixed(g_node_1(), g_node_2()); }
 
-bool HXL3_d_node::given_ends_fixed() const { return are_fixed(given_g_node_1(), given_g_node_2()); }
-
-bool HXL3_d_node::given_ends_fixed_or_in_one_set() const {
-  return given_ends_fixed() || given_g_node_1()->same_rigid_set(*given_g_node_2());
-}
-
-bool HXL3_d_node::given_ends_fixed_or_in_one_outer_set() const {
-  return given_ends_fixed() || common(given_g_node_1()->home_set(), given_g_node_2()->home_set());
+bool HXL3_d_node::is_given_between_fixed_or_set() const {
+  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  return are_fixed(&g1, &g2) || common(g1.home_set(), g2.home_set());
 }
 
 bool HXL3_d_node::ends_known() const {
-  return common_set() || (g_node_1()->level_not_0() && g_node_2()->level_not_0());
-}
-
-bool HXL3_d_node::basic_ends_fixed() const {
-  const auto is_fixed = [](HXL3_g_node* end) { return end->as_basic_g_node()->level() == HXL3_level::fixed; };
-  return is_fixed(g_node_1()) && is_fixed(g_node_2());
+  return is_within_set() || (g_node_1()->level_not_0() && g_node_2()->level_not_0());
 }
 
 // --- For the caller ---

@@ -83,20 +83,16 @@ class HXL3_d_node : public HXL3_v_node {
   void walk_ends(HXL3_all_connected_data& visitor) override;
   void requeue_ends(HXL3_g_node_list& list) override;
 
-  // Ends that can't move against each other: all fixed, or in one rigid set.
-  HXL3_set_g_node* common_rigid_set() const override;
-  HXL3_set_g_node* common_set() const;  // none when a variable drives the value
-  HXL3_set_g_node* common_set_if_renormalised() const { return is_renormalised() ? common_set() : nullptr; }
-  HXL3_set_g_node* given_common_rigid_set() const;
-  bool ends_in_same_rigid_set() const { return g_node_1()->same_rigid_set(*g_node_2()); }
+  // --- Whether its ends can move against each other. A variable may follow from it also when they can't ---
+
+  HXL3_set_g_node* common_rigid_set() const override;  // with which both go
   virtual bool ends_fixed() const;
-  virtual bool given_ends_fixed() const;
-  bool basic_ends_fixed() const;
-  bool given_ends_fixed_or_in_one_set() const;
-  virtual bool given_ends_fixed_or_in_one_outer_set() const;
   bool is_between_fixed_or_set() const { return ends_fixed() || common_rigid_set(); }
+  virtual bool is_given_between_fixed_or_set() const;  // as the application has fixed and grouped them
+  bool ends_known() const override;                    // they can, but only by a drag
+  // Nothing at all can follow from it.
   bool is_between_known() const override { return !variable_link && is_between_fixed_or_set(); }
-  bool ends_known() const override;
+  bool is_within_set() const { return !variable_link && common_rigid_set(); }
 
   // --- Its place in the graph while solving (dimension_state.cpp) ---
 
@@ -158,16 +154,14 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
 
-  virtual bool is_satisfied_now() const;  // strictly, within the resolutions
+  // Where it hangs in the graph: what it implies about directions is stated apart there.
+  bool is_met() const override { return check_satisfied() != HXL3_satisfaction::violated; }
   virtual HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const;
   // What was met between the given ends needn't be checked again until one of them moves.
   void remember_met();
-  bool is_met() const override { return check_satisfied() != HXL3_satisfaction::violated; }
-  // Between the geometry of the application: what has taken its place in the graph may stand elsewhere.
-  bool is_met_as_given() const;
-  HXL3_satisfaction direction_grade() const;  // of what it says about directions
-  bool sense_ok() const;
-  bool sides_ok() const;
+  // Between the geometry of the application, and in all that it says. What has taken the place of that in the
+  // graph may stand elsewhere.
+  virtual bool is_met_as_given() const;
 
   // --- What it means for the geometry at its ends (dimension_predicates.cpp) ---
 
@@ -278,6 +272,9 @@ class HXL3_d_node : public HXL3_v_node {
   std::vector<HXL3_d_node*> equal_para_members() const;
 
   bool can_be_checked() const;
+  bool sense_ok() const;
+  bool sides_ok() const;
+  bool directions_ok() const;
   double asked_between_ends() const;
   HXL3_satisfaction check_angle(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   double angle_error(double asked, const HXL3_geometry& g1, const HXL3_geometry& g2, bool have_senses) const;

@@ -71,46 +71,7 @@ bool HXL3_d_node::evaluated_axes_ok() const {
   return is_dimension(HXL3_CONCENTRIC) ? HXL3_are_concentric(g1, g2) : HXL3_lies_on(g1, false, g2, false);
 }
 
-// --- The strict test ---
-
-bool HXL3_d_node::is_satisfied_now() const {
-  const HXL3_dimension_data* record = dimension_data();
-  if (substitute || !record || (is_minimum() && record->is_internal())) return true;
-  const HXL3_geometry &g1 = *given_g_node_1()->geometry, &g2 = *given_g_node_2()->geometry;
-
-  if (is_dimension(HXL3_EQUAL_PARAMETER)) return is_met();
-  if (is_dimension(HXL3_ANGLE)) return HXL3_is_zero_angle(angle_error(record->value(), g1, g2, true));
-
-  const bool is_parallel = is_dimension(HXL3_PARALLEL), is_perpendicular = is_dimension(HXL3_PERPENDICULAR);
-  if (is_parallel || (implies_parallel() && !variable_link)) {
-    const double angle = angle_between(g1, g2);
-    const HXL3_alignment sense = symmetry_sign();
-    const bool agrees = sense != HXL3_ALIGNMENT_ANTI_ALIGN && HXL3_is_zero_angle(angle);
-    const bool is_opposite = sense != HXL3_ALIGNMENT_ALIGN && HXL3_is_zero_angle(pi - angle);
-    if (!agrees && !is_opposite) return false;
-  } else if (is_perpendicular || implies_perpendicular()) {
-    if (!HXL3_is_zero_angle(pi / 2.0 - angle_between(g1, g2))) return false;
-  } else if (is_dimension(HXL3_EQUAL_RADIUS)) {
-    return HXL3_equal_lengths(g1.radius(), g2.radius());
-  }
-  if (type_class() != HXL3_DISTANCE_LIKE) return true;
-  if (joins_evaluated_axes()) return evaluated_axes_ok();
-
-  double asked, measured;
-  stated_value(asked);
-  if (variable_link) asked = std::abs(asked);
-  HXL3_help_point place1, place2;
-  const bool is_measured = is_radius_coincidence() || is_curved_coincidence()
-                               ? radius_coincidence_ok() && HXL3_distance_between(g1, g2, measured)
-                               : measure(measured, &g1, &g2, true, asked, &place1, &place2);
-  // A distance against the direction of measuring is still measured as one.
-  if (!is_measured || !HXL3_equal_lengths(measured, asked < -linear_resolution() ? -asked : asked))
-    return false;
-  if (is_dimension(HXL3_TANGENT) && !HXL3_tangency_direction_test(g1, g2, place1, place2)) return false;
-  return variable_link || (sense_ok() && sides_ok());
-}
-
-// --- The graded test ---
+// --- The whole of it ---
 
 namespace {
 
@@ -182,8 +143,8 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
 }
 
 bool HXL3_d_node::is_met_as_given() const {
-  if (is_dimension(HXL3_SYMMETRIC)) return is_satisfied_now();
-  return check_satisfied(given_g_node_1(), given_g_node_2()) != HXL3_satisfaction::violated;
+  return check_satisfied(given_g_node_1(), given_g_node_2()) != HXL3_satisfaction::violated &&
+         directions_ok();
 }
 
 HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
@@ -281,12 +242,12 @@ bool HXL3_d_node::directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node
   return is_aligned == (asked == HXL3_ALIGNMENT_ALIGN);
 }
 
-HXL3_satisfaction HXL3_d_node::direction_grade() const {
-  if (joins_points()) return HXL3_satisfaction::satisfied;
+// Axes that cross have the distance 0, like axes that coincide: only their directions tell them apart.
+bool HXL3_d_node::directions_ok() const {
+  if (joins_points()) return true;
   const bool is_perpendicular = implies_perpendicular();
-  if (!is_perpendicular && !implies_parallel()) return HXL3_satisfaction::satisfied;
-  if (between_known && !variable_link) return HXL3_satisfaction::satisfied;
-  const double angle = angle_between(*g_node_1()->geometry, *g_node_2()->geometry);
+  if (!is_perpendicular && !implies_parallel()) return true;
+  const double angle = angle_between(*given_g_node_1()->geometry, *given_g_node_2()->geometry);
   const double from_parallel = std::min(angle, pi - angle);
-  return HXL3_grade_error(is_perpendicular ? pi / 2.0 - from_parallel : from_parallel, angular_resolution());
+  return HXL3_is_zero_angle(is_perpendicular ? pi / 2.0 - from_parallel : from_parallel);
 }

@@ -164,7 +164,7 @@ bool HXL3_d_node::status_is_consistent() const {
 
   const HXL3_d_node_status reported_status = reported_status_of();
   if (!is_internal()) {
-    if (given_ends_fixed_or_in_one_outer_set())
+    if (is_given_between_fixed_or_set())
       return reported_status == HXL3_D_NOT_CHANGED || reported_status == HXL3_D_BETWEEN_FIXED ||
              reported_status == HXL3_D_BETWEEN_SET_MEMBERS;
     if (is_set_aside() && is_between_fixed_or_set()) return reported_status == HXL3_D_SOLVED;

@@ -21,8 +21,7 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
   // Three geometries take part: the one that they share, and what meets it at the two places.
   HXL3_set_g_node* common_rigid_set() const override;
   bool ends_fixed() const override;
-  bool given_ends_fixed() const override { return ends_fixed(); }
-  bool given_ends_fixed_or_in_one_outer_set() const override { return is_between_fixed_or_set(); }
+  bool is_given_between_fixed_or_set() const override { return is_between_fixed_or_set(); }
   int g_nodes(int room, HXL3_g_node** nodes, void** pointers) override;
   int p_nodes(int room, HXL3_p_node** nodes, void** pointers) override;
 

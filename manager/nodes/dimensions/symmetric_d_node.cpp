@@ -91,14 +91,14 @@ void HXL3_symmetric_d_node::merge_reported_status(HXL3_d_node_status s) {
   HXL3_d_node::merge_reported_status(s);
 }
 
-bool HXL3_symmetric_d_node::is_satisfied_now() const {
+bool HXL3_symmetric_d_node::is_met_as_given() const {
   return HXL3_symmetric_about(*given_g_node_1()->geometry, *given_g_node_2()->geometry, *plane_.geometry,
                               true);
 }
 
 HXL3_satisfaction HXL3_symmetric_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {
   if (star) return star->arm_1->check_satisfied();
-  return is_satisfied_now() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
+  return is_met_as_given() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
 }
 
 int HXL3_symmetric_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) {

@@ -27,9 +27,8 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
   HXL3_star_node* symmetry_star() override { return star; }
   HXL3_set_g_node* common_rigid_set() const override { return mirrored().common_rigid_set(); }
   bool ends_fixed() const override { return mirrored().are_fixed(); }
-  bool given_ends_fixed() const override { return ends_fixed(); }
-  bool given_ends_fixed_or_in_one_outer_set() const override { return is_between_fixed_or_set(); }
-  bool is_satisfied_now() const override;
+  bool is_given_between_fixed_or_set() const override { return is_between_fixed_or_set(); }
+  bool is_met_as_given() const override;
   HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;
   int g_nodes(int room, HXL3_g_node** nodes, void** pointers) override;
 

@@ -140,9 +140,7 @@ bool is_blamed(const HXL3_v_node& v) {
 bool does_hold(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   const HXL3_e_node* e = v->as_e_node();
-  return d   ? d->is_met_as_given() && d->direction_grade() != HXL3_satisfaction::violated
-         : e ? e->is_satisfied()
-             : v->is_met();
+  return d ? d->is_met_as_given() : e ? e->is_satisfied() : v->is_met();
 }
 
 void tell_placed(HXL3_basic_g_node& node, bool is_movable) {

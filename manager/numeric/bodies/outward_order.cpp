@@ -99,17 +99,12 @@ class single_body {
   std::array<double, most_columns> step_;
 };
 
-// Axes that cross have the distance 0, like axes that coincide: only their directions tell them apart.
-bool holds(const HXL3_d_node* d) {
-  return d->is_met_as_given() && d->direction_grade() != HXL3_satisfaction::violated;
-}
-
 outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size) {
   const outcome found = single_body(body, constraints, size).place();
   if (found != outcome::placed) return found;
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
-    if (!holds(d)) return outcome::lost;
+    if (!d->is_met_as_given()) return outcome::lost;
     d->remember_met();
   }
   return found;
@@ -326,7 +321,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   const auto is_held = [this](const step& placed) {
     for (const HXL3_hr_node& entry : placed.body->radius_entries)
       if (!entry.r_node.is_met()) return false;
-    return std::ranges::all_of(held_by(placed), holds);
+    return std::ranges::all_of(held_by(placed), &HXL3_d_node::is_met_as_given);
   };
   HXL3_linked_bodies moved;
   while (!waiting.empty()) {

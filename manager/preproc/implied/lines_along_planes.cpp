@@ -23,10 +23,6 @@ bool is_axis(const HXL3_g_node& node) {
                        HXL3_kind_bit(kind::cylinder));
 }
 
-// Geometry that can't move against each other is as far apart as it is now.
-bool is_rigid_pair(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return (a.level() == HXL3_level::fixed && b.level() == HXL3_level::fixed) || a.same_rigid_set(b);
-}
 double distance_to_plane(const HXL3_g_node& node, const HXL3_g_node& plane) {
   return std::abs(dot(node.geometry->position() - plane.geometry->position(), plane.geometry->direction()));
 }
@@ -63,13 +59,13 @@ heights stated_heights(HXL3_g_node& line) {
 
 void add_rigid_heights(const HXL3_g_node& line, const heights& of_other, heights& found) {
   for (const height& h : of_other)
-    if (is_rigid_pair(line, *h.plane) && HXL3_directions_perpendicular(*line.geometry, *h.plane->geometry))
+    if (line.is_rigid_with(*h.plane) && HXL3_directions_perpendicular(*line.geometry, *h.plane->geometry))
       found.push_back({h.plane, distance_to_plane(line, *h.plane), nullptr});
 }
 
 std::optional<height> gap_between(HXL3_g_node& plane1, HXL3_g_node& plane2) {
   if (HXL3_g_node::same_centre(plane1, plane2)) return height{&plane2, 0.0, nullptr};
-  if (is_rigid_pair(plane1, plane2) && HXL3_directions_parallel(*plane1.geometry, *plane2.geometry))
+  if (plane1.is_rigid_with(plane2) && HXL3_directions_parallel(*plane1.geometry, *plane2.geometry))
     return height{&plane2, distance_to_plane(plane1, plane2), nullptr};
   HXL3_d_node* d = plane1.find_open_d_node_to(plane2, HXL3_DISTANCE);
   const auto value = d ? stated_distance(*d) : std::nullopt;
@@ -115,7 +111,7 @@ void HXL3_preproc::l_l_pl_triangles() {
   for (HXL3_d_node& d : node_lists.d_nodes) {
     HXL3_g_node &line1 = *d.g_node_1(), &line2 = *d.g_node_2();
     if (d.is_set_aside() || d.ends_not_open() || !d.is_dimension(HXL3_DISTANCE) || !is_axis(line1) ||
-        !is_axis(line2) || line1.is_parallel(line2) || is_rigid_pair(line1, line2))
+        !is_axis(line2) || line1.is_parallel(line2) || line1.is_rigid_with(line2))
       continue;
     heights of_line1 = heights_of(line1), of_line2 = heights_of(line2);
     add_rigid_heights(line1, heights_of(line2), of_line1);

@@ -10,7 +10,7 @@
 void HXL3_preproc::settle_self_dimensions() {
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (d.is_set_aside() || d.g_node_1() != d.g_node_2()) continue;
-    const bool holds = d.is_logical_not_perpendicular() || (!d.variable_link && d.is_satisfied_now());
+    const bool holds = d.is_logical_not_perpendicular() || (!d.variable_link && d.is_met_as_given());
     d.set_aside(holds ? HXL3_solve_state::solved : HXL3_solve_state::over_defined);
   }
 }

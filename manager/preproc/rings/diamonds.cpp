@@ -191,8 +191,7 @@ class zero_diamonds final : public diamond_kind {
   bool is_closed_by_side_across() const override { return true; }
 
   prospect prospect_of(HXL3_g_node& a, HXL3_g_node& b) const override {
-    const bool are_fixed = a.level() == HXL3_level::fixed && b.level() == HXL3_level::fixed;
-    if (are_fixed || a.same_rigid_set(b)) return as_it_is(lie_together_now(a, b));
+    if (a.is_rigid_with(b)) return as_it_is(lie_together_now(a, b));
     return std::min(prospect_by_values(a, b), prospect_of_directions(a, b));
   }
 

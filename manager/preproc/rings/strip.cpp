@@ -33,10 +33,6 @@ using halves = std::vector<HXL3_h_node*>;  // on the geometry in the middle
 HXL3_g_node& far_end(const HXL3_h_node& half) { return *half.partner()->owner(); }
 const HXL3_g_node& given_far_end(const HXL3_h_node& half) { return *half.partner()->given_g_node(); }
 
-bool can_not_move_apart(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return a.same_rigid_set(b) || (a.level() == HXL3_level::fixed && b.level() == HXL3_level::fixed);
-}
-
 template <typename Takes>
 halves open_halves(const HXL3_g_node& node, Takes takes) {
   halves taken;
@@ -63,7 +59,7 @@ bool unite_parallels_through(const HXL3_g_node& node) {
     HXL3_h_node* first =
         firsts.emplace(std::pair(far.geometry->centre_kind(), far.geometry->parallel_class()), half)
             .first->second;
-    if (can_not_move_apart(far_end(*first), far)) continue;
+    if (far_end(*first).is_rigid_with(far)) continue;
     for (HXL3_d_node* made : HXL3_make_same_centre(far_end(*first), far, true)) {
       HXL3_record_dependency(*made, first->d_node());
       HXL3_record_dependency(*made, half->d_node());
@@ -91,8 +87,7 @@ bool lay_onto(HXL3_h_node& on_surface, HXL3_h_node& on_other, HXL3_node_lists& l
   if (!seen.emplace(&surface, &other).second) return false;
   const HXL3_g_node &from = other.h_count < surface.h_count ? other : surface,
                     &to = &from == &other ? surface : other;
-  if (HXL3_g_node::same_centre(surface, other) || can_not_move_apart(surface, other) ||
-      from.find_d_node_to(to))
+  if (HXL3_g_node::same_centre(surface, other) || surface.is_rigid_with(other) || from.find_d_node_to(to))
     return false;
   HXL3_d_node& made =
       HXL3_make_d_node_from(*on_other.partner()->given_g_node(), *on_surface.partner()->given_g_node(),

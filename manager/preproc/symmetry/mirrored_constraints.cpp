@@ -50,7 +50,7 @@ void HXL3_retire_mirrored_constraints(const HXL3_symmetries& symmetries) {
       if (!can_be_repeated(d)) continue;
       const HXL3_g_node* image = images.image_of(*half.partner()->owner(), *symmetry->plane_g_node());
       HXL3_d_node* repeated = image ? find_repeated(d, *leader, *image) : nullptr;
-      if (repeated) (d.given_ends_fixed_or_in_one_outer_set() ? *repeated : d).make_pending();
+      if (repeated) (d.is_given_between_fixed_or_set() ? *repeated : d).make_pending();
     }
   }
 }
