@@ -105,10 +105,13 @@ void HXL3_g_node::settle_set_aside_dimensions() {
     if (d.between_known || d.is_between_fixed_or_set() || d.status() == HXL3_solve_state::over_defined)
       continue;
     const HXL3_g_node& other = *half.partner()->owner();
+    const bool is_told = d.status() >= HXL3_solve_state::inconsistent_unknown &&
+                         d.status() <= HXL3_solve_state::inconsistent_dimensions;
     if (!is_solved_state() && !other.is_solved_state())
       d.set_status(HXL3_solve_state::over_defined);
-    else
-      d.set_status(has_place(*this) && has_place(other) ? HXL3_solve_state::solved
-                                                        : HXL3_solve_state::not_changed);
+    else if (has_place(*this) && has_place(other))
+      d.set_status(HXL3_solve_state::solved);
+    else if (!is_told)
+      d.set_status(HXL3_solve_state::not_changed);
   }
 }

@@ -368,6 +368,18 @@ TEST(assemblies, leave_bodies_alone_whose_mates_contradict_each_other) {
     }
 }
 
+// There is nothing else to blame.
+TEST(a_body, is_told_of_two_heights_that_it_cannot_have_at_once) {
+  application app;
+  auto *floor = app.fixed(app.plane({}, {0, 0, 1})), *top = app.plane({0, 0, 2}, {0, 0, 1});
+  auto* edge = app.line({0, 0, 1}, {1, 0, 0});
+  app.set({top, edge});
+  const auto heights = {app.distance(floor, top, 2), app.distance(floor, edge, 1.3)};
+  app.evaluate();
+  for (auto* each : heights) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_UNKNOWN);
+  EXPECT_EQ(app.status(top), HXL3_G_NOT_CONSISTENT_UNKNOWN);
+}
+
 TEST(assemblies, go_back_to_where_they_were) {
   application app;
   random_places places(1);

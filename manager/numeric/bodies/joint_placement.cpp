@@ -56,6 +56,15 @@ bool say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
          a.stated_value(value_a) == b.stated_value(value_b) && value_a == value_b;
 }
 
+bool is_bad(HXL3_solve_state state) {
+  return state < HXL3_solve_state::between_fixed || (state >= HXL3_solve_state::inconsistent_unknown &&
+                                                     state <= HXL3_solve_state::inconsistent_dimensions);
+}
+
+bool is_anyone_blamed(const HXL3_linked_bodies& linked) {
+  return std::ranges::any_of(linked.constraints, [](const HXL3_d_node* d) { return is_bad(d->status()); });
+}
+
 // How a contradiction is told doesn't depend on the stage that came upon it: a constraint is one too many if
 // the others say the same, with another value, or if there is no value to change. Else it is only the values
 // that don't fit.
@@ -82,24 +91,22 @@ void name_contradiction(const HXL3_linked_bodies& linked, const HXL3_constraint_
       if (std::ranges::find(involved.nodes, body) == involved.nodes.end()) involved.nodes.push_back(body);
     if (involved.constraints.size() > most) return;
   }
+  const bool is_blamed = is_anyone_blamed(linked);
   const auto is_set = [](HXL3_basic_g_node* node) { return node->as_set_g_node() != nullptr; };
-  if (involved.nodes.empty() || std::ranges::any_of(involved.nodes, is_set))
+  if (involved.nodes.empty() || (is_blamed && std::ranges::any_of(involved.nodes, is_set)))
     return;  // mates have told already
   const auto has_value = [](HXL3_v_node* v) { return !v->as_d_node()->is_logical(); };
   const bool is_one_too_many = std::ranges::none_of(involved.constraints, has_value) ||
                                HXL3_mobility(involved).freedoms_taken() < asked;
-  const auto verdict =
-      is_one_too_many ? HXL3_solve_state::over_defined : HXL3_solve_state::inconsistent_dimensions;
-  const auto is_bad = [](HXL3_solve_state state) {
-    return state < HXL3_solve_state::between_fixed || (state >= HXL3_solve_state::inconsistent_unknown &&
-                                                       state <= HXL3_solve_state::inconsistent_dimensions);
-  };
+  auto verdict = is_one_too_many ? HXL3_solve_state::over_defined : HXL3_solve_state::inconsistent_dimensions;
+  for (const HXL3_basic_g_node* node : involved.nodes)  // mates may have told it of the bodies alone
+    if (!is_blamed && is_bad(node->solve_state)) verdict = node->solve_state;
   for (const auto* constraints : {&involved.constraints, &repeated})
     for (HXL3_v_node* v : *constraints)
-      if (is_bad(v->status())) v->set_status(verdict);
+      if (!is_blamed || is_bad(v->status())) v->set_status(verdict);
   for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
     for (HXL3_basic_g_node& node : *list)
-      if (is_bad(node.solve_state) &&
+      if ((!is_blamed || is_bad(node.solve_state)) &&
           std::ranges::find(involved.nodes, HXL3_free_body_of(node)) != involved.nodes.end())
         node.solve_state = verdict;
 }
@@ -182,7 +189,10 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
       blame(linked, *contradicting);
       if (!is_trial) name_contradiction(linked, *contradicting, lists);
     } else {
-      for (const auto& [part, in_part] : contradicted) blame(*part, in_part);
+      for (const auto& [part, in_part] : contradicted) {
+        blame(*part, in_part);
+        if (!is_trial && !is_anyone_blamed(*part)) name_contradiction(*part, in_part, lists);
+      }
     }
   }
   if (!placed.empty()) mark_placed(lists, placed, incomparable, does_all_hold);

@@ -129,10 +129,15 @@ class joint_search {
       read_sides();
       if (descend(true)) return;
     }
-    double greatest = 0.0;
-    for (const auto& [d, error] : errors_) greatest = std::max(greatest, error);
+    double greatest = 0.0, second = 0.0;
+    for (const auto& [d, error] : errors_) {
+      second = std::max(second, std::min(error, greatest));
+      greatest = std::max(greatest, error);
+    }
+    // None contradicts itself.
+    const double least = std::min(least_pull * greatest, second);
     for (const auto& [d, error] : errors_)
-      if (error > least_pull * greatest) contradicting_.insert(d);
+      if (error > 0.0 && error >= least) contradicting_.insert(d);
   }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
   // read off anew. When that leads to where it was stuck before, it would do so again.
