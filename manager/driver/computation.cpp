@@ -34,6 +34,10 @@ void keep_definitions(const HXL3_node_lists& lists) {
 void HXL3_idimension_system::compute(bool full) {
   const HXL3_timer timer("HXL3_idimension_system::compute");
   place_geometries(full);
+  hand_out();
+}
+
+void HXL3_idimension_system::hand_out() {
   finish_outward();
   output_results();
   state = HXL3_driver_state::computed;

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "drag/drag_data.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
@@ -27,7 +29,20 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
   compute(true);  // also without anything to solve: the application gets its statuses
 }
 
-// Without a list, the references of the last evaluation stay.
+namespace {
+
+bool do_all_hold(const HXL3_node_lists& lists) {
+  for (const HXL3_r_node& r : lists.r_nodes)
+    if (!r.between_known && !r.is_met()) return false;
+  for (const HXL3_e_node& e : lists.e_nodes)
+    if (!e.is_satisfied()) return false;
+  return std::ranges::all_of(HXL3_find_failed_bodies(lists), &HXL3_linked_bodies::hold);
+}
+
+}  // namespace
+
+// Without a list, the references of the last evaluation stay. What has no place any more is looked at afresh:
+// the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
   const bool is_placed_outward = outward_order_->is_known();
@@ -41,7 +56,9 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mod
     outward_order_->take_out();
   }
   if (!resolve_again(asked)) return finish_outward(), HXL3_FULL;
-  compute(full);
+  place_geometries(full);
+  if (prepare_kind != HXL3_prepare_kind::full && !do_all_hold(node_lists)) return evaluate(asked), HXL3_FULL;
+  hand_out();
   return prepare_kind == HXL3_prepare_kind::full ? HXL3_FULL : HXL3_INCREMENTAL;
 }
 
@@ -242,8 +259,10 @@ bool HXL3_idimension_system::prepare_increment() {
   const bool may_merge_more = is_merged_body_contradicted(node_lists);
   save_as_previous();
   if (start_pass(pass::real) && !may_merge_more) return true;
-  prepare_kind = HXL3_prepare_kind::full;  // with these values, bodies don't hold each other as they did
-  return prepare_graph();
+  // With these values, bodies don't hold each other as they did.
+  prepare_kind = HXL3_prepare_kind::full;
+  reset();
+  return !place_outward() && prepare_graph();
 }
 
 bool HXL3_idimension_system::resolve() {

@@ -226,6 +226,7 @@ class HXL3_idimension_system {
   void swap_statuses(HXL3_undo_mode which);
   void save_as_previous();
   void place_geometries(bool full);
+  void hand_out();
   void hold_determined_sets();
   bool start_pass(pass which);
   void follow_originals();

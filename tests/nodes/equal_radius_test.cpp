@@ -119,7 +119,7 @@ TEST(ball, has_a_radius_that_is_said_twice) {
   EXPECT_TRUE(app.satisfied());
   again->value = 3;
   app.re_evaluate();
-  EXPECT_NE(app.status(again), app.status(radius)) << "or both are wrong";
+  for (auto* each : {radius, again}) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
 }
 
 TEST(ball, keeps_its_radius_on_a_ring) {
