@@ -96,6 +96,22 @@ bool has_other_place(HXL3_g_node& g, const HXL3_node_lists& lists) {
   return is_held;
 }
 
+// Of a geometry that these constraints hold to its neighbours, which are well defined. There is only one
+// where they say more than it takes.
+HXL3_freedom_status choices_of(HXL3_g_node& g, std::span<HXL3_d_node* const> holding) {
+  const HXL3_phase_scope with_changes(1);
+  HXL3_fixed_constraint_list constraints(*g.geometry, g.radius_entries.is_empty());
+  int taken = 0;
+  for (const HXL3_h_node& half : g.h_nodes) {
+    const HXL3_d_node& d = half.d_node();
+    if (std::ranges::find(holding, &d) == holding.end()) continue;
+    if (!constraints.collect(g, half)) return {};
+    taken += d.dof();
+  }
+  const HXL3_freedom_status found = constraints.freedom_status();
+  return taken == g.geometry->n_dof() && found.code >= 0 ? found : HXL3_freedom_status();
+}
+
 }  // namespace
 
 void HXL3_note_mirror_solutions(const HXL3_node_lists& lists) {
@@ -115,8 +131,13 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
   if (!node || !n_placements || !placement) return HXL3_NOT_EVALUATED;
   *n_placements = *placement = 0;
   if (!is_computed()) return HXL3_NOT_EVALUATED;
-  if (outward_order_->is_known()) {  // only the graph tells of other places
-    update_cache();
+  if (const auto holding = outward_order_->held_by(*node); !holding.empty()) {
+    const HXL3_freedom_status present = choices_of(*node, holding);
+    *n_placements = 1 << present.n_free_bits();
+    *placement = present.choice_index() + 1;
+    if (*n_placements == 1) return HXL3_CHIRALITY_NOT_CHANGEABLE;
+    if (!change) return HXL3_CHIRALITY_CHANGEABLE;
+    update_cache();  // only the graph leads to other places
     reset();
     resolve();
     compute(true);

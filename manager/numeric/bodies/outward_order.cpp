@@ -283,6 +283,11 @@ int HXL3_outward_order::step_of(const HXL3_g_node& body) const {
   return is_placed ? found : none;
 }
 
+std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& body) const {
+  const int found = step_of(body);
+  return found == none ? std::span<HXL3_d_node* const>() : held_by(steps_[found]);
+}
+
 bool HXL3_outward_order::covers(const HXL3_changes& changes) {
   if (is_complete_) return true;
   const auto is_placed = [this](const HXL3_g_node* body) { return body && step_of(*body) != none; };

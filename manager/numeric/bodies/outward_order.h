@@ -26,8 +26,9 @@ class HXL3_outward_order {
   void forget();
 
   bool is_known() const { return !steps_.empty(); }
-  bool is_complete() const { return is_complete_; }  // nothing free was left out
-  void settle(HXL3_solve_state of_geometry);         // its constraints are solved
+  bool is_complete() const { return is_complete_; }                      // nothing free was left out
+  void settle(HXL3_solve_state of_geometry);                             // its constraints are solved
+  std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
   // While others are resolved in the graph, what has been placed stays out of it.
   void take_out();
