@@ -24,8 +24,9 @@ namespace {
 
 constexpr HXL3_dir_3d world_axes[] = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()};
 
+// Its rigid set, or the one that this was merged into, or itself.
 HXL3_g_node& body_of(HXL3_g_node& node) {
-  HXL3_set_g_node* set = node.rigid_set();
+  HXL3_set_g_node* set = node.as_set_g_node() ? node.as_set_g_node()->outer_set : node.rigid_set();
   return set ? *set : node;
 }
 
@@ -87,16 +88,15 @@ class let_go {
 // --- What may move ---
 
 HXL3_drag_data::HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_manner asked)
-    : manner(asked), dragged_(dragged.begin(), dragged.end()) {
-  for (HXL3_g_node* node : dragged)
-    if (!is_dragged(body_of(*node))) dragged_bodies_.push_back(&body_of(*node));
-}
+    : manner(asked), dragged_(dragged.begin(), dragged.end()) {}
 
 bool HXL3_drag_data::is_dragged(const HXL3_g_node& body) const { return contains(dragged_bodies_, &body); }
 
 // All that hangs together with the dragged geometry, up to what can't move. What doesn't hold now is left
 // out, or nothing would move.
 void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
+  for (HXL3_g_node* node : dragged_)
+    if (!is_dragged(body_of(*node))) dragged_bodies_.push_back(&body_of(*node));
   const bool drags_fixed =
       std::ranges::any_of(dragged_bodies_, [](const HXL3_g_node* body) { return body->level_not_0(); });
   const let_go free_to_move(dragged_);
@@ -352,7 +352,7 @@ void HXL3_drag_ray_data::take_hold(const HXL3_node_lists& lists) {
   HXL3_drag_data::take_hold(lists);
   first_ray_ = ray;
   for (HXL3_g_node* node : dragged_) {
-    const HXL3_transform_3d to_start = node->geometry->motion_since_start().inverse();
+    const HXL3_transform_3d to_start = body_of(*node).geometry->motion_since_start().inverse();
     const bool is_set = node->as_set_g_node() != nullptr;
     places_.push_back(is_set ? ray.point : to_start.apply_to_point(node->geometry->position()));
   }
@@ -366,7 +366,7 @@ HXL3_ray_3d HXL3_drag_ray_data::ray_of(std::size_t i) const {
 }
 
 HXL3_vec_3d HXL3_drag_ray_data::place_now(std::size_t i) const {
-  return dragged_[i]->geometry->motion_since_start().apply_to_point(places_[i]);
+  return body_of(*dragged_[i]).geometry->motion_since_start().apply_to_point(places_[i]);
 }
 
 void HXL3_drag_ray_data::go_to_hand() {
@@ -376,7 +376,7 @@ void HXL3_drag_ray_data::go_to_hand() {
       if (node.type == HXL3_g_node_type::line || node.type == HXL3_g_node_type::circle)
         system.add_row<HXL3_curve_to_ray_row>(node, ray_of(i));
       else
-        system.add_row<HXL3_point_to_ray_row>(node, place_now(i), ray_of(i));
+        system.add_row<HXL3_point_to_ray_row>(body_of(node), place_now(i), ray_of(i));
     }
   };
   pull(draw, HXL3_transform_3d::translation_between(places_.front(), ray.project(places_.front())));
