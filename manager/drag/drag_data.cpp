@@ -70,6 +70,7 @@ class let_go {
   ~let_go() {
     for (HXL3_g_node* node : released_) node->raw_level = HXL3_level::fixed;
   }
+  bool has_any() const { return !released_.empty(); }
   let_go(const let_go&) = delete;
   let_go& operator=(const let_go&) = delete;
 
@@ -97,9 +98,8 @@ bool HXL3_drag_data::is_dragged(const HXL3_g_node& body) const { return contains
 void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   for (HXL3_g_node* node : dragged_)
     if (!is_dragged(body_of(*node))) dragged_bodies_.push_back(&body_of(*node));
-  const bool drags_fixed =
-      std::ranges::any_of(dragged_bodies_, [](const HXL3_g_node* body) { return body->level_not_0(); });
   const let_go free_to_move(dragged_);
+  const bool drags_fixed = free_to_move.has_any();
   const auto can_move = [this, drags_fixed](HXL3_g_node* body) {
     if (stays(*body)) return false;
     return drags_fixed || body->solve_state != HXL3_solve_state::well_defined ||
@@ -107,7 +107,8 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   };
   std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> constraints_on;
   for (HXL3_d_node& d : lists.d_nodes)
-    if (!d.between_known && (!d.is_internal() || HXL3_holds_member(d)) && d.is_met_as_given())
+    if ((drags_fixed || !d.between_known) && (!d.is_internal() || HXL3_holds_member(d)) &&
+        d.is_met_as_given())
       for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) constraints_on[body].push_back(&d);
 
   std::unordered_set<const HXL3_g_node*> reached;

@@ -50,7 +50,7 @@ HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, co
   if (!result) return HXL3_FULL;
   *result = HXL3_DRAG_FAILED;
   const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrix);
-  if (!motion || !can_be_dragged(dragged)) return HXL3_FULL;
+  if (!motion || !can_be_dragged(dragged)) return refuse_drag();
 
   // The axis of a rotation is only listed with what turns about it.
   const bool has_axis = transformation == HXL3_DT_AXIAL_ROTATION && dragged.size() == 2 &&
@@ -75,7 +75,7 @@ HXL3_solve_type HXL3_idimension_system::dynamic_evaluate(g_node_span dragged, co
   if (!result) return HXL3_FULL;
   *result = HXL3_DRAG_FAILED;
   const std::optional<HXL3_ray_3d> ray = read_ray(point, direction);
-  if (!ray || !can_be_dragged(dragged) || !follows_ray(dragged.front())) return HXL3_FULL;
+  if (!ray || !can_be_dragged(dragged) || !follows_ray(dragged.front())) return refuse_drag();
 
   std::vector<HXL3_g_node*> following;
   std::ranges::copy_if(dragged, std::back_inserter(following), follows_ray);
@@ -129,6 +129,15 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
   return is_increment ? HXL3_INCREMENTAL : HXL3_FULL;
 }
 
+// Nothing moves. But it is a step, too: who undoes what has failed takes back nothing else.
+HXL3_solve_type HXL3_idimension_system::refuse_drag() {
+  const bool is_undone = state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
+  HXL3_set_phase(1);
+  if (!is_undone) HXL3_open_steps(node_lists);
+  HXL3_set_phase(0);
+  return HXL3_FULL;
+}
+
 // The evaluation and the first step are undone as one.
 void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   update_cache();
@@ -149,8 +158,7 @@ void HXL3_idimension_system::continue_drag() {
   was_undone = state == HXL3_driver_state::drag_undone;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   if (was_undone || !drag_data->others_rest) {
-    HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
-    HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
+    HXL3_open_steps(node_lists);
     drag_data->others_rest = true;
   } else {
     HXL3_open_steps(moving);

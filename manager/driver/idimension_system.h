@@ -243,6 +243,7 @@ class HXL3_idimension_system {
   HXL3_solve_type drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result);
   void begin_drag(std::unique_ptr<HXL3_drag_data> asked);
   void continue_drag();
+  HXL3_solve_type refuse_drag();
   void output_drag();
 
   // --- The short road (outward_evaluation.cpp) ---

@@ -22,9 +22,7 @@ void HXL3_idimension_system::close_last_step() {
   if (moved_last_) {
     HXL3_open_steps(*moved_last_);
   } else {
-    HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
-    HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
-    for (HXL3_d_node& d : node_lists.minimum_d_nodes) HXL3_open_step(d);
+    HXL3_open_steps(node_lists);
   }
   moved_last_.emplace();
   HXL3_set_phase(0);

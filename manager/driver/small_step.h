@@ -1,6 +1,7 @@
 #pragma once
 
 #include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/v_node.h"
 #include "numeric/bodies/linked_bodies.h"
@@ -35,4 +36,10 @@ void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
 inline void HXL3_open_steps(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [](HXL3_g_node& node) { HXL3_open_step(node); });
   for (HXL3_d_node* d : moving.constraints) HXL3_open_step(*d);
+}
+
+inline void HXL3_open_steps(HXL3_node_lists& lists) {
+  HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
+  HXL3_for_each_v_node(lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
+  for (HXL3_d_node& d : lists.minimum_d_nodes) HXL3_open_step(d);
 }

@@ -202,7 +202,7 @@ void HXL3_set_g_node::reset() {
       motions.reduce(*entry.member.geometry);
     if (is_active(entry.member, is_free)) active.push_back(&entry);
   }
-  if (motions.kind() == HXL3_locus_kind::set) HXL3_current_graph().determined_sets.append(this);
+  if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.append(this);
 
   // The live entries stand first, in the order that they had.
   for (HXL3_si_node* entry : entries) entry->retire();

@@ -10,6 +10,16 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
+namespace {
+
+// Then the circle's axis runs through the centre.
+bool is_section_of_sphere(const HXL3_d_node& d) {
+  const auto is_sphere = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::sphere; };
+  return d.is_circle_on_plane_or_sphere() && (is_sphere(d.g_node_1()) || is_sphere(d.g_node_2()));
+}
+
+}  // namespace
+
 HXL3_stated_constraints::~HXL3_stated_constraints() {
   for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it stays with the original
   lists_.unknown_g_nodes.destroy_nodes();                           // the stars, with their arms
@@ -22,6 +32,8 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
   auto* copy = new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
   enter(*copy, d);
+  if (is_section_of_sphere(d))
+    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
   state_directions(d, sense);
 }
 
