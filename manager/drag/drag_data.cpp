@@ -238,8 +238,10 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
   {
     const driven_statements driven(stated);
     HXL3_equation_system system(2.0 * std::numbers::pi * arm_);
-    for (HXL3_g_node* body : moving_.bodies)
-      system.add_mover(*body, is_dragged(*body) ? HXL3_g_node_type::set : body->type);
+    for (HXL3_g_node* body : moving_.bodies) {
+      const bool turns_with_hand = is_dragged(*body) && body->geometry->n_rotation_dof() > 0;
+      system.add_mover(*body, turns_with_hand ? HXL3_g_node_type::set : body->type);
+    }
     for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
     HXL3_add_rows(system, stated.nodes());
     HXL3_add_rows(system, equations_);

@@ -59,13 +59,12 @@ class held_descent {
   // In a few great steps. False when they lead nowhere.
   bool run_guided() {
     constexpr int max_steps = 20;
-    const double rough = 1e-6 * system_.size();
     if (!system_.evaluate()) return false;
     stay_here();
     const double at_start = radius_ = distance_;
     for (int i = 0; i < max_steps && distance_ > tiny_; ++i) {
       const double expected = propose_guided(), way = length(step_);
-      if (way < rough) return radius_ > rough;
+      if (way < rough_ || expected < 100.0 * lost_in_rounding()) return radius_ > rough_;
       try_step(expected, way);
     }
     return distance_ < at_start;
@@ -92,6 +91,8 @@ class held_descent {
     return std::sqrt(sum);
   }
 
+  double lost_in_rounding() const { return 1e-16 * distance_ * distance_; }
+
   // False when nothing is left to gain.
   bool advance() {
     double expected = propose(pull_);
@@ -99,7 +100,7 @@ class held_descent {
     const double way = length(step_);
     if (way < tiny_) return false;
     try_step(expected, way);
-    return true;
+    return way > rough_ || expected > lost_in_rounding();
   }
 
   void try_step(double expected, double way) {
@@ -300,6 +301,7 @@ class held_descent {
   HXL3_equation_system& system_;
   HXL3_normal_equations normal_;
   const double tiny_ = 1e-2 * HXL3_linear_resolution();
+  const double rough_ = 1e-6 * system_.size();
 
   HXL3_group_places here_;  // where the equations hold, and the distances are shorter than before
   double distance_ = 0.0;

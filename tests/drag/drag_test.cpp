@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -125,6 +127,167 @@ TEST(drag, slides_a_body_whose_only_side_is_in_its_place) {
   app.coincident(bottom, app.fixed(app.plane({0, 0, 0}, up)));
   EXPECT_TRUE(app.drag({box}, motion::translation({1, 2, 0})));
   expect_near(bottom->at, {1, 2, 0});
+}
+
+// --- Mechanisms that are taken round and back, seen from above ---
+
+// A quadratic curve: the parabola y = x² / 4.
+vec nearest_on_parabola(const vec& to) {
+  double x = to.x;
+  for (int i = 0; i < 50; ++i) x -= (x - to.x + (x * x / 4 - to.y) * x / 2) / (1 + 3 * x * x / 8 - to.y / 2);
+  return {x, x * x / 4, 0};
+}
+
+geometry* bar(application& app, geometry* from, geometry* to) {
+  app.distance(from, to, length(to->at - from->at));
+  return to;
+}
+
+struct mechanism {
+  const char* name;
+  geometry* (*make)(application&);  // answers what is dragged
+  vec (*nearest)(const vec& hand);  // where it must be then
+};
+
+const mechanism mechanisms[] = {
+    {"a point on a line",
+     [](application& app) {
+       geometry* point = app.point({2, 1, 0});
+       app.coincident(point, app.fixed(app.line({0, 0, 0}, unit({2, 1, 0}))));
+       return point;
+     },
+     [](const vec& hand) {
+       return dot(hand, vec{2, 1, 0}) / 5 * vec{2, 1, 0};
+     }},
+    {"a point on a spline",
+     [](application& app) {
+       geometry* point = app.point({2, 1, 0});
+       app.coincident(point,
+                      app.fixed(app.spline({.degree = 2, .points = {{-4, 4, 0}, {0, -4, 0}, {4, 4, 0}}})));
+       return point;
+     },
+     nearest_on_parabola},
+    {"a crank that turns a rocker",
+     [](application& app) {
+       geometry *crank = app.point({2, 1, 0}), *rocker = app.point({7, 4, 0}), *floor = app.plane({}, up);
+       app.coincident(crank, app.fixed(floor));
+       app.coincident(rocker, floor);
+       bar(app, app.fixed(app.point({0, 0, 0})), crank);
+       bar(app, app.fixed(app.point({8, 0, 0})), bar(app, crank, rocker));
+       return crank;
+     },
+     [](const vec& hand) { return std::sqrt(5.0) * unit(hand); }},
+    {"a slider that turns a crank",
+     [](application& app) {
+       geometry *slider = app.point({2, 1, 0}), *crank = app.point({-2, 2, 0}), *floor = app.plane({}, up);
+       app.coincident(slider, app.fixed(app.line({0, 1, 0}, {1, 0, 0})));
+       app.coincident(crank, app.fixed(floor));
+       bar(app, app.fixed(app.point({-2, 1, 0})), bar(app, slider, crank));
+       return slider;
+     },
+     [](const vec& hand) {
+       const double rod = std::sqrt(17.0);
+       return vec{std::clamp(hand.x, rod - 3, rod - 1), 1, 0};
+     }},
+    {"a body that a hinge and a slide hold to a crank",
+     [](application& app) {
+       geometry *axle = app.line({0, 0, 0}, up), *face = app.plane({0, 0, 0}, up),
+                *pins[] = {app.line({1, 1, 0}, up), app.line({1, 1, 0}, up)},
+                *rails[] = {app.line({1, 0, 0}, {1, 0, 0}), app.line({1, 0, 0}, {1, 0, 0})},
+                *handle = app.point({2, 1, 0});
+       app.set({axle, face, pins[0], rails[0]});
+       app.set({pins[1], rails[1], handle});
+       app.coincident(axle, app.fixed(app.line({0, 0, 0}, up)));
+       app.coincident(face, app.fixed(app.plane({0, 0, 0}, up)));
+       app.coincident(pins[0], pins[1]);
+       app.coincident(rails[0], rails[1]);
+       return handle;
+     },
+     [](const vec& hand) { return std::sqrt(5.0) * unit(hand); }},
+    {"a platform on six legs",
+     [](application& app) {
+       geometry *platform = app.set({}), *handle = app.point({2, 1, 0});
+       app.move_to_set(handle, platform);
+       for (int i = 0; i < 6; ++i) {
+         const double foot = std::numbers::pi * (i / 2 * 2 + 0.3 * (i % 2)) / 3,
+                      head = foot + 0.9 - 1.2 * (i % 2);
+         geometry* joint = app.point({2 * std::cos(head), 2 * std::sin(head), 0});
+         bar(app, app.fixed(app.point({4 * std::cos(foot), 4 * std::sin(foot), -5})), joint);
+         app.move_to_set(joint, platform);
+       }
+       return handle;
+     },
+     [](const vec&) {
+       return vec{2, 1, 0};
+     }},
+};
+
+TEST(drag, takes_mechanisms_to_the_nearest_place_and_back) {
+  constexpr int steps = 40;
+  for (const mechanism& each : mechanisms)
+    for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_MAXIMUM_MOVE, HXL3_DRAG_RELAXATION}) {
+      SCOPED_TRACE(each.name);
+      application app;
+      geometry* dragged = each.make(app);
+      for (int i = 0; i <= steps; ++i) {
+        const double angle = 2 * std::numbers::pi * i / steps;
+        const vec hand = {2 - std::sin(angle), 1 + 0.5 * std::sin(2 * angle), 0};
+        ASSERT_TRUE(app.drag_to_ray(dragged, hand, up, mode));
+        ASSERT_TRUE(app.satisfied());
+        const vec seen = {dragged->at.x, dragged->at.y, 0};
+        expect_near(seen, each.nearest(hand), 1e-4);
+      }
+    }
+}
+
+TEST(drag, takes_several_along_parallel_rays) {
+  application app;
+  geometry *first = app.point({0, 0, 0}), *second = app.point({3, 0, 1}), *hung = app.point({3, 2, 1});
+  app.distance(second, hung, 2);
+  HXL3_g_node* const nodes[] = {app.node(first), app.node(second)};
+  for (int i = 0; i <= 10; ++i) {
+    const double at[] = {0, 0.2 * i, 7}, along[] = {0, 0, 1};
+    HXL3_drag_result result;
+    HXL3_dynamic_evaluate_ray2(app.system(), 2, nodes, at, along, &result, HXL3_DRAG_MINIMUM_MOVE,
+                               HXL3_DRAG_SPECIFIC);
+    EXPECT_EQ(result, HXL3_DRAG_SUCCEEDED);
+    expect_near(first->at, {0, 0.2 * i, 0});
+    expect_near(second->at, {3, 0.2 * i, 1});
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
+TEST(drag, turns_a_body_about_an_axis_that_stays) {
+  application app;
+  geometry *axis = app.line({1, 0, 0}, up), *arm = app.line({3, 0, 0}, {1, 0, 0});
+  app.distance(axis, arm, 0);
+  HXL3_g_node* const nodes[] = {app.node(arm), app.node(axis)};
+  for (int i = 1; i <= 10; ++i) {
+    const motion by = motion::rotation({1, 0, 0}, up, 0.1 * i);
+    double matrix[4][4] = {};
+    matrix[3][3] = 1;
+    for (int k = 0; k < 3; ++k) {
+      const vec& row = by.rows[k];
+      const double shift[] = {by.shift.x, by.shift.y, by.shift.z};
+      std::ranges::copy(std::array{row.x, row.y, row.z, shift[k]}, matrix[k]);
+    }
+    HXL3_drag_result result;
+    HXL3_dynamic_evaluate(app.system(), 2, nodes, matrix, &result, HXL3_DT_AXIAL_ROTATION,
+                          HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_SPECIFIC);
+    EXPECT_EQ(result, HXL3_DRAG_SUCCEEDED);
+    expect_near(arm->along, {std::cos(0.1 * i), std::sin(0.1 * i), 0});
+    expect_near(axis->at, {1, 0, 0});
+  }
+}
+
+TEST(drag, can_undo_a_call_that_failed_and_nothing_else) {
+  application app;
+  geometry *side = app.plane({0, 0, 1}, up), *floor = app.fixed(app.plane({0, 0, 0}, up));
+  app.coincident(side, floor);
+  app.evaluate();
+  EXPECT_FALSE(app.drag_to_ray(side, {0, 0, 0}, up));  // surfaces don't follow a ray
+  app.undo(HXL3_UNDO_TO_PREVIOUS);
+  expect_near(side->at, {0, 0, 0});
 }
 
 TEST(drag, stretches_an_arm_that_is_too_short) {
