@@ -292,6 +292,20 @@ TEST(geometry, is_as_well_defined_when_a_constraint_is_said_twice) {
     }
 }
 
+// The axis turns about the centre of the ball, and the drum with it.
+TEST(geometry, that_holds_each_other_can_still_move_together) {
+  for (const int times : {1, 2}) {
+    application app;
+    auto *drum = app.cylinder({0, 1, 0.01}, unit({0.01, 1, 0}), 2), *axis = app.line({0.02, 0, 0}, {0, 1, 0});
+    app.distance(axis, app.fixed(app.sphere({}, 1)), 0);
+    app.distance(drum, axis, 0);
+    for (int i = 0; i < times; ++i) app.parallel(axis, drum);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    for (auto* free : {drum, axis}) EXPECT_EQ(app.status(free), HXL3_G_UNDER_DEFINED) << times;
+  }
+}
+
 TEST(geometry, is_told_the_same_when_it_is_evaluated_again) {
   application app;
   auto *rail = app.line({-1.6, 0.8, 4.3}, {0.2, 0.5, 0.9}), *ball = app.sphere({0.9, 0.2, 1.7}, 1);

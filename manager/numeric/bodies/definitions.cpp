@@ -1,6 +1,8 @@
 #include "numeric/bodies/definitions.h"
 
 #include <algorithm>
+#include <numeric>
+#include <set>
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
@@ -29,20 +31,17 @@ class doubtful_bodies {
     for (const HXL3_g_node_list* list : lists.g_node_lists())
       for (HXL3_basic_g_node& node : *list) add(node);
     for (HXL3_d_node& d : lists.d_nodes)
-      if (!d.between_known && HXL3_is_asked(d) && !d.variable_link) add(d, d.dof(), HXL3_free_bodies_at(d));
+      if (!d.between_known && HXL3_is_asked(d) && !d.variable_link) add(d, HXL3_free_bodies_at(d));
     for (HXL3_r_node& r : lists.r_nodes)
       if (!r.between_known && !r.is_internal() && !r.variable_link)
-        if (HXL3_g_node* body = HXL3_free_body_of(r.given_g_node())) add(r, 1, {body});
+        if (HXL3_g_node* body = HXL3_free_body_of(r.given_g_node())) add(r, {body});
   }
   ~doubtful_bodies() {
     for (const body& each : bodies_) each.node->tag = -1;
   }
 
   void settle() {
-    for (const body& each : bodies_)
-      if (each.is_well_defined() && each.freedoms_left > 0 && !each.ties.empty() &&
-          !each.node->as_set_g_node())
-        release(each);
+    release_unheld();
     take_out_free();
     std::vector<HXL3_tie> left;
     for (const tie& each : ties_)
@@ -64,12 +63,13 @@ class doubtful_bodies {
     node.tag = static_cast<int>(bodies_.size());
     bodies_.push_back({&node, HXL3_dof_counter::freedoms_of(node)});
   }
-  void add(HXL3_v_node& v, int dof, const std::vector<HXL3_g_node*>& joined) {
-    tie added{&v, dof, {}};
+  void add(HXL3_v_node& v, const std::vector<HXL3_g_node*>& joined) {
+    const HXL3_d_node* d = v.as_d_node();
+    tie added{&v, !d ? 1 : is_repeated(*d, joined) ? 0 : d->dof(), {}};
     for (const HXL3_g_node* end : joined) {
       if (end->tag < 0) continue;
       body& on = bodies_[end->tag];
-      on.freedoms_left -= dof;
+      on.freedoms_left -= added.dof;
       on.ties.push_back(static_cast<int>(ties_.size()));
       if (!on.is_well_defined()) added.ends.push_back(end->tag);
     }
@@ -81,12 +81,61 @@ class doubtful_bodies {
     return nodes;
   }
 
-  // It may only have come to the same place by chance.
-  void release(const body& held) const {
-    HXL3_linked_nodes alone{{held.node}, {}};
-    for (const int i : held.ties) alone.constraints.push_back(ties_[i].constraint);
-    if (!HXL3_mobility(alone).movable_nodes().empty())
-      held.node->solve_state = HXL3_solve_state::under_defined;
+  // It says nothing new, and holds nothing.
+  bool is_repeated(const HXL3_d_node& d, const std::vector<HXL3_g_node*>& joined) const {
+    if (!d.implied_by.empty()) return true;
+    const std::vector<int>* fewest = nullptr;
+    for (const HXL3_g_node* end : joined)
+      if (end->tag >= 0 && (!fewest || bodies_[end->tag].ties.size() < fewest->size()))
+        fewest = &bodies_[end->tag].ties;
+    return fewest && std::ranges::any_of(*fewest, [&](int i) {
+             const HXL3_d_node* other = ties_[i].constraint->as_d_node();
+             return other && HXL3_say_the_same(d, *other);
+           });
+  }
+
+  // Well defined is what comes to the same place twice. That may be by chance, or since what it hangs on has
+  // not moved either.
+  void release_unheld() {
+    std::vector<int> waiting(bodies_.size());
+    std::iota(waiting.begin(), waiting.end(), 0);
+    while (!waiting.empty()) {
+      std::set<int> neighbours;  // of what was released
+      for (const int i : waiting) {
+        if (!bodies_[i].is_well_defined() || bodies_[i].node->as_set_g_node() || is_held(i)) continue;
+        bodies_[i].node->solve_state = HXL3_solve_state::under_defined;
+        for (const int t : bodies_[i].ties) {
+          ties_[t].ends.push_back(i);
+          HXL3_d_node* d = ties_[t].constraint->as_d_node();
+          if (!d) continue;
+          for (const HXL3_g_node* end : HXL3_free_bodies_at(*d))
+            if (end->tag >= 0) neighbours.insert(end->tag);
+        }
+      }
+      waiting.assign(neighbours.begin(), neighbours.end());
+    }
+  }
+  bool is_held(int i) const {
+    int freedoms_left = bodies_[i].freedoms_left;
+    for (const int t : bodies_[i].ties)
+      if (!ties_[t].ends.empty()) freedoms_left += ties_[t].dof;
+    if (freedoms_left <= 0 || bodies_[i].ties.empty()) return true;
+    // What can move some way may still hold it in others.
+    constexpr std::size_t most = 30;
+    std::vector<int> around{i};
+    HXL3_linked_nodes linked;
+    for (std::size_t next = 0; next < around.size(); ++next) {
+      if (around.size() > most) return true;  // as it seemed
+      linked.nodes.push_back(bodies_[around[next]].node);
+      for (const int t : bodies_[around[next]].ties) {
+        if (std::ranges::find(linked.constraints, ties_[t].constraint) != linked.constraints.end()) continue;
+        linked.constraints.push_back(ties_[t].constraint);
+        for (const int end : ties_[t].ends)
+          if (std::ranges::find(around, end) == around.end()) around.push_back(end);
+      }
+    }
+    const std::vector<HXL3_basic_g_node*> movable = HXL3_mobility(linked).movable_nodes();
+    return std::ranges::find(movable, bodies_[i].node) == movable.end();
   }
 
   // What has fewer constraints than freedoms follows the others wherever they go: so it can move, and holds

@@ -47,15 +47,6 @@ void mark_placed(const HXL3_node_lists& lists, const body_set& placed, const bod
     if (!r.between_known && placed.contains(&r.given_g_node())) r.set_status(HXL3_solve_state::solved);
 }
 
-bool say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
-  const auto ends = [](const HXL3_d_node& d) {
-    return std::minmax({d.given_g_node_1(), d.given_g_node_2()});
-  };
-  double value_a = 0.0, value_b = 0.0;
-  return a.dimension_type() == b.dimension_type() && ends(a) == ends(b) &&
-         a.stated_value(value_a) == b.stated_value(value_b) && value_a == value_b;
-}
-
 bool is_bad(HXL3_solve_state state) {
   return state < HXL3_solve_state::between_fixed || (state >= HXL3_solve_state::inconsistent_unknown &&
                                                      state <= HXL3_solve_state::inconsistent_dimensions);
@@ -76,7 +67,7 @@ void name_contradiction(const HXL3_linked_bodies& linked, const HXL3_constraint_
   int asked = 0;
   const auto is_said_already = [&involved](HXL3_d_node* d) {
     return std::ranges::any_of(involved.constraints,
-                               [d](HXL3_v_node* v) { return say_the_same(*d, *v->as_d_node()); });
+                               [d](HXL3_v_node* v) { return HXL3_say_the_same(*d, *v->as_d_node()); });
   };
   for (HXL3_d_node* d : linked.constraints) {
     if (!contradicting.contains(d) || d->is_set_aside()) continue;  // that has its verdict

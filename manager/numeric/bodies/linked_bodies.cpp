@@ -46,6 +46,15 @@ bool HXL3_holds_member(HXL3_d_node& d) {
   return held.level() == HXL3_level::fixed && copy.split_parent() == &held && copy.rigid_set();
 }
 
+bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
+  const auto ends = [](const HXL3_d_node& d) {
+    return std::minmax({d.given_g_node_1(), d.given_g_node_2()});
+  };
+  double value_a = 0.0, value_b = 0.0;
+  return a.dimension_type() == b.dimension_type() && ends(a) == ends(b) &&
+         a.stated_value(value_a) == b.stated_value(value_b) && value_a == value_b;
+}
+
 void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
   bodies.insert(bodies.end(), more.bodies.begin(), more.bodies.end());
   constraints.insert(constraints.end(), more.constraints.begin(), more.constraints.end());

@@ -22,6 +22,9 @@ bool HXL3_holds_member(HXL3_d_node& d);
 // By the application, or by the manager for it: what holds a fixed member, and a spline to its points.
 bool HXL3_is_asked(HXL3_d_node& d);
 
+// Of the same geometry, with one value.
+bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b);
+
 // Nothing asks for one.
 bool HXL3_may_have_any_radius(HXL3_g_node& body);
 
