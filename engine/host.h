@@ -38,8 +38,9 @@
 // column. Lengths are the host's, angles are radians. A function that asks for yes or no answers 1 or 0.
 //
 // One thread at a time may be in the engine. The host's functions are called on that thread, and may not
-// change the package that is being solved. What they throw passes through solve() to the host, and the
-// package is left as it was, except for what has moved.
+// change the package that is being solved, nor solve it or what is below it: that throws a ZYRInputError.
+// What they throw passes through solve() to the host, and the package is left as it was, except for what has
+// moved.
 
 #include "platform/api.h"
 #include "platform/errors.h"

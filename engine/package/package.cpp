@@ -172,6 +172,7 @@ void eng_s::addcst(eng_c* constraint, int mode) {
 // In a sequential package a constraint is active only in its step.
 void eng_s::activecst(eng_c* constraint, int mode, int step) {
   if (constraint == nullptr || constraint->inpaq() != this || as_package->kind != M3D) return;
+  if (mode == 1 && as_package->is_at_work) throw ZYRInputError();
   const bool is_full = is_sequential() == 0 || step != 0;
   if (!as_package->solver) {
     if (mode != 1) return;

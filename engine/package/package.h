@@ -14,6 +14,7 @@ struct eng_s::package_data {
   std::vector<eng_n*> owned;  // elements that have it as their owner, listed or not
 
   std::unique_ptr<package_solver> solver;  // from the first constraint on
+  bool is_at_work = false;                 // the solver, which may have called the host
   int version = -1;                        // see set_version
   bool is_up_to_date = true;
   int n_steps = 0;  // of a sequential package

@@ -239,6 +239,9 @@ void eng_s::solvecourant(int& stop) {
 }
 
 bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {
+  // From a function of the host. What moves here would change the package that is being solved.
+  for (eng_s* each = package; each != nullptr; each = each->as_element->owner)
+    if (each->as_package->is_at_work) throw ZYRInputError();
   const converted_constraints conversions(package);
   if (solve_packages_below(package, leaves)) {
     leaves.clear();

@@ -7,6 +7,7 @@
 
 #include "engine/host.h"
 #include "engine/host/engine_values.h"
+#include "engine/package/package.h"
 
 // A value that holds as long as this object lives, also when an error ends it.
 template <class Value>
@@ -17,20 +18,26 @@ class scoped_value {
   scoped_value(const scoped_value&) = delete;
   scoped_value& operator=(const scoped_value&) = delete;
 
+  const Value& before() const { return before_; }
+
  private:
   Value& place_;
   Value before_;
 };
 
-// The solver of the package is at work: its questions and results are about this package.
+// The solver of the package is at work: its questions and results are about this package. Meanwhile the host
+// may ask about the package, but not have it solved again.
 class current_evaluation {
  public:
-  explicit current_evaluation(eng_s* package) : package_(PAQUET_EVALUE, package) {
+  explicit current_evaluation(eng_s* package)
+      : package_(PAQUET_EVALUE, package), is_at_work_(package->as_package->is_at_work, true) {
+    if (is_at_work_.before()) throw ZYRInputError();
     INDICATEUR_MOUVEMENT = NOTHING_TOLD;
   }
 
  private:
   scoped_value<eng_s*> package_;
+  scoped_value<bool> is_at_work_;
 };
 
 // Solves the packages below and then this one. Answers whether the packages above are to stop, and adds all

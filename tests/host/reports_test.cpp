@@ -77,4 +77,20 @@ TEST(errors_of_the_host, leave_no_constraint_behind) {
   }
 }
 
+TEST(errors_of_the_host, are_to_solve_again_what_is_being_solved) {
+  host cad;
+  object *const floor = cad.point(cad.body(), {}), *const lamp = cad.point(cad.body(), {3, 0, 1});
+  cad.fix(floor->owner);
+  cad.distance(floor, lamp, 5);
+  int n_moves = 0;
+  cad.when_moved = [&](object*) {
+    int stop;
+    for (const object* each : {cad.assembly(), lamp->owner})
+      EXPECT_THROW(each->package()->solve(stop), ZYRInputError);
+    ++n_moves;
+  };
+  EXPECT_TRUE(cad.solve());
+  EXPECT_EQ(n_moves, 1);
+}
+
 }  // namespace
