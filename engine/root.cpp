@@ -148,7 +148,7 @@ void eng_a::trace_matrice(int n, double* matrix, const char* title, eng_n* eleme
   if (element != nullptr) trace_file(title, itoc(element->getMAXn()));
   std::ofstream out = open_trace();
   for (int row = 0; row < n / 4; ++row) {
-    out << std::string(static_cast<std::size_t>(as_root->indentation / 2), ' ');
+    out << std::string(static_cast<std::size_t>(2 * as_root->indentation), ' ');
     for (int column = 0; column < 4; ++column) out << matrix[4 * row + column] << "   ";
     out << '\n';
   }

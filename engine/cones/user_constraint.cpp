@@ -5,6 +5,7 @@
 
 #include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
 #include "engine/host/host_functions.h"
 
 namespace {
@@ -110,7 +111,6 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
   copy1 = copy2 = nullptr;
   if (e1 == nullptr || e2 == nullptr || pairs == nullptr || flags == nullptr) return;
   const ZYR_type_elem k1 = e1->identify(), k2 = e2->identify();
-  const auto is_round = [](ZYR_type_elem kind) { return kind == ZYR_CYLINDER || kind == ZYR_SPHERE; };
 
   // Without a composite to take apart, the pair is what it was; cylinders and spheres go by their axes and
   // centres.

@@ -17,9 +17,6 @@
 namespace {
 
 bool is_plane(const dimension_end& end) { return end.kind == ZYR_PLANE; }
-bool is_round(eng_n* element) {
-  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
-}
 bool equal(double a, double b) { return std::abs(a - b) <= tolerances().linear; }
 
 // 1 when the directions look the same way, -1 when they look opposite ways.

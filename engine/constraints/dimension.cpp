@@ -20,9 +20,6 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-bool is_round(eng_n* element) {
-  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
-}
 bool is_cone(eng_n* element) { return element->identify() == ZYR_CONE; }
 bool is_evaluated(eng_n* element) { return element->class_elem() == ZYR_EVALUATED; }
 
@@ -43,7 +40,7 @@ void find_parameters(eng_d::dimension_data& dimension) {
       const auto distance =
           host::nearest_parameters(degrees, on_first.data(), on_second.empty() ? nullptr : on_second.data(),
                                    object_of(first, i), object_of(second, j));
-      if (!distance || *distance >= nearest) continue;
+      if (!distance || !(*distance < nearest)) continue;
       nearest = *distance;
       dimension.first_parameters = on_first;
       dimension.second_parameters = on_second;

@@ -12,10 +12,6 @@
 
 namespace {
 
-bool is_round(eng_n* element) {
-  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
-}
-
 package_solver* solver_of(eng_c* constraint) {
   eng_s* const package = constraint->inpaq();
   return package == nullptr ? nullptr : package->as_package->solver.get();

@@ -16,10 +16,6 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-bool is_round(eng_n* element) {
-  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
-}
-
 HXL3_ray_3d ray_of(const dimension_end& end) { return {end.point, unit(end.direction)}; }
 
 // Cylinders are measured by their axes, spheres by their centres.
@@ -180,8 +176,7 @@ double eng_a::calcul_dim_value(ZYR_type_cst type, eng_n* e1, eng_n* e2) {
 int eng_a::characteristic_points(eng_n* e1, eng_n* e2, double* a, double* b, double* c, double* d) {
   if (e1 == nullptr || e2 == nullptr) return 0;
   const dimension_end first = simple_end(solved_as(e1)), second = simple_end(solved_as(e2));
-  for (eng_n* each : {whole(e1), whole(e2)})
-    if (!is_round(each) && each->identify() > ZYR_PLANE) return 0;
+  if (first.kind > ZYR_PLANE || second.kind > ZYR_PLANE) return 0;
 
   const auto [on_first, on_second] = closest_points(first, second);
   HXL3_vec_3d way = on_second - on_first;
@@ -203,5 +198,5 @@ int eng_a::characteristic_points(eng_n* e1, eng_n* e2, double* a, double* b, dou
   write(on_first, e1);
   const int n_of_first = n;
   write(on_second, e2);
-  return second.kind == ZYR_PLANE || (n == 3 && n_of_first == 2) ? -n : n;
+  return (second.kind == ZYR_PLANE && first.kind != ZYR_PLANE) || (n == 3 && n_of_first == 2) ? -n : n;
 }

@@ -10,9 +10,6 @@
 
 namespace {
 
-bool is_round(eng_n* element) {
-  return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
-}
 bool has_sides(eng_n* element) {
   return element != nullptr &&
          (element->identify() == ZYR_PLANE || is_round(element) || element->identify() == ZYR_CONE);

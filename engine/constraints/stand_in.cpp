@@ -2,6 +2,7 @@
 
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/group.h"
+#include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/lists.h"
@@ -45,12 +46,11 @@ eng_d* eng_d::eventually_convert_into_coincidency() {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   eng_s* const package = inpaq();
   if (first == nullptr || second == nullptr || package == nullptr || REFENGINE == nullptr) return nullptr;
-  const auto is_round = [](eng_n* element) {
-    return element->identify() == ZYR_CYLINDER || element->identify() == ZYR_SPHERE;
-  };
   const ZYR_type_cst asked = UTexceptCone();
   const bool touches = asked == ZYR_COINCIDENCE || asked == ZYR_TANGENCY;
-  if (asked != ZYR_DISTANCE && !(touches && (is_round(first) || is_round(second)))) return nullptr;
+  if (asked != ZYR_DISTANCE &&
+      !(touches && (is_round(first->user(3, this)) || is_round(second->user(3, this)))))
+    return nullptr;
 
   eng_n* const plane = first->identify() == ZYR_PLANE ? first : second;
   if (plane->identify() != ZYR_PLANE) return nullptr;

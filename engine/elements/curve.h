@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/elements/element.h"
 #include "engine/elements/samples.h"
 #include "engine/host.h"
 #include "foundation/vec_3d.h"
@@ -46,8 +47,7 @@ double parameter_in_chain(eng_n* element, int piece, double t);
 // touches there coincides with the tangent; cylinders and spheres only keep their radius.
 inline bool concerns_tangent(ZYR_type_elem other, ZYR_type_cst& type) {
   if (type != ZYR_TANGENCY) return false;
-  const bool is_round = other == ZYR_CYLINDER || other == ZYR_SPHERE;
-  if (!is_round) type = ZYR_COINCIDENCE;
+  if (!is_round(other)) type = ZYR_COINCIDENCE;
   return other != ZYR_POINT && other != ZYR_SPHERE;
 }
 

@@ -95,11 +95,11 @@ eng_n* eng_n::user(int mode, eng_d* dimension) {
   eng_s* const owner = as_element->owner;
   if (owner == nullptr || owner->is_a_eng_cd() == 0) return this;
   const ZYR_type_elem kind = owner->identify();
-  const bool is_round = kind == ZYR_CYLINDER || kind == ZYR_SPHERE;
-  const bool stands_for_it = mode == 0   ? is_round
+  const bool stands_for_it = mode == 0   ? is_round(kind)
                              : mode == 1 ? kind >= ZYR_AXIS_SYSTEM && kind <= ZYR_CONE
-                             : mode == 3 ? is_round && static_cast<eng_cd*>(owner)->is_hidden(dimension) == 0
-                                         : false;
+                             : mode == 3
+                                 ? is_round(kind) && static_cast<eng_cd*>(owner)->is_hidden(dimension) == 0
+                                 : false;
   return stands_for_it ? owner : this;
 }
 
@@ -107,7 +107,7 @@ ZYR_type_elem eng_n::type_viewforhxl() {
   eng_n* const shown = solved_as(this);
   const ZYR_type_elem kind = shown->identify();
   if (kind == ZYR_CONE || kind == ZYR_CIRCLE) return ZYR_PACKAGE;  // rigid sets
-  if (kind != ZYR_CYLINDER && kind != ZYR_SPHERE) return kind;
+  if (!is_round(kind)) return kind;
   if (USE_CYL_AND_SPH_OF_HXL != 0 && static_cast<eng_cd*>(shown)->is_hidden(nullptr) == 0) return kind;
   return kind == ZYR_CYLINDER ? ZYR_LINE : ZYR_POINT;
 }
@@ -411,16 +411,12 @@ int eng_n::delta(eng_n* other, int) {
   double a[9] = {}, b[9] = {};
   getbmat(a);
   other->getbmat(b);
-  if (kind == ZYR_POINT || kind == ZYR_SPHERE) {
-    if (distance(read_vector(a), read_vector(b)) > tolerance) return 1;
-  } else if (kind == ZYR_LINE || kind == ZYR_CYLINDER) {
-    if (distance(read_line(a), read_line(b)) > tolerance) return 1;
-    if (angle_between(read_vector(a + 3), read_vector(b + 3)) > angle) return 1;
-  } else if (kind == ZYR_PLANE) {
-    if (read_plane(a).distance_to_point(read_vector(b)) > tolerance) return 1;
-    if (angle_between(read_vector(a + 3), read_vector(b + 3)) > angle) return 1;
-  }
-  return std::abs(radius() - other->radius()) > tolerance;
+  double gap = 0;
+  if (kind == ZYR_POINT) gap = distance(read_vector(a), read_vector(b));
+  if (kind == ZYR_LINE) gap = distance(read_line(a), read_line(b));
+  if (kind == ZYR_PLANE) gap = read_plane(a).distance_to_point(read_vector(b));
+  const bool has_direction = kind == ZYR_LINE || kind == ZYR_PLANE;
+  return gap > tolerance || (has_direction && angle_between(read_vector(a + 3), read_vector(b + 3)) > angle);
 }
 
 // --- Traces ---

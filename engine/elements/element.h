@@ -33,6 +33,10 @@ struct eng_n::element_data {
 
 inline bool is_package(eng_n* element) { return element->de_type_s() != 0; }
 
+// Cylinders and spheres are joined by their axes and centres.
+inline bool is_round(ZYR_type_elem kind) { return kind == ZYR_CYLINDER || kind == ZYR_SPHERE; }
+inline bool is_round(eng_n* element) { return is_round(element->identify()); }
+
 // The element by which the solver knows a cylinder or sphere, or its axis or centre: the cylinder or sphere.
 inline eng_n* solved_as(eng_n* element) { return element->user(0, nullptr); }
 

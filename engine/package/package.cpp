@@ -11,6 +11,7 @@
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/lists.h"
+#include "engine/root.h"
 #include "engine/trace/trace.h"
 
 // --- Life ---
@@ -351,6 +352,9 @@ int eng_s::delta(eng_n* other, int flag) {
   if (other == nullptr) return 0;
   if (other->identify() != identify()) return 1;
   if (flag != 0 && other->is_specified_fixed() != is_specified_fixed()) return 1;
+  const bool is_as_large = std::abs(radius() - other->radius()) <= tolerances().linear &&
+                           std::abs(angle() - other->angle()) <= tolerances().angular();
+  if (!is_as_large) return 1;
   eng_s* const package = static_cast<eng_s*>(other);
   const auto& elements = elements_of(package);
   if (elements.size() != as_package->elements.size()) return 1;

@@ -6,6 +6,7 @@
 
 #include "engine/cones/cone.h"
 #include "engine/constraints/group.h"
+#include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/host/settings.h"
@@ -103,8 +104,7 @@ struct traced_end {
   ZYR_type_elem kind;
   char text[3];
 
-  bool is_round() const { return kind == ZYR_CYLINDER || kind == ZYR_SPHERE; }
-  bool has_sides() const { return kind == ZYR_PLANE || is_round() || kind == ZYR_CONE; }
+  bool has_sides() const { return kind == ZYR_PLANE || is_round(kind) || kind == ZYR_CONE; }
   // Cylinders and spheres lie where their axes and centres do.
   bool is_point() const { return kind == ZYR_POINT || kind == ZYR_SPHERE; }
   bool is_line() const { return kind == ZYR_LINE || kind == ZYR_CYLINDER; }
@@ -112,7 +112,7 @@ struct traced_end {
 
 void mark_measured(marker_area& area, eng_d* dimension, ZYR_type_cst type, char variant, const traced_end& a,
                    const traced_end& b) {
-  const bool is_converted = a.is_round() || b.is_round();
+  const bool is_converted = is_round(a.kind) || is_round(b.kind);
   const bool is_oriented = is_converted || a.kind == ZYR_CONE || b.kind == ZYR_CONE || type == ZYR_TANGENCY;
   if (type == ZYR_DISTANCE && (a.has_sides() || b.has_sides())) {
     const auto side = [dimension](eng_n* element) { return REFENGINE->get_space(dimension, element); };

@@ -33,6 +33,16 @@ TEST(composites, a_ring_lies_on_a_ball) {
   EXPECT_TRUE(cad.solve());
 }
 
+TEST(composites, are_the_same_where_they_are_as_large) {
+  host cad;
+  const auto differs = [](object* a, object* b) { return a->element->delta(b->element.get(), 0) != 0; };
+  const vec at{1, 2, 3}, up{0, 0, 1};
+  EXPECT_FALSE(differs(cad.cylinder(cad.body(), at, up, 1), cad.cylinder(cad.body(), at, up, 1)));
+  EXPECT_TRUE(differs(cad.cylinder(cad.body(), at, up, 1), cad.cylinder(cad.body(), at, up, 2)));
+  EXPECT_TRUE(differs(cad.cone(cad.body(), at, up, 0.3), cad.cone(cad.body(), at, up, 0.4)));
+  EXPECT_TRUE(differs(cad.sphere(cad.body(), at, 1), cad.sphere(cad.body(), {1, 2, 4}, 1)));
+}
+
 // Of a cone that opens upwards by 30 degrees, with whatever can touch it.
 TEST(cones, are_touched_as_asked) {
   const struct {
