@@ -163,12 +163,17 @@ class asked_position {
         facing_(sign_of(dimension.surface_orientation())),
         is_on_plane_side_((g1.is_plane() && side1_ != 0) || (g2.is_plane() && side2_ != 0)),
         is_to_kept_place_(keeps_side(dimension, g1) || keeps_side(dimension, g2)),
-        is_evaluated_(g1.n_parameters() > 0 || g2.n_parameters() > 0) {}
+        is_evaluated_(g1.n_parameters() > 0 || g2.n_parameters() > 0),
+        is_rim1_(g1.solving_kind() == HXL3_g_node_type::circle),
+        is_rim2_(g2.solving_kind() == HXL3_g_node_type::circle) {}
 
   // Of the positions that are possible the one nearest to the present. It turns one end or both around: an
-  // end without a boundary has no sign to turn.
+  // end without a boundary has no sign to turn. The rim of a circle may lie to any side of its centre, so it
+  // turns before the other end does.
   HXL3_position_signs choose(const HXL3_position_signs& present) const {
-    for (const auto& [turn1, turn2] : {std::pair{1, 1}, {-1, -1}, {-1, 1}, {1, -1}}) {
+    std::array<std::pair<int, int>, 4> turns{{{1, 1}, {-1, -1}, {-1, 1}, {1, -1}}};
+    if (is_rim1_ != is_rim2_) std::swap(turns[1], turns[is_rim1_ ? 2 : 3]);
+    for (const auto& [turn1, turn2] : turns) {
       HXL3_position_signs signs{turn1 * present.end1, turn2 * present.end2};
       // On a side of a plane, a centre that lies behind it has a negative distance.
       signs.third = is_on_plane_side_ || between_centres(signs) >= 0.0 ? 1 : -1;
@@ -209,6 +214,7 @@ class asked_position {
   bool is_on_plane_side_;
   bool is_to_kept_place_;
   bool is_evaluated_;  // one of the two
+  bool is_rim1_, is_rim2_;
 };
 
 // Anywhere on its rim, so that its radius doesn't lie along the distance.
