@@ -51,6 +51,25 @@ TEST_F(pair_of_geometries, finds_every_distance) {
         }
 }
 
+TEST(pair_of_round_geometries, hardly_moves_when_it_is_hardly_off) {
+  for (const double tilt : {-0.003, 0.003}) {
+    application app;
+    auto* ring = app.circle({0, 0, 4}, unit({-1, tilt, 0}), 3);
+    app.distance(ring, app.fixed(app.sphere({4, 3, 4}, 2)), 2)->to_boundary();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(ring->at - vec{0, 0, 4}), 0.1);
+  }
+  for (const double gap : {1.9, 1.99, 2.0}) {
+    application app;
+    auto* inner = app.sphere({0.01, 0, 0}, 1);
+    app.distance(inner, app.fixed(app.sphere({0, 0, 0}, 3)), gap)->to_boundary();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(inner->at), 0.11);
+  }
+}
+
 // Also where there is no room inside of the circle, or a place in which the two are linked.
 TEST_F(pair_of_geometries, stays_at_its_distance_from_the_rim) {
   for (HXL3_g_type type : {HXL3_LINE, HXL3_PLANE, HXL3_CIRCLE})

@@ -148,7 +148,8 @@ void HXL3_d_node::update_position_code() {
 HXL3_position_code HXL3_d_node::recompute_position_code(bool circle_as_centre) const {
   const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
   const HXL3_g_node *end1 = given_g_node_1(), *end2 = given_g_node_2();
-  if (!data_ || variable_link || (circle_as_centre && (is_circle(end1) || is_circle(end2))))
+  const bool is_trial = HXL3_current_globals().undo_phase == 2;  // in which free radii are a little off
+  if (!data_ || variable_link || is_trial || (circle_as_centre && (is_circle(end1) || is_circle(end2))))
     return position_code();
   return data_->position_code =
              HXL3_dimension_asked_position(*data_, *end1->geometry, *end2->geometry, data_->position_code);
