@@ -2,7 +2,7 @@
 // after the other, points that hold each other in groups, so that each group must be solved as one, and
 // models with all kinds of geometry. The columns are the seconds for one point, group or geometry; `solved`
 // counts the models in which all constraints hold in the end. Of mixed models, also everything must be told
-// well defined; `change` is a re-evaluation after one changed distance.
+// well defined; `first_change` is a re-evaluation after one changed distance, and `change` each further one.
 
 #include <benchmark/benchmark.h>
 
@@ -177,7 +177,8 @@ void one_group(benchmark::State& state, ring draw, double disturbance) {
 // As many geometries in all, whatever the size of a model.
 void mixed(benchmark::State& state, bool has_only_bodies) {
   const int n = static_cast<int>(state.range(0));
-  double seconds = 0.0, seconds_of_ceres = 0.0, seconds_of_change = 0.0;
+  constexpr int changes = 10;
+  double seconds = 0.0, seconds_of_ceres = 0.0, seconds_of_first_change = 0.0, seconds_of_changes = 0.0;
   int solved = 0, solved_by_ceres = 0;
   unsigned seed = 0;
   for (auto _ : state) {
@@ -191,15 +192,19 @@ void mixed(benchmark::State& state, bool has_only_bodies) {
     seconds_of_ceres += of_ceres.seconds;
     solved_by_ceres += of_ceres.is_solved;
     if (!model.last_distance) continue;
-    model.last_distance->value += 0.01;
-    seconds_of_change += time([&] { return model.app.re_evaluate(), true; }).seconds;
+    for (int i = 0; i <= changes; ++i) {
+      model.last_distance->value += 0.01;
+      const double taken = time([&] { return model.app.re_evaluate(), true; }).seconds;
+      (i == 0 ? seconds_of_first_change : seconds_of_changes) += taken;
+    }
   }
   const double count = static_cast<double>(state.iterations()) * n;
   state.counters["1_hxl3"] = seconds / count;
   state.counters["2_solved"] = solved;
   state.counters["3_ceres"] = seconds_of_ceres / count;
   state.counters["4_solved"] = solved_by_ceres;
-  state.counters["5_change"] = seconds_of_change / count;
+  state.counters["5_first_change"] = seconds_of_first_change / count;
+  state.counters["6_change"] = seconds_of_changes / count / changes;
 }
 
 void many_groups(drawing& model, int n) {

@@ -101,54 +101,59 @@ double read_radius(HXL3_g_node_type round_kind, void* geometry) {
   }
 }
 
+// All but where angles start.
+struct told_data : HXL3_geometry_data {
+  told_data() = default;
+  told_data(const HXL3_vec_3d& at, const HXL3_dir_3d& along = {}, double r = 1.0) {
+    point = at;
+    direction = along;
+    radius = r;
+  }
+};
+
 // Where there are several questions, braces keep them in this order.
 HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) {
   using namespace HXL3_frustum;
-  using data = HXL3_geometry_data;
   switch (kind) {
-    case HXL3_g_node_type::point: return data({HXL3_point_point(geometry), {}});
-    case HXL3_g_node_type::line: return data({HXL3_line_point(geometry), HXL3_line_direction(geometry)});
-    case HXL3_g_node_type::plane: return data({HXL3_plane_point(geometry), HXL3_plane_normal(geometry)});
+    case HXL3_g_node_type::point: return told_data{HXL3_point_point(geometry)};
+    case HXL3_g_node_type::line: return told_data{HXL3_line_point(geometry), HXL3_line_direction(geometry)};
+    case HXL3_g_node_type::plane: return told_data{HXL3_plane_point(geometry), HXL3_plane_normal(geometry)};
     case HXL3_g_node_type::circle:
-      return data{{HXL3_circle_center(geometry), HXL3_circle_axis(geometry)}, read_radius(kind, geometry)};
+      return told_data{HXL3_circle_center(geometry), HXL3_circle_axis(geometry), read_radius(kind, geometry)};
     case HXL3_g_node_type::cylinder:
-      return data{{HXL3_cylinder_center(geometry), HXL3_cylinder_axis(geometry)},
-                  read_radius(kind, geometry)};
+      return told_data{HXL3_cylinder_center(geometry), HXL3_cylinder_axis(geometry),
+                       read_radius(kind, geometry)};
     case HXL3_g_node_type::sphere:
-      return data{{HXL3_sphere_center(geometry), {}}, read_radius(kind, geometry)};
-    case HXL3_g_node_type::sweep_surface: return data({{}, HXL3_sweep_direction(geometry)});
+      return told_data{HXL3_sphere_center(geometry), {}, read_radius(kind, geometry)};
+    case HXL3_g_node_type::sweep_surface: return told_data{{}, HXL3_sweep_direction(geometry)};
     case HXL3_g_node_type::torus: {
       const torus t = HXL3_torus_data(geometry);
-      data result({t.centre, t.axis}, t.major_radius);
+      told_data result{t.centre, t.axis, t.major_radius};
       result.minor_radius = t.minor_radius;
       return result;
     }
     case HXL3_g_node_type::cone: {
       const cone c = HXL3_cone_data(geometry);
-      data result({c.point, c.axis}, c.radius);
+      told_data result{c.point, c.axis, c.radius};
       result.sin_alpha = c.sin_alpha;
       result.cos_alpha = c.cos_alpha;
       return result;
     }
     case HXL3_g_node_type::ellipse: {
       const ellipse e = HXL3_ellipse_data(geometry);
-      data result({e.centre, e.axis}, e.major_radius);
+      told_data result{e.centre, e.axis, e.major_radius};
       result.reference = e.major_axis;
       result.minor_radius = e.minor_radius;
       return result;
     }
     case HXL3_g_node_type::set: {
-      data result;
+      told_data result;
       result.freedoms = HXL3_dof_of_set(geometry);
       return result;
     }
     default: return {};
   }
 }
-
-}  // namespace
-
-namespace {
 
 // Up to rounding, since the application makes the motions that it is told by itself.
 bool is_same_source(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
@@ -157,7 +162,8 @@ bool is_same_source(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
     return std::abs(x - y) <= length_tolerance;
   };
   return distance(a.point, b.point) <= length_tolerance &&
-         distance(a.direction, b.direction) <= HXL3_singular && are_near(a.radius, b.radius) &&
+         distance(a.direction, b.direction) <= HXL3_singular &&
+         distance(a.reference, b.reference) <= HXL3_singular && are_near(a.radius, b.radius) &&
          are_near(a.minor_radius, b.minor_radius) && a.sin_alpha == b.sin_alpha &&
          a.cos_alpha == b.cos_alpha && a.freedoms == b.freedoms;
 }
@@ -166,17 +172,20 @@ bool are_identical(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
   return a.x == b.x && a.y == b.y && a.z == b.z;
 }
 
+HXL3_dir_3d turned(const HXL3_geometry_data& last, const HXL3_dir_3d& direction) {
+  return HXL3_rotate_direction(HXL3_rotation_between(last.direction, direction), last.reference);
+}
+
 }  // namespace
 
 bool HXL3_geometry::update_cache() {
   if (!app_pointer_) return false;
   HXL3_geometry_data now = read_from_application(declared_kind_, app_pointer_);
   // Where angles start stays with the geometry: from there it follows the axis by the shortest turn.
-  if (was_read_ && declared_kind_ != HXL3_g_node_type::ellipse && declared_kind_ != HXL3_g_node_type::point)
-    now.reference =
-        are_identical(data_.direction, now.direction)
-            ? data_.reference
-            : HXL3_rotate_direction(HXL3_rotation_between(data_.direction, now.direction), data_.reference);
+  if (declared_kind_ != HXL3_g_node_type::ellipse && declared_kind_ != HXL3_g_node_type::point)
+    now.reference = !was_read_                                      ? any_perpendicular(now.direction)
+                    : are_identical(data_.direction, now.direction) ? data_.reference
+                                                                    : turned(data_, now.direction);
   const bool is_news = !was_read_ || !is_same_source(now, data_);
   was_read_ = true;
   data_ = now;

@@ -31,7 +31,8 @@ bool HXL3_dimension_data::reload_cache() {
   if (!node_) return is_changed;
 
   // Directions may be parallel by other constraints that come and go. Meanwhile the last answer stands.
-  if (type_ == HXL3_SYMMETRIC || node_->fixes_direction() || node_->implies_parallel())
+  if (type_ == HXL3_SYMMETRIC ||
+      (!node_->joins_points() && (node_->fixes_direction() || node_->implies_parallel())))
     read(request_.alignment, HXL3_frustum::HXL3_dimension_align(application_pointer_));
   if (node_->has_surface_orientation())
     read(request_.surface_orientation,
