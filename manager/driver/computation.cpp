@@ -21,6 +21,15 @@
 
 namespace {
 
+// Where something had no place, nobody knows yet how well the others will be defined.
+bool have_all_places(const HXL3_node_lists& lists) {
+  for (const HXL3_g_node_list* list : {&lists.unresolved_g_nodes, &lists.resolved_g_nodes})
+    for (const HXL3_basic_g_node& node : *list)
+      if (node.status.current >= HXL3_G_OVER_DEFINED && node.status.current <= HXL3_G_NOT_CHANGED)
+        return false;
+  return true;
+}
+
 // Without a trial there is only one placement. How well a geometry is defined hardly depends on the values.
 void keep_definitions(const HXL3_node_lists& lists) {
   for (const HXL3_g_node_list* list : {&lists.unresolved_g_nodes, &lists.resolved_g_nodes})
@@ -47,7 +56,7 @@ void HXL3_idimension_system::place_geometries(bool full) {
   HXL3_set_phase(1);
   for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.mark_unsolved();
 
-  const bool is_full = full || prepare_kind == HXL3_prepare_kind::full;
+  const bool is_full = full || prepare_kind == HXL3_prepare_kind::full || !have_all_places(node_lists);
   are_definitions_new_ = is_full;
   if (is_full) {
     HXL3_set_phase(2);
