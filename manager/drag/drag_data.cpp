@@ -98,7 +98,7 @@ bool HXL3_drag_data::is_dragged(const HXL3_g_node& body) const { return contains
 void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   for (HXL3_g_node* node : dragged_)
     if (!is_dragged(body_of(*node))) dragged_bodies_.push_back(&body_of(*node));
-  const let_go free_to_move(dragged_);
+  const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   const bool drags_fixed = free_to_move.has_any();
   const auto can_move = [this, drags_fixed](HXL3_g_node* body) {
     if (stays(*body)) return false;
@@ -191,7 +191,7 @@ void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
 // --- A step ---
 
 void HXL3_drag_data::follow_hand() {
-  const let_go free_to_move(dragged_);
+  const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   const HXL3_whole_bodies whole(moving_);
   go_to_hand();
 }
@@ -230,7 +230,7 @@ void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) 
 
 // First all are drawn at once, the others but slightly: so each goes its own way, and comes back on it. What
 // they still keep the hand from is little. Nothing grows towards the hand: radii stay as they are.
-void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_hand) const {
+void HXL3_drag_data::pull(const pulls& add_pulls) const {
   if (moving_.bodies.empty()) return;
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints)
@@ -255,7 +255,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const HXL3_transform_3d& with_
     for (std::size_t i = 0; i < weights.size(); ++i) {
       HXL3_g_node& body = *moving_.bodies[i];
       const bool comes_along = manner.mode == HXL3_DRAG_MAXIMUM_MOVE || is_dragged(body);
-      const HXL3_transform_3d motion = comes_along ? with_hand : HXL3_transform_3d{};
+      const HXL3_transform_3d motion = comes_along ? motion_of_hand(body) : HXL3_transform_3d{};
       draw_centre(system, body, motion, weights[i]);
       draw_directions(system, body, motion, weights[i]);
     }
@@ -308,30 +308,34 @@ bool HXL3_drag_explicit_data::stays(const HXL3_g_node& body) const {
 // one, it swings to where it is nearest.
 void HXL3_drag_explicit_data::go_to_hand() {
   static constexpr double full = 1.0;
-  const bool turns = !motion.rotation_is_identity();
+  const bool turns = std::ranges::any_of(dragged_bodies_, [this](const HXL3_g_node* body) {
+    return !motion_of_hand(*body).rotation_is_identity();
+  });
   if (turns)
-    pull(
-        [this](HXL3_equation_system& system) {
-          for (HXL3_g_node* body : dragged_bodies_) draw_directions(system, *body, motion, full);
-        },
-        motion);
-  pull(
-      [this, turns](HXL3_equation_system& system) {
-        if (turns)
-          for (HXL3_g_node* body : dragged_bodies_)
-            if (body->geometry->n_rotation_dof() > 0) system.add_row<HXL3_kept_turn_row>(*body);
-        for (HXL3_g_node* body : dragged_bodies_) {
-          draw_centre(system, *body, motion, full);
-          if (!turns) draw_directions(system, *body, motion, full);
-        }
-      },
-      motion);
+    pull([this](HXL3_equation_system& system) {
+      for (HXL3_g_node* body : dragged_bodies_) draw_directions(system, *body, motion_of_hand(*body), full);
+    });
+  pull([this, turns](HXL3_equation_system& system) {
+    if (turns)
+      for (HXL3_g_node* body : dragged_bodies_)
+        if (body->geometry->n_rotation_dof() > 0) system.add_row<HXL3_kept_turn_row>(*body);
+    for (HXL3_g_node* body : dragged_bodies_) {
+      draw_centre(system, *body, motion_of_hand(*body), full);
+      if (!turns) draw_directions(system, *body, motion_of_hand(*body), full);
+    }
+  });
+}
+
+HXL3_transform_3d HXL3_drag_explicit_data::motion_of_hand(const HXL3_g_node& body) const {
+  for (HXL3_g_node* node : dragged_)
+    if (node->move_record && &body_of(*node) == &body) return node->move_record->transform;
+  return motion;
 }
 
 bool HXL3_drag_explicit_data::has_arrived() const {
   return std::ranges::all_of(dragged_bodies_, [this](HXL3_g_node* body) {
     const HXL3_vec_3d centre = centre_of(*body);
-    const HXL3_transform_3d missing = motion * body->geometry->motion_since_start().inverse();
+    const HXL3_transform_3d missing = motion_of_hand(*body) * body->geometry->motion_since_start().inverse();
     const auto is_there = [&missing](const HXL3_vec_3d& point) {
       return coincident(missing.apply_to_point(point), point);
     };
@@ -382,7 +386,11 @@ void HXL3_drag_ray_data::go_to_hand() {
         system.add_row<HXL3_point_to_ray_row>(body_of(node), place_now(i), ray_of(i));
     }
   };
-  pull(draw, HXL3_transform_3d::translation_between(places_.front(), ray.project(places_.front())));
+  pull(draw);
+}
+
+HXL3_transform_3d HXL3_drag_ray_data::motion_of_hand(const HXL3_g_node&) const {
+  return HXL3_transform_3d::translation_between(places_.front(), ray.project(places_.front()));
 }
 
 bool HXL3_drag_ray_data::has_arrived() const {

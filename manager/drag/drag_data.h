@@ -49,20 +49,22 @@ class HXL3_drag_data {
   const std::vector<HXL3_variable_g_node*>& variables() const { return variables_; }
 
   HXL3_drag_manner manner;
+  bool moves_fixed = true;   // when that is dragged itself
   bool others_rest = false;  // the last step of what doesn't move is closed
 
  protected:
-  // Adds what draws the dragged geometry to the hand, and answers the motion of the hand since the drag
-  // began.
+  // Adds what draws the dragged geometry to the hand.
   using pulls = std::function<void(HXL3_equation_system&)>;
 
   virtual void go_to_hand() = 0;
+  // Since the drag began, as it would take the body along.
+  virtual HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const = 0;
   bool is_dragged(const HXL3_g_node& body) const;
   virtual bool stays(const HXL3_g_node&) const { return false; }  // though it hangs on what is dragged
 
   // Takes the dragged geometry to where it is drawn. Of all places that are as near, the others find theirs,
   // when the hand has made that motion since the drag began.
-  void pull(const pulls& add_pulls, const HXL3_transform_3d& with_hand) const;
+  void pull(const pulls& add_pulls) const;
   // Draw a body to where a motion takes it from its place when the drag began, or only turn it so.
   void draw_centre(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion,
                    const double& weight) const;
@@ -90,7 +92,7 @@ class HXL3_drag_data {
   double arm_ = 0.0;             // how far the largest of the bodies reaches
 };
 
-// By a motion, which is told from where the drag began.
+// By a motion, which is told from where the drag began. Geometry with a move record has one of its own.
 class HXL3_drag_explicit_data final : public HXL3_drag_data {
  public:
   using HXL3_drag_data::HXL3_drag_data;
@@ -102,6 +104,7 @@ class HXL3_drag_explicit_data final : public HXL3_drag_data {
 
  private:
   void go_to_hand() override;
+  HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const override;
   bool stays(const HXL3_g_node& body) const override;
 };
 
@@ -118,6 +121,7 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
 
  private:
   void go_to_hand() override;
+  HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const override;
   HXL3_ray_3d ray_of(std::size_t i) const;
   HXL3_vec_3d place_now(std::size_t i) const;
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "drag/drag_data.h"
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
@@ -15,40 +16,66 @@
 
 namespace {
 
+// They are fixed, and leave it no other place.
+bool is_held_by_members(HXL3_set_g_node& set) {
+  return set.level_not_0() && std::ranges::any_of(set.own_members(), [](const HXL3_g_node* member) {
+           return member->raw_level == HXL3_level::fixed;
+         });
+}
+
 void ask_for(HXL3_g_node& node, const std::shared_ptr<HXL3_move_record>& record) {
-  for (const HXL3_set_g_node* determined : HXL3_current_graph().determined_sets)
-    if (determined == &node) return;  // its fixed members hold it
+  HXL3_set_g_node* set = node.as_set_g_node();
+  if (set && is_held_by_members(*set)) return;
   node.move_record = record;
-  if (HXL3_set_g_node* set = node.as_set_g_node())
+  if (set)
     for (HXL3_si_node& entry : set->member_list)
       if (entry.member.raw_level != HXL3_level::fixed || set->level_not_0())
         entry.member.move_record = record;
 }
 
 // What was asked of a body can't be where its fixed members don't come along.
-bool leaves_fixed_member(const HXL3_set_g_node& set) {
-  for (const HXL3_si_node& entry : set.member_list) {
-    if (entry.member.raw_level != HXL3_level::fixed) continue;
-    HXL3_copy_geometry taken_along(*entry.member.geometry);
-    taken_along.set_transform(set.geometry->current_transform());
-    if (!HXL3_lies_on(taken_along, false, *entry.member.geometry, false)) return true;
-  }
-  return false;
-}
-
-void stay_with_fixed_members(HXL3_basic_g_node& node) {
-  HXL3_set_g_node* set = node.as_set_g_node();
-  if (!set || !set->move_record || set->level_not_0() || !leaves_fixed_member(*set)) return;
-  set->geometry->clear_change();
-  for (HXL3_si_node& entry : set->member_list) entry.member.geometry->clear_change();
+void return_to_fixed_members(HXL3_set_g_node& set) {
+  const HXL3_transform_3d& motion = set.geometry->current_transform();
+  const auto is_left_behind = [&motion](const HXL3_g_node* member) {
+    if (member->raw_level != HXL3_level::fixed) return false;
+    HXL3_copy_geometry taken_along(*member->geometry);
+    taken_along.set_transform(motion);
+    return !HXL3_lies_on(taken_along, false, *member->geometry, false);
+  };
+  const std::vector<HXL3_g_node*> members = set.own_members();
+  if (std::ranges::none_of(members, is_left_behind)) return;
+  set.geometry->clear_change();
+  for (HXL3_g_node* member : members) member->geometry->clear_change();
 }
 
 bool is_where_asked(const HXL3_g_node* node) {
   if (!node || !node->move_record) return false;
-  const HXL3_move_record& asked = *node->move_record;
-  const HXL3_transform_3d missing = asked.transform * node->geometry->current_transform().inverse();
-  return missing.is_identity() && (!node->geometry->has_radius() ||
-                                   HXL3_equal_lengths(node->geometry->current_value(), asked.radius_change));
+  return (node->move_record->transform * node->geometry->current_transform().inverse()).is_identity();
+}
+
+bool has_radius_asked(const HXL3_g_node* node) {
+  return node && node->move_record &&
+         (!node->geometry->has_radius() ||
+          HXL3_equal_lengths(node->geometry->current_value(), node->move_record->radius_change));
+}
+
+// The stages may have given up the moved geometry where others could have made way for it. True when it is
+// where it was asked to be then.
+bool draw_closer(std::span<HXL3_g_node* const> moved, const HXL3_node_lists& lists,
+                 HXL3_move_eval_mode mode) {
+  std::vector<HXL3_g_node*> drawn;
+  std::ranges::copy_if(moved, std::back_inserter(drawn), [](const HXL3_g_node* node) {
+    return node && node->move_record && !node->level_not_0();
+  });
+  if (drawn.empty()) return false;
+  const HXL3_drag_mode others =
+      mode == HXL3_MOVE_EVAL_RELAXATION ? HXL3_DRAG_RELAXATION : HXL3_DRAG_MINIMUM_MOVE;
+  HXL3_drag_explicit_data hand(drawn, {others, HXL3_DRAG_POSSIBLE});
+  hand.moves_fixed = false;
+  hand.take_hold(lists);
+  do hand.follow_hand();
+  while (!hand.take_more().bodies.empty());
+  return drawn.size() == moved.size() && hand.has_arrived();
 }
 
 }  // namespace
@@ -91,8 +118,11 @@ HXL3_m_and_e_outcome HXL3_idimension_system::move_and_evaluate(g_node_span moved
   state = HXL3_driver_state::resolved;
   if (!mode_is_minimum_move()) process_soft_references(moved);
   place_geometries(true);
-  HXL3_for_each_g_node(node_lists, stay_with_fixed_members);
-  const bool is_exact = std::ranges::all_of(moved, is_where_asked);
+  for (HXL3_g_node* node : moved)
+    if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->level_not_0())
+      return_to_fixed_members(*set);
+  const bool is_there = std::ranges::all_of(moved, is_where_asked) || draw_closer(moved, node_lists, asked);
+  const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
   output_results();
   state = HXL3_driver_state::computed;
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {

@@ -83,14 +83,6 @@ void HXL3_idimension_system::set_mode(HXL3_evaluate_mode asked) {
   }
 }
 
-void HXL3_idimension_system::set_mode(HXL3_drag_mode asked) {
-  switch (asked) {
-    case HXL3_DRAG_MINIMUM_MOVE: mode = HXL3_driver_mode::minimum_move; break;
-    case HXL3_DRAG_MAXIMUM_MOVE: mode = HXL3_driver_mode::maximum_move; break;
-    case HXL3_DRAG_RELAXATION: mode = HXL3_driver_mode::relaxation; break;
-  }
-}
-
 void HXL3_idimension_system::set_mode(HXL3_move_eval_mode asked) {
   switch (asked) {
     case HXL3_MOVE_EVAL_STANDARD: mode = HXL3_driver_mode::standard; break;

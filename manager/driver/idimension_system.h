@@ -45,7 +45,6 @@ enum class HXL3_driver_state : std::int32_t {
 enum class HXL3_driver_mode : std::int32_t {
   standard = 0,
   minimum_move = 1,
-  maximum_move = 2,
   relaxation = 3,
   no_propagation = 4,
 };
@@ -174,11 +173,9 @@ class HXL3_idimension_system {
   // --- What the stages ask and note ---
 
   bool mode_is_minimum_move() const { return mode == HXL3_driver_mode::minimum_move; }
-  bool mode_is_maximum_move() const { return mode == HXL3_driver_mode::maximum_move; }
   bool mode_is_relaxation() const { return mode == HXL3_driver_mode::relaxation; }
   HXL3_evaluate_mode evaluate_mode() const;
   void set_mode(HXL3_evaluate_mode asked);
-  void set_mode(HXL3_drag_mode asked);
   void set_mode(HXL3_move_eval_mode asked);
 
   HXL3_node_lists node_lists;

@@ -372,4 +372,39 @@ TEST(move_and_evaluate, leaves_a_body_with_its_fixed_members) {
   }
 }
 
+constexpr HXL3_move_eval_mode move_modes[] = {HXL3_MOVE_EVAL_STANDARD, HXL3_MOVE_EVAL_RELAXATION,
+                                              HXL3_MOVE_EVAL_MINIMUM_MOVE};
+
+TEST(move_and_evaluate, has_others_make_way) {
+  for (const HXL3_move_eval_mode mode : move_modes) {
+    application app;
+    geometry *elbow = app.point({3, 0.1, 0}), *wrist = app.point({6, 0, 0}), *hand = app.point({9, 0.1, 0});
+    bar(app, bar(app, bar(app, app.fixed(app.point({0, 0, 0})), elbow), wrist), hand);
+    EXPECT_EQ(app.move_and_evaluate(hand, motion::translation({-1, 2, 0}), mode),
+              HXL3_M_AND_E_SUCCEEDED_EXACTLY);
+    expect_near(hand->at, {8, 2.1, 0});
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
+TEST(move_and_evaluate, turns_a_hinged_body_where_the_hinge_allows) {
+  for (const HXL3_move_eval_mode mode : move_modes) {
+    hinged_body door;
+    EXPECT_EQ(door.app.move_and_evaluate(door.body, motion::rotation({0, 0, 0}, up, 0.5), mode),
+              HXL3_M_AND_E_SUCCEEDED_EXACTLY);
+    EXPECT_NEAR(door.angle(), 0.5, 1e-8);
+  }
+}
+
+TEST(move_and_evaluate, leaves_no_fixed_curve_behind) {
+  application app;
+  geometry *rail = app.fixed(app.spline({.points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}}})),
+           *end = app.point({3, 0, 0}), *hung = app.point({5, 0, 0});
+  app.set({rail, end});
+  app.distance(end, hung, 2);
+  app.move_and_evaluate(hung, motion::translation({1, 1, 0}));
+  expect_near(end->at, {3, 0, 0});
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
