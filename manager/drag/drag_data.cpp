@@ -15,6 +15,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/stated_constraints.h"
 #include "numeric/equation_system.h"
+#include "numeric/iteration.h"
 #include "numeric/minimisation.h"
 #include "numeric/row_assembly.h"
 #include "numeric/rows/pull_rows.h"
@@ -144,6 +145,17 @@ HXL3_linked_bodies HXL3_drag_data::take_more() {
   return is_enough() ? HXL3_linked_bodies{} : add_next_bodies();
 }
 
+// Also where it hangs on what has stood still so far.
+void HXL3_drag_data::take_what_has_changed() {
+  const std::span all(linked_.constraints);
+  const auto has_changed = [](HXL3_d_node* d) {
+    d->update_from_application();
+    return !d->is_met_as_given();
+  };
+  if (std::ranges::count_if(all.subspan(moving_.constraints.size()), has_changed) == 0) return;
+  while (moving_.bodies.size() < linked_.bodies.size()) add_next_bodies();
+}
+
 // All that are as far away join in together. Equations may tie any of them.
 HXL3_linked_bodies HXL3_drag_data::add_next_bodies() {
   constexpr std::size_t few = 16;
@@ -191,6 +203,7 @@ void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
 // --- A step ---
 
 void HXL3_drag_data::follow_hand() {
+  has_contradiction_ = false;
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   const HXL3_whole_bodies whole(moving_);
   go_to_hand();
@@ -226,11 +239,19 @@ void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) 
         variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
 }
 
+// Where a value has changed since the last step.
+bool hold_again(HXL3_equation_system& system) {
+  if (!system.evaluate()) return false;
+  if (HXL3_greatest_error(system) <= 1.0) return true;
+  HXL3_normal_equations normal(system);
+  return HXL3_iterate(system, normal) == HXL3_iteration_end::solved;
+}
+
 }  // namespace
 
 // First all are drawn at once, the others but slightly: so each goes its own way, and comes back on it. What
 // they still keep the hand from is little. Nothing grows towards the hand: radii stay as they are.
-void HXL3_drag_data::pull(const pulls& add_pulls) const {
+void HXL3_drag_data::pull(const pulls& add_pulls) {
   if (moving_.bodies.empty()) return;
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints)
@@ -258,6 +279,10 @@ void HXL3_drag_data::pull(const pulls& add_pulls) const {
       const HXL3_transform_3d motion = comes_along ? motion_of_hand(body) : HXL3_transform_3d{};
       draw_centre(system, body, motion, weights[i]);
       draw_directions(system, body, motion, weights[i]);
+    }
+    if (!hold_again(system)) {
+      has_contradiction_ = true;
+      return;
     }
     if (!HXL3_approach_minimum(system)) HXL3_minimise(system);
     std::ranges::fill(weights, 0.0);

@@ -43,6 +43,10 @@ class HXL3_drag_data {
   // Only what is close to the dragged geometry moves, as long as that is enough. Answers what joins in now,
   // or nothing.
   HXL3_linked_bodies take_more();
+  // Before a further step: the application may have changed values. They hold after it, or contradict others,
+  // and nothing moves.
+  void take_what_has_changed();
+  bool has_contradiction() const { return has_contradiction_; }
 
   const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
   const HXL3_linked_bodies& moving() const { return moving_; }
@@ -64,7 +68,7 @@ class HXL3_drag_data {
 
   // Takes the dragged geometry to where it is drawn. Of all places that are as near, the others find theirs,
   // when the hand has made that motion since the drag began.
-  void pull(const pulls& add_pulls) const;
+  void pull(const pulls& add_pulls);
   // Draw a body to where a motion takes it from its place when the drag began, or only turn it so.
   void draw_centre(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion,
                    const double& weight) const;
@@ -89,7 +93,8 @@ class HXL3_drag_data {
       variables_;  // that drive its constraints, and what equations tie to them
   std::vector<HXL3_v_node*> equations_;
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
-  double arm_ = 0.0;             // how far the largest of the bodies reaches
+  bool has_contradiction_ = false;
+  double arm_ = 0.0;  // how far the largest of the bodies reaches
 };
 
 // By a motion, which is told from where the drag began. Geometry with a move record has one of its own.

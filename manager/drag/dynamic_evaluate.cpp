@@ -124,7 +124,7 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
   state = HXL3_driver_state::dragged;
 
   const bool has_to_arrive = drag_data->manner.option == HXL3_DRAG_SPECIFIC;
-  const bool is_bad = HXL3_has_bad_status(*drag_data->dragged().front());
+  const bool is_bad = drag_data->has_contradiction() || HXL3_has_bad_status(*drag_data->dragged().front());
   if (!is_bad && (has_arrived || !has_to_arrive)) result = HXL3_DRAG_SUCCEEDED;
   return is_increment ? HXL3_INCREMENTAL : HXL3_FULL;
 }
@@ -151,6 +151,7 @@ void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
 
 void HXL3_idimension_system::continue_drag() {
   HXL3_set_phase(1);
+  drag_data->take_what_has_changed();
   const HXL3_linked_bodies& moving = drag_data->moving();
   read_again(moving);
   for (HXL3_variable_g_node* variable : drag_data->variables()) variable->update_dependants();

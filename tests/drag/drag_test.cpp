@@ -280,6 +280,22 @@ TEST(drag, turns_a_body_about_an_axis_that_stays) {
   }
 }
 
+TEST(drag, keeps_a_value_that_changes_on_the_way) {
+  application app;
+  geometry* point = app.point({3, 4, 0});
+  in_memory::dimension* distance = app.distance(point, app.fixed(app.point({0, 0, 0})), 5);
+  app.distance(point, app.fixed(app.point({6, 0, 0})), 5);
+  EXPECT_TRUE(app.drag({point}, motion::translation({0, 0, 0.1})));
+  EXPECT_TRUE(app.drag({point}, motion::translation({0, 0, 0.2})));
+  distance->value = 6;
+  EXPECT_TRUE(app.drag({point}, motion::translation({0, 0, 0.3})));
+  EXPECT_TRUE(app.satisfied());
+  const vec before = point->at;
+  distance->value = 20;  // out of reach
+  EXPECT_FALSE(app.drag({point}, motion::translation({0, 0, 0.4})));
+  expect_near(point->at, before);
+}
+
 TEST(drag, can_undo_a_call_that_failed_and_nothing_else) {
   application app;
   geometry *side = app.plane({0, 0, 1}, up), *floor = app.fixed(app.plane({0, 0, 0}, up));
