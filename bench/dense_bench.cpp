@@ -78,7 +78,9 @@ void least_squares(benchmark::State& state) {
   const HXL3_dense_vector b = random_vector(n);
   HXL3_dense_vector x(n);
   for (auto _ : state) {
-    HXL3_solve_least_squares_svd(a, b, x);
+    HXL3_svd svd;
+    HXL3_svd_decompose(a, svd);
+    x = HXL3_svd_back_substitute(svd, b);
     benchmark::ClobberMemory();
   }
 }

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <numbers>
 
-#include "decompose/pair_ties.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
+#include "resolve/pair_ties.h"
 #include "resolve/placing_transform.h"
 
 namespace {

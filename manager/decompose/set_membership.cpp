@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "decompose/find_in_set.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "search/find_in_set.h"
 
 // What a geometry node knows of the rigid set that holds it.
 
@@ -71,12 +71,4 @@ bool HXL3_g_node::set_record_active() const { return set_entry && set_entry->is_
 bool HXL3_g_node::set_record_idle() const { return set_entry && !set_entry->is_live(); }
 bool HXL3_g_node::constrained_or_active() const {
   return is_in_rigid_set() ? set_record_active() : !h_nodes.is_empty();
-}
-
-bool HXL3_g_node::owning_set_pointer(HXL3_g_node*& set, void*& pointer) const {
-  HXL3_set_g_node* home = home_set();
-  if (!home || home->is_auxiliary()) return false;
-  set = home;
-  pointer = home->application_pointer();
-  return true;
 }

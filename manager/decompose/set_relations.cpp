@@ -1,13 +1,13 @@
 #include <algorithm>
 #include <set>
 
-#include "decompose/find_in_set.h"
 #include "model/internal_geometry.h"
 #include "model/relations.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
+#include "search/find_in_set.h"
 #include "search/like_geometry.h"
 
 // What the members of a rigid set have in common is true wherever the set goes. It is gathered in relation

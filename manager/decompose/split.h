@@ -2,10 +2,10 @@
 
 #include <vector>
 
-#include "decompose/pair_ties.h"
 #include "decompose/split_graph.h"
-#include "decompose/split_marker_g_node.h"
 #include "nodes/node_lists.h"
+#include "resolve/pair_ties.h"
+#include "resolve/split_marker_g_node.h"
 
 // Cuts the graph into pieces that can be solved apart. A piece that hangs on the rest at one geometry, or at
 // two, gets copies of these; a marker puts it back in its place when both sides are solved

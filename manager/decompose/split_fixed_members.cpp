@@ -1,10 +1,10 @@
 #include <vector>
 
-#include "decompose/split_g_node.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
+#include "nodes/split_g_node.h"
 
 // A free set may only move about its fixed members. Constraints say so, like all that holds sets: it keeps
 // copies of these members, which must coincide with the originals.

@@ -2,12 +2,12 @@
 #include <ranges>
 
 #include "decompose/split.h"
-#include "decompose/split_g_node.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "nodes/split_g_node.h"
 #include "search/reached_nodes.h"
 #include "search/trees.h"
 

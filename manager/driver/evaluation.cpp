@@ -167,7 +167,7 @@ bool HXL3_idimension_system::prepare_graph() {
   if (node_lists.unknown_g_nodes.is_empty()) return false;
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes))
     if (!set.level_not_0()) set.split_fixed_members(node_lists.unknown_g_nodes);
-  HXL3_preproc(*this).preprocess(true);
+  HXL3_preproc(node_lists).preprocess(true);
   state = HXL3_driver_state::prepared;
   return true;
 }

@@ -100,11 +100,6 @@ class HXL3_idimension_system {
   void get_resolution(double* linear, double* model_size) const;
   void update_cache();  // re-reads everything that the application may have changed
 
-  // Copies of another system's nodes, for a trial resolution of a part of it.
-  HXL3_g_node* copy_g(HXL3_g_node& source);
-  HXL3_d_node* copy_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2);
-  HXL3_d_node* copy_symmetric_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane);
-
   // --- Spline curves ---
 
   HXL3_g_node* add_spline_g(void* application_pointer, const HXL3_bs_data* data, HXL3_bs_status* status);
@@ -127,7 +122,7 @@ class HXL3_idimension_system {
   // do when nothing was found out, unless forced.
   void reset(bool force = false);
 
-  // --- Drags and moves (drag/) ---
+  // --- Drags and moves (dynamic_evaluate.cpp, move_and_evaluate.cpp) ---
 
   HXL3_solve_type dynamic_evaluate(g_node_span dragged, const double (*matrix)[4], HXL3_drag_result* result,
                                    HXL3_drag_transformation transformation, HXL3_drag_mode mode,
@@ -235,7 +230,7 @@ class HXL3_idimension_system {
   void output_results();
   void output_statuses(HXL3_undo_mode since);
 
-  // --- A drag (drag/dynamic_evaluate.cpp) ---
+  // --- A drag (dynamic_evaluate.cpp) ---
 
   HXL3_solve_type drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result);
   void begin_drag(std::unique_ptr<HXL3_drag_data> asked);

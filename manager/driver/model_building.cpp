@@ -12,8 +12,6 @@
 #include "interface/journal.h"
 #include "model/frustum.h"
 #include "model/internal_geometry.h"
-#include "nodes/copy_g_node.h"
-#include "nodes/dimensions/copy_d_node.h"
 #include "nodes/dimensions/equal_parameter_d_node.h"
 #include "nodes/dimensions/equal_radius_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
@@ -347,33 +345,3 @@ void HXL3_idimension_system::update_cache() {
 }
 
 // --- Copies for a trial system ---
-
-HXL3_g_node* HXL3_idimension_system::copy_g(HXL3_g_node& source) {
-  HXL3_g_node* copy;
-  if (source.as_set_g_node()) {
-    copy = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), node_lists.unknown_g_nodes);
-  } else {
-    copy = new HXL3_copy_g_node(source, node_lists.unknown_g_nodes);
-    if (p3_set) move_to_set(copy, p3_set);
-  }
-  copy->offer_status(copy->status_from_state());
-  return copy;
-}
-
-HXL3_d_node* HXL3_idimension_system::copy_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2) {
-  HXL3_d_node* copy;
-  if (source.is_dimension(HXL3_EQUAL_RADIUS))
-    copy = new HXL3_equal_radius_d_node(source, g1, g2, node_lists.d_nodes);
-  else
-    copy = new HXL3_copy_d_node(g1, g2, source, node_lists.d_nodes);
-  copy->update_position_code();
-  copy->update_internal_status();
-  return copy;
-}
-
-HXL3_d_node* HXL3_idimension_system::copy_symmetric_d(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2,
-                                                      HXL3_g_node& plane) {
-  HXL3_d_node* copy = new HXL3_symmetric_d_node(source, g1, g2, plane, node_lists.d_nodes);
-  copy->update_internal_status();
-  return copy;
-}

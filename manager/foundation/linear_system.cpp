@@ -6,27 +6,10 @@
 
 #include "foundation/dense_kernels.h"
 #include "foundation/globals.h"
+#include "foundation/work_array.h"
 
 // What isn't a number fails every comparison, so the solvers ask whether a pivot is large enough, never
 // whether it is too small.
-
-bool HXL3_LINEAR_SYSTEM_1x1::solve() {
-  if (!(std::abs(a[0]) >= HXL3_singular)) return false;
-  x[0] = -b[0] / a[0];
-  return true;
-}
-
-bool HXL3_LINEAR_SYSTEM_2x2::solve() {
-  const double determinant = a[0] * a[3] - a[1] * a[2];
-  const double scale0 = std::max(std::abs(a[0]), std::abs(a[1]));
-  const double scale1 = std::max(std::abs(a[2]), std::abs(a[3]));
-  const bool is_negligible = std::max(scale0, scale1) < HXL3_singular;
-  if (is_negligible || !(std::abs(determinant) > HXL3_singular * scale0 * scale1)) return false;
-  const double x0 = (a[1] * b[1] - b[0] * a[3]) / determinant;
-  x[1] = (b[0] * a[2] - a[0] * b[1]) / determinant;
-  x[0] = x0;
-  return true;
-}
 
 namespace {
 
@@ -38,16 +21,44 @@ bool deliver(const double* solution, int size, double* x) {
   return true;
 }
 
-}  // namespace
+// A square system A x = -b.
+class square_system {
+ public:
+  // A is given row by row; the arrays stay the caller's.
+  square_system(int order, const double* matrix, const double* residual)
+      : n(order), a(matrix), b(residual), elements(n * (n + 1)), rows(n), solution(n) {}
+  bool solve(double* x);  // false, and x untouched, when the matrix is singular or not made of numbers
 
-bool HXL3_LINEAR_SYSTEM_nxn::solve() {
+ private:
+  static constexpr int inline_order = 10;
+  static constexpr int inline_elements = inline_order * (inline_order + 1);
+
+  // A row of A with the right-hand side as its last element, and the inverse of its largest element.
+  struct scaled_row {
+    double* element;
+    double inverse_scale;
+  };
+
+  bool copy_rows();
+  bool eliminate();
+  void substitute_back();  // into the solution
+
+  const int n;
+  const double* const a;
+  const double* const b;
+  HXL3_work_array<double, inline_elements> elements;
+  HXL3_work_array<scaled_row, inline_order> rows;
+  HXL3_work_array<double, inline_order> solution;
+};
+
+bool square_system::solve(double* x) {
   if (!copy_rows() || !eliminate()) return false;
   substitute_back();
   return deliver(solution.data(), n, x);
 }
 
 // False when a row is zero beside the others.
-bool HXL3_LINEAR_SYSTEM_nxn::copy_rows() {
+bool square_system::copy_rows() {
   double largest = 0;
   for (int i = 0; i < n; ++i) {
     double* const row = elements.data() + i * (n + 1);
@@ -67,7 +78,7 @@ bool HXL3_LINEAR_SYSTEM_nxn::copy_rows() {
 }
 
 // Gaussian elimination. The pivot of a column is its largest element in proportion to the element's row.
-bool HXL3_LINEAR_SYSTEM_nxn::eliminate() {
+bool square_system::eliminate() {
   for (int k = 0; k < n; ++k) {
     int pivot = -1;
     double best = HXL3_singular;
@@ -89,21 +100,13 @@ bool HXL3_LINEAR_SYSTEM_nxn::eliminate() {
   return true;
 }
 
-void HXL3_LINEAR_SYSTEM_nxn::substitute_back() {
+void square_system::substitute_back() {
   double* const y = solution.data();
   for (int i = n - 1; i >= 0; --i) {
     const double* const row = rows[i].element;
     y[i] = (row[n] - HXL3_dot(row + i + 1, y + i + 1, n - i - 1)) / row[i];
   }
 }
-
-std::unique_ptr<HXL3_LINEAR_SYSTEM> HXL3_new_linear_system(int order) {
-  if (order == 1) return std::make_unique<HXL3_LINEAR_SYSTEM_1x1>();
-  if (order == 2) return std::make_unique<HXL3_LINEAR_SYSTEM_2x2>();
-  return std::make_unique<HXL3_LINEAR_SYSTEM_nxn>(order);
-}
-
-namespace {
 
 // Reflections from the right make A lower triangular: A = L Q, and x = -Q^T L^-1 b (Golub and Van Loan,
 // Matrix Computations, 5.6). That avoids A A^T, whose condition is the square of A's, but a row counts as
@@ -136,7 +139,5 @@ bool solve_underdetermined(int rows, int cols, const double* a, const double* b,
 bool HXL3_solve_min_norm(int rows, int cols, const double* a, const double* b, double* x) {
   if (rows == 0 || rows > cols) return false;
   if (rows < cols) return solve_underdetermined(rows, cols, a, b, x);
-  HXL3_LINEAR_SYSTEM_nxn system(rows);
-  system.set(a, b, x);
-  return system.solve();
+  return square_system(rows, a, b).solve(x);
 }

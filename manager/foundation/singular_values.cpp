@@ -268,21 +268,6 @@ HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense
   return x;
 }
 
-bool HXL3_solve_least_squares_svd(const HXL3_dense_matrix& m, const HXL3_dense_vector& b,
-                                  HXL3_dense_vector& x) {
-  const int size = m.rows();
-  if (m.cols() != size || b.size() != size || x.size() != size) return false;
-  const double row_length = longest_row(m);
-  HXL3_svd svd;
-  if (row_length < HXL3_singular || !HXL3_svd_decompose(m, svd)) return false;
-
-  const double gap = size < 5 ? 50000 : 500;
-  const int last = find_cut(svd.values, row_length, gap, gap).last;
-  std::fill(svd.values.begin() + last + 1, svd.values.end(), 0.0);
-  x = HXL3_svd_back_substitute(svd, b);
-  return true;
-}
-
 HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   const int size = std::max(m.rows(), m.cols());
   HXL3_rank_analysis result;

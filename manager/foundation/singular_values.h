@@ -19,11 +19,6 @@ bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_rig
 // The shortest x that brings M x closest to -b. Directions whose singular value is 0 are left out.
 HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense_vector& b);
 
-// Solves M x = -b as well as it can be for a square M that may be singular: directions that M hardly reaches
-// are left out. False, and x untouched, when the sizes differ or M is zero or not made of numbers.
-bool HXL3_solve_least_squares_svd(const HXL3_dense_matrix& m, const HXL3_dense_vector& b,
-                                  HXL3_dense_vector& x);
-
 // How a row takes part in the dependences among the rows of a matrix.
 enum HXL3_row_dependence { HXL3_ROW_INDEPENDENT = 0, HXL3_ROW_DEPENDENT = 1, HXL3_ROW_DOUBTFUL = 2 };
 

@@ -71,27 +71,6 @@ code code::from_dimension_centre(const HXL3_dimension_data& dimension, const HXL
   return from_surface_pair(dimension.centre_half_space_pair, dimension.alignment_value, g1, g2, for_end2);
 }
 
-bool code::agrees_with_dimension(const HXL3_half_space_pair& sides, const HXL3_half_space_pair& centre_sides,
-                                 const HXL3_geometry& g1, const HXL3_geometry& g2, bool opposed) const {
-  if (centre_sides.is_unspecified()) return true;
-  const auto agrees = [opposed](int end, HXL3_side side) {
-    const int product = weight_of(HXL3_side(end), 0) * weight_of(side, 0);
-    return opposed ? product <= 0 : product >= 0;
-  };
-  const bool agrees1 = agrees(end1_, centre_sides.end1), agrees2 = agrees(end2_, centre_sides.end2);
-  if (g1.is_plane() && g2.is_plane()) {
-    // Either of two planes may have been turned round to meet the other.
-    const bool counts1 = std::abs(end_weight(g1, sides.end1, g2)) > 2;
-    const bool counts2 = std::abs(end_weight(g2, sides.end2, g1)) > 2;
-    if (counts1 || counts2) return (counts1 && agrees1) || (counts2 && agrees2);
-  }
-  const auto contradicts = [](const HXL3_geometry& g, HXL3_side side, const HXL3_geometry& other,
-                              bool does_agree) {
-    return !does_agree && side != HXL3_side::none && std::abs(end_weight(g, side, other)) > 2;
-  };
-  return !contradicts(g1, centre_sides.end1, g2, agrees1) && !contradicts(g2, centre_sides.end2, g1, agrees2);
-}
-
 // --- With other geometry at the ends ---
 
 code code::transferred(bool is_common, const HXL3_geometry& g1, const HXL3_geometry& g2,

@@ -20,9 +20,3 @@ HXL3_surface_parameters HXL3_copy_geometry::source_parameters(const HXL3_vec_3d&
 void HXL3_copy_geometry::parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {
   master_->parametric_surface_limits(u, v);
 }
-
-HXL3_point::HXL3_point(const HXL3_geometry& geometry) : HXL3_geometry(HXL3_g_node_type::point, {}) {
-  const HXL3_phase_scope unmoved(0);
-  data_.point = geometry.position();
-  HXL3_undoable_transform::operator=(geometry);
-}

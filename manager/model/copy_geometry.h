@@ -31,9 +31,3 @@ class HXL3_copy_geometry : public HXL3_geometry {
     return master_->discontinuity_record_v();
   }
 };
-
-// A point that stands for another geometry and has moved with it so far. It has no source.
-class HXL3_point : public HXL3_geometry {
- public:
-  explicit HXL3_point(const HXL3_geometry& geometry);
-};

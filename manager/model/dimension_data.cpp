@@ -175,10 +175,6 @@ void HXL3_dimension_data::set_help_parameters_for(const HXL3_geometry& g, const 
     end->help_point->move_to_help_point(place, ends_step ? nullptr : &g);
 }
 
-void HXL3_dimension_data::set_help_position_for(const HXL3_geometry& g, const HXL3_vec_3d& point) {
-  if (HXL3_dd_help_point* found = help_point_for(g)) found->move_to_point(point);
-}
-
 void HXL3_dimension_data::set_help_parameter_for(const HXL3_geometry& g, double t) {
   HXL3_dd_help_point* found = help_point_for(g);
   if (found && found->has_parameter()) found->move_parameter_to(t);

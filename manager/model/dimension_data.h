@@ -91,7 +91,6 @@ class HXL3_dimension_data {
   // `ends_step` it is kept for when the source of the geometry has been moved there too.
   void set_help_parameters_for(const HXL3_geometry& end, const HXL3_help_point& place,
                                bool ends_step = false);
-  void set_help_position_for(const HXL3_geometry& end, const HXL3_vec_3d& point);
   void set_help_parameter_for(const HXL3_geometry& end, double t);
   void set_help_uv_for(const HXL3_geometry& end, double u, double v);
   bool nudge_help_point_for(const HXL3_geometry& end, double scale);  // false when it is fixed

@@ -193,10 +193,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
   const HXL3_geometry* master() const { return master_ ? master_ : this; }
   bool is_copy() const { return master_ != nullptr; }
 
-  // As it now stands, for a node of its own. None of what is known by evaluation.
-  std::unique_ptr<HXL3_internal_geometry> make_frozen_copy() const;
-  std::unique_ptr<HXL3_internal_geometry> make_mirror_image(const HXL3_geometry& plane) const;
-
   // --- Coplanar tags: the numbers of the coplanar classes that the geometry lies in ---
 
   void add_tag(std::uint32_t tag);

@@ -147,20 +147,6 @@ double HXL3_geometry::normalise_parameter(double t) const {
 
 // --- Frozen copies ---
 
-std::unique_ptr<HXL3_internal_geometry> HXL3_geometry::make_frozen_copy() const {
-  const bool has_closed_form = is(HXL3_g_node_type::point) || is_plane() || has_radius() || has_axis();
-  if (!has_closed_form) return nullptr;
-  HXL3_geometry_data data = source_data().moved(current_transform());
-  data.radius = radius();
-  return std::make_unique<HXL3_internal_geometry>(solving_kind_, data);
-}
-
-std::unique_ptr<HXL3_internal_geometry> HXL3_geometry::make_mirror_image(const HXL3_geometry& plane) const {
-  std::unique_ptr<HXL3_internal_geometry> image = make_frozen_copy();
-  if (image) image->reflect(HXL3_pla_3d(plane));
-  return image;
-}
-
 bool HXL3_closest_points(HXL3_vec_3d& on_a, HXL3_vec_3d& on_b, const HXL3_geometry& a, const HXL3_geometry& b,
                          bool centre_of_a, bool centre_of_b) {
   return HXL3_new_geo_3d(a, centre_of_a).pair_solve_2(on_a, on_b, HXL3_new_geo_3d(b, centre_of_b));

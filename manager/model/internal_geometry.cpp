@@ -10,15 +10,6 @@ bool is_plane(const HXL3_geometry* g) { return g && g->is_plane(); }
 
 bool is_negligible(double sine) { return sine < HXL3_angular_resolution(); }
 
-using constraint = HXL3_defining_constraint;
-using constraints = std::span<const constraint>;
-
-const HXL3_geometry* geometry_at(constraints list, std::size_t i) {
-  return i < list.size() ? list[i].geometry : nullptr;
-}
-bool is_directed(const constraint& c) { return c.type == HXL3_PARALLEL; }
-bool is_incident_or_directed(const constraint& c) { return c.type == HXL3_COINCIDENT || is_directed(c); }
-
 }  // namespace
 
 double HXL3_internal_geometry::define(const HXL3_geometry* first, const HXL3_geometry* second,
@@ -27,12 +18,6 @@ double HXL3_internal_geometry::define(const HXL3_geometry* first, const HXL3_geo
   second_ = second;
   third_ = third;
   return measure();
-}
-
-void HXL3_internal_geometry::reflect(const HXL3_pla_3d& mirror) {
-  value_.point = ::reflect(value_.point, mirror);
-  value_.direction = ::reflect(value_.direction, mirror);
-  value_.reference = ::reflect(value_.reference, mirror);
 }
 
 double HXL3_internal_geometry::set_value(const HXL3_ray_3d& axis, double quality) {
@@ -71,15 +56,6 @@ double HXL3_internal_point::measure() {
   return quality;
 }
 
-double HXL3_internal_point::define_from_constraints(constraints list) {
-  const auto is_incident = [](const constraint& c) {
-    return c.type == HXL3_COINCIDENT ||
-           (c.type == HXL3_CONCENTRIC && c.geometry->solving_kind() == HXL3_g_node_type::circle);
-  };
-  if (list.size() > 3 || !std::ranges::all_of(list, is_incident)) return 0.0;
-  return define(geometry_at(list, 0), geometry_at(list, 1), geometry_at(list, 2));
-}
-
 // --- Lines ---
 
 double HXL3_internal_line::measure() {
@@ -103,11 +79,6 @@ double HXL3_internal_line::measure() {
   const bool do_cross = is_plane(first_) && is_plane(second_) &&
                         HXL3_pla_3d(*first_).intersect_plane(cut, HXL3_pla_3d(*second_)) == HXL3_meeting::one;
   return do_cross ? set_value(cut, length(cross(a.direction, b.direction))) : 0.0;
-}
-
-double HXL3_internal_line::define_from_constraints(constraints list) {
-  if (list.size() > 2 || !std::ranges::all_of(list, is_incident_or_directed)) return 0.0;
-  return define(geometry_at(list, 0), geometry_at(list, 1));
 }
 
 // --- Planes ---
@@ -166,10 +137,4 @@ double HXL3_internal_plane::measure_lines(const HXL3_ray_3d& a, const HXL3_ray_3
   const double quality = 1.0 - 2.0 * HXL3_linear_resolution();
   if (how_ == variant::beside) return set_value({middle, unit(across)}, quality);
   return set_value({a.point, common_normal(unit(across), b.direction)}, quality);
-}
-
-double HXL3_internal_plane::define_from_constraints(constraints list) {
-  if (list.size() > 3 || !std::ranges::all_of(list, is_incident_or_directed)) return 0.0;
-  const variant how = std::ranges::any_of(list, is_directed) ? variant::normal : variant::contained;
-  return define(geometry_at(list, 0), geometry_at(list, 1), geometry_at(list, 2), how);
 }

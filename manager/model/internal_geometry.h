@@ -1,19 +1,12 @@
 #pragma once
 
 #include <memory>
-#include <span>
 
 #include "model/geometry.h"
 #include "values/cir_3d.h"
 #include "values/cyl_3d.h"
 #include "values/pla_3d.h"
 #include "values/sph_3d.h"
-
-// A constraint that ties a geometry which is to be defined to a known one.
-struct HXL3_defining_constraint {
-  HXL3_d_type type = HXL3_COINCIDENT;
-  const HXL3_geometry* geometry = nullptr;
-};
 
 // Geometry that the manager makes itself: the line in which two planes cut, the plane through three points.
 //
@@ -34,7 +27,6 @@ class HXL3_internal_geometry {
 
   void apply_transform(const HXL3_transform_3d& motion) { value_ = value_.moved(motion); }
   void add_to_radius(double growth) { value_.radius += growth; }
-  void reflect(const HXL3_pla_3d& mirror);
 
   double define(const HXL3_geometry* first, const HXL3_geometry* second = nullptr,
                 const HXL3_geometry* third = nullptr);
@@ -63,8 +55,6 @@ class HXL3_internal_point : public HXL3_internal_geometry {
       : HXL3_internal_geometry(HXL3_g_node_type::point, HXL3_geometry_data({position, {}})) {}
 
   double measure() override;
-  // Also 0 when the constraints ask for more than to lie on geometry. The same for lines and planes.
-  double define_from_constraints(std::span<const HXL3_defining_constraint> constraints);
 };
 
 // Through two points, in two planes or across two lines; through a point along a direction; or an axis.
@@ -74,7 +64,6 @@ class HXL3_internal_line : public HXL3_internal_geometry {
       : HXL3_internal_geometry(HXL3_g_node_type::line, HXL3_geometry_data(line)) {}
 
   double measure() override;
-  double define_from_constraints(std::span<const HXL3_defining_constraint> constraints);
 };
 
 // Through points and lines; across two planes; or that of a circle.
@@ -93,7 +82,6 @@ class HXL3_internal_plane : public HXL3_internal_geometry {
   double define(const HXL3_geometry* first, const HXL3_geometry* second = nullptr,
                 const HXL3_geometry* third = nullptr, variant how = variant::contained);
   double measure() override;
-  double define_from_constraints(std::span<const HXL3_defining_constraint> constraints);
 
  private:
   double measure_lines(const HXL3_ray_3d& a, const HXL3_ray_3d& b);

@@ -102,18 +102,7 @@ bool HXL3_dimension_measure(const HXL3_geometry& g1, std::int32_t dimension_type
                                                                       : HXL3_distance_between(g1, g2, value);
 }
 
-bool HXL3_dimension_measure_closest(const HXL3_geometry& g1, std::int32_t dimension_type,
-                                    const HXL3_geometry& g2, double& value, bool centre1, bool centre2) {
-  return HXL3_dimension_type_class(dimension_type) == HXL3_ANGLE_LIKE
-             ? HXL3_angle_between(g1, g2, value)
-             : HXL3_closest_distance(g1, g2, value, centre1, centre2);
-}
-
 // --- Along a direction ---
-
-double HXL3_distance_along(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& reference) {
-  return dot(HXL3_offset_between(g1, g2), reference.direction());
-}
 
 HXL3_order_along HXL3_lies_on_projection(const HXL3_geometry& reference, const HXL3_geometry& first,
                                          const HXL3_geometry& second) {

@@ -27,13 +27,8 @@ bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double
 // What a dimension of this type measures.
 bool HXL3_dimension_measure(const HXL3_geometry& g1, std::int32_t dimension_type, const HXL3_geometry& g2,
                             double& value);
-bool HXL3_dimension_measure_closest(const HXL3_geometry& g1, std::int32_t dimension_type,
-                                    const HXL3_geometry& g2, double& value, bool centre1 = false,
-                                    bool centre2 = false);
 
 // --- Along the direction of a third geometry, between centres and axes ---
-
-double HXL3_distance_along(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& reference);
 
 enum class HXL3_order_along : std::int32_t {
   ahead = -1,  // the first of the two

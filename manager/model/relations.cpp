@@ -131,18 +131,6 @@ bool HXL3_are_concentric(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return axis.contains_point(g2.position()) && (!has_axis(g2) || HXL3_directions_parallel(g1, g2));
 }
 
-bool HXL3_geometries_identical(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  if (g1.solving_kind() != g2.solving_kind()) return false;
-  switch (g1.solving_kind()) {
-    case kind::line:
-    case kind::plane:
-    case kind::cylinder: return equal(g1.direction(), g2.direction()) && HXL3_lies_on(g1, false, g2, false);
-    case kind::sweep_surface:
-    case kind::set: return are_same(g1, g2);
-    default: return HXL3_lies_on(g1, false, g2, false);
-  }
-}
-
 bool HXL3_same_place(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (g1.solving_kind() != g2.solving_kind()) return false;
   switch (g1.solving_kind()) {
@@ -217,10 +205,6 @@ bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, c
 
 // --- Directions and positions ---
 
-bool HXL3_directions_coplanar(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3) {
-  return HXL3_is_zero_angle(dot(g1.direction(), cross(g2.direction(), g3.direction())));
-}
-
 bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& reference) {
   switch (g.centre_kind()) {
     case kind::line:
@@ -233,11 +217,6 @@ bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& ref
 bool HXL3_positions_collinear(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3) {
   const HXL3_vec_3d from2 = g1.position() - g2.position(), from3 = g1.position() - g3.position();
   return is_zero(from2) || is_zero(from3) || parallel(unit(from2), unit(from3));
-}
-
-bool HXL3_point_behind(const HXL3_geometry& reference, const HXL3_geometry& point) {
-  const double ahead = dot(reference.direction(), point.position() - reference.position());
-  return ahead < -HXL3_linear_resolution();
 }
 
 namespace {

@@ -18,8 +18,6 @@ bool HXL3_has_evaluated_axis(const HXL3_geometry& g);
 bool HXL3_joins_evaluated_axes(std::int32_t type, const HXL3_geometry& a, const HXL3_geometry& b);
 // Their axes and centres lie on each other. For evaluated geometry that has an axis too.
 bool HXL3_are_concentric(const HXL3_geometry& g1, const HXL3_geometry& g2);
-// They lie on each other, and lines, planes and cylinders have the same sense too.
-bool HXL3_geometries_identical(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // Spheres and circles of any radius share a place.
 bool HXL3_same_place(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // Of two copies of one geometry, or of two that have no more to turn than a direction.
@@ -55,13 +53,10 @@ inline bool HXL3_directions_perpendicular(const HXL3_geometry& g1, const HXL3_ge
 inline bool HXL3_directions_opposed(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return HXL3_direction_cosine(g1, g2) < -HXL3_angular_resolution();
 }
-bool HXL3_directions_coplanar(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3);
 // A line across the direction of the reference, a plane that faces along it, or anything that has no
 // direction.
 bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& reference);
 bool HXL3_positions_collinear(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3);
-// Whether the point lies behind the other geometry, seen along the direction of that.
-bool HXL3_point_behind(const HXL3_geometry& reference, const HXL3_geometry& point);
 
 // The order in which geometries are taken: 1 when the first goes first, -1 when the second does, 0 when
 // neither does.

@@ -31,16 +31,10 @@ HXL3_cir_3d::HXL3_cir_3d(const HXL3_geometry& source, bool flip, const HXL3_vec_
       e1(source.reference_direction()),
       e2(unit(cross(axis.direction, e1))),
       radius(source.radius()) {}
-HXL3_cir_3d::HXL3_cir_3d(const HXL3_geometry& source, const HXL3_dir_3d& first, const HXL3_dir_3d& second)
-    : geometry(&source), axis(source), e1(first), e2(second), radius(source.radius()) {}
 
 HXL3_cyl_3d::HXL3_cyl_3d(const HXL3_geometry& source) : axis(source), radius(source.radius()) {}
-HXL3_cyl_3d::HXL3_cyl_3d(const HXL3_geometry& source, bool flip, const HXL3_vec_3d& offset)
-    : axis(source, flip, offset), radius(source.radius()) {}
 
 HXL3_sph_3d::HXL3_sph_3d(const HXL3_geometry& source) : centre(source), radius(source.radius()) {}
-HXL3_sph_3d::HXL3_sph_3d(const HXL3_geometry& source, const HXL3_vec_3d& offset)
-    : centre(source.position() + offset), radius(source.radius()) {}
 
 HXL3_tor_3d::HXL3_tor_3d(const HXL3_geometry& source)
     : HXL3_sur_3d(source), circle(source), minor_radius(source.minor_radius()) {}

@@ -59,7 +59,6 @@ class HXL3_basic_g_node : public HXL3_node {
   bool is_spline_g_node() { return as_spline_g_node() != nullptr; }
   // Copies stand for the node that they were made from; a node of the application stands for itself.
   virtual HXL3_basic_g_node* as_basic_g_node() { return this; }
-  virtual HXL3_g_node* copy_source() { return nullptr; }
   virtual bool is_auxiliary() const { return false; }  // made by the manager for itself
 
   std::uint32_t type_bit() const { return HXL3_kind_bit(type); }

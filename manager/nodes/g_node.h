@@ -137,7 +137,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool set_record_active() const;
   bool set_record_idle() const;
   bool constrained_or_active() const;
-  bool owning_set_pointer(HXL3_g_node*& set, void*& pointer) const;
 
   // --- Relation classes (relation_classes.h) ---
 
@@ -178,8 +177,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_d_node* find_open_d_node_to(const HXL3_g_node& other, std::int32_t dimension_type,
                                    HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED) const;
   HXL3_d_node* find_concentric_to(const HXL3_g_node& other) const;
-  bool plane_on_known_circle() const;  // a plane that touches a circle that is known
-  bool has_dependence_from() const;    // a constraint depends on where it touches this geometry
+  bool has_dependence_from() const;  // a constraint depends on where it touches this geometry
   bool has_set_renormalised_dimension() const;
   bool is_first_of_dependence() const;
   bool split_candidate();
@@ -190,12 +188,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group);  // what is made identical to it, and itself
   HXL3_d_node* find_coincidence_through_identities(const HXL3_g_node& target);
   HXL3_g_node* find_identical_known(bool fixed_only);
-  // Other known geometry that constraints and rigid sets join to this node, if this one is known itself. The
-  // search ends when it has found as much as is wanted.
-  std::vector<HXL3_g_node*> find_other_known(std::size_t wanted);
-  // Its own geometry once it is placed; until then that of an identical node that is known, or that is placed
-  // before the given rank.
-  const HXL3_geometry* known_geometry(int before_rank) const;
   static bool same_centre_connected(HXL3_g_node& a, HXL3_g_node& b);
   static HXL3_g_node* common_identical_neighbour(HXL3_g_node& a, HXL3_g_node& b);
   // Also a dimension between geometry that is identical to the two.

@@ -44,16 +44,6 @@ HXL3_d_node* HXL3_g_node::find_concentric_to(const HXL3_g_node& other) const {
   });
 }
 
-bool HXL3_g_node::plane_on_known_circle() const {
-  if (type != HXL3_g_node_type::plane) return false;
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
-    const HXL3_g_node& end = *half.partner()->owner();
-    if (half.d_node().is_coincident() && end.type == HXL3_g_node_type::circle && end.level_not_0())
-      return true;
-  }
-  return false;
-}
-
 bool HXL3_g_node::has_dependence_from() const {
   return first_dimension(*this,
                          [&](const HXL3_d_node& d, const HXL3_g_node&) { return d.depends_on(*this); });

@@ -115,10 +115,3 @@ bool HXL3_g_node::check_h_nodes() const {
 HXL3_g_node* HXL3_h_node::g_node_or_set() const { return owner()->set_or_self(); }
 
 HXL3_set_g_node* HXL3_h_node::rigid_set() const { return owner()->rigid_set(); }
-
-bool HXL3_h_node::reaches_through_parallel(const HXL3_g_node& target) const {
-  const HXL3_g_node& other = *partner()->owner();
-  const bool keeps_direction =
-      d_node_.is_dimension(HXL3_PARALLEL) || d_node_.is_dimension(HXL3_PERPENDICULAR);
-  return &other == &target || (keeps_direction && other.is_parallel(target));
-}

@@ -7,13 +7,13 @@
 #include <utility>
 
 #include "decompose/merged_place.h"
-#include "decompose/split_marker_g_node.h"
 #include "foundation/undoable.h"
 #include "model/internal_geometry.h"
 #include "model/locus.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/minimum_d_node.h"
 #include "nodes/node_lists.h"
+#include "resolve/split_marker_g_node.h"
 
 // --- Life ---
 

@@ -3,7 +3,6 @@
 #include "model/relations.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/node_lists.h"
-#include "numeric/subdiagram.h"
 #include "values/pla_3d.h"
 
 // --- The mirrored geometry ---
@@ -146,30 +145,6 @@ HXL3_placement HXL3_star_node::compute_position(bool, bool) {
   close_resolution();
   for (HXL3_h_node& half : HXL3_open_h_nodes(*this)) lower_solve_state(half.partner()->owner()->solve_state);
   return HXL3_placement::placed;
-}
-
-// --- Numerical solution ---
-
-void HXL3_star_d_node::mark_solved_numerically() {
-  for (HXL3_h_node& half : HXL3_open_h_nodes(star())) half.d_node().set_status(HXL3_solve_state::solved);
-}
-
-void HXL3_star_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
-  for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(star()))) {
-    if (!subdiagram.contains(*half.partner()->g_node_or_set())) half.partner()->set_used();
-    half.set_used();
-  }
-}
-
-void HXL3_star_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) {
-  HXL3_star_node& hub = star();
-  if (!subdiagram.contains(hub)) {
-    hub.solve_state = HXL3_solve_state::solved;
-    hub.move_to_list(&HXL3_current_graph().resolved_g_nodes);
-  }
-  for (HXL3_h_node& half : hub.h_nodes)
-    if (!subdiagram.contains(*half.partner()->g_node_or_set()))
-      half.partner()->owner()->requeue_with_relatives(list);
 }
 
 // --- The mirrored positions ---

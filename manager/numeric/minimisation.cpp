@@ -229,13 +229,7 @@ class held_descent {
     const double enough = 0.01 * slope;
     for (int i = 0; i < most && slope > enough; ++i) {
       find_change();
-      const double curvature = dot(change_, direction_), to_edge = part_to_edge();
-      const bool ends_inside = slope < to_edge * curvature;
-      const double part = ends_inside ? slope / curvature : to_edge;
-      add_scaled(step_, part, direction_);
-      gained += part * (slope - 0.5 * part * curvature);
-      if (!ends_inside) break;
-      add_scaled(rest_, part, change_);
+      if (!go_along_direction(slope, dot(change_, direction_), gained)) break;
       normal_.solve_again(rest_, allowed_);
       const double share = -dot(rest_, allowed_) / slope;
       slope *= share;
@@ -256,18 +250,23 @@ class held_descent {
     for (std::size_t i = 0; i < 2 * step_.size() && slope > enough; ++i) {
       for (std::size_t k = 0; k < step_.size(); ++k) direction_[k] = share * direction_[k] - allowed_[k];
       find_change();
-      const double curvature = find_curvature(), to_edge = part_to_edge();
-      const bool ends_inside = slope < to_edge * curvature;
-      const double part = ends_inside ? slope / curvature : to_edge;
-      add_scaled(step_, part, direction_);
-      gained += part * (slope - 0.5 * part * curvature);
-      if (!ends_inside) break;
-      add_scaled(rest_, part, change_);
+      if (!go_along_direction(slope, find_curvature(), gained)) break;
       const double before = slope;
       slope = find_allowed();
       share = slope / before;
     }
     return gained;
+  }
+
+  // To where the slope ends, and adds what that should gain. False when it is at the edge before.
+  bool go_along_direction(double slope, double curvature, double& gained) {
+    const double to_edge = part_to_edge();
+    const bool ends_inside = slope < to_edge * curvature;
+    const double part = ends_inside ? slope / curvature : to_edge;
+    add_scaled(step_, part, direction_);
+    gained += part * (slope - 0.5 * part * curvature);
+    if (ends_inside) add_scaled(rest_, part, change_);
+    return ends_inside;
   }
 
   // The part of the pull that only the damping resists. The second time takes out what was left of the other.

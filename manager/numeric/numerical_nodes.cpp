@@ -1,6 +1,8 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/geometry_node_kinds.h"
+#include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
+#include "nodes/star_nodes.h"
 #include "numeric/subdiagram.h"
 
 HXL3_numerical_g_node::HXL3_numerical_g_node(std::unique_ptr<HXL3_subdiagram> group, HXL3_g_node_list& list)
@@ -57,4 +59,46 @@ void HXL3_g_node::hand_over_geometry() {
     if (d.is_within_set() || d.beside_dependence) d.set_status(HXL3_solve_state::solved);
     if (d.beside_dependence) half.partner()->set_used();
   }
+}
+
+// --- Its constraints, which leave the graph with it ---
+
+HXL3_h_node* HXL3_d_node::half_outside(const HXL3_subdiagram& subdiagram) const {
+  for (HXL3_h_node* half : {&h_node_1(), &h_node_2()})
+    if (!subdiagram.contains(*half->g_node_or_set())) return half;
+  return nullptr;
+}
+
+void HXL3_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
+  if (HXL3_h_node* half = half_outside(subdiagram)) half->set_used();
+}
+
+void HXL3_d_node::hand_over(HXL3_g_node_list& list) {
+  if (!variable_link) requeue_linked(list);
+}
+
+void HXL3_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) {
+  if (HXL3_h_node* half = half_outside(subdiagram)) half->owner()->requeue_with_relatives(list);
+}
+
+void HXL3_star_d_node::mark_solved_numerically() {
+  for (HXL3_h_node& half : HXL3_open_h_nodes(star())) half.d_node().set_status(HXL3_solve_state::solved);
+}
+
+void HXL3_star_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
+  for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(star()))) {
+    if (!subdiagram.contains(*half.partner()->g_node_or_set())) half.partner()->set_used();
+    half.set_used();
+  }
+}
+
+void HXL3_star_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) {
+  HXL3_star_node& hub = star();
+  if (!subdiagram.contains(hub)) {
+    hub.solve_state = HXL3_solve_state::solved;
+    hub.move_to_list(&HXL3_current_graph().resolved_g_nodes);
+  }
+  for (HXL3_h_node& half : hub.h_nodes)
+    if (!subdiagram.contains(*half.partner()->g_node_or_set()))
+      half.partner()->owner()->requeue_with_relatives(list);
 }

@@ -1,14 +1,12 @@
 #include "preproc/preproc.h"
 
 #include "decompose/make_super_sets.h"
-#include "driver/idimension_system.h"
 #include "foundation/mark.h"
+#include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/spline_g_node.h"
 #include "preproc/rings/strip.h"
-
-HXL3_preproc::HXL3_preproc(HXL3_idimension_system& owner) : driver(owner), node_lists(owner.node_lists) {}
 
 void HXL3_preproc::preprocess(bool count_freedoms) {
   const HXL3_timer timer("HXL3_preproc::preprocess");
@@ -94,7 +92,6 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   idle_members.move_all_to(g_nodes);
   delete_pruned_planes();
   node_lists.extra_d_nodes.destroy_nodes();
-  if (driver.drag_data) transfer_plane_orientations();
   purge_set_classes();
 
   convert_first_minimum_distances();  // a drag draws one in each component to nothing

@@ -12,7 +12,7 @@
 // can't use what it finds leaves it as it is.
 class HXL3_preproc {
  public:
-  explicit HXL3_preproc(HXL3_idimension_system& owner);
+  explicit HXL3_preproc(HXL3_node_lists& graph) : node_lists(graph) {}
 
   // All passes, in order. A drag doesn't count the freedoms.
   void preprocess(bool count_freedoms);
@@ -71,7 +71,6 @@ class HXL3_preproc {
   void add_planes();
   void prune_planes();
   void delete_pruned_planes();
-  void transfer_plane_orientations();
 
   // --- Fixed geometry ---
 
@@ -102,7 +101,6 @@ class HXL3_preproc {
   void imply_equal_p_nodes();
   void process_equal_parameter_constraints();
 
-  HXL3_idimension_system& driver;
   HXL3_node_lists& node_lists;
   int component_count = 0;
   HXL3_g_node_list idle_members{&node_lists};  // out of the graph until the end

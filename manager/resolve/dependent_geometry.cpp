@@ -20,11 +20,6 @@ bool HXL3_dependants_settled(const HXL3_g_node& node) {
                              [](const HXL3_g_node* copy) { return is_settled_with_dependants(*copy); });
 }
 
-bool HXL3_node_dependants_settled(HXL3_basic_g_node& node) {
-  const HXL3_g_node* g = node.as_basic_g_node()->as_g_node();
-  return g && is_settled_with_dependants(*g);
-}
-
 // --- Its shape ---
 
 void HXL3_g_node::rebuild_geometry() {

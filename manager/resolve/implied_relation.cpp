@@ -3,7 +3,6 @@
 #include <memory>
 #include <optional>
 
-#include "decompose/find_in_set.h"
 #include "model/copy_geometry.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -11,6 +10,7 @@
 #include "resolve/known_from_fixed.h"
 #include "resolve/mirrored_pairs.h"
 #include "search/edge_collectors.h"
+#include "search/find_in_set.h"
 #include "search/reached_nodes.h"
 
 namespace {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <array>
 
-#include "decompose/split_marker_g_node.h"
 #include "foundation/undoable.h"
 #include "nodes/dimensions/minimum_d_node.h"
 #include "nodes/set_g_node.h"
+#include "resolve/split_marker_g_node.h"
 
 namespace {
 

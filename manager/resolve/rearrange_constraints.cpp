@@ -167,21 +167,3 @@ void HXL3_rearrange_constraints(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h_n
       if (j > i || (j < i && leads[j].is_plane_distance())) made.relate(leads[i], leads[j]);
   }
 }
-
-bool HXL3_rearrangement_matches(HXL3_g_node& a, HXL3_g_node& b, std::int32_t type) {
-  const auto is_point = [type](const HXL3_g_node& node) {
-    return node.type == HXL3_g_node_type::point ||
-           (type == HXL3_CONCENTRIC && node.type == HXL3_g_node_type::sphere);
-  };
-  const auto is_surface = [type](const HXL3_g_node& node) {
-    return type == HXL3_CONCENTRIC ? node.geometry->is_plane() : node.geometry->is_surface();
-  };
-  switch (type) {
-    case HXL3_MEETING: return HXL3_implied_meeting(type, a, b).is_implied(a, b);
-    case HXL3_COINCIDENT:
-    case HXL3_CONCENTRIC:
-      return ((is_point(a) && is_surface(b)) || (is_point(b) && is_surface(a))) &&
-             HXL3_implied_incidence(type, a, b).is_implied(a, b);
-    default: return false;
-  }
-}

@@ -12,7 +12,3 @@
 // at again.
 void HXL3_rearrange_constraints(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h_node>& open,
                                 HXL3_node_list& dimensions, HXL3_g_node_list& unknown);
-
-// Whether constraints to other geometry say that two axes meet (HXL3_MEETING), or that a point lies on a
-// surface (HXL3_COINCIDENT, or HXL3_CONCENTRIC for the centre of a sphere).
-bool HXL3_rearrangement_matches(HXL3_g_node& a, HXL3_g_node& b, std::int32_t type);

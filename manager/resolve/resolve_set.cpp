@@ -2,14 +2,14 @@
 #include <cmath>
 #include <set>
 
-#include "decompose/split_g_node.h"
-#include "decompose/split_marker_g_node.h"
 #include "model/relations.h"
 #include "nodes/dimensions/minimum_d_node.h"
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/dof_counter.h"
 #include "nodes/relation_classes.h"
+#include "nodes/split_g_node.h"
 #include "resolve/set_boundary.h"
+#include "resolve/split_marker_g_node.h"
 #include "resolve/take_out.h"
 
 // A rigid set is taken out of the graph by cutting it loose. The members that are held from outside leave the

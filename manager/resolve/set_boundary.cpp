@@ -5,11 +5,11 @@
 #include <optional>
 #include <span>
 
-#include "decompose/pair_ties.h"
 #include "model/dimension_type.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "resolve/implied_link.h"
+#include "resolve/pair_ties.h"
 
 namespace {
 

@@ -102,10 +102,6 @@ bool HXL3_fixed_constraint::is_reference_coincidence() const {
   return !fixed.has_radius() && (!moving.has_radius() || is_ruling);
 }
 
-bool HXL3_fixed_constraint::is_contact() const {
-  return is_reference_coincidence() || (is_measured && HXL3_is_zero_length(value));
-}
-
 bool HXL3_fixed_constraint::sided_unrelated() const {
   const bool touches_line = type == HXL3_TANGENT && moving_geometry->solving_kind() == HXL3_g_node_type::line;
   return !touches_line && fixed_side_given() && !moving_geometry->same_parallel_class(*fixed_geometry);

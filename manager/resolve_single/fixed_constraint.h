@@ -48,7 +48,6 @@ struct HXL3_fixed_constraint {
   // The type puts the point, axis or centre of the moving geometry onto that of the known one.
   bool is_reference_coincidence() const;
   // The same, or a distance that is measured to be 0.
-  bool is_contact() const;
 
   // Whether it is said on which side of a boundary the other geometry lies.
   bool moving_side_given() const { return side_given(!fixed_is_end1); }

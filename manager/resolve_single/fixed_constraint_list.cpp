@@ -14,8 +14,3 @@ bool HXL3_fixed_constraint_list::collect(const HXL3_g_node& moving_node, const H
   const HXL3_fixed_constraint& constraint = *std::construct_at(&items_[order_[count_++]], moving_node, half);
   return constraint.has_value || (!value_required && constraint.type != HXL3_IDENTITY);
 }
-
-void HXL3_fixed_constraint_list::remove(int index) {
-  std::rotate(order_.begin() + index, order_.begin() + index + 1, order_.begin() + count_);
-  --count_;
-}

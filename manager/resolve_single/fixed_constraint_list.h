@@ -56,7 +56,6 @@ class HXL3_fixed_constraint_list {
   bool collect(const HXL3_g_node& moving_node, const HXL3_h_node& half, bool value_required = false);
   bool add(const HXL3_fixed_constraint& constraint);  // false when there is no room
   bool add(const HXL3_geometry& known, std::int32_t type) { return add({moving, known, type}); }
-  void remove(int index);
   void clear() { count_ = 0; }
 
   int count() const { return count_; }

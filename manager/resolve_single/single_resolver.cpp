@@ -53,11 +53,3 @@ bool HXL3_resolver_goes_first(const HXL3_g_node& moving, const HXL3_h_node& firs
   const HXL3_single_resolver* resolver = HXL3_single_resolver_for(moving.geometry->solving_kind());
   return resolver && resolver->goes_before({moving, second}, {moving, first});
 }
-
-double HXL3_combine_measures(double a, double b) {
-  if (a > 0.0 && b > 0.0) return a * b;
-  if (HXL3_measure_is_unsolvable(a) || HXL3_measure_is_unsolvable(b)) return HXL3_unplaceable_measure;
-  if (HXL3_measure_is_placeable(a) || HXL3_measure_is_placeable(b)) return HXL3_not_placeable_as_it_stands;
-  constexpr double scale = 2.0 / 3.0;
-  return scale * (a + 0.5) * scale * (b + 0.5) / (scale - 0.5);
-}

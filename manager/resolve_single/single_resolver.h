@@ -42,4 +42,3 @@ inline constexpr double HXL3_no_kernel = -2.0;
 inline constexpr double HXL3_unplaceable_measure = -3.0;
 constexpr bool HXL3_measure_is_placeable(double m) { return m > -0.5; }
 constexpr bool HXL3_measure_is_unsolvable(double m) { return m < -2.5; }
-double HXL3_combine_measures(double a, double b);

@@ -1,5 +1,8 @@
 #include "search/coincident_planes.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "search/masked_paths.h"
@@ -32,5 +35,33 @@ HXL3_g_node* HXL3_coincident_plane(HXL3_g_node& node) {
     HXL3_g_node* far = half->partner()->owner();
     if (half->d_node().is_coincident() && far->type == HXL3_g_node_type::plane) return far;
   }
+  return nullptr;
+}
+
+// --- Planes that hold both ends of a dimension ---
+
+namespace {
+
+std::vector<HXL3_g_node*> planes_through(const HXL3_g_node& node) {
+  std::vector<HXL3_g_node*> planes;
+  for (const HXL3_h_node& half : node.h_nodes) {
+    HXL3_g_node* other = half.partner()->owner();
+    if (other->geometry->is_plane() && half.d_node().is_concentric()) planes.push_back(other);
+  }
+  return planes;
+}
+
+}  // namespace
+
+HXL3_g_node* HXL3_d_node::common_coplanar_plane() const {
+  const std::vector<HXL3_g_node*> planes1 = planes_through(*g_node_1()),
+                                  planes2 = planes_through(*g_node_2());
+  if (planes2.empty()) return nullptr;
+  const auto is_identity = [](const HXL3_h_node& half) {
+    return half.is_open() && half.partner()->is_open() && half.d_node().makes_identical();
+  };
+  for (HXL3_g_node* plane : planes1)
+    for (const HXL3_g_node& identical : HXL3_reached_nodes(*plane, is_identity))
+      if (std::ranges::count(planes2, &identical) > 0) return plane;
   return nullptr;
 }

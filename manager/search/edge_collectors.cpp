@@ -1,6 +1,5 @@
 #include "search/edge_collectors.h"
 
-#include "driver/idimension_system.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"

@@ -6,7 +6,6 @@
 #include "nodes/set_g_node.h"
 #include "search/coincident_planes.h"
 #include "search/edge_collectors.h"
-#include "search/join_geometry.h"
 #include "search/masked_paths.h"
 #include "search/reached_nodes.h"
 
@@ -69,39 +68,7 @@ HXL3_g_node* HXL3_g_node::common_identical_neighbour(HXL3_g_node& a, HXL3_g_node
   return nullptr;
 }
 
-const HXL3_geometry* HXL3_g_node::known_geometry(int before_rank) const {
-  if (is_defined()) return geometry.get();
-  if (n_parameters() > 0) return nullptr;
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(*this)) {
-    const HXL3_g_node& other = *half.partner()->owner();
-    const HXL3_d_node& d = half.d_node();
-    if ((other.rank > before_rank || other.level_not_0()) && d.makes_identical() &&
-        same_geometry_mark(other) && (type != HXL3_g_node_type::circle || d.is_identity_making()))
-      return other.geometry.get();
-  }
-  return nullptr;
-}
-
 // --- Known geometry ---
-
-std::vector<HXL3_g_node*> HXL3_g_node::find_other_known(std::size_t wanted) {
-  std::vector<HXL3_g_node*> found, reached;
-  const HXL3_mark mark;
-  const auto reach = [&](HXL3_g_node& node) {
-    if (node.is_marked(mark)) return;
-    node.set_mark(mark);
-    reached.push_back(&node);
-    if (&node != this && node.level_not_0()) found.push_back(&node);
-  };
-  if (level_not_0()) reach(*this);
-  for (std::size_t i = 0; i < reached.size() && found.size() < wanted; ++i) {
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(*reached[i])) reach(*half.partner()->owner());
-    if (const HXL3_set_g_node* set = reached[i]->rigid_set())
-      for (const HXL3_si_node& entry : set->member_list) reach(entry.member);
-  }
-  for (HXL3_g_node* node : reached) node->clear_mark(mark);
-  return found;
-}
 
 // --- Constraints to a geometry or its equals ---
 
@@ -211,30 +178,4 @@ int HXL3_g_node::is_direction_incident(const HXL3_g_node& plane) const {
   if (kind != HXL3_g_node_type::line && kind != HXL3_g_node_type::plane) return 0;
   if (is_perpendicular(plane)) return 1;
   return is_parallel(plane) ? -1 : 0;
-}
-
-HXL3_self_symmetry HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list) {
-  const auto make = [&](HXL3_d_type dimension_type) {
-    return find_dimension_to(dimension_type, plane) ? nullptr
-                                                    : &HXL3_make_d_node(*this, plane, dimension_type, list);
-  };
-  const HXL3_g_node_type kind = geometry->centre_kind();
-  if (kind == HXL3_g_node_type::point) return {make(HXL3_CONCENTRIC), nullptr};
-  if (kind != HXL3_g_node_type::line && kind != HXL3_g_node_type::plane) return {};
-
-  // Of the two ways to lie, along the normal or across it, the one that is known, or else the nearer one.
-  const double cosine = std::abs(HXL3_direction_cosine(*geometry, *plane.geometry));
-  const bool is_along_normal =
-      is_parallel(plane) || (!is_perpendicular(plane) && cosine - 0.5 > HXL3_linear_resolution());
-  if (kind == HXL3_g_node_type::line) {
-    if (!is_along_normal) return {make(HXL3_CONCENTRIC), HXL3_make_perpendicular(*this, plane, true)};
-    return {type == HXL3_g_node_type::circle ? make(HXL3_COINCIDENT) : nullptr,
-            HXL3_make_parallel(*this, plane, true)};
-  }
-  if (!is_along_normal) return {nullptr, HXL3_make_perpendicular(*this, plane, true)};
-  if (plane.links.same_centre) {
-    HXL3_make_same_centre(*this, plane, true);
-    return {};
-  }
-  return {make(HXL3_COINCIDENT), nullptr};
 }

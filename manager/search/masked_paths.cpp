@@ -38,8 +38,11 @@ struct step {
 
 constexpr int any_number = std::numeric_limits<int>::max();
 
-// `Chain` says which constraints a path takes, and where it can go without one.
-template <typename Chain>
+bool keeps_centre(const HXL3_h_node& half) {
+  const HXL3_g_node_type kind = half.owner()->geometry->surface_centre_kind();
+  return HXL3_matches_search_mask(half.d_node(), HXL3_search_mask_of_type(kind));
+}
+
 bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path, int most_steps) {
   const HXL3_mark mark;
   HXL3_steps_ahead<step> ahead;
@@ -51,15 +54,15 @@ bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_n
     next.node->set_mark(mark);
     const int here = taken.append(next) - 1;
     for (const HXL3_h_node& half : HXL3_open_h_nodes(*next.node))
-      if (Chain::crosses(half)) ahead.append({half.partner()->owner(), &half.d_node(), here});
-    HXL3_same_centre_class* equals = Chain::equals(*next.node);
+      if (keeps_centre(half)) ahead.append({half.partner()->owner(), &half.d_node(), here});
+    HXL3_same_centre_class* equals = next.node->local_same_centre_class();
     if (!equals || equals->is_marked(mark)) continue;
     equals->set_mark(mark);
     for (const HXL3_same_centre_node& equal : equals->members) ahead.append({&equal.g_node(), nullptr, here});
   }
   for (const step& each : taken) {
     each.node->clear_mark(mark);
-    if (HXL3_same_centre_class* equals = Chain::equals(*each.node)) equals->clear_mark(mark);
+    if (HXL3_same_centre_class* equals = each.node->local_same_centre_class()) equals->clear_mark(mark);
   }
   if (next.node != &to) return false;
 
@@ -70,19 +73,6 @@ bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_n
   return true;
 }
 
-struct same_centre_chain {
-  static bool crosses(const HXL3_h_node& half) {
-    const HXL3_g_node_type kind = half.owner()->geometry->surface_centre_kind();
-    return HXL3_matches_search_mask(half.d_node(), HXL3_search_mask_of_type(kind));
-  }
-  static HXL3_same_centre_class* equals(const HXL3_g_node& node) { return node.local_same_centre_class(); }
-};
-
-struct parallel_chain {
-  static bool crosses(const HXL3_h_node& half) { return half.d_node().is_dimension(HXL3_PARALLEL); }
-  static HXL3_same_centre_class* equals(const HXL3_g_node&) { return nullptr; }
-};
-
 }  // namespace
 
 bool HXL3_same_centre_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
@@ -91,9 +81,5 @@ bool HXL3_same_centre_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HX
 
 bool HXL3_same_centre_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path,
                            int most_steps) {
-  return HXL3_g_node::same_centre(from, to) && find_path<same_centre_chain>(from, to, path, most_steps);
-}
-
-bool HXL3_parallel_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
-  return &from == &to || (from.is_parallel(to) && find_path<parallel_chain>(from, to, path, any_number));
+  return HXL3_g_node::same_centre(from, to) && find_path(from, to, path, most_steps);
 }

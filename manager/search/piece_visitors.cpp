@@ -64,22 +64,7 @@ bool HXL3_piece_data::cross_edge(HXL3_h_node& half) {
 bool HXL3_piece_data::cross_to_outer(HXL3_g_node& copy) { return copy.split_done(); }
 bool HXL3_piece_data::cross_to_member(HXL3_g_node& copy) { return copy.split_done(); }
 
-// --- Behind one split geometry ---
-
-HXL3_one_point_data::HXL3_one_point_data(const HXL3_transform_3d& motion, bool only_translates,
-                                         const HXL3_g_node* direction, const HXL3_g_node* centre,
-                                         bool keeps_unaffected, HXL3_ptr_array<HXL3_g_node>& nodes)
-    : HXL3_piece_data(motion, only_translates, direction, nodes), centre_(centre) {
-  if (keeps_unaffected) keep_unaffected(false);
-}
-
-bool HXL3_one_point_data::stays(const HXL3_g_node& node) {
-  if (!centre_ || !HXL3_g_node::same_centre(node, *centre_)) return false;
-  if (!centre_lies_on(node, *centre_)) ok = false;
-  return true;
-}
-
-// --- Behind two or three ---
+// --- Behind split geometry ---
 
 HXL3_two_point_data::HXL3_two_point_data(const HXL3_transform_3d& motion, bool only_translates,
                                          const HXL3_g_node* direction, const HXL3_g_node* orientation,

@@ -39,20 +39,8 @@ class HXL3_piece_data : public HXL3_all_connected_data {
   HXL3_ptr_array<HXL3_g_node>& nodes_;
 };
 
-// The piece behind one split geometry. What shares the given centre stays there.
-class HXL3_one_point_data final : public HXL3_piece_data {
- public:
-  HXL3_one_point_data(const HXL3_transform_3d& motion, bool only_translates, const HXL3_g_node* direction,
-                      const HXL3_g_node* centre, bool keeps_unaffected, HXL3_ptr_array<HXL3_g_node>& nodes);
-
- private:
-  bool stays(const HXL3_g_node& node) override;
-
-  const HXL3_g_node* const centre_;
-};
-
-// The piece behind two or three of them. A motion along `orientation` leaves what runs the same way, and one
-// about `position` what lies there.
+// The piece behind two or three split geometries. A motion along `orientation` leaves what runs the same way,
+// and one about `position` what lies there.
 class HXL3_two_point_data final : public HXL3_piece_data {
  public:
   HXL3_two_point_data(const HXL3_transform_3d& motion, bool only_translates, const HXL3_g_node* direction,

@@ -129,9 +129,6 @@ class HXL3_alignment_code {
   static HXL3_alignment_code from_dimension_centre(const HXL3_dimension_data& dimension,
                                                    const HXL3_geometry& g1, const HXL3_geometry& g2,
                                                    bool for_end2);
-  // Whether it doesn't contradict the half spaces of the dimension.
-  bool agrees_with_dimension(const HXL3_half_space_pair& sides, const HXL3_half_space_pair& centre_sides,
-                             const HXL3_geometry& g1, const HXL3_geometry& g2, bool opposed) const;
   // The code of the same dimension, after other geometries have taken the place of its ends.
   HXL3_alignment_code transfer(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& new_g1,
                                const HXL3_geometry& new_g2) const;

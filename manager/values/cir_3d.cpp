@@ -24,16 +24,8 @@ HXL3_cir_3d::HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HX
   refresh_frame();
 }
 
-HXL3_cir_3d::HXL3_cir_3d(const HXL3_pla_3d& plane, double circle_radius)
-    : HXL3_cir_3d(plane.point, plane.normal, circle_radius) {}
-
 void HXL3_cir_3d::set_axis(const HXL3_ray_3d& line) {
   axis = line;
-  complete_frame(axis.direction, e1, e2);
-}
-
-void HXL3_cir_3d::set_dir(const HXL3_dir_3d& direction) {
-  axis.set_dir(direction);
   complete_frame(axis.direction, e1, e2);
 }
 
@@ -61,18 +53,7 @@ double HXL3_cir_3d::distance_to_point(const HXL3_vec_3d& point) const {
   return distance(point, project(point));
 }
 
-double HXL3_cir_3d::distance_to_line(const HXL3_ray_3d& line) const {
-  HXL3_vec_3d on_circle, on_line;
-  closest_to_line(on_circle, on_line, line);
-  return distance(on_circle, on_line);
-}
-
 // --- Meetings ---
-
-HXL3_meeting HXL3_cir_3d::intersect_coplanar_line(HXL3_vec_3d& point, const HXL3_ray_3d& line) const {
-  return HXL3_chord::of_line(axis.point, line.project(axis.point), line.direction, radius)
-      .choose(point, nullptr);
-}
 
 HXL3_meeting HXL3_cir_3d::intersect_coplanar_line_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
                                                     const HXL3_ray_3d& line) const {
@@ -82,43 +63,11 @@ HXL3_meeting HXL3_cir_3d::intersect_coplanar_line_2(HXL3_vec_3d& first, HXL3_vec
   return chord.meeting;
 }
 
-HXL3_meeting HXL3_cir_3d::intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line) const {
-  switch (HXL3_pla_3d(*this).intersect_line(point, line)) {
-    case HXL3_meeting::none: return HXL3_meeting::none;
-    case HXL3_meeting::many: return intersect_coplanar_line(point, line);
-    default: break;
-  }
-  return HXL3_equal_lengths(distance(point, axis.point), radius) ? HXL3_meeting::one : HXL3_meeting::none;
-}
-
-HXL3_meeting HXL3_cir_3d::intersect_plane(HXL3_vec_3d& point, const HXL3_pla_3d& other) const {
-  HXL3_ray_3d line;
-  const HXL3_meeting meeting = HXL3_pla_3d(*this).intersect_plane(line, other);
-  return meeting == HXL3_meeting::one ? intersect_coplanar_line(point, line) : meeting;
-}
-
 HXL3_meeting HXL3_cir_3d::intersect_plane_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
                                             const HXL3_pla_3d& other) const {
   HXL3_ray_3d line;
   const HXL3_meeting meeting = HXL3_pla_3d(*this).intersect_plane(line, other);
   return meeting == HXL3_meeting::one ? intersect_coplanar_line_2(first, second, line) : meeting;
-}
-
-HXL3_meeting HXL3_cir_3d::intersect_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other) const {
-  HXL3_vec_3d first, second;
-  const HXL3_meeting cut = intersect_plane_2(first, second, HXL3_pla_3d(other));
-  if (cut == HXL3_meeting::none) return HXL3_meeting::none;
-  if (cut == HXL3_meeting::many) return intersect_coplanar_circle(point, other);
-
-  // The other circle may run through one of the two crossings alone, whatever side the hint is on.
-  const bool meets_first = HXL3_is_zero_length(other.distance_to_point(first));
-  const bool meets_second = HXL3_is_zero_length(other.distance_to_point(second));
-  if (!meets_first && !meets_second) return HXL3_meeting::none;
-  if (meets_first && meets_second)
-    point = HXL3_nearer_of(point, second, first);
-  else
-    point = meets_first ? first : second;
-  return HXL3_meeting::one;
 }
 
 HXL3_meeting HXL3_cir_3d::intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
@@ -131,14 +80,6 @@ HXL3_meeting HXL3_cir_3d::intersect_coplanar_circle(HXL3_vec_3d& point, const HX
     return HXL3_meeting::many;
   }
   return chord.choose(point, choice);
-}
-
-HXL3_freedom_status HXL3_cir_3d::side_of(const HXL3_vec_3d& point, const HXL3_cir_3d& other) const {
-  const HXL3_vec_3d towards_other = other.axis.point - axis.point;
-  if (is_zero(towards_other)) return HXL3_freedom_status().set(0);  // concentric circles have no sides
-  const double side = dot(cross(axis.direction, towards_other), point - axis.point);
-  const bool is_first = side > HXL3_linear_resolution() * length(towards_other);
-  return HXL3_freedom_status().set(is_first ? 1 : 0);
 }
 
 // --- By parameter ---

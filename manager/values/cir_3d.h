@@ -34,9 +34,7 @@ struct HXL3_cir_3d {
       : HXL3_cir_3d(line.point, line.direction, circle_radius) {}
   HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HXL3_dir_3d& first,
               const HXL3_dir_3d& second);
-  HXL3_cir_3d(const HXL3_pla_3d& plane, double circle_radius);  // around the plane's point
   explicit HXL3_cir_3d(const HXL3_geometry& source);
-  HXL3_cir_3d(const HXL3_geometry& source, const HXL3_dir_3d& first, const HXL3_dir_3d& second);
   HXL3_cir_3d(const HXL3_geometry& source, bool flip, const HXL3_vec_3d& offset);
 
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::circle; }
@@ -46,7 +44,6 @@ struct HXL3_cir_3d {
   const HXL3_dir_3d* dir() const { return &axis.direction; }
 
   void set_axis(const HXL3_ray_3d& line);
-  void set_dir(const HXL3_dir_3d& direction);
   void set_centre(const HXL3_vec_3d& centre) { axis.point = centre; }
   void refresh_frame();  // makes a new one when e1 and e2 are too close to be a frame
 
@@ -61,9 +58,6 @@ struct HXL3_cir_3d {
   // All places where the distance to the line is stationary: the nearest, the farthest, and two more on a
   // circle that reaches round the line. Answers how many there are.
   int stationary_to_line(std::array<HXL3_vec_3d, 4>& places, const HXL3_ray_3d& line) const;
-  // False when the line is parallel to the circle's plane, or runs along the axis.
-  bool closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line, const HXL3_ray_3d& line) const;
-  double distance_to_line(const HXL3_ray_3d& line) const;
   // Next to a line or a circle where both run the same way, as curves that touch do; false when they never
   // do.
   bool touching_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
@@ -75,18 +69,12 @@ struct HXL3_cir_3d {
 
   // --- Meetings ---
 
-  HXL3_meeting intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line) const;
-  HXL3_meeting intersect_coplanar_line(HXL3_vec_3d& point, const HXL3_ray_3d& line) const;
   HXL3_meeting intersect_coplanar_line_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
                                          const HXL3_ray_3d& line) const;
-  HXL3_meeting intersect_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane) const;
   HXL3_meeting intersect_plane_2(HXL3_vec_3d& first, HXL3_vec_3d& second, const HXL3_pla_3d& plane) const;
-  HXL3_meeting intersect_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other) const;
   // The choice record, when given, chooses instead of the hint.
   HXL3_meeting intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
                                          const HXL3_freedom_status* choice = nullptr) const;
-  // The choice that makes `intersect_coplanar_circle` answer the meeting point on the side of `point`.
-  HXL3_freedom_status side_of(const HXL3_vec_3d& point, const HXL3_cir_3d& other) const;
 
   // --- By parameter ---
 

@@ -141,13 +141,6 @@ int HXL3_cir_3d::stationary_to_line(std::array<HXL3_vec_3d, 4>& places, const HX
   return from_nearest.find_others(places[2], places[3]) ? 4 : 2;
 }
 
-bool HXL3_cir_3d::closest_to_line(HXL3_vec_3d& on_circle, HXL3_vec_3d& on_line,
-                                  const HXL3_ray_3d& line) const {
-  pair_solve_2(on_circle, on_line, line);
-  if (parallel(axis.direction, line.direction)) return !line.contains_point(axis.point);
-  return !perpendicular(axis.direction, line.direction);
-}
-
 namespace {
 
 // The two places where a circle runs along the direction.

@@ -29,16 +29,3 @@ HXL3_curve_tangent evaluate_tangent(const Curve& curve, double t,
   result.tangent_change = HXL3_project_out_direction(result.tangent, result.speed, result.second);
   return result;
 }
-
-// By a difference, since curves answer only two derivatives. The step balances rounding against the change
-// over it.
-template <typename Curve>
-HXL3_vec_3d HXL3_third_derivative(const Curve& curve, double t) {
-  const HXL3_parameter_range range = curve.parameter_range();
-  double step = range.tolerance() / std::sqrt(HXL3_singular);
-  if (!range.periodic && t + step > range.high) step = -step;
-  return (curve.evaluate(t + step, HXL3_DS_UPPER).second - curve.evaluate(t, HXL3_DS_UPPER).second) / step;
-}
-
-// The second derivative of the unit tangent, from the third derivative of the curve.
-HXL3_vec_3d HXL3_tangent_second_derivative(const HXL3_curve_tangent& at, const HXL3_vec_3d& third);

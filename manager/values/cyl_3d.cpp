@@ -7,8 +7,6 @@
 #include "values/pla_3d.h"
 #include "values/sph_3d.h"
 
-HXL3_cyl_3d::HXL3_cyl_3d(const HXL3_cir_3d& section) : axis(section.axis), radius(section.radius) {}
-
 HXL3_vec_3d HXL3_cyl_3d::project(const HXL3_vec_3d& point) const {
   const HXL3_vec_3d foot = axis.project(point);
   const HXL3_vec_3d spoke = point - foot;
@@ -82,15 +80,6 @@ HXL3_meeting HXL3_cyl_3d::intersect_cylinder(HXL3_ray_3d& first, HXL3_ray_3d& se
   return chord.meeting;
 }
 
-HXL3_meeting HXL3_cyl_3d::intersect_cylinder(HXL3_ray_3d& nearer, const HXL3_cyl_3d& other,
-                                             const HXL3_vec_3d& hint) const {
-  HXL3_ray_3d first, second;
-  if (intersect_cylinder(first, second, other) == HXL3_meeting::none) return HXL3_meeting::none;
-  const double lead = first.distance_to_point(hint) - second.distance_to_point(hint);
-  nearer = lead > HXL3_linear_resolution() ? second : first;
-  return HXL3_meeting::one;
-}
-
 HXL3_meeting HXL3_cyl_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& sphere,
                                          const HXL3_freedom_status* choice) const {
   // Each ruling cuts the sphere on both circles, or touches it at the equator.
@@ -103,8 +92,6 @@ HXL3_meeting HXL3_cyl_3d::sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d&
 }
 
 // --- Mirror images and incidence ---
-
-HXL3_cyl_3d HXL3_cyl_3d::reflect(const HXL3_pla_3d& mirror) const { return {axis.reflect(mirror), radius}; }
 
 bool HXL3_cyl_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
   return axis.is_mirror_image(image, mirror);

@@ -23,9 +23,7 @@ struct HXL3_cyl_3d {
 
   HXL3_cyl_3d() = default;
   HXL3_cyl_3d(const HXL3_ray_3d& line, double cylinder_radius) : axis(line), radius(cylinder_radius) {}
-  explicit HXL3_cyl_3d(const HXL3_cir_3d& section);
   explicit HXL3_cyl_3d(const HXL3_geometry& source);
-  HXL3_cyl_3d(const HXL3_geometry& source, bool flip, const HXL3_vec_3d& offset);
 
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::cylinder; }
   const HXL3_vec_3d* vec() const { return &axis.point; }
@@ -52,9 +50,6 @@ struct HXL3_cyl_3d {
   // The rulings shared with a parallel cylinder. The first is on the right, seen from this axis with its
   // direction upwards.
   HXL3_meeting intersect_cylinder(HXL3_ray_3d& first, HXL3_ray_3d& second, const HXL3_cyl_3d& other) const;
-  // The one of them that is nearer to `hint`, the first when both are as near.
-  HXL3_meeting intersect_cylinder(HXL3_ray_3d& nearer, const HXL3_cyl_3d& other,
-                                  const HXL3_vec_3d& hint) const;
   // The circle cut by a sphere around a point of the axis; of the two, the one further along the axis unless
   // the choice record says otherwise.
   HXL3_meeting sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& sphere,
@@ -62,7 +57,6 @@ struct HXL3_cyl_3d {
 
   // --- Mirror images and incidence ---
 
-  HXL3_cyl_3d reflect(const HXL3_pla_3d& mirror) const;
   bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
   bool equals(const HXL3_cyl_3d& other) const;
   bool contains_point(const HXL3_vec_3d& point) const;

@@ -54,20 +54,12 @@ const HXL3_pla_3d* HXL3_geo_3d::pla() const {
 const HXL3_cyl_3d* HXL3_geo_3d::cyl() const { return std::get_if<HXL3_cyl_3d>(&value); }
 const HXL3_sph_3d* HXL3_geo_3d::sph() const { return std::get_if<HXL3_sph_3d>(&value); }
 const HXL3_swp_3d* HXL3_geo_3d::swp() const { return std::get_if<HXL3_swp_3d>(&value); }
-const HXL3_spl_3d* HXL3_geo_3d::spl() const { return std::get_if<HXL3_spl_3d>(&value); }
 const HXL3_iso_par_3d* HXL3_geo_3d::iso_par() const { return std::get_if<HXL3_iso_par_3d>(&value); }
 const HXL3_sur_3d* HXL3_geo_3d::sur() const {
   return ask<const HXL3_sur_3d*>(value, nullptr, [](const auto& v) -> decltype(v.sur()) { return v.sur(); });
 }
 const HXL3_dir_3d* HXL3_geo_3d::dir() const {
   return ask<const HXL3_dir_3d*>(value, nullptr, [](const auto& v) -> decltype(v.dir()) { return v.dir(); });
-}
-
-void HXL3_geo_3d::set_dir(const HXL3_dir_3d& direction) {
-  ask(value, 0, [&](auto& v) -> decltype(v.set_dir(direction), 0) {
-    v.set_dir(direction);
-    return 0;
-  });
 }
 
 const HXL3_geometry* HXL3_geo_3d::geometry() const {

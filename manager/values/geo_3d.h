@@ -35,11 +35,9 @@ class HXL3_geo_3d {
   const HXL3_cyl_3d* cyl() const;
   const HXL3_sph_3d* sph() const;
   const HXL3_swp_3d* swp() const;
-  const HXL3_spl_3d* spl() const;
   const HXL3_iso_par_3d* iso_par() const;
   const HXL3_sur_3d* sur() const;
   const HXL3_dir_3d* dir() const;
-  void set_dir(const HXL3_dir_3d& direction);
   const HXL3_geometry* geometry() const;  // that evaluates it, if one does
 
   // --- Nearest places ---

@@ -55,8 +55,6 @@ class HXL3_help_point {
   void set_parameter(double t);  // the stored point follows
   void set_uv(double u, double v);
   void place_near(const HXL3_help_point& other);  // takes over what both of them store
-  // Finds the parameters of a point without a closed form, by fitting an ellipse or a torus to the geometry.
-  void recompute(const HXL3_vec_3d& point);
 
   // Whether the two stand for the same place of one geometry.
   bool equal(const HXL3_help_point& other, bool use_size_tolerance = false,
@@ -68,8 +66,6 @@ class HXL3_help_point {
   static place place_on(HXL3_g_node_type kind);
   HXL3_vec_3d curve_point(double t) const;  // on the profile, for a sweep
   double normalise_parameter(double t) const;
-  void fit_ellipse(const HXL3_vec_3d& point);
-  void fit_torus(const HXL3_vec_3d& point);
 
   place place_ = place::none;
   HXL3_surface_parameters parameters_;  // a curve's parameter is u

@@ -1,19 +1,10 @@
 #include "values/pla_3d.h"
 
-#include "model/geometry.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
 
 HXL3_pla_3d::HXL3_pla_3d(const HXL3_cir_3d& circle)
     : point(circle.axis.point), normal(circle.axis.direction) {}
-
-double HXL3_pla_3d::distance_to_line(const HXL3_ray_3d& line) const {
-  return perpendicular(line.direction, normal) ? distance_to_point(line.point) : 0.0;
-}
-
-double HXL3_pla_3d::distance_to_plane(const HXL3_pla_3d& other) const {
-  return parallel(other.normal, normal) ? distance_to_point(other.point) : 0.0;
-}
 
 bool HXL3_pla_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
@@ -92,7 +83,7 @@ HXL3_meeting HXL3_pla_3d::intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& 
 }
 
 bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {
-  const HXL3_vec_3d partner = image.position();
+  const HXL3_vec_3d partner(image);
   // Within the resolution, a point in the mirror is its own image.
   const bool is_own_image = mirror.contains_point(point) && coincident(point, partner);
   return is_own_image || coincident(point, reflect(partner, mirror));

@@ -25,8 +25,6 @@ struct HXL3_pla_3d {
 
   HXL3_vec_3d project(const HXL3_vec_3d& p) const { return p + dot(point - p, normal) * normal; }
   double distance_to_point(const HXL3_vec_3d& p) const { return std::abs(dot(p - point, normal)); }
-  double distance_to_line(const HXL3_ray_3d& line) const;    // 0 when they aren't parallel
-  double distance_to_plane(const HXL3_pla_3d& other) const;  // 0 when they aren't parallel
 
   // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,

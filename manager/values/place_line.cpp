@@ -11,30 +11,10 @@
 namespace {
 
 double linear_resolution() { return HXL3_linear_resolution(); }
-void move_across_to(HXL3_ray_3d& line, const HXL3_vec_3d& point) {
-  line.point += point - line.project(point);
-}
 
 }  // namespace
 
 // --- At a distance ---
-
-int HXL3_place_line_at_distance_from_point(HXL3_ray_3d& line, const HXL3_vec_3d& point, double distance,
-                                           const HXL3_dir_3d* away) {
-  const HXL3_dir_3d substitute = -any_perpendicular(line.direction);
-  const HXL3_dir_3d outward = away ? (perpendicular(*away, line.direction) ? *away : substitute)
-                                   : unit_or(line.project(point) - point, substitute);
-  move_across_to(line, point + distance * outward);
-  return HXL3_is_zero_length(distance) ? 2 : 1;
-}
-
-void HXL3_offset_line_from_line(HXL3_ray_3d& line, const HXL3_ray_3d& other, double distance,
-                                const HXL3_dir_3d& away) {
-  if (parallel(line.direction, other.direction))
-    line.point = other.project(line.point) + distance * away;
-  else
-    line.point += (distance - dot(line.point - other.point, away)) * away;
-}
 
 // --- Tangents of circles ---
 

@@ -8,32 +8,10 @@
 #include "values/pla_3d.h"
 #include "values/ray_3d.h"
 
-// --- Displacements ---
-
-HXL3_vec_3d HXL3_line_point_offset(const HXL3_vec_3d& a, const HXL3_vec_3d& b, const HXL3_dir_3d& direction,
-                                   double radius) {
-  const HXL3_dir_3d outward =
-      unit_or(HXL3_perpendicular_offset(a, b, direction), any_perpendicular(direction));
-  return b - a - radius * outward;
-}
-
-HXL3_vec_3d HXL3_line_point_correction(const HXL3_vec_3d& a, const HXL3_vec_3d& b,
-                                       const HXL3_dir_3d& direction, double distance) {
-  return HXL3_line_point_offset(a, b, direction, distance) - HXL3_parallel_offset(a, b, direction);
-}
-
-HXL3_vec_3d HXL3_point_point_correction(const HXL3_vec_3d& a, const HXL3_vec_3d& b, double distance) {
-  return (length(b - a) - distance) * unit_or(b - a, HXL3_dir_3d::x_axis());
-}
-
 // --- Points ---
 
 void HXL3_place_point_at_distance_from_point(HXL3_vec_3d& point, const HXL3_vec_3d& centre, double distance) {
   point = centre + distance * unit_or(point - centre, HXL3_dir_3d::x_axis());
-}
-
-void HXL3_place_point_at_distance_from_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane, double distance) {
-  point = plane.project(point) + distance * plane.normal;
 }
 
 void HXL3_place_point_at_distance_from_line(HXL3_vec_3d& point, const HXL3_ray_3d& line, double distance,
@@ -54,22 +32,6 @@ void HXL3_place_point_at_distance_from_circle(HXL3_vec_3d& point, const HXL3_cir
   if (dot(point - centre, outward) >= 0.0) return;
   const double raised = std::sqrt(std::max(0.0, (distance - circle.radius) * (distance + circle.radius)));
   point = centre + (height < 0.0 ? -raised : raised) * along;
-}
-
-int HXL3_place_point_on_sphere_and_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane,
-                                         const HXL3_vec_3d& centre, double plane_distance, double radius) {
-  const double resolution = HXL3_linear_resolution();
-  const HXL3_vec_3d foot = plane.project(centre) + plane_distance * plane.normal;
-  const double height = distance(centre, foot);
-  const double reach = std::abs(radius);
-  if (height > reach + resolution) return HXL3_no_placement;
-  if (height > reach - resolution) {
-    point = foot;
-    return 3;
-  }
-  const HXL3_dir_3d outward = HXL3_ray_3d(foot, plane.normal).normal_to_point(point);
-  point = foot + std::sqrt((reach - height) * (reach + height)) * outward;
-  return 2;
 }
 
 // --- Directions ---

@@ -26,25 +26,13 @@ inline HXL3_vec_3d HXL3_perpendicular_offset(const HXL3_vec_3d& a, const HXL3_ve
   return cross(direction, cross(b - a, direction));
 }
 
-// The line through `a` is taken as a cylinder: what leads to `b` from its surface beside `a`, on the side of
-// `b`.
-HXL3_vec_3d HXL3_line_point_offset(const HXL3_vec_3d& a, const HXL3_vec_3d& b, const HXL3_dir_3d& direction,
-                                   double radius);
-// By how much, and in which direction, `b` is too far from the line through `a`, or from the point `a`.
-HXL3_vec_3d HXL3_line_point_correction(const HXL3_vec_3d& a, const HXL3_vec_3d& b,
-                                       const HXL3_dir_3d& direction, double distance);
-HXL3_vec_3d HXL3_point_point_correction(const HXL3_vec_3d& a, const HXL3_vec_3d& b, double distance);
-
 // --- Points ---
 
 void HXL3_place_point_at_distance_from_point(HXL3_vec_3d& point, const HXL3_vec_3d& centre, double distance);
-void HXL3_place_point_at_distance_from_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane, double distance);
 // Towards the given direction if that is across the line, else to the side on which the point lies.
 void HXL3_place_point_at_distance_from_line(HXL3_vec_3d& point, const HXL3_ray_3d& line, double distance,
                                             const HXL3_dir_3d* towards = nullptr);
 void HXL3_place_point_at_distance_from_circle(HXL3_vec_3d& point, const HXL3_cir_3d& circle, double distance);
-int HXL3_place_point_on_sphere_and_plane(HXL3_vec_3d& point, const HXL3_pla_3d& plane,
-                                         const HXL3_vec_3d& centre, double plane_distance, double radius);
 
 // --- Directions ---
 

@@ -23,10 +23,6 @@ HXL3_meeting HXL3_sph_3d::plane_section(HXL3_cir_3d& circle, const HXL3_pla_3d& 
 
 // --- Mirror images and incidence ---
 
-HXL3_sph_3d HXL3_sph_3d::reflect(const HXL3_pla_3d& mirror) const {
-  return {::reflect(centre, mirror), radius};
-}
-
 bool HXL3_sph_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
   return HXL3_is_mirror_image(centre, image, mirror);
 }

@@ -21,7 +21,6 @@ struct HXL3_sph_3d {
   HXL3_sph_3d(const HXL3_vec_3d& sphere_centre, double sphere_radius)
       : centre(sphere_centre), radius(sphere_radius) {}
   explicit HXL3_sph_3d(const HXL3_geometry& source);
-  HXL3_sph_3d(const HXL3_geometry& source, const HXL3_vec_3d& offset);
 
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::sphere; }
   const HXL3_vec_3d* vec() const { return &centre; }
@@ -44,7 +43,6 @@ struct HXL3_sph_3d {
 
   // --- Mirror images and incidence ---
 
-  HXL3_sph_3d reflect(const HXL3_pla_3d& mirror) const;
   bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
   bool equals(const HXL3_sph_3d& other) const;
   bool contains_point(const HXL3_vec_3d& point) const;

@@ -52,15 +52,6 @@ struct HXL3_swp_3d {
   // The start of the profile, or the next of a few sample points that doesn't coincide with it.
   HXL3_vec_3d reference_point(bool away_from_start = false) const;
 
-  // --- Straight stretches of the profile ---
-
-  bool is_negligible(const HXL3_vec_3d& second_derivative) const;  // the profile is straight there
-  // Walks from t in the direction of the step to where the profile is curved. When there is no such place
-  // ahead, it answers false and, if it got that far, the end of the range.
-  bool next_curved_parameter(double& curved, double t, double step) const;
-  // A second derivative that stands for the profile at t even on a straight stretch between two curved ones.
-  bool curvature_vector(HXL3_vec_3d& curvature, double t) const;
-
   // --- Nearest places ---
 
   // There is no closed form for either.

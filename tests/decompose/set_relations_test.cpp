@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "decompose/find_in_set.h"
+#include "search/find_in_set.h"
 #include "support/graph.h"
 
 namespace {

@@ -23,11 +23,6 @@ TEST(linear_system, takes_the_residual_to_zero) {
   for (const int order : {1, 2, 3, 4, 10, 11, 60}) {
     const HXL3_dense_matrix a = random_matrix(order, order);
     const HXL3_dense_vector b = random_vector(order);
-    HXL3_dense_vector x(order);
-    const auto system = HXL3_new_linear_system(order);
-    system->set(a.data(), b.data(), x.data());
-    ASSERT_TRUE(system->solve());
-    EXPECT_LT((a * x + b).squared_norm(), 1e-24) << order;
     EXPECT_LT((a * shortest_solution(a, b) + b).squared_norm(), 1e-24) << order;
   }
 }
@@ -84,11 +79,6 @@ TEST(linear_system, a_singular_system_leaves_the_solution_alone) {
     const double b[] = {1, 1, 1};
     double x[] = {7, 7, 7};
     EXPECT_FALSE(HXL3_solve_min_norm(rows, cols, a.data(), b, x)) << name;
-    if (rows == cols && rows > 0) {
-      const auto system = HXL3_new_linear_system(rows);
-      system->set(a.data(), b, x);
-      EXPECT_FALSE(system->solve()) << name;
-    }
     for (const double coordinate : x) EXPECT_EQ(coordinate, 7) << name;
   }
 }

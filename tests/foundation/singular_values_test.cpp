@@ -81,26 +81,6 @@ TEST_F(singular_values, need_numbers_and_no_more_columns_than_rows) {
   }
 }
 
-TEST_F(singular_values, least_squares_leaves_out_what_a_singular_matrix_does_not_reach) {
-  // x + y = 2 twice, with contradicting thirds.
-  const double rows[] = {1, 1, 0, 1, 1, 0, 0, 0, 1e-13};
-  const double residual[] = {-1, -3, -1};
-  HXL3_dense_vector x(3);
-  for (const double unit : {1e-4, 1.0, 1e4}) {
-    ASSERT_TRUE(HXL3_solve_least_squares_svd(unit * HXL3_dense_matrix(rows, 3, 3, 3),
-                                             unit * HXL3_dense_vector(residual, 3), x));
-    EXPECT_NEAR(x.at(0), 1, 1e-14);
-    EXPECT_NEAR(x.at(1), 1, 1e-14);
-    EXPECT_NEAR(x.at(2), 0, 1e-14);
-  }
-
-  HXL3_dense_vector other_size(2);
-  EXPECT_FALSE(HXL3_solve_least_squares_svd({rows, 3, 3, 3}, {residual, 3}, other_size));
-  EXPECT_FALSE(HXL3_solve_least_squares_svd({rows, 2, 3, 3}, {residual, 2}, x));
-  EXPECT_FALSE(HXL3_solve_least_squares_svd(HXL3_dense_matrix(3, 3), {residual, 3}, x));
-  EXPECT_FALSE(HXL3_solve_least_squares_svd({}, {}, x));
-}
-
 TEST_F(singular_values, tell_the_rank_and_the_rows_that_depend_on_each_other) {
   constexpr auto free = HXL3_ROW_INDEPENDENT, bound = HXL3_ROW_DEPENDENT, doubtful = HXL3_ROW_DOUBTFUL;
   struct {

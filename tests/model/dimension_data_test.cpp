@@ -8,7 +8,14 @@
 
 namespace {
 
-class dimension_data : public dimension_fixture {};
+class dimension_data : public dimension_fixture {
+ protected:
+  static void move_place(HXL3_dimension_data& data, const HXL3_geometry& end, const HXL3_vec_3d& to) {
+    HXL3_help_point place(end);
+    place.set_point(to);
+    data.set_help_parameters_for(end, place);
+  }
+};
 
 TEST_F(dimension_data, asks_where_it_ends_on_curved_geometry_only) {
   auto* ball = app.sphere({5, 0, 0}, 2);
@@ -31,7 +38,7 @@ TEST_F(dimension_data, tells_the_application_what_has_moved) {
   auto* ball = app.sphere({5, 0, 0}, 2);
   auto* distance = app.distance(app.point({0, 0, 0}), ball, 3)->to_point(ball, {3, 0, 0});
   joined d(*this, distance);
-  d.data.set_help_position_for(d.g2, {5, 2, 0});
+  move_place(d.data, d.g2, {5, 2, 0});
   d.data.output_help_points();
   EXPECT_EQ(distance->second.point.y, 2);
 
@@ -54,7 +61,7 @@ TEST_F(dimension_data, speaks_of_parameters_on_curves_and_of_points_on_what_has_
   EXPECT_TRUE(coincident(data.help_point_position(g2), {0, 2, 0}));
 
   data.set_help_parameter_for(g1, 0.5);
-  data.set_help_position_for(g2, {-3, 0, 0});
+  move_place(data, g2, {-3, 0, 0});
   data.output_help_points();
   EXPECT_EQ(tangent->first.u, 0.5);
   EXPECT_NEAR(tangent->second.point.x, -3, 1e-12);
@@ -100,7 +107,7 @@ TEST_F(dimension_data, follows_a_dimension_of_the_application_and_takes_over_one
   HXL3_dimension_data copy(nullptr, HXL3_copy_dimension(original.data), nullptr, &original.g1, &original.g2);
   asked->value = 4;
   original.data.reload_cache();
-  original.data.set_help_position_for(original.g2, {5, 2, 0});
+  move_place(original.data, original.g2, {5, 2, 0});
   EXPECT_EQ(copy.value(), 4);
   EXPECT_TRUE(coincident(copy.help_point_position(original.g2), {5, 2, 0}));
 
@@ -109,7 +116,7 @@ TEST_F(dimension_data, follows_a_dimension_of_the_application_and_takes_over_one
   HXL3_dimension_data own(nullptr,
                           HXL3_int_dim_tvhp(HXL3_TANGENT, 0, original.g1, original.g2, nullptr, &place));
   HXL3_dimension_data snapshot(nullptr, HXL3_copy_dimension(own));
-  own.set_help_position_for(original.g2, {5, 2, 0});
+  move_place(own, original.g2, {5, 2, 0});
   EXPECT_EQ(snapshot.type(), HXL3_TANGENT);
   EXPECT_TRUE(coincident(snapshot.help_point_position(original.g2), {3, 0, 0}));
 }

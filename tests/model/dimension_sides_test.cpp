@@ -118,33 +118,6 @@ TEST_F(dimension_sides, gives_one_alignment_whichever_end_comes_first) {
   }
 }
 
-// Only what the application has asked for can be contradicted, not what was found.
-TEST_F(dimension_sides, objects_to_an_alignment_on_another_side_than_asked) {
-  using enum HXL3_side;
-  const HXL3_geometry &plane = known(app.plane({}, {0, 0, 1})),
-                      &high = known(app.plane({0, 0, 4}, {0, 0, 1})), &point = known(app.point({0, 0, 2}));
-  const struct {
-    const HXL3_geometry &g1, &g2;
-    HXL3_half_space_pair sides;
-    bool agrees_in_front, agrees_behind;  // of the first
-  } cases[] = {
-      {plane, point, {given_positive, none}, true, false},
-      {plane, point, {given_negative, none}, false, true},
-      {plane, point, {inferred_negative, none}, true, true},
-      {plane, high, {given_positive, inferred_negative}, true, false},
-      {plane, high, {inferred_positive, given_negative}, true, false},
-  };
-  const HXL3_alignment_code in_front(1, 2, HXL3_alignment_code::meaning::per_end);
-  for (const auto& c : cases) {
-    const auto agrees = [&c](const HXL3_alignment_code& code, bool opposed) {
-      return code.agrees_with_dimension(c.sides, c.sides, c.g1, c.g2, opposed);
-    };
-    EXPECT_EQ(agrees(in_front, false), c.agrees_in_front);
-    EXPECT_EQ(agrees(in_front.reversed(), false), c.agrees_behind);
-    EXPECT_EQ(agrees(in_front.reversed(), true), c.agrees_in_front);
-  }
-}
-
 TEST_F(dimension_sides, turns_its_alignment_with_geometry_that_looks_the_other_way) {
   using enum HXL3_alignment_code::meaning;
   HXL3_geometry& plane = known(app.plane({0, 0, 0}, {0, 0, 1}));

@@ -195,32 +195,6 @@ TEST_F(geometry, a_copied_curve_is_evaluated_where_the_copy_is) {
   EXPECT_NEAR(copy.normalise_parameter(-pi), pi, 1e-12);
 }
 
-TEST_F(geometry, a_point_can_stand_for_it) {
-  HXL3_geometry g = read(app.plane({1, 0, 0}, {1, 0, 0}));
-  g.apply_current(HXL3_transform_3d::translation_by(up));
-  HXL3_point point(g);
-  EXPECT_TRUE(coincident(point.position(), {1, 0, 5}));
-  point.clear_change();
-  EXPECT_TRUE(coincident(point.position(), {1, 0, 0}));
-}
-
-TEST_F(geometry, frozen_copies_stay_where_they_were_made) {
-  const HXL3_geometry mirror = read(app.plane({0, 0, 1}, {0, 0, 1}));
-  HXL3_geometry g = read(app.circle({1, 0, 0}, {1, 0, 1}, 2));
-  g.apply_current(HXL3_transform_3d::translation_by({0, 3, 0}));
-  g.move_radius_to(4);
-  const auto frozen = g.make_frozen_copy(), image = g.make_mirror_image(mirror);
-  g.apply_current(HXL3_transform_3d::translation_by(up));
-
-  const HXL3_geometry copy(nullptr, frozen.get()), mirrored(nullptr, image.get());
-  EXPECT_EQ(copy.solving_kind(), kind::circle);
-  EXPECT_TRUE(coincident(copy.position(), {1, 3, 0}));
-  EXPECT_TRUE(coincident(mirrored.position(), {1, 3, 2}));
-  EXPECT_TRUE(equal(mirrored.direction(), unit(HXL3_vec_3d{1, 0, -1})));
-  EXPECT_EQ(mirrored.radius(), 4);
-  EXPECT_EQ(read(app.torus({0, 0, 0}, {0, 0, 1}, 3, 1)).make_mirror_image(mirror), nullptr);
-}
-
 // --- Places on it ---
 
 TEST_F(geometry, has_a_normal_wherever_something_meets_it) {

@@ -135,17 +135,4 @@ TEST_F(internal_geometry, takes_the_result_of_an_evaluation) {
   EXPECT_EQ(ball.value().radius, 3);
 }
 
-TEST_F(internal_geometry, is_defined_by_constraints_that_say_where_it_lies) {
-  const HXL3_geometry a = point({1, 0, 0}), b = line({0, 0, 9}, x), ring = circle({1, 2, 3}, z);
-  HXL3_internal_plane plane;
-  EXPECT_EQ(plane.define_from_constraints({{{HXL3_COINCIDENT, &a}, {HXL3_PARALLEL, &b}}}), 1);
-  EXPECT_TRUE(parallel(plane.value().direction, x));
-  EXPECT_EQ(plane.define_from_constraints({{{HXL3_COINCIDENT, &a}, {HXL3_TANGENT, &b}}}), 0);
-
-  HXL3_internal_point point;
-  EXPECT_EQ(point.define_from_constraints({{{HXL3_CONCENTRIC, &ring}}}), 1);
-  EXPECT_EQ(point.define_from_constraints({{{HXL3_CONCENTRIC, &b}}}), 0);
-  EXPECT_EQ(point.define_from_constraints({}), 0);
-}
-
 }  // namespace

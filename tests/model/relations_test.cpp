@@ -107,41 +107,38 @@ TEST_F(relations, compares_copies_by_their_motion) {
   const struct {
     HXL3_geometry& source;
     HXL3_transform_3d motion;
-    bool lies_on, identical, same_orientation;
+    bool lies_on, same_orientation;
   } cases[] = {
-      {curve, {}, true, true, true}, {curve, slide, false, false, true}, {curve, turn, false, false, false},
-      {sweep, {}, true, true, true}, {sweep, slide, true, false, true},  {sweep, turn, false, false, true},
+      {curve, {}, true, true}, {curve, slide, false, true}, {curve, turn, false, false},
+      {sweep, {}, true, true}, {sweep, slide, true, true},  {sweep, turn, false, true},
   };
   for (const auto& c : cases) {
     HXL3_copy_geometry copy(c.source);
     copy.set_transform(c.motion);
     EXPECT_EQ(HXL3_lies_on(c.source, false, copy, false), c.lies_on);
-    EXPECT_EQ(HXL3_geometries_identical(c.source, copy), c.identical);
     EXPECT_EQ(HXL3_same_orientation(c.source, copy), c.same_orientation);
   }
 }
 
-TEST_F(relations, tells_the_same_from_the_opposite) {
+TEST_F(relations, shares_a_place_whatever_its_sense) {
   const struct {
     const char* description;
     HXL3_geometry a, b;
-    bool identical;
     bool same_place;
   } cases[] = {
-      {"lines", line(o, x), line({4, 0, 0}, x), true, true},
-      {"opposite lines", line(o, x), line({4, 0, 0}, -x), false, true},
-      {"opposite planes", plane(o, z), plane(o, -z), false, true},
-      {"opposite cylinders", cylinder(o, z, 2), cylinder(o, -z, 2), false, true},
-      {"coaxial cylinders", cylinder(o, z, 2), cylinder(o, z, 3), false, false},
-      {"opposite circles", circle(o, z, 2), circle(o, -z, 2), true, true},
-      {"concentric circles", circle(o, z, 2), circle(o, z, 3), false, true},
-      {"crossing circles", circle(o, z, 2), circle(o, x, 2), false, false},
-      {"concentric spheres", sphere(o, 2), sphere(o, 3), false, true},
-      {"a line in a plane", line(o, x), plane(o, z), false, false},
+      {"lines", line(o, x), line({4, 0, 0}, x), true},
+      {"opposite lines", line(o, x), line({4, 0, 0}, -x), true},
+      {"opposite planes", plane(o, z), plane(o, -z), true},
+      {"opposite cylinders", cylinder(o, z, 2), cylinder(o, -z, 2), true},
+      {"coaxial cylinders", cylinder(o, z, 2), cylinder(o, z, 3), false},
+      {"opposite circles", circle(o, z, 2), circle(o, -z, 2), true},
+      {"concentric circles", circle(o, z, 2), circle(o, z, 3), true},
+      {"crossing circles", circle(o, z, 2), circle(o, x, 2), false},
+      {"concentric spheres", sphere(o, 2), sphere(o, 3), true},
+      {"a line in a plane", line(o, x), plane(o, z), false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
-    EXPECT_EQ(HXL3_geometries_identical(c.a, c.b), c.identical);
     EXPECT_EQ(HXL3_same_place(c.a, c.b), c.same_place);
   }
 }
@@ -192,13 +189,9 @@ TEST_F(relations, tells_whether_surfaces_face_the_same_way) {
 
 TEST_F(relations, relates_directions_and_positions) {
   EXPECT_TRUE(HXL3_directions_opposed(line(o, x), line(o, -slanted)));
-  EXPECT_TRUE(HXL3_directions_coplanar(line(o, x), line(o, z), line(o, slanted)));
-  EXPECT_FALSE(HXL3_directions_coplanar(line(o, x), line(o, y), line(o, slanted)));
   EXPECT_TRUE(HXL3_positions_collinear(point(o), point({1, 2, 3}), point({-2, -4, -6})));
   EXPECT_TRUE(HXL3_positions_collinear(point(o), point({1, 2, 3}), point({0, 0.5 * lin, 0})));
   EXPECT_FALSE(HXL3_positions_collinear(point(o), point({1, 2, 3}), point({1, 2, 4})));
-  EXPECT_TRUE(HXL3_point_behind(plane(o, z), point({5, 5, -1})));
-  EXPECT_FALSE(HXL3_point_behind(plane(o, z), point({5, 5, 0})));
 }
 
 TEST_F(relations, tells_mirror_images) {
@@ -290,23 +283,21 @@ TEST_F(relations, orders_along_a_direction) {
   const struct {
     const char* description;
     HXL3_geometry a, b;
-    double distance;
     order first_is;
   } cases[] = {
-      {"points", point({0, 0, 3}), point(o), -3, order::ahead},
-      {"points the other way", point(o), point({0, 0, 3}), 3, order::behind},
-      {"one point", point(o), point(o), 0, order::level},
-      {"a point beside", point({1, 0, 3}), point(o), -3, order::none},
-      {"above a line", point({5, 0, 3}), line(o, x), -3, order::ahead},
-      {"above a plane", point({5, 7, 3}), plane(o, z), -3, order::ahead},
-      {"planes", plane(o, -z), plane({5, 7, 3}, z), 3, order::behind},
-      {"crossing lines", line({0, 5, 3}, y), line({5, 0, 0}, x), -3, order::ahead},
-      {"an upright circle", circle({5, 7, 3}, x, 1), plane(o, z), -3, order::ahead},
-      {"an upright line", line(o, z), point({0, 0, 3}), 0, order::none},
+      {"points", point({0, 0, 3}), point(o), order::ahead},
+      {"points the other way", point(o), point({0, 0, 3}), order::behind},
+      {"one point", point(o), point(o), order::level},
+      {"a point beside", point({1, 0, 3}), point(o), order::none},
+      {"above a line", point({5, 0, 3}), line(o, x), order::ahead},
+      {"above a plane", point({5, 7, 3}), plane(o, z), order::ahead},
+      {"planes", plane(o, -z), plane({5, 7, 3}, z), order::behind},
+      {"crossing lines", line({0, 5, 3}, y), line({5, 0, 0}, x), order::ahead},
+      {"an upright circle", circle({5, 7, 3}, x, 1), plane(o, z), order::ahead},
+      {"an upright line", line(o, z), point({0, 0, 3}), order::none},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
-    EXPECT_NEAR(HXL3_distance_along(c.a, c.b, up), c.distance, 1e-12);
     EXPECT_EQ(HXL3_lies_on_projection(up, c.a, c.b), c.first_is);
   }
 }

@@ -132,28 +132,6 @@ TEST_F(every_kind, distance_of_lines_in_one_plane_makes_them_parallel) {
   EXPECT_TRUE(d.implies_parallel());
 }
 
-TEST(dimension_meaning, is_said_once_more_as_a_parallel_constraint) {
-  graph g;
-  const HXL3_d_node& d = g.dimension(HXL3_DISTANCE, g.plane(), g.plane(), 1);
-  const HXL3_d_node* parallel = d.make_implied_parallel(g.lists.d_nodes, true);
-  ASSERT_TRUE(parallel);
-  EXPECT_EQ(d.find_parallel_twin(false), parallel);
-  EXPECT_FALSE(d.make_implied_parallel(g.lists.d_nodes, true));
-  EXPECT_FALSE(g.dimension(HXL3_DISTANCE, g.line(), g.plane()).make_implied_parallel(g.lists.d_nodes, true));
-}
-
-TEST(dimension_meaning, may_hold_an_end_in_its_relation_to_a_plane) {
-  graph g;
-  HXL3_g_node &plane = g.plane(), &line = g.line(), &point = g.point();
-  EXPECT_TRUE(g.dimension(HXL3_COINCIDENT, point, plane).constrains_against_plane(point));
-  EXPECT_TRUE(g.dimension(HXL3_DISTANCE, line, plane).constrains_against_plane(line));
-  HXL3_g_node& circle = g.circle();
-  EXPECT_TRUE(g.dimension(HXL3_CONCENTRIC, circle, plane).constrains_against_plane(circle));
-  EXPECT_TRUE(g.dimension(HXL3_DISTANCE, g.plane(), plane).constrains_against_plane(plane));
-  EXPECT_FALSE(g.dimension(HXL3_DISTANCE, point, plane).constrains_against_plane(point));
-  EXPECT_FALSE(g.dimension(HXL3_DISTANCE, line, plane).constrains_against_plane(plane));
-}
-
 TEST(dimension_meaning, may_let_one_end_slide_along_the_other) {
   graph g;
   const HXL3_vec_3d up{0, 0, 1}, aside{1, 0, 0};
@@ -201,39 +179,6 @@ TEST(dimension_meaning, may_place_one_end_and_not_the_other) {
     EXPECT_EQ(d.can_solve_end(c.other), c.places_other) << c.type;
   }
   EXPECT_FALSE(g.dimension(HXL3_TANGENT, circle, line).can_solve_end(plane));
-}
-
-// A line in a plane is perpendicular to its normal. Others may say so too.
-class line_in_plane : public testing::Test, protected graph {
- protected:
-  HXL3_g_node& parallel_to(HXL3_g_node& end, const HXL3_dir_3d& along, bool is_fixed = true) {
-    HXL3_g_node& made = line({{}, along});
-    if (is_fixed) made.raw_level = HXL3_level::fixed;
-    dimension(HXL3_PARALLEL, made, end);
-    return made;
-  }
-
-  const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), z{};
-  HXL3_g_node &axis = line(), &base = plane();
-  const HXL3_d_node& d = dimension(HXL3_COINCIDENT, axis, base);
-};
-
-TEST_F(line_in_plane, is_held_by_what_fixes_its_direction) {
-  parallel_to(axis, x);
-  EXPECT_TRUE(d.perpendicular_is_supported());
-  parallel_to(base, z);
-  EXPECT_TRUE(d.perpendicular_is_supported());
-}
-
-TEST_F(line_in_plane, is_held_by_a_right_angle_elsewhere) {
-  dimension(HXL3_PERPENDICULAR, parallel_to(axis, x, false), parallel_to(base, z, false));
-  EXPECT_TRUE(d.perpendicular_is_supported());
-}
-
-TEST_F(line_in_plane, is_not_held_by_directions_that_are_not_perpendicular) {
-  parallel_to(axis, x);
-  parallel_to(base, x);
-  EXPECT_FALSE(d.perpendicular_is_supported());
 }
 
 }  // namespace

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "decompose/split_g_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/relation_classes.h"
+#include "nodes/split_g_node.h"
 #include "support/application_graph.h"
 
 namespace {

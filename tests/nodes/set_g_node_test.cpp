@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "decompose/rigid_mate.h"
-#include "decompose/split_marker_g_node.h"
 #include "foundation/undoable.h"
 #include "nodes/dimensions/minimum_d_node.h"
+#include "resolve/split_marker_g_node.h"
 #include "support/application_graph.h"
 
 namespace {

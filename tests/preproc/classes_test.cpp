@@ -40,7 +40,7 @@ class relation_classes : public testing::Test, protected drawn_graph {
     return node(std::make_unique<HXL3_internal_cylinder>(HXL3_cyl_3d(axis, radius)));
   }
 
-  HXL3_preproc preproc{driver};
+  HXL3_preproc preproc{driver.node_lists};
 };
 
 TEST_F(relation_classes, are_spanned_by_as_many_constraints_as_they_need) {

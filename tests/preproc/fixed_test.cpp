@@ -34,7 +34,7 @@ class fixed_geometry : public testing::Test, protected graph {
 
   const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), y = HXL3_dir_3d::y_axis(), z = HXL3_dir_3d::z_axis(),
                     slanted = unit(HXL3_vec_3d(1, 0, 2));
-  HXL3_preproc preproc{driver};
+  HXL3_preproc preproc{driver.node_lists};
 };
 
 TEST_F(fixed_geometry, is_related_where_free_geometry_could_tell) {

@@ -27,7 +27,7 @@ class gathered_constraints : public testing::Test, protected drawn_graph {
     return found;
   }
 
-  HXL3_preproc preproc{driver};
+  HXL3_preproc preproc{driver.node_lists};
 };
 
 TEST_F(gathered_constraints, hang_on_the_fixed_member_of_a_centre_and_return) {

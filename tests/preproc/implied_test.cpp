@@ -12,7 +12,7 @@ class implied_constraints : public testing::Test, protected graph {
   HXL3_g_node& cylinder() { return node(std::make_unique<HXL3_internal_cylinder>(HXL3_cyl_3d())); }
   HXL3_g_node& sphere() { return node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d())); }
 
-  HXL3_preproc preproc{driver};
+  HXL3_preproc preproc{driver.node_lists};
 };
 
 TEST_F(implied_constraints, are_made_once_and_derived_from_their_source) {

@@ -37,7 +37,7 @@ class shuffled_model : public graph {
     }
     for (const auto& [type, first, second] : dimensions) dimension(type, *nodes[first], *nodes[second]);
     driver.initialise_graph();
-    HXL3_preproc(driver).sort_lists();
+    HXL3_preproc(driver.node_lists).sort_lists();
   }
 
   std::string text() const {
@@ -71,7 +71,7 @@ TEST(sorted_lists, are_the_same_however_the_model_was_built) {
 TEST(components, are_what_dimensions_and_rigid_sets_connect) {
   drawn_graph graph("a-b c-d e-f g-h");
   graph.rigid_set('S', "bc");
-  HXL3_preproc preproc(graph.driver);
+  HXL3_preproc preproc(graph.driver.node_lists);
   const auto components = [&] {
     preproc.number_components();
     std::string numbers;

@@ -21,7 +21,7 @@ class prepared_application {
     driver.reset(true);
     driver.update_cache();
     driver.initialise_graph();
-    preproc_.emplace(driver);
+    preproc_.emplace(driver.node_lists);
     preproc_->number_components();
     return *preproc_;
   }

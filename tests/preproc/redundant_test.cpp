@@ -22,7 +22,7 @@ TEST_F(single_constraints, of_a_geometry_to_itself_hold_always_or_never) {
                        {dimension(HXL3_PARALLEL, b, b), HXL3_solve_state::solved},
                        {dimension(HXL3_PERPENDICULAR, b, b), HXL3_solve_state::over_defined}};
   driver.initialise_graph();
-  HXL3_preproc(driver).settle_self_dimensions();
+  HXL3_preproc(driver.node_lists).settle_self_dimensions();
   for (const row& c : cases) EXPECT_EQ(c.d.status(), c.verdict) << c.d.dimension_type();
 }
 
@@ -31,7 +31,7 @@ TEST_F(single_constraints, of_direction_say_nothing_beside_a_dependence) {
   dimension(HXL3_DEPENDENCE, a, b);
   HXL3_d_node &parallel = dimension(HXL3_PARALLEL, b, a), &distance = dimension(HXL3_DISTANCE, a, b, 1);
   driver.initialise_graph();
-  HXL3_preproc(driver).process_dependence_duplicates(true);
+  HXL3_preproc(driver.node_lists).process_dependence_duplicates(true);
   EXPECT_TRUE(parallel.ends_not_open());
   EXPECT_FALSE(distance.ends_not_open());
   EXPECT_TRUE(distance.beside_dependence);
@@ -112,7 +112,7 @@ TEST_F(single_constraints, by_which_axes_meet_follow_from_a_common_point) {
   HXL3_d_node &implied = dimension(HXL3_MEETING, a, b), &needed = dimension(HXL3_MEETING, b, c),
               &joins = dimension(HXL3_MEETING, c, d);
   driver.initialise_graph();
-  HXL3_preproc preproc(driver);
+  HXL3_preproc preproc(driver.node_lists);
   preproc.number_components();
   preproc.tidy_centre();
   preproc.tidy_radius();

@@ -59,7 +59,6 @@ TEST_F(rearrangement, says_nothing_that_follows_from_others) {
     dimension(HXL3_COINCIDENT, plane_a, *line);
   }
   EXPECT_FALSE(made_by(point_a, line_a, line_b));
-  EXPECT_TRUE(HXL3_rearrangement_matches(line_a, line_b, HXL3_MEETING));
 }
 
 }  // namespace

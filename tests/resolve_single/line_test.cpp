@@ -69,7 +69,7 @@ struct surroundings {
     if (to.type_class() == HXL3_ANGLE_LIKE)
       return std::atan2(length(cross(l.direction, to.normal())), dot(l.direction, to.normal()));
     switch (to.fixed_kind()) {
-      case kind::plane: return to.plane().distance_to_line(l);
+      case kind::plane: return to.plane().distance_to_point(l.point);
       case kind::line: return l.distance_to_line(to.ray());
       default: return l.distance_to_point(to.point());
     }

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "nodes/relation_classes.h"
-#include "search/join_geometry.h"
+#include "preproc/classes/join_geometry.h"
 #include "support/graph.h"
 
 namespace {

@@ -90,33 +90,6 @@ TEST_F(mirrored_geometry, is_known_by_its_symmetry) {
   EXPECT_FALSE(HXL3_g_node::are_mirror_images(left, right, plane()));
 }
 
-// A rigid set leads to all its members.
-TEST(known_geometry, is_found_from_other_known_geometry) {
-  struct row {
-    std::string drawing, known;
-    std::size_t others;
-  };
-  for (const row& expected : {row{"a-b b-c", "a", 0}, row{"a-b b-c", "c", 0}, row{"a-b b-c", "ac", 1},
-                              row{"a-b b-c b-d", "acd", 2}, row{"a-x y-b", "ab", 1}}) {
-    drawn_graph g(expected.drawing);
-    g.rigid_set('s', "xy");
-    for (char name : expected.known) g[name].toggle_fixed();
-    EXPECT_EQ(g['a'].find_other_known(2).size(), expected.others)
-        << expected.drawing << ' ' << expected.known;
-  }
-}
-
-TEST(known_geometry, is_that_of_an_identical_node_placed_before) {
-  drawn_graph g("a=b");
-  g['b'].rank = 5;
-  EXPECT_EQ(g['a'].known_geometry(4), g['b'].geometry.get());
-  EXPECT_EQ(g['a'].known_geometry(5), nullptr);
-  g['b'].toggle_fixed();
-  EXPECT_EQ(g['a'].known_geometry(5), g['b'].geometry.get());
-  g['a'].solve_state = HXL3_solve_state::well_defined;
-  EXPECT_EQ(g['a'].known_geometry(5), g['a'].geometry.get());
-}
-
 TEST(constraints, are_found_also_on_equal_geometry) {
   drawn_graph g("a=b b-c");
   EXPECT_EQ(g['a'].find_dimension_to(HXL3_DISTANCE, g['c']), &g.between('b', 'c'));

@@ -14,32 +14,26 @@ class masked_paths : public testing::Test, protected drawn_graph {
   masked_paths() : drawn_graph("a|c c|b a=d d=e e=b b-x") {}
 
   // The dimensions on the way; "none" without a way.
-  std::string way(bool (*find)(HXL3_g_node&, HXL3_g_node&, HXL3_ptr_array<HXL3_d_node>&), char from,
-                  char to) {
+  std::string way(char from, char to) {
     HXL3_ptr_array<HXL3_d_node> path;
-    const bool is_found = find((*this)[from], (*this)[to], path);
+    const bool is_found = HXL3_same_centre_path((*this)[from], (*this)[to], path);
     EXPECT_FALSE(has_marks());
     return is_found ? names(path) : "none" + names(path);
   }
 };
 
 TEST_F(masked_paths, name_the_dimensions_in_order) {
-  relate(relations.parallel, "abcdex");
-  EXPECT_EQ(way(HXL3_parallel_path, 'a', 'b'), "ac cb");
-  EXPECT_EQ(way(HXL3_parallel_path, 'a', 'a'), "");
-  EXPECT_EQ(way(HXL3_parallel_path, 'a', 'x'), "none");
-
-  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'b'), "none");  // not before the classes know it
+  EXPECT_EQ(way('a', 'b'), "none");  // not before the classes know it
   relate(relations.same_centre, "abde");
-  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'b'), "ad de eb");
-  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'a'), "");
-  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'c'), "none");
+  EXPECT_EQ(way('a', 'b'), "ad de eb");
+  EXPECT_EQ(way('a', 'a'), "");
+  EXPECT_EQ(way('a', 'c'), "none");
 }
 
 TEST_F(masked_paths, lead_around_dimensions_in_use) {
   relate(relations.same_centre, "abde");
   between('d', 'e').make_pending();
-  EXPECT_EQ(way(HXL3_same_centre_path, 'a', 'b'), "none");
+  EXPECT_EQ(way('a', 'b'), "none");
 }
 
 TEST_F(masked_paths, leave_clusters_at_their_edges) {

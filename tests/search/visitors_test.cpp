@@ -3,10 +3,8 @@
 #include <vector>
 
 #include "nodes/quantities/equal_radius.h"
-#include "search/constraints_to_fixed.h"
 #include "search/drawn_graph.h"
 #include "search/piece_visitors.h"
-#include "search/seek_visitors.h"
 #include "search/subdiagram_visitor.h"
 #include "search/verdict_visitors.h"
 
@@ -82,11 +80,11 @@ class pieces : public visitors {
     std::string moved;
     bool ok;
   };
-  piece behind_one(char start, bool only_translates = false, char direction = 0,
-                   bool keeps_unaffected = false) {
+  piece behind_split(char start, bool only_translates = false, char direction = 0,
+                     bool keeps_unaffected = false) {
     HXL3_ptr_array<HXL3_g_node> nodes;
-    HXL3_one_point_data visitor(step_along_x, only_translates, direction ? &(*this)[direction] : nullptr,
-                                nullptr, keeps_unaffected, nodes);
+    HXL3_two_point_data visitor(step_along_x, only_translates, direction ? &(*this)[direction] : nullptr,
+                                nullptr, nullptr, keeps_unaffected, nodes);
     (*this)[start].walk_connected(visitor);
     return {names(nodes), visitor.ok};
   }
@@ -98,22 +96,22 @@ TEST_F(pieces, end_at_known_geometry_which_has_to_stay) {
   draw("a-b b-l l-x b-s s-y");
   fix('l');
   (*this)['s'].solve_state = state::solved;
-  EXPECT_EQ(behind_one('a').moved, "ab");
-  EXPECT_TRUE(behind_one('a').ok);
+  EXPECT_EQ(behind_split('a').moved, "ab");
+  EXPECT_TRUE(behind_split('a').ok);
 
   draw("b-k");
   fix('k');
-  EXPECT_EQ(behind_one('a').moved, "ab");
-  EXPECT_FALSE(behind_one('a').ok);
+  EXPECT_EQ(behind_split('a').moved, "ab");
+  EXPECT_FALSE(behind_split('a').ok);
 }
 
 TEST_F(pieces, leave_out_what_a_translation_does_not_change) {
   give('p', plane({{0, 0, 0}, HXL3_dir_3d::z_axis()}));
   give('q', plane({{0, 0, 0}, HXL3_dir_3d::x_axis()}));
   draw("a-p a-q a<b");
-  EXPECT_EQ(behind_one('a').moved, "apqb");
-  EXPECT_EQ(behind_one('a', true).moved, "apq");
-  EXPECT_EQ(behind_one('a', false, 0, true).moved, "aq");
+  EXPECT_EQ(behind_split('a').moved, "apqb");
+  EXPECT_EQ(behind_split('a', true).moved, "apq");
+  EXPECT_EQ(behind_split('a', false, 0, true).moved, "aq");
 }
 
 TEST_F(pieces, behind_two_points_leave_out_what_runs_along_their_axis) {
@@ -128,27 +126,6 @@ TEST_F(pieces, behind_two_points_leave_out_what_runs_along_their_axis) {
   HXL3_two_point_data visitor(step_along_x, false, nullptr, &(*this)['i'], nullptr, false, nodes);
   (*this)['a'].walk_connected(visitor);
   EXPECT_EQ(names(nodes), "an");
-}
-
-// --- Seeking ---
-
-TEST_F(visitors, seek_what_holds_a_set_from_outside) {
-  draw("m-n n-a a-f a<g u-v");
-  HXL3_set_g_node& set = rigid_set('S', "mn");
-  const auto found = [&](char start, bool without_angles) {
-    HXL3_seek_fixed_data visitor(&set, without_angles, nullptr);
-    (*this)[start].walk_connected(visitor);
-    return visitor.found ? name(*visitor.found) : '-';
-  };
-  EXPECT_EQ(found('m', false), '-');
-  fix('m');  // doesn't hold it from outside
-  EXPECT_EQ(found('m', false), '-');
-  fix('g');
-  EXPECT_EQ(found('m', false), 'g');
-  EXPECT_EQ(found('m', true), '-');
-  fix('f');
-  EXPECT_EQ(found('m', true), 'f');
-  EXPECT_EQ(found('u', false), '-');
 }
 
 // --- Gathering ---
@@ -187,24 +164,6 @@ TEST_F(visitors, gather_all_constraints_of_a_body_that_also_shares_a_radius) {
   EXPECT_EQ(gather(), "pf ") << "the radius alone doesn't tie them together";
   draw("p-m");
   EXPECT_EQ(gather(), "pm pf cf ");
-}
-
-TEST_F(visitors, gather_the_constraints_up_to_fixed_geometry) {
-  draw("a=b a=c b=f b-d f=g");
-  fix('f');
-  HXL3_ptr_array<HXL3_g_node> fixed, free;
-  HXL3_ptr_array<HXL3_d_node> edges;
-  {
-    HXL3_constraints_to_fixed_data all_around(fixed, free, edges);
-    (*this)['a'].walk_connected(all_around);
-  }
-  EXPECT_EQ(names(fixed) + " " + names(free) + " " + names(edges), "f abdc ");
-
-  fixed.clear();
-  free.clear();
-  HXL3_constraints_to_fixed_data logical_ones(fixed, free, edges, &(*this)['c']);
-  (*this)['a'].walk_connected(logical_ones);
-  EXPECT_EQ(names(fixed) + " " + names(free) + " " + names(edges), "f ab ab bf");
 }
 
 }  // namespace

@@ -63,28 +63,6 @@ TEST_F(circle, is_met_in_its_plane_from_next_to_its_axis) {
     EXPECT_LT(std::abs(dot(met - tilted.axis.point, tilted.axis.direction)), 1e-10);
 }
 
-TEST_F(circle, says_when_it_has_no_single_place_nearest_to_a_line) {
-  const struct {
-    const char* description;
-    HXL3_ray_3d line;
-    double distance;
-    bool is_unique;
-  } cases[] = {
-      {"aslant", line({5, 0, 0}, {0, 1, 1}), 3, true},
-      {"parallel to its axis", line({5, 0, 0}, {0, 0, 1}), 3, true},
-      {"its axis", line({0, 0, 7}, {0, 0, 1}), 2, false},
-      {"parallel to its plane", line({0, 0, 7}, {1, 0, 0}), 7, false},
-  };
-  const HXL3_cir_3d two = flat({0, 0, 0}, 2);
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.description);
-    HXL3_vec_3d on_circle, on_line;
-    EXPECT_EQ(two.closest_to_line(on_circle, on_line, c.line), c.is_unique);
-    EXPECT_TRUE(two.contains_point(on_circle) && c.line.contains_point(on_line));
-    EXPECT_NEAR(two.distance_to_line(c.line), c.distance, 1e-12);
-  }
-}
-
 TEST_F(circle, knows_all_places_where_its_distance_to_a_line_is_stationary) {
   random_values random;
   for (int i = 0; i < 200; ++i) {
@@ -140,26 +118,13 @@ TEST_F(circle, meets_lines_of_its_plane) {
   }
 }
 
-TEST_F(circle, takes_the_meeting_point_on_the_side_of_the_hint) {
+TEST_F(circle, meets_planes_across_its_own) {
   const HXL3_cir_3d two = flat({0, 0, 0}, 2);
-  for (const double side : {-1.0, 1.0}) {
-    HXL3_vec_3d point{side, 0, 0};
-    EXPECT_EQ(two.intersect_line(point, line({0, 1, 0}, {1, 0, 0})), HXL3_meeting::one);
-    EXPECT_TRUE(coincident(point, {side * std::sqrt(3), 1, 0}));
-    EXPECT_EQ(two.intersect_plane(point, {{0, -1, 0}, unit(HXL3_vec_3d{0, 1, 0})}), HXL3_meeting::one);
-    EXPECT_TRUE(coincident(point, {side * std::sqrt(3), -1, 0}));
-  }
-}
-
-TEST_F(circle, meets_lines_and_planes_across_its_own) {
-  const HXL3_cir_3d two = flat({0, 0, 0}, 2);
-  HXL3_vec_3d point{9, 9, 9};
-  EXPECT_EQ(two.intersect_plane(point, HXL3_pla_3d(two)), HXL3_meeting::many);
-  EXPECT_TRUE(coincident(point, {9, 9, 9}));
-  EXPECT_EQ(two.intersect_plane(point, {{0, 0, 1}, unit(HXL3_vec_3d{0, 0, 1})}), HXL3_meeting::none);
-  EXPECT_EQ(two.intersect_line(point, line({0, 0, 0}, {1, 2, 3})), HXL3_meeting::none);
-  EXPECT_EQ(two.intersect_line(point, line({0, 2, 0}, {1, 2, 3})), HXL3_meeting::one);
-  EXPECT_TRUE(coincident(point, {0, 2, 0}));
+  HXL3_vec_3d first, second;
+  EXPECT_EQ(two.intersect_plane_2(first, second, HXL3_pla_3d(two)), HXL3_meeting::many);
+  EXPECT_EQ(two.intersect_plane_2(first, second, {{0, 0, 1}, HXL3_dir_3d::z_axis()}), HXL3_meeting::none);
+  EXPECT_EQ(two.intersect_plane_2(first, second, {{0, -1, 0}, HXL3_dir_3d::y_axis()}), HXL3_meeting::two);
+  EXPECT_NEAR(distance(first, second), 2 * std::sqrt(3), 1e-12);
 }
 
 TEST_F(circle, meets_coplanar_circles) {
@@ -183,33 +148,12 @@ TEST_F(circle, meets_coplanar_circles) {
     const HXL3_cir_3d other = flat({c.distance, 0, 0}, c.radius);
     for (const double side : {-1.0, 1.0}) {
       HXL3_vec_3d point{3, 5 * side, 0};
-      EXPECT_EQ(six.intersect_circle(point, other), c.meeting);
+      EXPECT_EQ(six.intersect_coplanar_circle(point, other), c.meeting);
       if (c.meeting == HXL3_meeting::none) continue;
       EXPECT_TRUE(six.contains_point(point) && other.contains_point(point));
       EXPECT_GT(point.y * side, -1e-12);
-
-      const HXL3_freedom_status choice = six.side_of(point, other);
-      HXL3_vec_3d again{3, -5 * side, 0};
-      six.intersect_coplanar_circle(again, other, &choice);
-      if (c.meeting == HXL3_meeting::many)
-        EXPECT_EQ(choice.code, 0);
-      else
-        EXPECT_TRUE(coincident(again, point));
     }
   }
-}
-
-// The circles share one of the two points at which either crosses the other's plane.
-TEST_F(circle, meets_a_circle_of_another_plane_whatever_the_side_of_the_hint) {
-  const HXL3_cir_3d five = flat({0, 0, 0}, 5);
-  const HXL3_cir_3d upright(line({7, 0, 0}, {0, 1, 0}), 2);
-  for (const double side : {-1.0, 1.0}) {
-    HXL3_vec_3d point{5 * side, 0, 0};
-    EXPECT_EQ(five.intersect_circle(point, upright), HXL3_meeting::one);
-    EXPECT_TRUE(coincident(point, {5, 0, 0}));
-  }
-  HXL3_vec_3d point;
-  EXPECT_EQ(five.intersect_circle(point, {line({8, 0, 0}, {0, 1, 0}), 2}), HXL3_meeting::none);
 }
 
 TEST_F(circle, knows_what_it_lies_on) {

@@ -23,18 +23,12 @@ TEST_F(curve_tangent, changes_as_its_derivative_says) {
   const HXL3_curve_tangent next = evaluate_tangent(parabola(), 0.7 + 1e-6);
   EXPECT_TRUE(here.is_defined());
   EXPECT_LT(distance((next.tangent - here.tangent) / 1e-6, here.tangent_change), 1e-5);
-  EXPECT_LT(
-      distance((next.tangent_change - here.tangent_change) / 1e-6, HXL3_tangent_second_derivative(here, {})),
-      1e-5);
 }
 
 TEST_F(curve_tangent, turns_about_the_centre_of_a_circle) {
   const HXL3_cir_3d circle({{1, 2, 3}, HXL3_dir_3d::z_axis()}, 5);
   const HXL3_curve_tangent at = evaluate_tangent(circle, 1.2);
   EXPECT_LT(distance(at.tangent_change, (circle.axis.point - at.point) / 5), 1e-12);
-  const HXL3_vec_3d third = HXL3_third_derivative(circle, 1.2);
-  EXPECT_LT(distance(HXL3_tangent_second_derivative(at, third), -at.tangent),
-            0.2);  // a difference over a tiny step
 }
 
 TEST_F(curve_tangent, is_undefined_where_the_curve_stands_still) {

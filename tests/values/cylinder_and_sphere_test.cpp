@@ -108,17 +108,12 @@ TEST_F(cylinder, shares_rulings_with_parallel_cylinders) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
     const HXL3_cyl_3d other(line({0, c.distance, 9}, {0, 0, -1}), c.radius);
-    HXL3_ray_3d first, second, nearer;
+    HXL3_ray_3d first, second;
     EXPECT_EQ(two.intersect_cylinder(first, second, other), c.meeting);
     if (c.meeting == HXL3_meeting::none) continue;
     EXPECT_GE(first.point.x, second.point.x);
-    two.intersect_cylinder(nearer, other, {-1e-10, 50, 0});
-    EXPECT_TRUE(nearer.coincides(first));
-    for (const HXL3_ray_3d& shared : {first, second}) {
+    for (const HXL3_ray_3d& shared : {first, second})
       EXPECT_TRUE(shared.lies_on_cylinder(two) && shared.lies_on_cylinder(other));
-      EXPECT_EQ(two.intersect_cylinder(nearer, other, shared.point), HXL3_meeting::one);
-      EXPECT_TRUE(nearer.coincides(shared));
-    }
   }
 }
 

@@ -195,29 +195,4 @@ TEST_F(help_point, is_equal_to_itself_on_a_flat_surface_and_at_a_pole) {
   EXPECT_TRUE(at(disc, 0.5, 0).equal(at(disc, 0.5, 0)));
 }
 
-TEST_F(help_point, finds_the_parameters_of_a_point_by_fitting) {
-  HXL3_help_point on_curve(curve);
-  for (const double t : {0.0, pi / 2, 3.0, -pi / 2}) {
-    on_curve.recompute({2 * std::cos(t), 2 * std::sin(t), 0});
-    EXPECT_NEAR(on_curve.parameter(), t, 1e-12);
-  }
-
-  // The tube may run along either parameter.
-  formula_surface transposed(
-      [](double u, double v) {
-        const HXL3_surface_evaluation e = torus(v, u);
-        return HXL3_surface_evaluation{e.point, e.v, e.u, e.vv, e.uv, e.uu};
-      },
-      full_turn, full_turn);
-  for (const formula_surface* torus_surface : {&surface, &transposed}) {
-    HXL3_help_point on_torus(*torus_surface);
-    const HXL3_vec_3d place = torus_surface->evaluate_surface(1, 2).point;
-    on_torus.recompute(place);
-    EXPECT_NEAR(on_torus.uv().u, 1, 1e-9);
-    EXPECT_NEAR(on_torus.uv().v, 2, 1e-9);
-    on_torus.recompute(place + HXL3_vec_3d{0, 0, 0.1});  // not on it
-    EXPECT_NEAR(on_torus.uv().u, 1, 1e-9);
-  }
-}
-
 }  // namespace

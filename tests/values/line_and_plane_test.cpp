@@ -121,12 +121,6 @@ TEST_F(line_and_plane, measure_distances_with_a_sign_across_the_lines) {
     EXPECT_NEAR(std::abs(other.signed_distance_to_line(x_line)), 3, 1e-12);
   }
 
-  const HXL3_pla_3d floor = plane({0, 0, 0}, {0, 0, 1});
-  EXPECT_NEAR(floor.distance_to_line(line({0, 0, -3}, {1, 2, 0})), 3, 1e-12);
-  EXPECT_EQ(floor.distance_to_line(line({0, 0, -3}, {1, 2, 1})), 0.0);
-  EXPECT_NEAR(floor.distance_to_plane(plane({7, 7, 3}, {0, 0, -1})), 3, 1e-12);
-  EXPECT_EQ(floor.distance_to_plane(plane({7, 7, 3}, {0, 1, 0})), 0.0);
-
   HXL3_pla_3d placed = plane({1, 2, 3}, {1, -2, 2});
   placed.place_at_distance({4, 4, 4}, -2.5);
   EXPECT_NEAR(dot(HXL3_vec_3d{4, 4, 4} - placed.point, placed.normal), -2.5, 1e-12);

@@ -23,25 +23,6 @@ class place_line : public testing::Test, protected current_system {
   random_values random;
 };
 
-TEST_F(place_line, at_one_distance) {
-  const HXL3_ray_3d start({3, 0, 5}, {0, 0, 1});
-  const HXL3_dir_3d x{1, 0, 0}, y{0, 1, 0};
-
-  HXL3_ray_3d placed = start;
-  EXPECT_EQ(HXL3_place_line_at_distance_from_point(placed, {0, 0, 9}, 7), 1);
-  EXPECT_LT(distance(placed.point, {7, 0, 5}), rounding);
-  EXPECT_EQ(HXL3_place_line_at_distance_from_point(placed, {0, 0, 9}, 7, &y), 1);
-  EXPECT_LT(distance(placed.point, {0, 7, 5}), rounding);
-  EXPECT_EQ(HXL3_place_line_at_distance_from_point(placed, {1, 0, 9}, 0), 2);
-  EXPECT_LT(distance(placed.point, {1, 0, 5}), rounding);
-
-  const HXL3_ray_3d parallel_line({0, 0, 0}, {0, 0, -1}), crossing_line({0, 0, 0}, {0, 1, 0});
-  HXL3_offset_line_from_line(placed, parallel_line, 4, x);
-  EXPECT_LT(distance(placed.point, {4, 0, 5}), rounding);
-  HXL3_offset_line_from_line(placed, crossing_line, -4, x);
-  EXPECT_LT(distance(placed.point, {-4, 0, 5}), rounding);
-}
-
 TEST_F(place_line, tangent_to_a_circle) {
   for (int i = 0; i < 50; ++i) {
     const HXL3_cir_3d circle(line(), random.number(1, 5));

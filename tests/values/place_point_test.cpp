@@ -38,9 +38,6 @@ TEST_F(place_point, at_a_distance_on_its_side) {
     EXPECT_NEAR(line.distance_to_point(point), wanted, rounding);
     EXPECT_NEAR(dot(point - start, line.direction), 0, rounding);
     EXPECT_GT(dot(point - line.project(start), start - line.project(start)), 0);
-
-    HXL3_place_point_at_distance_from_plane(point, {line.point, line.direction}, -wanted);
-    EXPECT_NEAR(dot(point - line.point, line.direction), -wanted, rounding);
   }
 }
 
@@ -54,38 +51,6 @@ TEST_F(place_point, from_a_line_that_it_lies_on) {
   EXPECT_NEAR(line.distance_to_point(first), 5, rounding);
   EXPECT_EQ(distance(first, second), 0);
   EXPECT_LT(distance(third, {1, 7, 3}), rounding);
-}
-
-TEST_F(place_point, on_a_sphere_and_a_plane) {
-  const HXL3_pla_3d plane({0, 0, 0}, {0, 0, 1});
-  const struct {
-    double height, radius;
-    int freedoms;
-  } cases[] = {{1, 2, 2}, {2, 2, 3}, {-2, 2 + 5e-9, 3}, {0, -2, 2}, {3, 2, HXL3_no_placement}};
-  for (const auto& c : cases) {
-    const HXL3_vec_3d start{4, 0, 0}, centre{3, 0, 1 + c.height};
-    HXL3_vec_3d point = start;
-    EXPECT_EQ(HXL3_place_point_on_sphere_and_plane(point, plane, centre, 1, c.radius), c.freedoms);
-    if (c.freedoms == HXL3_no_placement) {
-      EXPECT_EQ(distance(point, start), 0);
-      continue;
-    }
-    EXPECT_NEAR(point.z, 1, rounding);
-    EXPECT_NEAR(distance(point, centre), std::abs(c.radius), 1e-8);
-    EXPECT_GE(point.x, centre.x);
-  }
-}
-
-TEST_F(place_point, corrections_lead_to_the_distance) {
-  for (int i = 0; i < 50; ++i) {
-    const HXL3_ray_3d line(random.point(), random.direction());
-    const HXL3_vec_3d point = random.point();
-    const HXL3_vec_3d from_line = HXL3_line_point_correction(line.point, point, line.direction, 3);
-    EXPECT_NEAR(line.distance_to_point(point - from_line), 3, rounding);
-    EXPECT_NEAR(dot(from_line, line.direction), 0, rounding);
-    const HXL3_vec_3d from_point = HXL3_point_point_correction(line.point, point, 3);
-    EXPECT_NEAR(distance(line.point, point - from_point), 3, rounding);
-  }
 }
 
 TEST_F(place_point, a_direction_at_an_angle_stays_in_its_plane) {

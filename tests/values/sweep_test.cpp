@@ -21,12 +21,6 @@ HXL3_curve_evaluation straight_then_curved(double t) {
   return {{t, bend * bend, 0}, {1, 2 * bend, 0}, {0, t > 1 ? 2.0 : 0.0, 0}};
 }
 
-// Bent the same way at both ends.
-HXL3_curve_evaluation straight_between_arcs(double t) {
-  const double bend = t > 1 ? t - 1 : t < -1 ? t + 1 : 0;
-  return {{t, bend * bend, 0}, {1, 2 * bend, 0}, {0, bend == 0 ? 0.0 : 2.0, 0}};
-}
-
 // The outline of a square with straight sides of length 2 and rounded corners, by its length.
 struct rounded_square {
   double radius;
@@ -168,29 +162,6 @@ TEST_F(sweep, finds_the_tangent_plane_from_a_straight_stretch) {
   const pair p = solve(HXL3_swp_3d(surface), 0.5, {0.5, 0, 0}, HXL3_pla_3d({0, 0, 0}, slope));
   EXPECT_TRUE(p.found);
   EXPECT_NEAR(p.on_sweep.parameter(), 2, 1e-9);
-}
-
-TEST_F(sweep, walks_to_the_next_arc_of_its_profile) {
-  const formula_sweep surface(straight_then_curved, {0, 3, false});
-  const HXL3_swp_3d value(surface);
-  double t = 0;
-  EXPECT_TRUE(value.next_curved_parameter(t, 0.2, 0.3));
-  EXPECT_NEAR(t, 1, 1e-10);
-  EXPECT_FALSE(value.next_curved_parameter(t, 0.2, -0.3));
-  EXPECT_EQ(t, 0);
-}
-
-TEST_F(sweep, answers_a_curvature_where_the_profile_is_straight) {
-  const formula_sweep surface(straight_between_arcs, {-3, 3, false});
-  const HXL3_swp_3d value(surface);
-  HXL3_vec_3d curvature;
-  EXPECT_TRUE(value.curvature_vector(curvature, 2));
-  EXPECT_TRUE(coincident(curvature, {0, 4, 0}));  // of both sides together
-  EXPECT_TRUE(value.curvature_vector(curvature, 0.5));
-  EXPECT_NEAR(length(curvature), 2, 1e-9);
-
-  const formula_sweep plane(straight_then_curved, {0, 0.9, false});
-  EXPECT_FALSE(HXL3_swp_3d(plane).curvature_vector(curvature, 0.5));
 }
 
 TEST_F(sweep, has_a_frame_that_changes_with_the_profile) {

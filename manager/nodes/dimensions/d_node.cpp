@@ -6,7 +6,6 @@
 #include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/subdiagram.h"
 
 // --- Construction ---
 
@@ -148,24 +147,6 @@ void HXL3_d_node::walk_ends(HXL3_all_connected_data& visitor) {
 void HXL3_d_node::requeue_ends(HXL3_g_node_list& list) {
   for (HXL3_g_node* end : ends())
     if (!end->is_solved_state()) end->requeue_with_relatives(list);
-}
-
-HXL3_h_node* HXL3_d_node::half_outside(const HXL3_subdiagram& subdiagram) const {
-  for (HXL3_h_node* half : {&h_node_1(), &h_node_2()})
-    if (!subdiagram.contains(*half->g_node_or_set())) return half;
-  return nullptr;
-}
-
-void HXL3_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {
-  if (HXL3_h_node* half = half_outside(subdiagram)) half->set_used();
-}
-
-void HXL3_d_node::hand_over(HXL3_g_node_list& list) {
-  if (!variable_link) requeue_linked(list);
-}
-
-void HXL3_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) {
-  if (HXL3_h_node* half = half_outside(subdiagram)) half->owner()->requeue_with_relatives(list);
 }
 
 // --- Ends that can't move against each other, since they are fixed or in one set ---

@@ -144,7 +144,6 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_surface_orientation surface_orientation() const;
   HXL3_position_code position_code() const;
   HXL3_position_code recompute_position_code(bool circle_as_centre) const;
-  double sense_key() const;  // to sort dimensions by how well their ends are aligned
 
   // Where it ends on its geometry.
   virtual bool depends_on_help_points() const;
@@ -192,20 +191,16 @@ class HXL3_d_node : public HXL3_v_node {
   bool fixes_direction() const;           // the directions are parallel, in one sense or the other
   virtual bool implies_parallel() const;  // without being a parallel dimension
   bool implies_perpendicular() const;
-  bool perpendicular_is_supported() const;       // by other constraints too
   virtual HXL3_alignment symmetry_sign() const;  // the sense; an arm of a symmetry has that of the symmetry
   bool is_planar_angle() const override;
   bool is_compatible_with_direction(const HXL3_vec_3d& translation) const;  // of both ends against each other
-  bool constrains_against_plane(const HXL3_g_node& node) const;
-  HXL3_g_node* common_coplanar_plane() const;  // in which both ends lie
+  HXL3_g_node* common_coplanar_plane() const;                               // in which both ends lie
 
   bool depends_on(const HXL3_g_node& node) const;         // on where it touches that end
   bool is_redundant_to(const HXL3_g_node& circle) const;  // concerns the whole circle, not just its centre
   bool can_solve_end(const HXL3_g_node& node) const;  // that end can be placed by its centre and direction
 
   bool same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const;
-  HXL3_d_node* find_parallel_twin(bool all_states) const;
-  HXL3_d_node* make_implied_parallel(HXL3_node_list& list, bool force) const;
 
   // --- Parameters of its ends: parameter nodes (p_node.h), and those that are equal (equal_size.h) ---
 
@@ -219,7 +214,6 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_equal_size* equal_size_group() const;
   virtual HXL3_p_node* member_p_node() const { return nullptr; }
   bool share_linked_value(const HXL3_d_node& other) const;
-  void update_equal_para_flag();
 
   // --- Stars and symmetry (star_nodes.h) ---
 

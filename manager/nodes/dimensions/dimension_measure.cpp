@@ -169,16 +169,6 @@ bool HXL3_d_node::measure(double& value, const HXL3_geometry* g1, const HXL3_geo
                                           try_hard ? &expected : nullptr, help1, help2);
 }
 
-double HXL3_d_node::sense_key() const {
-  const double cosine = HXL3_direction_cosine(*g_node_1()->geometry, *g_node_2()->geometry);
-  const HXL3_dimension_data* record = dimension_data();
-  switch (record ? record->alignment() : HXL3_ALIGNMENT_NOT_SPECIFIED) {
-    case HXL3_ALIGNMENT_ALIGN: return -10.0 - cosine;
-    case HXL3_ALIGNMENT_ANTI_ALIGN: return -10.0 + cosine;
-    default: return std::abs(cosine);
-  }
-}
-
 // --- Where it ends on its geometry ---
 
 bool HXL3_d_node::depends_on_help_points() const {

@@ -260,12 +260,6 @@ bool HXL3_d_node::is_compatible_with_direction(const HXL3_vec_3d& translation) c
   return false;
 }
 
-bool HXL3_d_node::constrains_against_plane(const HXL3_g_node& node) const {
-  if (!other_end(&node)->geometry->is_plane()) return false;
-  return is_dimension(HXL3_COINCIDENT) || (node.geometry->has_axis() && implies_perpendicular()) ||
-         (node.geometry->is_plane() && implies_parallel());
-}
-
 // --- Which end can be placed by it ---
 
 bool HXL3_d_node::depends_on(const HXL3_g_node& node) const {
@@ -294,22 +288,6 @@ bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
 }
 
 // --- Companions ---
-
-HXL3_d_node* HXL3_d_node::find_parallel_twin(bool all_states) const {
-  if (!g_node_1()->geometry->has_direction()) return nullptr;
-  for (const HXL3_h_node& half : g_node_1()->h_nodes) {
-    if (!all_states && !half.is_open()) break;
-    HXL3_d_node& d = half.d_node();
-    if (&d != this && d.is_dimension(HXL3_PARALLEL) && half.partner()->owner() == g_node_2()) return &d;
-  }
-  return nullptr;
-}
-
-HXL3_d_node* HXL3_d_node::make_implied_parallel(HXL3_node_list& list, bool force) const {
-  HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (!implies_parallel() || find_parallel_twin(true) || (!force && g1.is_parallel(g2))) return nullptr;
-  return &HXL3_make_d_node(g1, g2, HXL3_PARALLEL, list);
-}
 
 namespace {
 

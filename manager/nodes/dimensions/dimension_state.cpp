@@ -79,8 +79,6 @@ std::vector<HXL3_d_node*> HXL3_d_node::equal_para_members() const {
   return members;
 }
 
-void HXL3_d_node::update_equal_para_flag() { has_equal_para_member = !equal_para_members().empty(); }
-
 HXL3_equal_size* HXL3_d_node::equal_size_group() const {
   return equality_link() ? &equality_link()->group() : nullptr;
 }

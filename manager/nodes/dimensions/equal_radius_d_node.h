@@ -8,8 +8,6 @@ class HXL3_equal_radius_d_node : public HXL3_d_node {
  public:
   HXL3_equal_radius_d_node(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list, void* application_pointer)
       : HXL3_d_node(nullptr, g1, g2, list, application_pointer) {}
-  HXL3_equal_radius_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list)
-      : HXL3_d_node(source, g1, g2, list) {}
 
   void reset() override;
   void clean_up() override;

@@ -34,15 +34,6 @@ HXL3_renormalise_d_node* HXL3_renormalise_d_node::last_member() {
   return is_active_ ? this : next_;
 }
 
-void HXL3_renormalise_d_node::release_reference() {
-  HXL3_g_node* const copies[] = {g_node_1(), g_node_2()};
-  HXL3_g_node* const others[] = {next_->g_node_1(), next_->g_node_2()};
-  next_->destroy();
-  destroy();
-  for (int end : {0, 1})
-    if (copies[end] != others[end]) copies[end]->merge_split_copy(others[end]);
-}
-
 // --- Its value ---
 
 bool HXL3_renormalise_d_node::ends_at_help_points() const {

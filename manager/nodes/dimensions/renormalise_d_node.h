@@ -20,7 +20,6 @@ class HXL3_renormalise_d_node : public HXL3_d_node {
 
   // Undoes the split at this constraint: destroys both members, and merges the copies on this side into those
   // on the other.
-  void release_reference();
   bool marker_split_done() const override { return marker && marker->split_done(); }
   HXL3_g_node* marker = nullptr;  // the split marker that refers to this ring
 

@@ -145,21 +145,6 @@ HXL3_satisfaction HXL3_equal_para_d_node::check_satisfied(HXL3_g_node*, HXL3_g_n
 
 // --- Its place in the graph while solving ---
 
-void HXL3_equal_para_d_node::settle_in_group() {
-  entry_->retire();
-  mark_ends_used();
-  set_status(HXL3_solve_state::solved);
-}
-
-void HXL3_equal_para_d_node::retire() {
-  settle_in_group();
-  if (group().member_count() == 1) {
-    HXL3_d_node* last = group().members.first()->member.as_d_node();
-    last->as_equal_para_d_node()->settle_in_group();
-  }
-  p_node_.d_node()->update_equal_para_flag();
-}
-
 void HXL3_equal_para_d_node::set_aside(HXL3_solve_state state) {
   entry_->retire();
   mark_ends_used();

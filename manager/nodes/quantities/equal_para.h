@@ -46,7 +46,6 @@ class HXL3_equal_para_d_node : public HXL3_d_node {
 
   // --- Its place in the graph while solving ---
 
-  void retire();  // another member takes its place; the last one that is left in the group retires too
   void set_aside(HXL3_solve_state state) override;
   void note_solved() override;
   void mark_solved_numerically() override;
@@ -60,7 +59,6 @@ class HXL3_equal_para_d_node : public HXL3_d_node {
 
  private:
   HXL3_equal_para& group() const { return *entry_->group().as_equal_para(); }
-  void settle_in_group();
 
   HXL3_p_node& p_node_;
   HXL3_hes_node* const entry_;

@@ -4,8 +4,8 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/equal_radius.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/preproc.h"
-#include "search/join_geometry.h"
 
 // Constraints on round geometry often say something about both its centre and its radius. These passes say it
 // apart, by a constraint between the centres and a group of equal radii, since one can be found without the

@@ -5,8 +5,8 @@
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/preproc.h"
-#include "search/join_geometry.h"
 
 // The value of a rigid dimension can't be changed by solving. Where it is a right angle or no distance at
 // all, the dimension says the same as a constraint without a value, which is easier to see through.

@@ -2,10 +2,10 @@
 
 #include "foundation/timer.h"
 #include "nodes/each_node.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/fixed/held_by_known.h"
 #include "preproc/preproc.h"
 #include "search/free_pieces.h"
-#include "search/join_geometry.h"
 #include "search/like_geometry.h"
 
 namespace {

@@ -2,8 +2,8 @@
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/preproc.h"
-#include "search/join_geometry.h"
 
 // A constraint can say something about directions or centres without being about them: two planes have a
 // distance only if they are parallel. These passes say it explicitly, for all that looks for it later.

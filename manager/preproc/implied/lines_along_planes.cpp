@@ -7,9 +7,9 @@
 #include "model/relations.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/preproc.h"
 #include "search/edge_collectors.h"
-#include "search/join_geometry.h"
 
 // Two lines or axes that run along one plane, at heights 1 and 2 above it, are 1 or 3 apart wherever they
 // cross. If any other distance is asked for, they can only be parallel.

@@ -7,10 +7,10 @@
 #include "nodes/each_node.h"
 #include "nodes/quantities/equal_para.h"
 #include "nodes/quantities/p_node.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/parameters/sweep_contact.h"
 #include "preproc/preproc.h"
 #include "search/edge_collectors.h"
-#include "search/join_geometry.h"
 
 // --- A line touches a fixed curve, and goes through a fixed point of the curve: it touches it there ---
 

@@ -4,9 +4,9 @@
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/preproc.h"
 #include "search/edge_collectors.h"
-#include "search/join_geometry.h"
 
 namespace {
 

@@ -11,11 +11,11 @@
 #include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/classes/relation_tidying.h"
 #include "preproc/rings/ring_graph.h"
 #include "preproc/rings/strip.h"
 #include "resolve_single/fixed_constraint_list.h"
-#include "search/join_geometry.h"
 
 // In a diamond, four constraints of one kind join four geometries to a ring. Two lines that share two points
 // make one: either the lines are one, or the points are. Four directions, each perpendicular to the next,

@@ -7,9 +7,9 @@
 #include "nodes/each_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/rings/ring_graph.h"
 #include "preproc/rings/strip.h"
-#include "search/join_geometry.h"
 
 // Two bodies that share two parallel axes, as a lid that is held by two pins, can't turn against each other.
 // What is parallel in them by its place to the axes is so for good.

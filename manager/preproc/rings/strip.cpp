@@ -9,8 +9,8 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/rings/duplicate_constraints.h"
-#include "search/join_geometry.h"
 
 void HXL3_strip::strip() {
   const HXL3_timer timer("HXL3_strip::strip");

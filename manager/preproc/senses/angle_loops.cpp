@@ -6,7 +6,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "decompose/find_in_set.h"
 #include "foundation/timer.h"
 #include "model/measure.h"
 #include "nodes/dependencies.h"
@@ -14,6 +13,7 @@
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
 #include "preproc/senses/sense_blocks.h"
+#include "search/find_in_set.h"
 
 // Directions that are perpendicular to a common one lie in a plane, where angles add up: of the three angles
 // of a triangle, one says nothing new. An angle doesn't tell which way it turns; the loops that it takes part

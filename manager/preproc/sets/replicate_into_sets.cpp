@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <map>
 
-#include "decompose/find_in_set.h"
 #include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 #include "preproc/fixed/fitting.h"
+#include "search/find_in_set.h"
 #include "search/reached_nodes.h"
 #include "search/trees.h"
 

@@ -6,8 +6,8 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/star_nodes.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/symmetry/mirror_images.h"
-#include "search/join_geometry.h"
 
 namespace {
 

@@ -2,20 +2,47 @@
 #include <cmath>
 #include <set>
 
-#include "decompose/find_in_set.h"
 #include "model/measure.h"
 #include "model/relations.h"
+#include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 #include "nodes/star_nodes.h"
+#include "preproc/classes/join_geometry.h"
 #include "preproc/symmetry/symmetries.h"
 #include "search/edge_collectors.h"
-#include "search/join_geometry.h"
+#include "search/find_in_set.h"
 
 // A point on the mirror is its own image, and so is a line that runs into it at a right angle. Then there is
 // nothing left to mirror: the two elements are one.
 //
 // Lines and planes have two ways to be parallel to their image, along the normal of the mirror and across it.
+
+HXL3_self_symmetry HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list) {
+  const auto make = [&](HXL3_d_type dimension_type) {
+    return find_dimension_to(dimension_type, plane) ? nullptr
+                                                    : &HXL3_make_d_node(*this, plane, dimension_type, list);
+  };
+  const HXL3_g_node_type kind = geometry->centre_kind();
+  if (kind == HXL3_g_node_type::point) return {make(HXL3_CONCENTRIC), nullptr};
+  if (kind != HXL3_g_node_type::line && kind != HXL3_g_node_type::plane) return {};
+
+  // Of the two ways to lie, along the normal or across it, the one that is known, or else the nearer one.
+  const double cosine = std::abs(HXL3_direction_cosine(*geometry, *plane.geometry));
+  const bool is_along_normal =
+      is_parallel(plane) || (!is_perpendicular(plane) && cosine - 0.5 > HXL3_linear_resolution());
+  if (kind == HXL3_g_node_type::line) {
+    if (!is_along_normal) return {make(HXL3_CONCENTRIC), HXL3_make_perpendicular(*this, plane, true)};
+    return {type == HXL3_g_node_type::circle ? make(HXL3_COINCIDENT) : nullptr,
+            HXL3_make_parallel(*this, plane, true)};
+  }
+  if (!is_along_normal) return {nullptr, HXL3_make_perpendicular(*this, plane, true)};
+  if (plane.links.same_centre) {
+    HXL3_make_same_centre(*this, plane, true);
+    return {};
+  }
+  return {make(HXL3_COINCIDENT), nullptr};
+}
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "decompose/split_g_node.h"
+#include "nodes/split_g_node.h"
 
 #include "foundation/node_walk.h"
 #include "nodes/quantities/entry_nodes.h"

@@ -1,4 +1,4 @@
-#include "decompose/pair_ties.h"
+#include "resolve/pair_ties.h"
 
 #include <algorithm>
 #include <array>

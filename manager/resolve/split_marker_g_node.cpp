@@ -1,4 +1,4 @@
-#include "decompose/split_marker_g_node.h"
+#include "resolve/split_marker_g_node.h"
 
 #include <algorithm>
 #include <optional>

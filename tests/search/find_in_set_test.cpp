@@ -1,4 +1,4 @@
-#include "decompose/find_in_set.h"
+#include "search/find_in_set.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "decompose/find_in_set.h"
+#include "search/find_in_set.h"
 
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
@@ -72,13 +72,5 @@ HXL3_g_node* HXL3_find_member_matching(const HXL3_set_g_node& set,
 HXL3_g_node* HXL3_find_parallel_member(const HXL3_set_g_node& set, const HXL3_dir_3d& direction) {
   const auto* parallels = find_direction(
       set, [&](const HXL3_g_node& node) { return parallel(node.geometry->direction(), direction); });
-  return parallels ? parallels->representative() : nullptr;
-}
-
-HXL3_g_node* HXL3_find_member_on_projection(const HXL3_set_g_node& set, const HXL3_g_node& a,
-                                            const HXL3_g_node& b) {
-  const auto* parallels = find_direction(set, [&](const HXL3_g_node& node) {
-    return HXL3_lies_on_projection(*node.geometry, *a.geometry, *b.geometry) != HXL3_order_along::none;
-  });
   return parallels ? parallels->representative() : nullptr;
 }

@@ -1,4 +1,4 @@
-#include "search/join_geometry.h"
+#include "preproc/classes/join_geometry.h"
 
 #include "model/class_pair_table.h"
 #include "nodes/dimensions/d_node.h"

@@ -17,8 +17,5 @@ HXL3_g_node* HXL3_find_member_with_relation(const HXL3_set_g_node& set, const HX
 HXL3_g_node* HXL3_find_same_centre_member(const HXL3_set_g_node& set, const HXL3_g_node& node);
 HXL3_g_node* HXL3_find_member_matching(const HXL3_set_g_node& set,
                                        const std::function<bool(HXL3_g_node&)>& has_wanted_direction);
-// The last two may answer geometry that the set made up for itself: what runs along a direction, in either
-// sense, and what leads from a to b.
+// What runs along a direction, in either sense; it may be geometry that the set made up for itself.
 HXL3_g_node* HXL3_find_parallel_member(const HXL3_set_g_node& set, const HXL3_dir_3d& direction);
-HXL3_g_node* HXL3_find_member_on_projection(const HXL3_set_g_node& set, const HXL3_g_node& a,
-                                            const HXL3_g_node& b);
