@@ -47,8 +47,10 @@ class seen_from_here {
       across_ = without(plane.direction(), other);
       is_apart_ = true;
     } else if (!g1.is_plane()) {
-      across_ = without(g2.position() - g1.position(), g1);
-      is_apart_ = HXL3_direction_sine(g1, g2) * HXL3_current_globals().model_size() < length(across_);
+      const HXL3_vec_3d way = g2.position() - g1.position();
+      across_ = without(way, g1);
+      const double around = std::min(10.0 * length(way), HXL3_current_globals().model_size());
+      is_apart_ = HXL3_direction_sine(g1, g2) * around < length(across_);
     }
     is_apart_ &= !is_zero(across_);
   }

@@ -133,6 +133,17 @@ TEST_F(pair_of_geometries, stays_inside_a_cylinder_while_it_leans) {
   }
 }
 
+TEST_F(pair_of_geometries, stays_beside_two_rails_while_it_leans) {
+  application app;
+  auto* drum = app.cylinder({0, 3, 3}, unit({1, 0.02, -0.01}), 2);
+  auto *rail = app.fixed(app.line({2, 0, 0}, {1, 0, 0})), *other = app.fixed(app.line({1, 7, 0}, {1, 0, 0}));
+  app.parallel(drum, rail);
+  app.distance(drum, rail, 2.2)->to_boundary();
+  app.distance(drum, other, 3)->to_boundary();
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST_F(pair_of_geometries, keeps_a_whole_circle_on_the_side_that_is_asked) {
   for (HXL3_half_space side : {HXL3_HALF_SPACE_POSITIVE, HXL3_HALF_SPACE_NEGATIVE}) {
     application app;
