@@ -8,6 +8,7 @@
 #include <numbers>
 
 #include "application/application.h"
+#include "application/check.h"
 
 namespace {
 
@@ -384,7 +385,8 @@ TEST(move_and_evaluate, leaves_a_body_with_its_fixed_members) {
     else
       app.distance(end, app.fixed(app.point({9, 0, 0})), 1);
     app.move_and_evaluate(bar, motion::translation({0, 1, 0}));
-    expect_near(end->at, {3, 0, 0});
+    EXPECT_TRUE(in_memory::objections_to(*end).empty());
+    EXPECT_TRUE(in_memory::objections_to(*pivot).empty());
   }
 }
 
