@@ -138,7 +138,9 @@ shape shape_of(const geometry& of, bool to_centre) {
 
 std::vector<approach> approaches(const shape& a, const shape& b) {
   if (!a.member && !b.member) return {{between(a.core, b.core)}};
-  if (!a.member) return approaches(b, a);
+  // Along an open curve there may be several, and each goes to one place of a closed one.
+  const bool is_open_curve = b.member && !b.over.is_periodic && !b.member(b.over.low).member;
+  if (!a.member || (is_open_curve && a.over.is_periodic)) return approaches(b, a);
 
   const auto extreme = [&](double t, bool farthest) {
     const std::vector<approach> all = approaches(a.member(t), b);
