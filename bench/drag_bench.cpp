@@ -1,5 +1,6 @@
-// A hand that pulls at the end of a chain of twelve links, alone and with 10,000 parts around it that have
-// nothing to do with it. The columns are the seconds for one step, beside those for a full evaluation.
+// A hand that pulls at the end of a chain, of twelve links and more, alone and with 10,000 parts around it
+// that have nothing to do with it. The columns are the seconds for one step, beside those for a full
+// evaluation.
 
 #include <benchmark/benchmark.h>
 
@@ -44,8 +45,8 @@ void drag_a_chain(benchmark::State& state) {
   constexpr int steps = 100;
   for (auto _ : state) {
     application app(1e-8, 1000);
-    geometry* end = add_chain(app, 12);
-    add_others(app, static_cast<int>(state.range(0)));
+    geometry* end = add_chain(app, static_cast<int>(state.range(0)));
+    add_others(app, static_cast<int>(state.range(1)));
     const vec start = end->at;
     state.counters["2_evaluation"] = seconds_for([&] { app.evaluate(); });
     const auto pull = [&](int i) {
@@ -58,6 +59,13 @@ void drag_a_chain(benchmark::State& state) {
                                steps;
   }
 }
-BENCHMARK(drag_a_chain)->Arg(0)->Arg(10000)->Iterations(3);
+BENCHMARK(drag_a_chain)
+    ->ArgNames({"links", "others"})
+    ->Args({12, 0})
+    ->Args({12, 10000})
+    ->Args({50, 0})
+    ->Args({200, 0})
+    ->Args({800, 0})
+    ->Iterations(3);
 
 }  // namespace

@@ -250,7 +250,7 @@ bool hold_again(HXL3_equation_system& system) {
 }  // namespace
 
 // First all are drawn at once, the others but slightly: so each goes its own way, and comes back on it. What
-// they still keep the hand from is little. Nothing grows towards the hand: radii stay as they are.
+// they still keep the hand from is little.
 void HXL3_drag_data::pull(const pulls& add_pulls) {
   if (moving_.bodies.empty()) return;
   HXL3_stated_constraints stated;
@@ -261,7 +261,10 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
     HXL3_equation_system system(2.0 * std::numbers::pi * arm_);
     for (HXL3_g_node* body : moving_.bodies) {
       const bool turns_with_hand = is_dragged(*body) && body->geometry->n_rotation_dof() > 0;
-      system.add_mover(*body, turns_with_hand ? HXL3_g_node_type::set : body->type);
+      if (may_grow(*body))
+        system.add_unknown(*body);
+      else
+        system.add_mover(*body, turns_with_hand ? HXL3_g_node_type::set : body->type);
     }
     for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
     HXL3_add_rows(system, stated.nodes());
@@ -279,6 +282,9 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
       const HXL3_transform_3d motion = comes_along ? motion_of_hand(body) : HXL3_transform_3d{};
       draw_centre(system, body, motion, weights[i]);
       draw_directions(system, body, motion, weights[i]);
+      if (may_grow(body))
+        system.add_row<HXL3_radius_pull_row>(
+            body, body.geometry->radius() - body.geometry->growth_since_start(), weights[i]);
     }
     if (!hold_again(system)) {
       has_contradiction_ = true;
@@ -291,6 +297,11 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
   }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+}
+
+// What is dragged itself doesn't grow towards the hand.
+bool HXL3_drag_data::may_grow(HXL3_g_node& body) const {
+  return !is_dragged(body) && HXL3_may_have_any_radius(body);
 }
 
 // A body that can't tell how far it reaches has some say, too.

@@ -76,6 +76,7 @@ class HXL3_drag_data {
                        const double& weight) const;
 
   double felt_reach_of(HXL3_g_node& body) const;
+  bool may_grow(HXL3_g_node& body) const;
 
   std::vector<HXL3_g_node*> dragged_;
   std::vector<HXL3_g_node*> dragged_bodies_;  // their rigid sets, or themselves

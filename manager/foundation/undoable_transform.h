@@ -51,6 +51,9 @@ class HXL3_undoable_transform {
   HXL3_transform_3d motion_since_start() const {  // of all steps that can be undone
     return change_.is_folded() ? current_transform() : full_transform();
   }
+  double growth_since_start() const {
+    return change_.is_folded() ? current_value() : current_value() + change_.total().value;
+  }
   HXL3_transform_3d compose_total_with_current() const {
     return change_.total().motion * current_transform();
   }

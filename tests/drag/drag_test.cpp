@@ -281,6 +281,23 @@ TEST(drag, turns_a_body_about_an_axis_that_stays) {
   }
 }
 
+TEST(drag, widens_a_circle_that_has_any_radius_but_not_the_dragged_one) {
+  application app;
+  geometry *rim = app.point({2, 0, 0}), *circle = app.circle({0, 0, 0}, up, 2),
+           *axis = app.fixed(app.line({0, 0, 0}, up)), *floor = app.fixed(app.plane({0, 0, 0}, up));
+  app.coincident(rim, circle);
+  app.concentric(circle, axis);
+  app.coincident(circle, floor);
+  for (const double reach : {2.5, 3.5, 2.0}) {
+    EXPECT_TRUE(app.drag({rim}, motion::translation({reach - 2, 0, 0})));
+    expect_near(rim->at, {reach, 0, 0});
+    EXPECT_NEAR(circle->radius, reach, 1e-6);
+  }
+  EXPECT_TRUE(app.drag_to_ray(circle, {3, 0, 0}, up));
+  EXPECT_NEAR(circle->radius, 2, 1e-6);
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, keeps_a_value_that_changes_on_the_way) {
   application app;
   geometry* point = app.point({3, 4, 0});

@@ -29,6 +29,13 @@ bool HXL3_arrow_pull_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
+bool HXL3_radius_pull_row::evaluate(HXL3_equation* equations) const {
+  const double stiffness = 10.0 * weight_;
+  equations[0].residual = stiffness * (radius_.value() - to_);
+  equations[0].change(radius_, stiffness);
+  return true;
+}
+
 HXL3_point_to_ray_row::HXL3_point_to_ray_row(HXL3_equation_system& system, HXL3_g_node& body,
                                              const HXL3_vec_3d& point, const HXL3_ray_3d& ray)
     : HXL3_matrix_row(system, 2), body_(end(body)), point_(point), on_ray_(ray.point) {

@@ -34,6 +34,19 @@ class HXL3_arrow_pull_row final : public HXL3_matrix_row {
   const double& weight_;
 };
 
+// A radius to another one. It gives way ten times as reluctantly as a place does.
+class HXL3_radius_pull_row final : public HXL3_matrix_row {
+ public:
+  HXL3_radius_pull_row(HXL3_equation_system& system, HXL3_g_node& round, double to, const double& weight)
+      : HXL3_matrix_row(system, 1), radius_(radius(end(round))), to_(to), weight_(weight) {}
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_number radius_;
+  const double to_;
+  const double& weight_;
+};
+
 // A point of a body to a ray.
 class HXL3_point_to_ray_row final : public HXL3_matrix_row {
  public:
