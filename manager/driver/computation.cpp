@@ -333,5 +333,12 @@ void HXL3_idimension_system::output_statuses(HXL3_undo_mode since) {
     if (!v.between_known) v.report_status(since);
   });
   HXL3_set_phase(0);
-  if (report_statistics) report_statistics(statistics_);
+  output_statistics();
+}
+
+void HXL3_idimension_system::output_statistics() const {
+  if (!report_statistics) return;
+  const auto& [closed_form, held_by_set, numerical_size, small_groups, markers, groups, largest] =
+      statistics_;
+  report_statistics(closed_form, held_by_set, markers, numerical_size, groups + small_groups, largest);
 }

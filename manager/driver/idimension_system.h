@@ -183,8 +183,7 @@ class HXL3_idimension_system {
   HXL3_set_g_node* p3_set = nullptr;  // in P3 mode: holds all geometry that is in no other set
   std::unique_ptr<HXL3_drag_data> drag_data;
 
-  // Called after every evaluation, if set.
-  void (*report_statistics)(const HXL3_resolution_statistics&) = nullptr;
+  void (*report_statistics)(int, int, int, int, int, int) = nullptr;  // see HXL3_profiler
 
   HXL3_dimension_system* const dimension_system;
 
@@ -229,6 +228,7 @@ class HXL3_idimension_system {
   void derive_statuses();
   void output_results();
   void output_statuses(HXL3_undo_mode since);
+  void output_statistics() const;
 
   // --- A drag (dynamic_evaluate.cpp) ---
 

@@ -53,6 +53,6 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool f
   HXL3_for_each_moving(*moved_last_, [](HXL3_g_node& node) { node.output_to_application(); });
   HXL3_set_phase(0);
   node_lists.changes.watch();
-  if (report_statistics) report_statistics(statistics_);
+  output_statistics();
   return small_step::done;
 }

@@ -5,14 +5,14 @@
 
 void HXL3_timer::start(HXL3_timer_registry& current, const char* name) {
   registry = &current;
-  registry->open_scopes[kind].append(name);
+  registry->open_scopes.append(name);
   registry->clock(&start_seconds, &start_milliseconds);
 }
 
 void HXL3_timer::stop() {
   // The application may have taken its functions back in the meantime.
-  if (registry->clock != nullptr && registry->report[kind] != nullptr) report();
-  registry->open_scopes[kind].pop();
+  if (registry->clock != nullptr && registry->report != nullptr) report();
+  registry->open_scopes.pop();
 }
 
 void HXL3_timer::report() const {
@@ -23,8 +23,7 @@ void HXL3_timer::report() const {
 
   // All open scopes, the innermost first.
   std::string text;
-  for (const char* const name : registry->open_scopes[kind])
-    text.append(text.empty() ? "" : " - ").append(name);
-  text.insert(0, kind == HXL3_MANAGER_TIMER ? "HXL3_timer <" : "NLV_timer <");
-  registry->report[kind](text.c_str(), static_cast<int>(elapsed));
+  for (const char* const name : registry->open_scopes) text.append(text.empty() ? "" : " - ").append(name);
+  text.insert(0, "HXL3_timer <");
+  registry->report(text.c_str(), static_cast<int>(elapsed));
 }

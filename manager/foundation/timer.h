@@ -3,26 +3,22 @@
 #include "foundation/globals.h"
 #include "foundation/stack.h"
 
-// The scopes of the manager and those of a companion that builds on it are reported apart.
-enum HXL3_timer_kind { HXL3_COMPANION_TIMER = 0, HXL3_MANAGER_TIMER = 1 };
-
-// What the application installs to have a system's work timed: its clock, and a report of each kind.
+// What the application installs to have a system's work timed (HXL3_set_profiler).
 class HXL3_timer_registry {
  public:
   void (*clock)(int* seconds, int* milliseconds) = nullptr;
-  void (*report[2])(const char* text, int milliseconds) = {};
+  void (*report)(const char* text, int milliseconds) = nullptr;
 
-  HXL3_ptr_array<const char> open_scopes[2];
+  HXL3_ptr_array<const char> open_scopes;
 };
 
 // Times the function that it is a local variable of; costs a test while the application wants no times.
 class HXL3_timer {
  public:
   // The name, "class::member", must outlive the timer.
-  explicit HXL3_timer(const char* name, HXL3_timer_kind timer_kind = HXL3_MANAGER_TIMER) : kind(timer_kind) {
+  explicit HXL3_timer(const char* name) {
     HXL3_timer_registry* const current = HXL3_current_globals().timer_registry;
-    if (current != nullptr && current->clock != nullptr && current->report[kind] != nullptr)
-      start(*current, name);
+    if (current != nullptr && current->clock != nullptr && current->report != nullptr) start(*current, name);
   }
   ~HXL3_timer() {
     if (registry != nullptr) stop();
@@ -36,7 +32,6 @@ class HXL3_timer {
   void report() const;
 
   HXL3_timer_registry* registry = nullptr;  // null when nothing is recorded
-  HXL3_timer_kind kind;
   int start_seconds = 0;
   int start_milliseconds = 0;
 };

@@ -35,6 +35,19 @@ bool HXL3_journal2(HXL3_dimension_system* system, const char* path);
 // is complete.
 bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int samples);
 
+// What an application may want to hear of the work itself. Each function may be null.
+struct HXL3_profiler {
+  // After each evaluation: how much geometry was placed directly, how much only went with its rigid set, how
+  // many parts were split off, how much geometry was in groups that are solved by iteration, how many such
+  // groups there were, and the size of the largest.
+  void (*statistics)(int placed, int held_by_set, int parts, int in_groups, int groups,
+                     int largest) = nullptr;
+  void (*clock)(int* seconds, int* milliseconds) = nullptr;
+  // How long a stage took by this clock. The text names it, and then the stages around it.
+  void (*stage)(const char* text, int milliseconds) = nullptr;
+};
+void HXL3_set_profiler(HXL3_dimension_system* system, const HXL3_profiler& profiler);
+
 // --- Building the model ---
 
 // For splines there is HXL3_add_spline_g. Refused is what has no direction where its kind needs one.

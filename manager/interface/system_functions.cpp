@@ -45,6 +45,14 @@ void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on) {
   HXL3_call("HXL3_set_p3_mode", system, &system_driver::set_p3_mode, on);
 }
 
+void HXL3_set_profiler(HXL3_dimension_system* system, const HXL3_profiler& profiler) {
+  const HXL3_api_entry_scope entry(*system);
+  const HXL3_globals& globals = HXL3_current_globals();
+  globals.driver->report_statistics = profiler.statistics;
+  globals.timer_registry->clock = profiler.clock;
+  globals.timer_registry->report = profiler.stage;
+}
+
 bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int samples) {
   const auto work = [&](system_driver& current) { return current.debug_xmit(path, samples, true); };
   return HXL3_call_refreshed("HXL3_debug_xmit", system, work, path, samples);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "foundation/resolution_statistics.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -34,6 +35,7 @@ HXL3_local_subdiagram::HXL3_local_subdiagram(HXL3_g_node& centre,
     add_constraint(half.d_node());
   }
   for (HXL3_hr_node& entry : HXL3_live_entries(centre.radius_entries)) add_constraint(entry.r_node);
+  count_as(&HXL3_resolution_statistics::set_and_local_systems);
 }
 
 bool HXL3_local_subdiagram::solve(double& measure) {

@@ -38,9 +38,13 @@ void HXL3_subdiagram::collect(bool across_sets) {
     return d && d->beside_dependence;
   });
 
+  count_as(&HXL3_resolution_statistics::subdiagrams);
+}
+
+void HXL3_subdiagram::count_as(int HXL3_resolution_statistics::*kind) const {
   HXL3_resolution_statistics& statistics = *HXL3_current_globals().statistics;
   const int count = static_cast<int>(unknowns_.size());
-  ++statistics.subdiagrams;
+  ++(statistics.*kind);
   statistics.numerical_size += count;
   statistics.largest_subdiagram = std::max(statistics.largest_subdiagram, count);
 }

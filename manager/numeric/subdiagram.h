@@ -11,6 +11,7 @@
 class HXL3_equation_system;
 class HXL3_subdiagram;
 class HXL3_v_node;
+struct HXL3_resolution_statistics;
 
 enum class HXL3_subdiagram_outcome : std::int32_t {
   not_solved = 0,
@@ -86,7 +87,8 @@ class HXL3_subdiagram {
   // The trial with the present nodes.
   HXL3_subdiagram_outcome attempt(bool allow_partial, double* conditioning = nullptr);
   void add_equations(HXL3_equation_system& system) const;
-  double size() const;  // the largest extent of the geometry
+  double size() const;                                         // the largest extent of the geometry
+  void count_as(int HXL3_resolution_statistics::*kind) const;  // in the statistics
 
   std::vector<HXL3_basic_g_node*> unknowns_;
   std::vector<HXL3_basic_g_node*> boundary_;  // known geometry that the constraints lead to

@@ -161,8 +161,8 @@ TEST_P(frames, are_cut_at_their_joints_and_placed_directly) {
     f.disturb(0.1);
     const std::vector<vec> drawn = places(f);
     static int groups;
-    f.app.system()->globals->driver->report_statistics = [](const HXL3_resolution_statistics& found) {
-      groups = found.subdiagrams;
+    f.app.system()->globals->driver->report_statistics = [](int, int, int, int, int found, int) {
+      groups = found;
     };
     f.app.evaluate();
     EXPECT_TRUE(f.app.satisfied()) << "seed " << seed;

@@ -192,7 +192,7 @@ TEST_F(computation, stands_until_the_model_changes) {
 TEST_F(computation, reports_how_it_was_done_if_asked) {
   static int reports;
   reports = 0;
-  driver.report_statistics = [](const HXL3_resolution_statistics&) { ++reports; };
+  driver.report_statistics = [](int, int, int, int, int, int) { ++reports; };
   evaluate();
   driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
   EXPECT_EQ(reports, 2);

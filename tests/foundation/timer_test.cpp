@@ -33,11 +33,10 @@ class timer : public testing::Test, protected current_system {
 
 TEST_F(timer, reports_a_scope_within_those_that_are_still_open) {
   registry.clock = clock;
-  registry.report[HXL3_MANAGER_TIMER] = registry.report[HXL3_COMPANION_TIMER] = report;
+  registry.report = report;
   now = 10900;
   {
     HXL3_timer prepare("driver::prepare");
-    HXL3_timer other("other", HXL3_COMPANION_TIMER);
     {
       HXL3_timer sort("lists::sort");
       now += 1200;
@@ -46,15 +45,14 @@ TEST_F(timer, reports_a_scope_within_those_that_are_still_open) {
   }
   EXPECT_EQ(reports, (std::vector<std::string>{"HXL3_timer <lists::sort - driver::prepare 1200",
                                                "HXL3_timer <lists::mark - driver::prepare 0",
-                                               "NLV_timer <other 1200", "HXL3_timer <driver::prepare 1200"}));
+                                               "HXL3_timer <driver::prepare 1200"}));
 }
 
-TEST_F(timer, records_nothing_without_a_clock_and_a_report_of_its_kind) {
+TEST_F(timer, records_nothing_without_a_clock_and_a_report) {
   { HXL3_timer without_callbacks("a"); }
-  registry.report[HXL3_MANAGER_TIMER] = report;
+  registry.report = report;
   { HXL3_timer without_clock("b"); }
   registry.clock = clock;
-  { HXL3_timer without_report("c", HXL3_COMPANION_TIMER); }
   EXPECT_TRUE(reports.empty());
   {
     HXL3_timer cut_short("d");

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "application/application.h"
+#include "interface/hxl3.h"
 #include "support/journal_text.h"
 
 namespace {
@@ -251,6 +252,31 @@ TEST(calls, take_a_whole_model_through_its_life) {
 }
 
 // --- The journal of a session ---
+
+TEST(a_profiler, hears_how_geometry_was_placed_and_how_long_each_stage_took) {
+  static int placed_by_iteration, now;
+  static std::string last_stage;
+  application app;
+  auto* point = app.point({1, 1, 1});
+  app.distance(point, app.fixed(app.line({}, {0, 0, 1})), 2);
+  HXL3_set_profiler(app.system(), {.statistics = [](int, int, int, int in_groups, int,
+                                                    int) { placed_by_iteration = in_groups; },
+                                   .clock =
+                                       [](int* seconds, int* milliseconds) {
+                                         *seconds = 0;
+                                         *milliseconds = ++now;
+                                       },
+                                   .stage = [](const char* text, int) { last_stage = text; }});
+  placed_by_iteration = -1;
+  app.evaluate();
+  EXPECT_EQ(placed_by_iteration, 0);
+  EXPECT_EQ(last_stage, "HXL3_timer <HXL3_idimension_system::evaluate");
+
+  HXL3_set_profiler(app.system(), {});
+  last_stage.clear();
+  app.evaluate();
+  EXPECT_EQ(last_stage, "");
+}
 
 TEST(journal_of_a_session, has_every_call_with_its_callbacks) {
   const std::string path = "session.jou";
