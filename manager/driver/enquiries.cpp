@@ -130,7 +130,9 @@ void HXL3_idimension_system::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, 
   if (!g || !d || !point) return;
   refresh_ends(*d, state);
   const HXL3_phase_scope as_given(0);
-  const HXL3_vec_3d at = d->help_point_position(*g);
+  const HXL3_dimension_data* data = d->dimension_data();
+  const bool is_kept = data && data->has_help_point_for(*g->geometry);
+  const HXL3_vec_3d at = is_kept ? data->help_point_position(*g->geometry) : d->help_point_position(*g);
   point[0] = at.x;
   point[1] = at.y;
   point[2] = at.z;

@@ -144,10 +144,3 @@ double HXL3_geometry::normalise_parameter(double t) const {
   const bool has_parameters = !range.periodic || range.length() > 0.0;
   return has_parameters ? HXL3_clamp_or_wrap_parameter(range, t) : t;
 }
-
-// --- Frozen copies ---
-
-bool HXL3_closest_points(HXL3_vec_3d& on_a, HXL3_vec_3d& on_b, const HXL3_geometry& a, const HXL3_geometry& b,
-                         bool centre_of_a, bool centre_of_b) {
-  return HXL3_new_geo_3d(a, centre_of_a).pair_solve_2(on_a, on_b, HXL3_new_geo_3d(b, centre_of_b));
-}

@@ -32,6 +32,9 @@ HXL3_geo_3d centre_towards(const HXL3_geometry& g, const HXL3_geometry& other) {
       g.solving_kind() == kind::circle && other.is_plane() && HXL3_directions_parallel(g, other);
   return lies_flat ? HXL3_geo_3d(g.position()) : HXL3_new_geo_3d(g, true);
 }
+HXL3_geo_3d value_towards(const HXL3_geometry& g, const HXL3_geometry& other, bool to_centre) {
+  return to_centre ? centre_towards(g, other) : HXL3_new_geo_3d(g);
+}
 
 // From the first to the second, where they are nearest. A plane is measured at the other's point, so that it
 // needn't be parallel exactly.
@@ -50,12 +53,16 @@ HXL3_vec_3d HXL3_offset_between(const HXL3_geometry& g1, const HXL3_geometry& g2
   return offset_between(centre_towards(g1, g2), centre_towards(g2, g1));
 }
 
+bool HXL3_closest_points(HXL3_vec_3d& on_a, HXL3_vec_3d& on_b, const HXL3_geometry& a, const HXL3_geometry& b,
+                         bool centre_of_a, bool centre_of_b) {
+  return value_towards(a, b, centre_of_a).pair_solve_2(on_a, on_b, value_towards(b, a, centre_of_b));
+}
+
 bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance, bool centre1,
                            bool centre2) {
   distance = 0.0;
   if (g1.n_parameters() > 0 || g2.n_parameters() > 0) return false;
-  const HXL3_geo_3d value1 = centre1 ? centre_towards(g1, g2) : HXL3_new_geo_3d(g1);
-  const HXL3_geo_3d value2 = centre2 ? centre_towards(g2, g1) : HXL3_new_geo_3d(g2);
+  const HXL3_geo_3d value1 = value_towards(g1, g2, centre1), value2 = value_towards(g2, g1, centre2);
   HXL3_vec_3d on_first, on_second;
   value1.pair_solve_2(on_first, on_second, value2);
   distance = length(on_second - on_first);

@@ -151,6 +151,23 @@ TEST(enquiries, tell_where_a_dimension_ends_after_each_step) {
   }
 }
 
+// Wherever it ended before, and also when it goes to the centre of a circle that lies flat.
+TEST(enquiries, tell_where_geometry_has_come_to_touch) {
+  application app;
+  const auto place = [&](in_memory::geometry* on, in_memory::dimension* of) {
+    double at[3] = {};
+    HXL3_enquire_help_point(app.system(), app.node(on), app.node(of), at);
+    return vec{at[0], at[1], at[2]};
+  };
+  auto* rail = app.fixed(app.curve(in_memory::along_x, {-5, 5}));
+  auto *ball = app.sphere({0, 0, 5}, 2), *ring = app.circle({1, 2, 3}, {0, 0, 1}, 1);
+  auto* touch = app.tangent(ball, rail)->to_point(ball, {0, 0, 7})->to_parameter(rail, 0.1);
+  auto* height = app.distance(ring, app.fixed(app.plane({}, {0, 0, 1})), 4);
+  app.evaluate();
+  EXPECT_LT(length(place(ball, touch) - place(rail, touch)), 1e-6);
+  EXPECT_LT(length(place(ring, height) - vec{1, 2, 4}), 1e-6);
+}
+
 // A square can't be negative. The width that its root was to be found from has a value of its own.
 TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
   application app;
