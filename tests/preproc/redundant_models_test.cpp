@@ -209,6 +209,16 @@ TEST(two_values, between_two_points_leave_the_rest_to_be_solved) {
   EXPECT_EQ(app.status(c), HXL3_G_UNDER_DEFINED);
 }
 
+TEST(two_values, leave_the_rest_to_be_solved_also_if_that_is_said_twice) {
+  application app;
+  auto *base = app.fixed(app.point({})), *mid = app.point({2, 0, 0.1}), *end = app.point({8, 1, 0});
+  const auto wrong = {app.distance(end, mid, 6.2), app.distance(mid, end, 6.5)};
+  const auto right = {app.distance(mid, base, 2), app.distance(base, mid, 2)};
+  app.evaluate();
+  for (auto* each : wrong) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
+  for (auto* each : right) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+}
+
 // A plane may lie over a circle or stand beside it.
 TEST(a_circle, keeps_two_constraints_to_a_plane_or_cylinder) {
   const std::function<void(application&, geometry*, geometry*, geometry*)> said[] = {

@@ -56,6 +56,11 @@ bool is_anyone_blamed(const HXL3_linked_bodies& linked) {
   return std::ranges::any_of(linked.constraints, [](const HXL3_d_node* d) { return is_bad(d->status()); });
 }
 
+// What was replaced by a simpler constraint is set aside as well.
+bool has_its_verdict(const HXL3_d_node* d) {
+  return d->is_set_aside() && d->status() == HXL3_solve_state::over_defined;
+}
+
 // How a contradiction is told doesn't depend on the stage that came upon it: a constraint is one too many if
 // the others say the same, with another value, or if there is no value to change. Else it is only the values
 // that don't fit.
@@ -70,7 +75,7 @@ void name_contradiction(const HXL3_linked_bodies& linked, const HXL3_constraint_
                                [d](HXL3_v_node* v) { return HXL3_say_the_same(*d, *v->as_d_node()); });
   };
   for (HXL3_d_node* d : linked.constraints) {
-    if (!contradicting.contains(d) || d->is_set_aside()) continue;  // that has its verdict
+    if (!contradicting.contains(d) || has_its_verdict(d)) continue;
     if (is_said_already(d)) {
       repeated.push_back(d);
       continue;
@@ -122,13 +127,14 @@ void clear_of_blame(const HXL3_linked_bodies& linked, const HXL3_constraint_set&
     }
   };
   for (HXL3_d_node* d : linked.constraints) {
-    if (takes_part(d) || d->is_set_aside()) {  // what was set aside has its verdict
+    if (takes_part(d) || has_its_verdict(d)) {
       lower(*d, HXL3_solve_state::over_defined);
       continue;
     }
     const bool does_hold = d->is_met_as_given();
     lower(*d, does_hold ? HXL3_solve_state::under_defined : HXL3_solve_state::not_changed);
-    if (is_blamed(d)) d->set_status(does_hold ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
+    if (is_blamed(d) || d->status() == HXL3_solve_state::not_changed)
+      d->set_status(does_hold ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
     for (HXL3_v_node* implying : d->implied_by) implying->implies.remove(d);
     d->implied_by.clear();
   }
@@ -143,6 +149,14 @@ void clear_of_blame(const HXL3_linked_bodies& linked, const HXL3_constraint_set&
     if (d.is_internal() && is_blamed(&d) && std::ranges::none_of(d.derived_from, takes_part) &&
         std::ranges::any_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) { return bodies.contains(body); }))
       d.set_status(HXL3_solve_state::solved);
+}
+
+// What was set aside has its verdict. The others may well hold without it.
+void place_rest(const HXL3_linked_bodies& linked) {
+  HXL3_linked_bodies rest = linked;
+  std::erase_if(rest.constraints, has_its_verdict);
+  if (rest.constraints.size() < linked.constraints.size() && !rest.hold())
+    HXL3_search_joint_place(rest, false);
 }
 
 }  // namespace
@@ -171,6 +185,7 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
     const std::optional<HXL3_constraint_set> contradicting = is_left ? std::nullopt : place(linked);
     does_all_hold &= !is_left && !contradicting;
     if (!contradicting) continue;
+    if (!is_trial) place_rest(linked);
     const std::vector<HXL3_linked_bodies> parts = HXL3_find_parts(linked);
     std::vector<std::pair<const HXL3_linked_bodies*, HXL3_constraint_set>> contradicted;
     for (const HXL3_linked_bodies& part : parts)
