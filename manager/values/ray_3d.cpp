@@ -24,14 +24,16 @@ bool HXL3_ray_3d::closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other,
                                  const HXL3_ray_3d& other) const {
   const HXL3_vec_3d normal = cross(direction, other.direction);
   const double sine = length(normal);
-  if (HXL3_is_zero_angle(sine)) {
+  const HXL3_vec_3d offset = point - other.point;
+  const HXL3_vec_3d scaled = normal / (sine * sine);
+  const double way = -dot(cross(offset, other.direction), scaled);
+  // Lines that pass each other far outside of the model run side by side within it.
+  if (HXL3_is_zero_angle(sine) || std::abs(way) > 10.0 * HXL3_current_globals().model_size()) {
     on_this = point;
     on_other = other.project(point);
     return false;
   }
-  const HXL3_vec_3d offset = point - other.point;
-  const HXL3_vec_3d scaled = normal / (sine * sine);
-  on_this = point - dot(cross(offset, other.direction), scaled) * direction;
+  on_this = point + way * direction;
   on_other = other.point - dot(cross(offset, direction), scaled) * other.direction;
   return true;
 }

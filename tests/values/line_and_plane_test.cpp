@@ -35,6 +35,8 @@ TEST_F(line_and_plane, pair_at_their_nearest_points_whichever_is_asked) {
       {"skew lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 2}, {1, 1, 0}), 2, true},
       {"crossing lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 0}, {1, 1, 0}), 0, true},
       {"parallel lines", line({9, 0, 0}, {1, 0, 0}), line({0, 3, 4}, {-1, 0, 0}), 5, false},
+      {"lines that cross far outside of the model", line({9, 0, 0}, {1, 0, 0}),
+       line({9, 3, 4}, {-1, 2e-8, 0}), 5, false},
       {"line, plane that it crosses", line({9, 0, 4}, {1, 2, 3}), plane({0, 0, 0}, {0, 0, 1}), 0, false},
       {"line, parallel plane", line({9, 0, 4}, {1, 2, 0}), plane({0, 0, 0}, {0, 0, 1}), 4, false},
       {"crossing planes", plane({9, 0, 4}, {1, 2, 0}), plane({0, 0, 0}, {0, 0, 1}), 0, false},
