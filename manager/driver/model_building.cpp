@@ -335,6 +335,16 @@ void HXL3_idimension_system::set_p3_mode(bool on) {
 
 // --- What the application may have changed ---
 
+namespace {
+
+bool has_lost_hold(const HXL3_d_node& d) {
+  const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
+  return !d.between_known && !d.is_internal() && d.reported.current == HXL3_D_SOLVED &&
+         (is_evaluated(d.given_g_node_1()) || is_evaluated(d.given_g_node_2())) && !d.is_met_as_given();
+}
+
+}  // namespace
+
 void HXL3_idimension_system::update_cache() {
   const HXL3_timer timer("HXL3_idimension_system::update_cache");
   for (const HXL3_g_node_list* list : node_lists.g_node_lists())
@@ -342,6 +352,9 @@ void HXL3_idimension_system::update_cache() {
   for (HXL3_e_node& e : node_lists.e_nodes) e.update_from_application();
   for (HXL3_d_node& d : node_lists.d_nodes) d.update_from_application();
   for (HXL3_d_node& d : node_lists.extra_d_nodes) d.update_from_application();
+  if (node_lists.changes.are_known() && node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated))
+    for (HXL3_d_node& d : node_lists.d_nodes)
+      if (has_lost_hold(d)) node_lists.changes.note(d);
 }
 
 // --- Copies for a trial system ---

@@ -31,8 +31,20 @@ void HXL3_g_node::start_step() {
   for (HXL3_p_node& parameter : p_nodes) parameter.reapply_help_point();
 }
 
+namespace {
+
+// Only the application knows it. Whether it has changed shows where constraints end on it.
+bool has_unknown_shape(const HXL3_geometry& g) {
+  return g.declared_kind() == HXL3_g_node_type::parametric_curve ||
+         g.declared_kind() == HXL3_g_node_type::parametric_surface ||
+         g.declared_kind() == HXL3_g_node_type::sweep_surface;
+}
+
+}  // namespace
+
 void HXL3_g_node::update_dependants() {
-  if (geometry->update_cache()) HXL3_current_graph().changes.note(*as_basic_g_node());
+  if (geometry->update_cache() && !has_unknown_shape(*geometry))
+    HXL3_current_graph().changes.note(*as_basic_g_node());
   for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
 }
 

@@ -41,6 +41,24 @@ TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
   for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
 }
 
+TEST(re_evaluation, follows_a_curve_whose_shape_the_application_has_changed) {
+  application app;
+  double height = 2;
+  auto* rail = app.fixed(app.curve([&height](double t) {
+    return in_memory::curve_point{{10 * t, 0, height}, {10, 0, 0}, {}};
+  }));
+  auto* slider = app.point({5, 0.1, 2});
+  app.coincident(slider, rail);
+  app.distance(slider, app.fixed(app.plane({}, x)), 4);
+  app.evaluate();
+  const int moves_before = slider->n_moves;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_EQ(slider->n_moves, moves_before);
+  height = 3;
+  app.re_evaluate();
+  EXPECT_LT(length(slider->at - vec{4, 0, 3}), 1e-7);
+}
+
 TEST(re_evaluation, gives_the_reason_that_a_first_evaluation_gives) {
   for (const double reach : {5.5, 2.5, 12.0}) {
     application app;

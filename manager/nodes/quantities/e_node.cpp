@@ -99,7 +99,7 @@ void HXL3_e_node::reset() {
 }
 
 bool HXL3_e_node::update_from_application() {
-  bool is_changed = !is_linear_type();  // nobody knows
+  bool is_changed = is_non_linear_type() && !is_satisfied();  // only the application knows the function
   if (is_linear_type() && !has_given_constant_) {
     const double now = HXL3_frustum::HXL3_equation_constant_value(application_pointer());
     is_changed = std::exchange(constant_, now) != now;
