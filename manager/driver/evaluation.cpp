@@ -21,6 +21,7 @@ void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) { evaluate({}, a
 
 void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
+  if (listed.empty() && evaluate_changes(asked)) return;
   reset();
   set_mode(asked);
   if (listed.empty() && place_outward()) return;

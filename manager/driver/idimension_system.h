@@ -247,6 +247,8 @@ class HXL3_idimension_system {
 
   bool is_all_known(HXL3_evaluate_mode asked) const;  // what was found out about the graph still holds
   void close_last_step();
+  void begin_history();
+  bool evaluate_changes(HXL3_evaluate_mode asked);  // false when it takes more than that
   // Places what the changes concern, if that is all that they concern.
   enum class small_step { done, leaves_others, impossible };
   small_step follow_changes(bool full);
@@ -273,6 +275,7 @@ class HXL3_idimension_system {
 
   std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
   std::optional<HXL3_linked_bodies> moved_last_;       // by the last evaluation; none when it may be anything
+  bool is_history_short_ = false;                      // an undo to the initial state concerns nothing else
   bool are_definitions_new_ = false;                   // the last evaluation has found out what can move
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;

@@ -25,7 +25,41 @@ void HXL3_idimension_system::close_last_step() {
     HXL3_open_steps(node_lists);
   }
   moved_last_.emplace();
+  is_history_short_ = false;
   HXL3_set_phase(0);
+}
+
+// An undo to the initial state leads back to here.
+void HXL3_idimension_system::begin_history() {
+  HXL3_set_phase(1);
+  const auto begin = [](HXL3_basic_g_node& node) {
+    node.accept_status();
+    node.as_any_g_node()->geometry->reset();
+  };
+  const auto begin_constraint = [](HXL3_d_node& d) {
+    d.reported.accept();
+    for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
+      if (d.dimension_data()) d.dimension_data()->reset_help_point_for(*end->geometry);
+  };
+  if (moved_last_ && is_history_short_) {
+    HXL3_for_each_moving(*moved_last_, begin);
+    for (HXL3_d_node* d : moved_last_->constraints) begin_constraint(*d);
+  } else {
+    HXL3_for_each_g_node(node_lists, begin);
+    for (HXL3_d_node& d : node_lists.d_nodes) begin_constraint(d);
+    for (HXL3_r_node& r : node_lists.r_nodes) r.reported.accept();
+  }
+  moved_last_.emplace();
+  HXL3_set_phase(0);
+}
+
+// When everything is held outwards from known geometry, an evaluation finds the same as a re-evaluation.
+bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
+  if (!is_all_known(asked) || !outward_order_->is_complete()) return false;
+  begin_history();
+  const bool is_done = follow_changes(true) == small_step::done;
+  is_history_short_ = is_done;
+  return is_done;
 }
 
 HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool full) {

@@ -57,6 +57,25 @@ TEST_F(outward_evaluation, moves_only_what_a_changed_value_concerns) {
   expect_solved();
 }
 
+TEST_F(outward_evaluation, goes_back_to_the_last_one) {
+  app.evaluate();
+  for (const double value : {41, 42}) {
+    height->value = value;
+    app.evaluate();
+    expect_solved();
+  }
+  const int moves_before = ring->n_moves;
+  for (const double value : {43, 44}) {
+    height->value = value;
+    app.re_evaluate();
+  }
+  app.undo();
+  EXPECT_NEAR(top->at.z, 41, 1e-7);
+  app.undo();
+  EXPECT_NEAR(top->at.z, 44, 1e-7);
+  EXPECT_EQ(ring->n_moves, moves_before);
+}
+
 TEST_F(outward_evaluation, follows_what_the_application_has_moved) {
   app.evaluate();
   const int moves_before = ring->n_moves;
