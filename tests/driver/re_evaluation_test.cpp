@@ -60,26 +60,18 @@ TEST(re_evaluation, follows_a_curve_whose_shape_the_application_has_changed) {
 }
 
 TEST(re_evaluation, gives_the_reason_that_a_first_evaluation_gives) {
-  for (const double reach : {5.5, 2.5, 12.0}) {
-    application app;
-    auto *corner = app.fixed(app.point({})), *elbow = app.point({5, 0.1, 0}), *hand = app.point({5, 4, 0}),
-         *ball = app.sphere({5, 6, 0}, 1);
-    app.distance(elbow, corner, 5);
-    app.distance(hand, elbow, 4);
-    app.distance(ball, hand, 2);
-    auto* asked = app.distance(hand, corner, 6);
-    for (const vec& at : {vec{5, 0, 3}, vec{5, 0, -3}}) app.distance(elbow, app.fixed(app.point(at)), 3);
-    app.evaluate();
-    ASSERT_TRUE(app.satisfied());
-    const auto statuses = [&] {
-      return std::vector<int>{app.status(elbow), app.status(hand), app.status(ball), app.status(asked)};
-    };
-    asked->value = reach;
-    app.re_evaluate();
-    const std::vector<int> found = statuses();
-    app.evaluate();
-    EXPECT_EQ(found, statuses()) << reach;
-  }
+  application app;
+  auto *corner = app.fixed(app.point({})), *pin = app.point({6, 0.1, 0}), *edge = app.line({5, 2, 0}, z),
+       *body = app.set({pin, edge});
+  app.distance(pin, corner, 6);
+  auto* again = app.distance(corner, pin, 6);
+  app.evaluate();
+  again->value = 6.1;
+  const auto statuses = [&] { return std::vector<int>{app.status(pin), app.status(edge), app.status(body)}; };
+  app.re_evaluate();
+  const std::vector<int> found = statuses();
+  app.evaluate();
+  EXPECT_EQ(found, statuses());
 }
 
 TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
