@@ -106,6 +106,7 @@ void HXL3_idimension_system::reset(bool force) {
   for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
   node_lists.determined_sets.clear();
   node_lists.held_by_agreement.clear();
+  node_lists.taken_as_rules.clear();
   relations_->clear();
   class_pair_table_ = {};
   HXL3_for_each_v_node(node_lists, HXL3_forget_dependencies);
@@ -158,7 +159,8 @@ bool HXL3_idimension_system::prepare() {
   clear_marks();
   HXL3_set_phase(1);
   was_undone = state == HXL3_driver_state::undone;
-  if (outward_order_->is_known() && outward_order_->taken_out().is_empty()) reset();  // it isn't in the graph
+  const bool is_in_graph = !outward_order_->is_known() || !outward_order_->taken_out().is_empty();
+  if (!is_in_graph || !std::ranges::all_of(node_lists.taken_as_rules, HXL3_is_value_of_rule)) reset();
   const bool is_increment = is_computed();
   prepare_kind = is_increment ? HXL3_prepare_kind::incremental : HXL3_prepare_kind::full;
   const bool has_work = is_increment ? prepare_increment() : prepare_graph();

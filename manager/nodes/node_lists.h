@@ -72,6 +72,8 @@ struct HXL3_node_lists {
   HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds
   // Of groups with more constraints than freedoms, which agree all the same.
   std::unordered_set<const HXL3_basic_g_node*> held_by_agreement;
+  // Distances and angles of nothing, which count as rules as long as they stay so.
+  std::vector<const HXL3_d_node*> taken_as_rules;
 
   std::array<HXL3_g_node_list*, 4> g_node_lists() {
     return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes, &over_defined_g_nodes};

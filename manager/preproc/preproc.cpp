@@ -19,7 +19,7 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
 
   // Rigid sets take in what moves with them.
   prepare_set_dimensions();          // what is said inside a set, in order
-  convert_to_logical(false);         // a rigid distance of 0 is a coincidence
+  convert_to_logical(false);         // a distance of 0 is a coincidence
   HXL3_make_super_sets(node_lists);  // sets that hold each other move as one
   number_components();               // what isn't connected needn't be compared
   set_aside_idle_members();          // held by nothing but their set: out of the way until the end

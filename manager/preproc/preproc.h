@@ -4,6 +4,9 @@
 #include "nodes/node_lists.h"
 #include "preproc/senses/align_inference.h"
 
+// No distance, or an angle between parallels: what a constraint without a value can say.
+bool HXL3_is_value_of_rule(const HXL3_d_node* d);
+
 // Rewrites the constraint graph of a system before anything is placed: it finds geometry that must be equal,
 // parallel or perpendicular, says explicitly what constraints imply together, and takes out of the graph what
 // says nothing new.

@@ -140,6 +140,21 @@ TEST(re_evaluation, goes_on_from_where_a_point_is) {  // on a rail, and on an ov
   }
 }
 
+// With no angle between them lines are parallel, and a point at no distance from a line lies on it.
+TEST(re_evaluation, parts_what_had_no_angle_or_distance) {
+  application app;
+  auto *edge = app.fixed(app.line({}, {1, 0, 0})), *rod = app.line({0, 3, 1}, {1, 0.1, 0.2});
+  auto* bead = app.point({1, 1, 1});
+  auto *turn = app.angle(edge, rod, 0), *gap = app.distance(bead, rod, 0);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (double value : {0.3, 0.0, 0.2}) {
+    turn->value = gap->value = value;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied()) << value;
+  }
+}
+
 TEST(re_evaluation, leaves_what_finds_no_place_where_it_is) {  // and not where it was drawn
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(5 * x), *lamp = app.point({5, 4, 0});

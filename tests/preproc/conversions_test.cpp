@@ -53,7 +53,8 @@ TEST_F(conversions, of_rigid_dimensions_need_a_special_value) {
       {app.distance(line(), line(), 0), ""},
   };
   for (const row& c : rows) c.d->rigidity = HXL3_DIMENSION_RIGID;
-  auto* loose = app.distance(point(), point(), 0);
+  // Nothing at all is a rule, too, as long as it stays so.
+  auto *loose = app.angle(line(), line(), right_angle), *nothing = app.distance(point(), point(), 0);
   prepare().convert_to_logical(false);
   for (const row& c : rows) {
     SCOPED_TRACE(&c - rows.data());
@@ -62,6 +63,7 @@ TEST_F(conversions, of_rigid_dimensions_need_a_special_value) {
               c.expected.empty() ? HXL3_solve_state::unsolved : HXL3_solve_state::solved);
   }
   EXPECT_EQ(made(loose->first.on, loose->second.on), "");
+  EXPECT_EQ(made(nothing->first.on, nothing->second.on), "2");
 }
 
 TEST_F(conversions, of_rigid_dimensions_go_further_when_directions_are_known) {

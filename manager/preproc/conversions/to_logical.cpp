@@ -8,8 +8,9 @@
 #include "preproc/classes/join_geometry.h"
 #include "preproc/preproc.h"
 
-// The value of a rigid dimension can't be changed by solving. Where it is a right angle or no distance at
-// all, the dimension says the same as a constraint without a value, which is easier to see through.
+// Where a rigid dimension asks for a right angle or no distance at all, it says the same as a constraint
+// without a value, which is easier to see through. So does any other that asks for nothing: by an angle or
+// distance alone, nothing could tell which way to go to zero. Another value resets the graph.
 
 namespace {
 
@@ -98,6 +99,13 @@ std::int32_t for_no_distance(const HXL3_d_node& d, bool classes_known) {
   return are_whole || (type == HXL3_CONCENTRIC && k2 != kind::plane) ? type : none;
 }
 
+bool is_rule(const HXL3_d_node& d, HXL3_node_lists& lists) {
+  if (d.is_rigid()) return true;
+  if (d.angle_axis() || !HXL3_is_value_of_rule(&d)) return false;
+  lists.taken_as_rules.push_back(&d);
+  return true;
+}
+
 // True when another constraint has taken the place of the dimension.
 bool convert(HXL3_d_node& d, bool classes_known, HXL3_node_list& list) {
   HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
@@ -124,12 +132,18 @@ bool convert(HXL3_d_node& d, bool classes_known, HXL3_node_list& list) {
 
 }  // namespace
 
+bool HXL3_is_value_of_rule(const HXL3_d_node* d) {
+  double value = 0.0;
+  if (!d->stated_value(value)) return false;
+  return d->is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
+}
+
 void HXL3_preproc::convert_to_logical(bool late) {
-  if (!node_lists.seen.has_rigid_value) return;
+  if (!node_lists.seen.has_dimension(HXL3_DISTANCE, HXL3_ANGLE)) return;
   for (bool is_changed = true; is_changed;) {
     is_changed = false;
     for (HXL3_d_node& d : node_lists.d_nodes)
-      if (d.is_rigid() && !d.variable_link && !d.ends_not_open())
+      if (!d.variable_link && !d.ends_not_open() && is_rule(d, node_lists))
         is_changed |= convert(d, late, node_lists.d_nodes);
     if (!late) break;
   }
