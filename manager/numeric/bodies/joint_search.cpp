@@ -123,12 +123,10 @@ class joint_search {
   // other. All others hold there, as near as the descent has come.
   void find_contradicting() {
     constexpr double least_pull = 2e-2;
-    if (has_choices_) {  // else the last descent was this one
-      is_as_inferred_ = false;
-      go_to_start(false);
-      read_sides();
-      if (descend(true)) return;
-    }
+    is_as_inferred_ = false;
+    go_to_start(false);
+    read_sides();
+    descend(linked_, true, HXL3_balance);
     double greatest = 0.0, second = 0.0;
     for (const auto& [d, error] : errors_) {
       second = std::max(second, std::min(error, greatest));
@@ -273,7 +271,8 @@ class joint_search {
   }
 
   bool descend(bool with_sides) { return descend(linked_, with_sides); }
-  bool descend(const HXL3_linked_bodies& moving, bool with_sides) {
+  bool descend(const HXL3_linked_bodies& moving, bool with_sides,
+               HXL3_iteration_end (*iterate)(HXL3_equation_system&, HXL3_normal_equations&) = HXL3_iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // the radii say that
@@ -289,16 +288,27 @@ class joint_search {
       for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
       HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
-      end = HXL3_iterate(system, normal);
-      errors_.clear();
-      for (const HXL3_equation_system::equation& equation : system.equations()) {
-        double& error = errors_[stated.original(equation.row->constraint())];
-        error = std::max(error, std::abs(equation.residual));
-      }
+      end = iterate(system, normal);
+      note_errors(system, normal, stated);
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     let_members_follow();
     return with_sides && end == HXL3_iteration_end::solved && moving.hold();
+  }
+
+  // What is left of them where the equations, as they slope here, are balanced. Only what pulls against
+  // others keeps an error there, also when the descent has ended a little before.
+  void note_errors(const HXL3_equation_system& system, HXL3_normal_equations& normal,
+                   const HXL3_stated_constraints& stated) {
+    constexpr double hardly_damped = 1e-9;
+    std::vector<double> rest(system.column_count());
+    normal.read(system);
+    normal.solve(hardly_damped, rest);
+    errors_.clear();
+    for (const HXL3_equation_system::equation& equation : system.equations()) {
+      double& error = errors_[stated.original(equation.row->constraint())];
+      error = std::max(error, std::abs(equation.residual + equation.change_by(rest)));
+    }
   }
 
   const HXL3_linked_bodies& linked_;
