@@ -324,44 +324,41 @@ TEST(assemblies, tell_how_many_freedoms_are_left) {
     }
 }
 
-struct contradiction {
-  std::vector<application::dimension*> (*make)(application&, block& part, block& base);
-  HXL3_g_node_status verdict = HXL3_G_NOT_CONSISTENT_UNKNOWN;
-};
+using make_mates = std::vector<application::dimension*> (*)(application&, block& part, block& base);
 
-const contradiction contradictions[] = {
-    {[](application& app, block& a, block& b) {
+const make_mates contradictions[] = {
+    [](application& app, block& a, block& b) {
       return std::vector{app.distance(a.bottom, b.top, 1), app.distance(a.top, b.top, 7)};
-    }},
-    {[](application& app, block& a, block& b) {
+    },
+    [](application& app, block& a, block& b) {
       return std::vector{app.coincident(a.hole, b.hole), app.coincident(a.foot, b.hole)};
-    }},
-    {[](application& app, block& a, block& b) {
+    },
+    [](application& app, block& a, block& b) {
       return std::vector{app.coincident(a.foot, b.foot), app.coincident(a.corner, b.foot)};
-    }},
-    {[](application& app, block& a, block& b) {
-       return std::vector{app.parallel(a.side, b.top), app.perpendicular(a.side, b.top)};
-     },
-     HXL3_G_NOT_CHANGED},
+    },
+    [](application& app, block& a, block& b) {
+      return std::vector{app.parallel(a.side, b.top), app.perpendicular(a.side, b.top)};
+    },
 };
 
 TEST(assemblies, leave_bodies_alone_whose_mates_contradict_each_other) {
-  for (const contradiction& row : contradictions)
+  for (const make_mates make : contradictions)
     for (bool is_fixed : {false, true}) {
       application app;
       random_places places(1);
       block base(app, places.any()), part(app, places.any()), bystander(app, places.any()),
           neighbour(app, places.any());
       if (is_fixed) app.fixed(base.body);
-      const auto asked = row.make(app, part, base);
+      const auto asked = make(app, part, base);
       // A part that hangs on nothing fixed might as well go to its neighbour.
       const auto* kept = app.coincident(neighbour.bottom, is_fixed ? part.top : bystander.top);
       app.evaluate();
       for (const block* b : {&base, &part})
         for (const application::geometry* member : b->body->members) EXPECT_EQ(member->n_moves, 0);
       EXPECT_EQ(is_fixed ? app.status(part.body) : std::min(app.status(part.body), app.status(base.body)),
-                row.verdict);
+                HXL3_G_OVER_DEFINED);
       for (application::dimension* each : asked) EXPECT_NE(app.status(each), HXL3_D_SOLVED);
+      EXPECT_EQ(app.status(asked[0]), HXL3_D_OVER_DEFINED);
       EXPECT_TRUE(app.satisfied(kept));
       EXPECT_EQ(kept->status, HXL3_D_SOLVED);
       EXPECT_EQ(app.status(neighbour.body), HXL3_G_UNDER_DEFINED);

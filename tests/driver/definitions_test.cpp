@@ -113,18 +113,34 @@ dimension* draw_frame(application& app) {
   return top;
 }
 
+// A body on six rods. Answers one of them.
+dimension* draw_platform(application& app) {
+  const vec feet[] = {{1, 1, -3}, {3, -5, 2}, {-4, 0, -4}, {-5, -5, 0}, {1, 2, -3}, {4, 5, -3}};
+  const vec heads[] = {{2, -2, 1}, {-1, 3, -1}, {3, -1, -3}, {-3, 0, 0}, {1, 2, 0}, {3, 1, -3}};
+  geometry* platform = app.set({});
+  dimension* rod = nullptr;
+  for (int i = 0; i < 6; ++i) {
+    auto* head = app.point(heads[i]);
+    rod = app.distance(app.fixed(app.point(feet[i])), head, length(feet[i] - heads[i]));
+    app.move_to_set(head, platform);
+  }
+  return rod;
+}
+
 // Nothing is one too many: only the value doesn't fit.
 TEST(verdict, on_an_impossible_value_does_not_depend_on_the_call) {
-  application changed, drawn_so;
-  auto *top = draw_frame(changed), *same = draw_frame(drawn_so);
-  changed.evaluate();
-  top->value = same->value = 500;
-  changed.re_evaluate();
-  EXPECT_EQ(changed.status(top), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
-  changed.evaluate();
-  EXPECT_EQ(changed.status(top), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
-  drawn_so.evaluate();
-  EXPECT_EQ(drawn_so.status(same), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+  for (auto* draw : {draw_frame, draw_platform}) {
+    application changed, drawn_so;
+    auto *long_one = draw(changed), *same = draw(drawn_so);
+    changed.evaluate();
+    long_one->value = same->value = 500;
+    changed.re_evaluate();
+    EXPECT_EQ(changed.status(long_one), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+    changed.evaluate();
+    EXPECT_EQ(changed.status(long_one), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+    drawn_so.evaluate();
+    EXPECT_EQ(drawn_so.status(same), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+  }
 }
 
 TEST(verdict, on_a_contradiction_spares_what_takes_no_part_in_it) {

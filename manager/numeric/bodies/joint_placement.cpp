@@ -87,24 +87,25 @@ void name_contradiction(const HXL3_linked_bodies& linked, const HXL3_constraint_
       if (std::ranges::find(involved.nodes, body) == involved.nodes.end()) involved.nodes.push_back(body);
     if (involved.constraints.size() > most) return;
   }
-  const bool is_blamed = is_anyone_blamed(linked);
-  const auto is_set = [](HXL3_basic_g_node* node) { return node->as_set_g_node() != nullptr; };
-  if (involved.nodes.empty() || (is_blamed && std::ranges::any_of(involved.nodes, is_set)))
-    return;  // mates have told already
+  if (involved.nodes.empty()) return;
   const auto has_value = [](HXL3_v_node* v) { return !v->as_d_node()->is_logical(); };
   const bool is_one_too_many = std::ranges::none_of(involved.constraints, has_value) ||
                                HXL3_mobility(involved).freedoms_taken() < asked;
-  auto verdict = is_one_too_many ? HXL3_solve_state::over_defined : HXL3_solve_state::inconsistent_dimensions;
-  for (const HXL3_basic_g_node* node : involved.nodes)  // mates may have told it of the bodies alone
-    if (!is_blamed && is_bad(node->solve_state)) verdict = node->solve_state;
+  const auto verdict =
+      is_one_too_many ? HXL3_solve_state::over_defined : HXL3_solve_state::inconsistent_dimensions;
+  // Of what holds a body, the stages only tell that it wasn't solved.
+  const bool is_blamed = std::ranges::any_of(involved.constraints, is_bad, &HXL3_v_node::status);
   for (const auto* constraints : {&involved.constraints, &repeated})
     for (HXL3_v_node* v : *constraints)
       if (!is_blamed || is_bad(v->status())) v->set_status(verdict);
   for (const HXL3_g_node_list* list : {&lists.resolved_g_nodes, &lists.unresolved_g_nodes})
-    for (HXL3_basic_g_node& node : *list)
-      if ((!is_blamed || is_bad(node.solve_state)) &&
-          std::ranges::find(involved.nodes, HXL3_free_body_of(node)) != involved.nodes.end())
+    for (HXL3_basic_g_node& node : *list) {
+      const HXL3_g_node* body = HXL3_free_body_of(node);
+      const bool is_left =
+          is_bad(node.solve_state) || (body == &node && node.solve_state == HXL3_solve_state::not_changed);
+      if (is_left && std::ranges::find(involved.nodes, body) != involved.nodes.end())
         node.solve_state = verdict;
+    }
 }
 
 // The stages blame all that hangs on what they couldn't place. What takes no part in the contradiction is

@@ -289,26 +289,15 @@ class joint_search {
       HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
       end = iterate(system, normal);
-      note_errors(system, normal, stated);
+      errors_.clear();
+      for (const HXL3_equation_system::equation& equation : system.equations()) {
+        double& error = errors_[stated.original(equation.row->constraint())];
+        error = std::max(error, std::abs(equation.residual));
+      }
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     let_members_follow();
     return with_sides && end == HXL3_iteration_end::solved && moving.hold();
-  }
-
-  // What is left of them where the equations, as they slope here, are balanced. Only what pulls against
-  // others keeps an error there, also when the descent has ended a little before.
-  void note_errors(const HXL3_equation_system& system, HXL3_normal_equations& normal,
-                   const HXL3_stated_constraints& stated) {
-    constexpr double hardly_damped = 1e-9;
-    std::vector<double> rest(system.column_count());
-    normal.read(system);
-    normal.solve(hardly_damped, rest);
-    errors_.clear();
-    for (const HXL3_equation_system::equation& equation : system.equations()) {
-      double& error = errors_[stated.original(equation.row->constraint())];
-      error = std::max(error, std::abs(equation.residual + equation.change_by(rest)));
-    }
   }
 
   const HXL3_linked_bodies& linked_;
