@@ -1,5 +1,7 @@
 #include "model/frustum.h"
 
+#include <limits>
+
 #include "foundation/transform_3d.h"
 #include "interface/application.h"
 #include "interface/journal.h"
@@ -33,7 +35,11 @@ struct triple {
 
   vector_output out() { return {values}; }
   HXL3_vec_3d vector() const { return {values[0], values[1], values[2]}; }
-  HXL3_dir_3d direction() const { return unit(vector()); }
+  // Nothing can hold of a geometry that has none, so it isn't a number then.
+  HXL3_dir_3d direction() const {
+    constexpr double none = std::numeric_limits<double>::quiet_NaN();
+    return length(vector()) > 0.0 ? unit(vector()) : HXL3_dir_3d(none, none, none);
+  }
 };
 
 using read_triple = void(double*, void*);

@@ -1,6 +1,7 @@
 #include "model/geometry.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "model/frustum.h"
 #include "model/internal_geometry.h"
@@ -182,8 +183,9 @@ bool HXL3_geometry::update_cache() {
   if (!app_pointer_) return false;
   HXL3_geometry_data now = read_from_application(declared_kind_, app_pointer_);
   // Where angles start stays with the geometry: from there it follows the axis by the shortest turn.
+  const bool has_start = was_read_ && std::isfinite(data_.reference.x);  // not while it had no axis
   if (declared_kind_ != HXL3_g_node_type::ellipse && declared_kind_ != HXL3_g_node_type::point)
-    now.reference = !was_read_                                      ? any_perpendicular(now.direction)
+    now.reference = !has_start                                      ? any_perpendicular(now.direction)
                     : are_identical(data_.direction, now.direction) ? data_.reference
                                                                     : turned(data_, now.direction);
   const bool is_news = !was_read_ || !is_same_source(now, data_);

@@ -140,6 +140,24 @@ TEST(re_evaluation, goes_on_from_where_a_point_is) {  // on a rail, and on an ov
   }
 }
 
+TEST(re_evaluation, solves_nothing_about_geometry_that_lost_its_direction) {
+  application app;
+  const vec up{0, 0, 1};
+  for (auto* each :
+       {app.line({}, up), app.plane({}, up), app.cylinder({}, up, 1), app.cone({}, up, 1, 0.5)}) {
+    auto* gap = app.distance(app.point({3, 3, 3}), app.fixed(each), 2)->to_boundary();
+    app.evaluate();
+    each->along = {};
+    gap->value = 3;
+    app.re_evaluate();
+    EXPECT_NE(app.status(gap), HXL3_D_SOLVED);
+    each->along = up;
+    app.re_evaluate();
+    EXPECT_EQ(app.status(gap), HXL3_D_SOLVED);
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 // With no angle between them lines are parallel, and a point at no distance from a line lies on it.
 TEST(re_evaluation, parts_what_had_no_angle_or_distance) {
   application app;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "application/application.h"
 #include "foundation/transform_3d.h"
 #include "support/current_system.h"
@@ -32,7 +34,7 @@ TEST_F(frustum, reads_directions_as_unit_vectors) {
   in_memory::geometry line{.type = HXL3_LINE, .along = {0, 3, 4}};
   expect_near(HXL3_frustum::HXL3_line_direction(&line), {0, 0.6, 0.8});
   line.along = {0, 0, 0};
-  expect_near(HXL3_frustum::HXL3_line_direction(&line), {0, 0, 1});
+  EXPECT_TRUE(std::isnan(HXL3_frustum::HXL3_line_direction(&line).z));  // so that nothing holds of it
 }
 
 TEST_F(frustum, hands_over_transforms) {
