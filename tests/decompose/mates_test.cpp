@@ -373,8 +373,8 @@ TEST(a_body, is_told_of_two_heights_that_it_cannot_have_at_once) {
   app.set({top, edge});
   const auto heights = {app.distance(floor, top, 2), app.distance(floor, edge, 1.3)};
   app.evaluate();
-  for (auto* each : heights) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_UNKNOWN);
-  EXPECT_EQ(app.status(top), HXL3_G_NOT_CONSISTENT_UNKNOWN);
+  for (auto* each : heights) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
+  EXPECT_EQ(app.status(top), HXL3_G_OVER_DEFINED);
 }
 
 TEST(assemblies, go_back_to_where_they_were) {
