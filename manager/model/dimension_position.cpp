@@ -106,10 +106,9 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
   const seen_from_here pair(g1, g2);
   const bool is_kept = dimension.help_status(g1) == HXL3_DIM_TO_HELP_POINT ||
                        dimension.help_status(g2) == HXL3_DIM_TO_HELP_POINT;
-  if (pair && !is_kept)
-    pair.place(centre1, centre2, place1, place2);
-  else
-    HXL3_dimension_place_help_points(dimension, g1, g2, {}, place1, place2);
+  HXL3_dimension_place_help_points(dimension, g1, g2, {}, place1, place2);
+  const bool does_hold = HXL3_equal_lengths(distance(place1.point(), place2.point()), dimension.value());
+  if (pair && !is_kept && !does_hold) pair.place(centre1, centre2, place1, place2);
   const auto measured = [](const HXL3_geometry& g, const HXL3_help_point& place, bool to_centre) {
     const HXL3_vec_3d point = place.point();
     return measured_end{to_centre, point, g.has_radius() ? g.closest_point_to(point, true) : point};
