@@ -51,7 +51,7 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
     default: break;
   }
 
-  const double asked = type == HXL3_DISTANCE ? 1.0 : 0.0;
+  const double asked = HXL3_dimension_type::of(type).has_value ? 1.0 : 0.0;
   const HXL3_alignment_value alignment = dimension.alignment_value;
   if (g1.is_surface() && g2.is_surface() && dimension.surface_orientation() && type != HXL3_DISTANCE) {
     if (alignment == HXL3_side::none) return {};

@@ -36,10 +36,9 @@ bool HXL3_d_node::ends_reversed() const {
 bool HXL3_d_node::stated_value(double& value) const {
   value = 0.0;
   const HXL3_dimension_data* record = dimension_data();
-  const bool is_angle = is_dimension(HXL3_ANGLE);
-  if (!record || is_minimum() || (!is_angle && !is_dimension(HXL3_DISTANCE))) return false;
+  if (!record || is_minimum() || !HXL3_dimension_type::of(dimension_type()).has_value) return false;
   value = record->value();
-  if (is_angle && ends_reversed()) value += pi;
+  if (is_angle_like() && ends_reversed()) value += pi;
   return true;
 }
 
