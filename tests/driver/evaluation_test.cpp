@@ -168,6 +168,21 @@ TEST(enquiries, tell_where_geometry_has_come_to_touch) {
   EXPECT_LT(length(place(ring, height) - vec{1, 2, 4}), 1e-6);
 }
 
+TEST(evaluation, leaves_a_fixed_parameter_where_it_is) {
+  for (bool is_curve_fixed : {true, false}) {
+    application app;
+    auto* rail = app.curve(in_memory::along_x, {-5, 5});
+    if (is_curve_fixed) app.fixed(rail);
+    auto *on = app.point({1, 1, 1}), *beside = app.point({2, 2, 2});
+    app.fixed(app.parameter_of(app.coincident(on, rail)->to_parameter(rail, 0.4), rail));
+    app.fixed(app.parameter_of(app.distance(beside, rail, 1)->to_parameter(rail, 3), rail));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(on->at - rail->evaluate(0.4).point), 1e-6);
+    EXPECT_NEAR(length(beside->at - rail->evaluate(3).point), 1, 1e-6);
+  }
+}
+
 // A square can't be negative. The width that its root was to be found from has a value of its own.
 TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
   application app;

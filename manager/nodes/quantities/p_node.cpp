@@ -54,7 +54,8 @@ void HXL3_p_node::hold_parameter() {
   dimension->fix_help_point(g_node());
   reapply_help_point();
   if (dimension->between_known) return;
-  for (int index = 0; index < n_parameters(); ++index) make_parameter_d_node(index);
+  for (int index = 0; index < n_parameters(); ++index)
+    if (!parameter_links_[index]) make_parameter_d_node(index);  // else an evaluation has begun anew
   dimension->has_fixed_p_node = true;
 }
 
