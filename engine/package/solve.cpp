@@ -160,7 +160,11 @@ bool solve_at_once(eng_s* package) {
 
 // Each element is placed against those of earlier steps, which stay where they are.
 bool solve_in_steps(eng_s* package) {
-  for (eng_c* each : constraints_of(package)) package->activecst(each, -1, 0);  // an error ends a step early
+  // An error may have ended a step early, and a report may have made the host delete constraints.
+  const auto end_step = [package] {
+    for (eng_c* each : constraints_of(package)) package->activecst(each, -1, 0);
+  };
+  end_step();
   bool stops = false;
   for (eng_n* element : std::vector(elements_of(package))) {
     const auto ties = constraints_to_earlier_steps(element);
@@ -179,7 +183,7 @@ bool solve_in_steps(eng_s* package) {
       }
       stops = report_released(package, failing) || stops;
     }
-    for (const auto& [constraint, member] : ties) package->activecst(constraint, -1, 0);
+    end_step();
   }
   return stops;
 }

@@ -57,6 +57,24 @@ TEST(reports, are_true_and_stay_the_same) {
   }
 }
 
+TEST(reports, may_make_the_host_delete_what_fails) {
+  static std::vector<constraint*> all;
+  for (const bool is_sequential : {false, true}) {
+    host cad;
+    object *const floor = cad.point(cad.body(), {}), *const lamp = cad.point(cad.body(), {3, 0, 1});
+    cad.fix(floor->owner);
+    all = {cad.distance(floor, lamp, 5), cad.distance(floor, lamp, 7)};
+    if (is_sequential) cad.assembly()->package()->set_sequential(0);
+    EngineDimStatus([](void*, int& n, void**& dimensions, ZYR_dim_status*&) {
+      for (int i = 0; i < n; ++i) static_cast<constraint*>(dimensions[i])->dimension.reset();
+      return ZYR_GO_ON;
+    });
+    int stop;
+    delete cad.assembly()->package()->solve(stop);
+    EXPECT_TRUE(std::ranges::any_of(all, [](constraint* each) { return each->dimension == nullptr; }));
+  }
+}
+
 TEST(errors_of_the_host, leave_no_constraint_behind) {
   for (int n_moves = 0; n_moves < 2; ++n_moves) {
     host cad;
