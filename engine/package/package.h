@@ -15,6 +15,7 @@ struct eng_s::package_data {
 
   std::unique_ptr<package_solver> solver;  // from the first constraint on
   bool is_at_work = false;                 // the solver, which may have called the host
+  bool is_being_solved = false;            // those below it are done
   int version = -1;                        // see set_version
   bool is_up_to_date = true;
   int n_steps = 0;  // of a sequential package

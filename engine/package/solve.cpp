@@ -245,12 +245,14 @@ void eng_s::solvecourant(int& stop) {
 bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {
   // From a function of the host. What moves here would change the package that is being solved.
   for (eng_s* each = package; each != nullptr; each = each->as_element->owner)
-    if (each->as_package->is_at_work) throw ZYRInputError();
+    if (each->as_package->is_at_work || each->as_package->is_being_solved) throw ZYRInputError();
   const converted_constraints conversions(package);
   if (solve_packages_below(package, leaves)) {
     leaves.clear();
     return true;
   }
+  const bool is_extern = package->de_type_extern() != 0;  // the host may use the engine for it
+  const scoped_value being_solved(package->as_package->is_being_solved, !is_extern);
   const bool is_dragged = package == PAQUET_A_DRAGGER && ELEM_A_DRAGGER != nullptr && NBR_ELEM_A_DRAGGER > 0;
   const scoped_value in_step(TRANSFORMATION_UNIQUE, bool{is_dragged});
   if (is_dragged && ++package->as_package->n_drag_steps == 1) look_for_clashes_at_start(package);
