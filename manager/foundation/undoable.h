@@ -59,6 +59,7 @@ class HXL3_undoable {
   void add(const Change& change) { set(compose(change, current())); }
   void clear() {
     const bool is_same_value = is_taken_in();
+    if (is_same_value) copies_[1] = compose(copies_[1], inverse(copies_[0]));  // which counts from there, too
     set(unchanged);
     if (is_same_value) --revision_;
   }

@@ -47,7 +47,7 @@ bool HXL3_v_node::update_from_application() {
   bool is_changed = variable_link && variable_link->refresh_coefficient();
   if (data_ && data_->reload_cache())
     is_changed |= !variable_link || as_d_node();  // a radius has only a value
-  if (is_changed) HXL3_current_graph().changes.note(*this);
+  if (is_changed && !is_internal()) HXL3_current_graph().changes.note(*this);
   return is_changed;
 }
 

@@ -110,6 +110,23 @@ TEST(check, needs_an_evaluation_and_room_to_move) {
   EXPECT_EQ(HXL3_list_d_nodes(app.system(), 0, nullptr, nullptr), 0);
 }
 
+TEST(check, answers_the_same_when_nothing_has_changed) {
+  application app;
+  auto *hub = app.fixed(app.point({})), *post = app.fixed(app.point({0, 5, 0})), *hand = app.point({2, 1, 0});
+  app.distance(hand, hub, 3);
+  app.evaluate();
+  for (int round = 0; round < 3; ++round) {
+    for (const auto& [other, expected] :
+         {std::pair{hub, HXL3_CHECK_NOT_POSSIBLE}, {post, HXL3_CHECK_POSSIBLE}}) {
+      in_memory::dimension proposed;
+      proposed.first.on = hand;
+      proposed.second.on = other;
+      EXPECT_EQ(HXL3_check(app.system(), &proposed, app.node(hand), app.node(other)), expected) << round;
+    }
+    app.re_evaluate();
+  }
+}
+
 TEST(enquiries, answer_from_the_model_as_it_stands) {
   application app;
   auto* ring = app.circle({0, 0, 0}, {0, 0, 1}, 2);
