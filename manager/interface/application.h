@@ -12,6 +12,8 @@
 
 // --- Geometry, in the application's current coordinates ---
 
+// Directions may have any length but 0. While one has none, nothing about its geometry is solved.
+
 HXL3_g_type HXL3_g_identify(void* geometry);
 void HXL3_point_point(double* point, void* geometry);
 void HXL3_line_point(double* point, void* geometry);

@@ -42,7 +42,8 @@ enum HXL3_g_type : std::int32_t {
 // radius dimension holds it in any case, and so does a rigid set, or fixing the geometry.
 enum HXL3_d_type : std::int32_t {
   // Between all geometry; HXL3_help_points says from where it is measured. Lines, cylinders and planes that
-  // have a distance from a plane lie along it.
+  // have a distance from a plane lie along it. So does the axis of a circle that is measured at its centre,
+  // unless the circle nearly lies flat already: then it does.
   HXL3_DISTANCE = 0,
   // Between the directions of two geometries, and so are parallel and perpendicular: a line parallel to a
   // plane stands upright on it, and one perpendicular to it lies along it.

@@ -4,10 +4,11 @@
 // geometry and constraints, evaluates it, and asks what came of it. The manager knows the application's
 // objects only as pointers, and asks about them through the callbacks of application.h.
 //
-// A function that adds an object answers its handle, or null when it refuses the object. Handles must belong
-// to the system and be alive; null handles are ignored. Only one thread may be in the manager at a time.
-// During an evaluation a callback may call these functions for another system. Of the one being evaluated it
-// may only ask HXL3_enquire_value, by which the callbacks of a non-linear equation get their variables.
+// A function that adds an object answers its handle, or null when it refuses the object; the journal says
+// why. Handles must belong to the system and be alive; null handles are ignored. Only one thread may be in
+// the manager at a time. During an evaluation a callback may call these functions for another system. Of the
+// one being evaluated it may only ask HXL3_enquire_value, by which the callbacks of a non-linear equation get
+// their variables.
 
 #include "interface/enumerations.h"
 
