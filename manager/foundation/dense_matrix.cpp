@@ -7,11 +7,6 @@ HXL3_dense_matrix::HXL3_dense_matrix(const double* source, int rows, int cols, i
   for (int i = 0; i < rows; ++i) std::copy_n(source + std::size_t(i) * stride, cols, row(i));
 }
 
-void HXL3_dense_matrix::assign_top_left(const HXL3_dense_matrix& larger) {
-  if (larger.rows_ < rows_ || larger.cols_ < cols_) return;
-  for (int i = 0; i < rows_; ++i) std::copy_n(larger.row(i), cols_, row(i));
-}
-
 void HXL3_dense_matrix::assign_row(int i, const HXL3_dense_matrix& other, int other_row) {
   if (other.cols_ == cols_) std::copy_n(other.row(other_row), cols_, row(i));
 }

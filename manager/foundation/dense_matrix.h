@@ -24,7 +24,6 @@ class HXL3_dense_matrix {
   void assign(const HXL3_dense_matrix& other) {
     if (has_dimensions_of(other)) elements = other.elements;
   }
-  void assign_top_left(const HXL3_dense_matrix& larger);
   void assign_row(int i, const HXL3_dense_matrix& other, int other_row);
   void set_identity();  // ones on the diagonal, whatever the dimensions
   void clear() { elements.clear(); }

@@ -48,11 +48,6 @@ class HXL3_dense_vector {
     for (double& value : values) value /= divisor;
     return *this;
   }
-  // Adds to the elements from `offset` on, or not at all when the part reaches beyond the end.
-  void add_part(const HXL3_dense_vector& part, int offset) {
-    if (offset < 0 || offset > size() - part.size()) return;
-    std::transform(part.begin(), part.end(), begin() + offset, begin() + offset, std::plus<>());
-  }
 
   friend HXL3_dense_vector operator+(HXL3_dense_vector a, const HXL3_dense_vector& b) { return a += b; }
   friend HXL3_dense_vector operator-(HXL3_dense_vector a, const HXL3_dense_vector& b) { return a -= b; }

@@ -38,8 +38,6 @@ struct HXL3_globals {
 
   int undo_phase = 0;        // 1 or 2 once there is a driver: which copy of every undoable value counts
   bool undo_enabled = true;  // when off, undoable values keep no copy to go back to
-  // While the members of a set are classified: parallel axes count as coinciding.
-  bool axial_coincidence = false;
 
   // Unusable values fall back on 1e-8 in a model of size 1000.
   void set_resolution(double linear, double model_size) {

@@ -22,8 +22,7 @@ class HXL3_random {
     if (!is_valid()) reset();
     return state = static_cast<std::int32_t>(std::int64_t{multiplier} * state % modulus);
   }
-  double uniform() { return next() / double{modulus}; }                       // between 0 and 1, never either
-  int uniform_int(int count) { return static_cast<int>(count * uniform()); }  // 0 .. count - 1
+  double uniform() { return next() / double{modulus}; }  // between 0 and 1, never either
 
  private:
   static constexpr std::int32_t multiplier = 41358;

@@ -89,4 +89,3 @@ class HXL3_stack {
 
 template <typename T>
 using HXL3_ptr_array = HXL3_stack<T*>;
-using HXL3_int_stack = HXL3_stack<int>;

@@ -131,4 +131,3 @@ class HXL3_undoable {
 };
 
 using HXL3_undoable_real = HXL3_undoable<double>;
-using HXL3_undoable_vector = HXL3_undoable<HXL3_vec_3d>;

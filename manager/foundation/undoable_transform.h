@@ -54,9 +54,6 @@ class HXL3_undoable_transform {
   double growth_since_start() const {
     return change_.is_folded() ? current_value() : current_value() + change_.total().value;
   }
-  HXL3_transform_3d compose_total_with_current() const {
-    return change_.total().motion * current_transform();
-  }
   HXL3_transform_3d step_motion() const;  // since the step was opened
 
  protected:

@@ -66,7 +66,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
   // drives the solver, the declared kind tells them apart.
   HXL3_g_node_type solving_kind() const { return solving_kind_; }
   HXL3_g_node_type declared_kind() const { return declared_kind_; }
-  std::uint32_t kind_bit() const { return HXL3_kind_bit(solving_kind_); }
   HXL3_g_node_type centre_kind() const;  // a circle or cylinder counts as its axis, a sphere as its centre
   HXL3_g_node_type surface_centre_kind() const;  // the same, but a circle stays a circle
   bool has_direction() const { return has_axis() || is_plane() || is(HXL3_g_node_type::sweep_surface); }

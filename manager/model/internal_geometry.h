@@ -22,7 +22,6 @@ class HXL3_internal_geometry {
   HXL3_g_node_type g_type() const { return kind_; }
   const HXL3_geometry_data& value() const { return value_; }
   void set_value_point(const HXL3_vec_3d& point) { value_.point = point; }
-  void set_value_direction(const HXL3_dir_3d& direction) { set_value({value_.point, direction}); }
   void set_radius(double radius) { value_.radius = radius; }
 
   void apply_transform(const HXL3_transform_3d& motion) { value_ = value_.moved(motion); }
@@ -110,14 +109,6 @@ class HXL3_internal_sphere : public HXL3_internal_geometry {
       : HXL3_internal_geometry(HXL3_g_node_type::sphere,
                                HXL3_geometry_data({sphere.centre, {}}, sphere.radius)) {}
 };
-
-// A new one that the given geometries define; null when they don't do it well enough.
-template <typename Internal>
-std::unique_ptr<Internal> HXL3_make_defined(const auto*... by) {
-  Internal made;
-  if (HXL3_is_zero_angle(made.define(by...))) return nullptr;
-  return std::make_unique<Internal>(made);
-}
 
 // Of a rigid set that isn't the application's.
 class HXL3_internal_set : public HXL3_internal_geometry {

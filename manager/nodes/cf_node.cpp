@@ -11,11 +11,6 @@ HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_v_node& driven)
   driven.variable_link = this;
 }
 
-HXL3_cf_node::HXL3_cf_node(HXL3_cf_node& replaced, HXL3_v_node& driven)
-    : HXL3_cf_node(replaced.variable(), driven) {
-  replaced.retire();
-}
-
 HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, double coefficient)
     : HXL3_ap_node(variable.links), partner(equation), coefficient_(coefficient) {
   equation.add_link(*this);

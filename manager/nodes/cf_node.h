@@ -14,8 +14,6 @@ class HXL3_cf_node : public HXL3_ap_node {
   HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_v_node& driven);
   HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, double coefficient);
   HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, void* application_pointer);
-  // Another constraint takes over the place of the driven one.
-  HXL3_cf_node(HXL3_cf_node& replaced, HXL3_v_node& driven);
   void destroy() override;
 
   HXL3_variable_g_node& variable() const { return *list_owner<HXL3_variable_g_node>(); }

@@ -318,7 +318,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   std::shared_ptr<HXL3_move_record> move_record;
 
   HXL3_split_vertex* split_vertex = nullptr;  // while the graph is split
-  void* count_slot = nullptr;                 // scratch of two passes of the preprocessor
   HXL3_resolution_code resolution_code = HXL3_resolution_code::not_asked;
   std::int32_t chirality_answer = 0;  // 0 not asked yet, 1 not changeable, 2 changeable
   bool renormalised_in_set = false;

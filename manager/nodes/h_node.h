@@ -42,8 +42,6 @@ class HXL3_h_node : public HXL3_node {
   void restore_minimum();
   void move_to_g_node(HXL3_g_node& target);  // keeps its state there
 
-  // The member of the set at this end, or one identical to it (parallel, for a mere angle); null for none.
-  HXL3_g_node* end_in_set(HXL3_set_g_node& set) const;
   bool is_equivalent(const HXL3_h_node& other) const;  // the same constraint between the same rigid pieces
 
   HXL3_p_node* p_node = nullptr;  // the parameter node that refers to this half

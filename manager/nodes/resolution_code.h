@@ -41,7 +41,3 @@ constexpr bool HXL3_resolves_relatives(HXL3_resolution_code code) {
 constexpr bool HXL3_splits_direction(HXL3_resolution_code code) {
   return code == HXL3_resolution_code::identical_to_one || code == HXL3_resolution_code::position;
 }
-constexpr bool HXL3_places_set(HXL3_resolution_code code) {
-  return code >= HXL3_resolution_code::set_by_one_member &&
-         code <= HXL3_resolution_code::set_by_position_of_member;
-}

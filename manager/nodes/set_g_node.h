@@ -115,7 +115,6 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only) override;
   HXL3_transform_3d member_transform(HXL3_g_node& member) const;  // how the set has moved it
-  void reposition_members();   // those that are solved numerically, after the set has moved
   void rebase_free_members();  // to where the set has moved them, however they were placed
   bool perturb(HXL3_cycle_factor& factor) override;
   void perturb_set(double scale);  // as a whole, see HXL3_perturbation_transform

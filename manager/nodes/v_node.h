@@ -38,7 +38,6 @@ class HXL3_v_node : public HXL3_node {
   virtual bool is_angle_like() const { return false; }
   virtual bool is_planar_angle() const { return false; }
   virtual void* application_pointer() const;
-  bool has_application_pointer() const { return application_pointer() != nullptr; }
 
   // --- An evaluation: start, results, undo (driver/) ---
 

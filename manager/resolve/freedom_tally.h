@@ -48,7 +48,6 @@ struct HXL3_freedom_tally {
   int symmetry_axes = 0;
 
  private:
-  void count_type(const HXL3_h_node& half);
   void count_positional(const HXL3_h_node& half);
   void count_concentric_partner(const HXL3_h_node& half);
   void count_coincident_partner(const HXL3_h_node& half);

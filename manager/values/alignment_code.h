@@ -94,8 +94,6 @@ class HXL3_alignment_code {
   constexpr HXL3_alignment_code() = default;
   constexpr HXL3_alignment_code(int end1, int end2, meaning m) : end1_(end1), end2_(end2), meaning_(m) {}
 
-  static constexpr HXL3_alignment_code set_all_aligned() { return {1, 1, meaning::per_end}; }
-  static constexpr HXL3_alignment_code set_all_anti_aligned() { return {2, 2, meaning::per_end}; }
   static constexpr HXL3_alignment_code set_symmetric_aligned() { return {1, 1, meaning::symmetric}; }
 
   constexpr int end1() const { return end1_; }
@@ -113,11 +111,9 @@ class HXL3_alignment_code {
 
   constexpr int sign1() const { return end1_ == 2 ? -1 : 1; }
   constexpr int sign2() const { return end2_ == 2 ? -1 : 1; }
-  constexpr int end1_opposite_sign() const { return -sign1(); }
   // Of two surfaces: 1 when they face the same way, -1 when against each other, 0 when that isn't specified.
   constexpr int relative_sign() const { return -strict_sign(end1_) * strict_sign(end2_); }
   constexpr int symmetric_direction_sign() const { return end1_ == 1 || end1_ == 3 ? 1 : -1; }
-  constexpr int symmetric_side_sign() const { return end1_ == 1 || end1_ == 2 ? 1 : -1; }
 
   // --- With a dimension (model/alignment_of_dimension.cpp) ---
 

@@ -10,7 +10,7 @@
 
 namespace {
 
-std::vector<int> contents(const HXL3_int_stack& stack) {
+std::vector<int> contents(const HXL3_stack<int>& stack) {
   std::vector<int> result;
   for (const int element : stack) result.push_back(element);
   return result;
@@ -19,7 +19,7 @@ std::vector<int> contents(const HXL3_int_stack& stack) {
 }  // namespace
 
 TEST(stack, reads_back_from_the_last_element_across_all_chunks) {
-  HXL3_int_stack stack;
+  HXL3_stack<int> stack;
   std::vector<int> expected;
   for (const int size : {0, 1, 127, 128, 129, 384, 385, 5000}) {
     while (stack.count() < size) {

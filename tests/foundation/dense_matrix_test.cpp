@@ -25,11 +25,7 @@ HXL3_dense_matrix matrix(int rows, int cols, const std::vector<double>& values) 
 TEST(dense_vector, takes_only_what_fits) {
   HXL3_dense_vector v = vector({1, 2, 3});
   v.assign(vector({4, 5}));
-  v.add_part(vector({4, 5}), 2);
-  v.add_part(vector({4, 5}), -1);
   EXPECT_EQ(elements(v), (std::vector<double>{1, 2, 3}));
-  v.add_part(vector({4, 5}), 1);
-  EXPECT_EQ(elements(v), (std::vector<double>{1, 6, 8}));
 }
 
 TEST(dense_matrix, takes_only_what_fits) {
@@ -42,15 +38,11 @@ TEST(dense_matrix, takes_only_what_fits) {
   m.add_block(block, 1, 0);
   m.add_block(block, 0, 2);
   m.assign_row(0, block, 1);
-  m.assign_top_left(block);
   EXPECT_EQ(elements(m), elements(start));
   m.add_block(block, 0, 1);
   EXPECT_EQ(elements(m), (std::vector<double>{1, 12, 23, 4, 35, 46}));
   m.assign_row(1, start, 0);
   EXPECT_EQ(elements(m), (std::vector<double>{1, 12, 23, 1, 2, 3}));
-  HXL3_dense_matrix corner(1, 2);
-  corner.assign_top_left(m);
-  EXPECT_EQ(elements(corner), (std::vector<double>{1, 12}));
 }
 
 TEST(dense_matrix, multiplies_and_transposes) {

@@ -15,6 +15,6 @@ TEST(random, gives_the_same_numbers_everywhere) {
 TEST(random, spreads_evenly) {
   HXL3_random generator;
   int count[10] = {};
-  for (int i = 0; i < 100000; ++i) ++count[generator.uniform_int(10)];
+  for (int i = 0; i < 100000; ++i) ++count[static_cast<int>(10 * generator.uniform())];
   for (const int hits : count) EXPECT_NEAR(hits, 10000, 400);
 }

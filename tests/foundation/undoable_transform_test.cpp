@@ -45,7 +45,7 @@ TEST_F(undoable, undo_leads_to_the_initial_state_and_back) {
 }
 
 TEST_F(undoable, merge_leads_to_the_previous_state) {
-  HXL3_undoable_vector value;
+  HXL3_undoable<HXL3_vec_3d> value;
   value.set({3, 0, 0});
   value.commit();
   value.set({0, 2, 0});

@@ -106,14 +106,6 @@ TEST_F(internal_geometry, planes) {
   });
 }
 
-TEST_F(internal_geometry, is_only_made_if_others_define_it) {
-  const HXL3_geometry floor(kind::plane, HXL3_geometry_data({{0, 0, 0}, HXL3_dir_3d::z_axis()}));
-  const HXL3_geometry ceiling(kind::plane, HXL3_geometry_data({{0, 0, 3}, HXL3_dir_3d::z_axis()}));
-  const HXL3_geometry wall(kind::plane, HXL3_geometry_data({{2, 0, 0}, HXL3_dir_3d::x_axis()}));
-  EXPECT_TRUE(HXL3_make_defined<HXL3_internal_line>(&floor, &wall));
-  EXPECT_FALSE(HXL3_make_defined<HXL3_internal_line>(&floor, &ceiling));
-}
-
 TEST_F(internal_geometry, follows_its_defining_geometries) {
   HXL3_geometry a = plane({0, 2, 0}, y), b = plane({0, 0, 4}, z);
   HXL3_internal_line cut;

@@ -96,11 +96,6 @@ TEST_F(equations, cannot_be_solved_for_what_they_do_not_depend_on) {
   EXPECT_FALSE(curved.value_for(curved.link_to(*y.node), solution));
 }
 
-struct partial {
-  int of, by;
-  double expected;
-};
-
 TEST_F(equations, have_derivatives_whether_or_not_the_application_knows_them) {
   const unknown x = variable(2), y = variable(0.5);
   HXL3_e_node& equation =
@@ -114,10 +109,6 @@ TEST_F(equations, have_derivatives_whether_or_not_the_application_knows_them) {
     EXPECT_NEAR(value, 2, 1e-4);
     ASSERT_TRUE(equation.derivative(*links[1], value));
     EXPECT_NEAR(value, 4 + std::cos(0.5), 1e-4);
-    for (const partial& second : {partial{0, 0, 1}, {0, 1, 4}, {1, 0, 4}, {1, 1, -std::sin(0.5)}}) {
-      ASSERT_TRUE(equation.second_derivative(*links[second.of], *links[second.by], value));
-      EXPECT_NEAR(value, second.expected, 1e-3);
-    }
   }
   EXPECT_DOUBLE_EQ(x.node->value(), 2);
   EXPECT_DOUBLE_EQ(y.node->value(), 0.5);

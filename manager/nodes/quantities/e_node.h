@@ -34,7 +34,6 @@ class HXL3_e_node : public HXL3_v_node {
 
   bool residual(double& value) const;
   bool derivative(HXL3_cf_node& link, double& value) const;
-  bool second_derivative(HXL3_cf_node& a, HXL3_cf_node& b, double& value) const;
   bool is_satisfied() const;
   // Solved for the variable of one link, with the others as they are.
   bool value_for(HXL3_cf_node* link, double& value) const override;

@@ -36,18 +36,6 @@ double difference_step(const HXL3_variable_g_node& variable) {
   return relative * std::max(1.0, std::abs(variable.value()));
 }
 
-// How much a first derivative changes when a variable moves, for each unit of that.
-bool derivative_change(const HXL3_e_node& equation, HXL3_cf_node& of, HXL3_variable_g_node& moving,
-                       double step, double& value) {
-  double here = 0.0;
-  double there = 0.0;
-  if (!equation.derivative(of, here)) return false;
-  const moved_variable moved(moving, step);
-  if (!equation.derivative(of, there)) return false;
-  value = (there - here) / step;
-  return true;
-}
-
 // An equation as a function of one of its variables.
 class HXL3_solve_1_var final : public HXL3_nr1_data {
  public:
@@ -154,17 +142,6 @@ bool HXL3_e_node::derivative(HXL3_cf_node& link, double& value) const {
     return true;
   }
   return false;
-}
-
-bool HXL3_e_node::second_derivative(HXL3_cf_node& a, HXL3_cf_node& b, double& value) const {
-  HXL3_variable_g_node &x = a.variable(), &y = b.variable();
-  if (&a == &b) return derivative_change(*this, a, x, 2 * difference_step(x), value);
-  double by_y = 0.0;
-  double by_x = 0.0;
-  if (!derivative_change(*this, a, y, difference_step(y), by_y)) return false;
-  if (!derivative_change(*this, b, x, difference_step(x), by_x)) return false;
-  value = (by_y + by_x) / 2;
-  return true;
 }
 
 bool HXL3_e_node::is_satisfied() const {

@@ -1,6 +1,6 @@
 #pragma once
 
-class HXL3_node_lists;
+struct HXL3_node_lists;
 
 // Nodes that are placed one after the other can't foresee what those after them need: a linkage may have been
 // turned to where its last bar doesn't reach. So bodies that hang together, and have a constraint that

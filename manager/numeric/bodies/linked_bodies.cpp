@@ -194,11 +194,6 @@ bool is_any(const HXL3_d_node&) { return true; }
 
 }  // namespace
 
-std::vector<HXL3_linked_bodies> HXL3_find_linked_bodies(const HXL3_node_lists& lists) {
-  const std::vector<HXL3_d_node*> asked = asked_constraints(lists, is_any);
-  return find_groups(asked, asked);
-}
-
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists) {
   const auto has_failed = [](const HXL3_d_node& d) { return has_verdict_against(d) || !d.is_met_as_given(); };
   const std::vector<HXL3_d_node*> failed = asked_constraints(lists, has_failed);

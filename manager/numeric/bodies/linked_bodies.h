@@ -53,8 +53,7 @@ class HXL3_whole_bodies {
   std::vector<std::pair<HXL3_hr_node*, HXL3_g_node*>> asked_of_copies_;  // and the copy
 };
 
-std::vector<HXL3_linked_bodies> HXL3_find_linked_bodies(const HXL3_node_lists& lists);
-// Only those with a constraint that has failed: mostly few or none, however large the model is.
+// The groups in which a constraint has failed: mostly few or none, however large the model is.
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists);
 
 // What hangs on the body with the most constraints, each for itself: if that one stays, a contradiction in
