@@ -40,6 +40,13 @@ bool do_all_hold(const HXL3_node_lists& lists) {
   return std::ranges::all_of(HXL3_find_failed_bodies(lists), &HXL3_linked_bodies::hold);
 }
 
+// The next evaluation tells what has changed since the application last heard of it.
+void forget_untold_statuses(HXL3_node_lists& lists) {
+  HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
+    if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.current = g->under_status.previous;
+  });
+}
+
 }  // namespace
 
 // Without a list, the references of the last evaluation stay. What has no place any more is looked at afresh:
@@ -58,7 +65,10 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mod
   }
   if (!resolve_again(asked)) return finish_outward(), HXL3_FULL;
   place_geometries(full);
-  if (prepare_kind != HXL3_prepare_kind::full && !do_all_hold(node_lists)) return evaluate(asked), HXL3_FULL;
+  if (prepare_kind != HXL3_prepare_kind::full && !do_all_hold(node_lists)) {
+    was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);
+    return evaluate(asked), HXL3_FULL;
+  }
   hand_out();
   return prepare_kind == HXL3_prepare_kind::full ? HXL3_FULL : HXL3_INCREMENTAL;
 }
@@ -267,6 +277,7 @@ bool HXL3_idimension_system::prepare_increment() {
   save_as_previous();
   if (start_pass(pass::real) && !may_merge_more) return true;
   // With these values, bodies don't hold each other as they did.
+  if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);  // the application has heard the earlier ones
   prepare_kind = HXL3_prepare_kind::full;
   reset();
   return !place_outward() && prepare_graph();

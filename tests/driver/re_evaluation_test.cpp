@@ -189,4 +189,16 @@ TEST(re_evaluation, leaves_what_finds_no_place_where_it_is) {  // and not where 
   EXPECT_LT(length(lamp->at - lamp_was), 1e-9);
 }
 
+// What can't hold is looked at afresh, and the application hears of the difference to what it knows.
+TEST(re_evaluation, tells_all_that_has_changed_beside_a_contradiction) {
+  application app;
+  auto* torn = app.point({3, 0, 0});
+  for (const double length : {2, 5}) app.distance(torn, app.fixed(app.point({0, 0, 0})), length);
+  app.evaluate();
+  auto* added = app.cylinder({5, 5, 5}, {0, 0, 1}, 1);
+  app.re_evaluate(true);
+  EXPECT_EQ(added->status, app.status(added));
+  EXPECT_EQ(added->underdefined_status, HXL3_underdefined_status_g(app.system(), app.node(added)));
+}
+
 }  // namespace
