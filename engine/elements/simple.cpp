@@ -20,6 +20,16 @@ vector_3D point_or_origin(const double* point) {
   return point == nullptr ? vector_3D{0, 0, 0} : host_vector(read_vector(point));
 }
 
+// Lines and planes are a point and a direction.
+
+void read_definition(const double* definition, vector_3D& point, vector_3D& direction) {
+  point = point_or_origin(definition);
+  direction = direction_or(definition + 3, direction);
+}
+void move_both(vector_3D& point, vector_3D& direction, double (*matrix)[4]) {
+  ProductM(1, point, matrix);
+  ProductM(0, direction, matrix);
+}
 int write_definition(const vector_3D& point, const vector_3D& direction, double* definition) {
   if (definition == nullptr) return 0;
   write_vector(read_vector(point), definition);
@@ -83,14 +93,10 @@ int eng_ln::getbmat(double* definition) { return write_definition(point_, direct
 
 void eng_ln::setbmat(double* definition) {
   if (definition == nullptr) return;
-  point_ = point_or_origin(definition);
-  direction_ = direction_or(definition + 3, direction_);
+  read_definition(definition, point_, direction_);
   resetlocation();
 }
-void eng_ln::move(double (*matrix)[4]) {
-  ProductM(1, point_, matrix);
-  ProductM(0, direction_, matrix);
-}
+void eng_ln::move(double (*matrix)[4]) { move_both(point_, direction_, matrix); }
 
 eng_d** eng_ln::is_hinge_of(int& n) { return lent_array(as_element->hinge_of, n); }
 void eng_ln::add_hinge(eng_d* angle) { as_element->hinge_of.push_back(angle); }
@@ -121,11 +127,7 @@ eng_n* eng_pl::dup(double* offset) {
 }
 void eng_pl::setbmat(double* definition) {
   if (definition == nullptr) return;
-  point_ = point_or_origin(definition);
-  normal_ = direction_or(definition + 3, normal_);
+  read_definition(definition, point_, normal_);
   resetlocation();
 }
-void eng_pl::move(double (*matrix)[4]) {
-  ProductM(1, point_, matrix);
-  ProductM(0, normal_, matrix);
-}
+void eng_pl::move(double (*matrix)[4]) { move_both(point_, normal_, matrix); }

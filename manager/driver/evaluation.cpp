@@ -229,7 +229,8 @@ void HXL3_idimension_system::initialise_graph() {
   measure_model();
 }
 
-// Rounding errors grow with the model.
+// Rounding errors grow with the model. But what holds within the resolution holds also for those who have
+// lost a part of it far away.
 void HXL3_idimension_system::measure_model() {
   node_lists.bounding_box.clear();
   node_lists.bounding_box.extend({});
@@ -239,7 +240,8 @@ void HXL3_idimension_system::measure_model() {
   HXL3_globals& settings = HXL3_current_globals();
   settings.reset_numeric_length_tolerance();
   const double extent = node_lists.bounding_box.largest_extent();
-  if (extent > settings.linear_resolution) settings.numeric_length_tolerance = 5.0 * HXL3_singular * extent;
+  if (extent > settings.linear_resolution)
+    settings.numeric_length_tolerance = std::min(5.0 * HXL3_singular * extent, settings.linear_resolution);
 }
 
 namespace {

@@ -280,4 +280,15 @@ TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(evaluation, is_as_exact_beside_geometry_that_got_lost) {
+  application app;
+  auto *hook = app.fixed(app.point({0, 0, 0})), *lamp = app.point({3, 0, 0}),
+       *lost = app.point({3, 1e100, 0});
+  auto* held = app.distance(hook, lamp, 5);
+  app.distance(hook, lost, 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied(held));
+  EXPECT_EQ(app.status(held), HXL3_D_SOLVED);
+}
+
 }  // namespace
