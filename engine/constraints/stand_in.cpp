@@ -32,12 +32,12 @@ int extradim::de_type_extra() { return 1; }
 // --- Distances as coincidences ---
 
 extradim1::extradim1(eng_n* offset_plane, eng_n* other, eng_d* original)
-    : extradim(offset_plane, other, original), offset_plane_(offset_plane) {
+    : extradim(offset_plane, other, original) {
   as_constraint->type = ZYR_COINCIDENCE;
   as_dimension->value = -1;
   set_UserType(ZYR_COINCIDENCE);
 }
-extradim1::~extradim1() { delete offset_plane_; }
+extradim1::~extradim1() { delete as_dimension->first; }  // unless it has ended with its circle or cone
 int extradim1::de_type_extra1() { return 1; }
 int extradim1::de_type_extra() { return 0; }
 ZYR_type_cst extradim1::type_viewforhxl() { return ZYR_COINCIDENCE; }

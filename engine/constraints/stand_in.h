@@ -25,10 +25,6 @@ class extradim1 : public extradim {
   int de_type_extra1() override;
   ZYR_type_cst type_viewforhxl() override;
   int de_type_extra() override;
-  eng_n* offset_plane() const { return offset_plane_; }
-
- private:
-  eng_n* offset_plane_;
 };
 
 // On the copy of a cone.

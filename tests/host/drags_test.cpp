@@ -92,4 +92,17 @@ TEST(drag, stops_before_a_clash) {
   cad.end_drag();
 }
 
+TEST(drag, may_lose_what_its_constraints_end_on) {
+  host cad;
+  object *const ground = cad.body(), *const part = cad.body();
+  object *const ring = cad.circle(ground, {0, 0, 1}, {0, 0, 1}, 3), *const ball =
+                                                                        cad.sphere(part, {0, 0, 5}, 5);
+  cad.fix(ground);
+  cad.join(ZYR_COINCIDENCE, ring, ball);
+  EXPECT_TRUE(cad.solve());
+  cad.drag({part}, motion::translation({0.1, 0, 0}));
+  ring->element.reset();
+  cad.end_drag();
+}
+
 }  // namespace
