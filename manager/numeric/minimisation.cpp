@@ -59,12 +59,13 @@ class held_descent {
   // In a few great steps. False when they lead nowhere.
   bool run_guided() {
     constexpr int max_steps = 20;
+    constexpr double slight = 1e-4;  // what is gained beside what is left
     if (!system_.evaluate()) return false;
     stay_here();
     const double at_start = radius_ = distance_;
     for (int i = 0; i < max_steps && distance_ > tiny_; ++i) {
       const double expected = propose_guided(), way = length(step_);
-      if (way < rough_ || expected < 100.0 * lost_in_rounding()) return radius_ > rough_;
+      if (way < rough_ || expected < slight * distance_ * distance_) return radius_ > rough_;
       try_step(expected, way);
     }
     return distance_ < at_start;
