@@ -176,29 +176,30 @@ void one_group(benchmark::State& state, ring draw, double disturbance) {
 
 // As many geometries in all, whatever the size of a model.
 void mixed(benchmark::State& state, bool has_only_bodies) {
-  const int n = static_cast<int>(state.range(0));
+  const int n = static_cast<int>(state.range(0)), n_models = std::max(1, 10000 / n);
   constexpr int changes = 10;
   double seconds = 0.0, seconds_of_ceres = 0.0, seconds_of_first_change = 0.0, seconds_of_changes = 0.0;
   int solved = 0, solved_by_ceres = 0;
-  unsigned seed = 0;
-  for (auto _ : state) {
-    mixed_model model(n, has_only_bodies, ++seed);
-    ceres_model equations;
-    for (const in_memory::dimension* each : model.asked) equations.add(*each);
-    model.app.system();
-    seconds += time([&] { return model.app.evaluate(), true; }).seconds;
-    solved += model.is_solved();
-    const outcome of_ceres = time([&] { return equations.solve(); });
-    seconds_of_ceres += of_ceres.seconds;
-    solved_by_ceres += of_ceres.is_solved;
-    if (!model.last_distance) continue;
-    for (int i = 0; i <= changes; ++i) {
-      model.last_distance->value += 0.01;
-      const double taken = time([&] { return model.app.re_evaluate(), true; }).seconds;
-      (i == 0 ? seconds_of_first_change : seconds_of_changes) += taken;
+  for (auto _ : state)
+    for (int i = 1; i <= n_models; ++i) {
+      mixed_model model(n, has_only_bodies, i);
+      ceres_model equations;
+      for (const in_memory::dimension* each : model.asked) equations.add(*each);
+      model.app.system();
+      seconds += time([&] { return model.app.evaluate(), true; }).seconds;
+      solved += model.is_solved();
+      const outcome of_ceres = time([&] { return equations.solve(); });
+      seconds_of_ceres += of_ceres.seconds;
+      solved_by_ceres += of_ceres.is_solved;
+      if (!model.last_distance) continue;
+      for (int change = 0; change <= changes; ++change) {
+        model.last_distance->value += 0.01;
+        const double taken = time([&] { return model.app.re_evaluate(), true; }).seconds;
+        (change == 0 ? seconds_of_first_change : seconds_of_changes) += taken;
+      }
     }
-  }
-  const double count = static_cast<double>(state.iterations()) * n;
+  const double count = static_cast<double>(n_models) * n;
+  state.counters["0_models"] = n_models;
   state.counters["1_hxl3"] = seconds / count;
   state.counters["2_solved"] = solved;
   state.counters["3_ceres"] = seconds_of_ceres / count;
@@ -217,7 +218,7 @@ void sizes(benchmark::internal::Benchmark* each) {
   each->Iterations(100);
 }
 void mixed_sizes(benchmark::internal::Benchmark* each) {
-  for (const int n : {10, 100, 1000, 10000, 100000}) each->Arg(n)->Iterations(std::max(1, 10000 / n));
+  for (const int n : {10, 100, 1000, 10000, 100000}) each->Arg(n)->Iterations(1);
 }
 
 }  // namespace

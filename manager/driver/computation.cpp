@@ -14,6 +14,7 @@
 #include "nodes/spline_g_node.h"
 #include "numeric/bodies/definitions.h"
 #include "numeric/bodies/joint_placement.h"
+#include "numeric/bodies/outward_order.h"
 
 // The last stage of an evaluation. All nodes are placed twice: first from a start that is a little off, in
 // the second copy of every undoable value, then from where they are. What ends up in the same place is well
@@ -41,7 +42,6 @@ void keep_definitions(const HXL3_node_lists& lists) {
 }  // namespace
 
 void HXL3_idimension_system::compute(bool full) {
-  const HXL3_timer timer("HXL3_idimension_system::compute");
   place_geometries(full);
   hand_out();
 }
@@ -53,6 +53,7 @@ void HXL3_idimension_system::hand_out() {
 }
 
 void HXL3_idimension_system::place_geometries(bool full) {
+  const HXL3_timer timer("HXL3_idimension_system::place_geometries");
   HXL3_set_phase(1);
   for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.mark_unsolved();
 
@@ -87,6 +88,7 @@ bool HXL3_idimension_system::start_pass(pass which) {
   statistics_.reset_per_evaluation();
   hold_determined_sets();
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.start_step(); });
+  outward_order_->hold_places();
   if (which == pass::real)
     for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.promote_final_state();
   HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { node.start_step(); });

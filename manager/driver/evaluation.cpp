@@ -24,10 +24,16 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
   if (listed.empty() && evaluate_changes(asked)) return;
   reset();
   set_mode(asked);
-  if (listed.empty() && place_outward()) return;
-  resolve();
-  process_soft_references(listed);
-  compute(true);  // also without anything to solve: the application gets its statuses
+  for (body_set unsettled;; reset()) {
+    if (listed.empty() && place_outward(unsettled)) return;
+    resolve();
+    process_soft_references(listed);
+    place_geometries(true);
+    const std::size_t known = unsettled.size();
+    unsettled.merge(left_without_place());
+    if (unsettled.size() == known) break;
+  }
+  hand_out();  // also without anything to solve: the application gets its statuses
 }
 
 namespace {
@@ -65,7 +71,8 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mod
   }
   if (!resolve_again(asked)) return finish_outward(), HXL3_FULL;
   place_geometries(full);
-  if (prepare_kind != HXL3_prepare_kind::full && !do_all_hold(node_lists)) {
+  const bool is_in_doubt = prepare_kind != HXL3_prepare_kind::full && !do_all_hold(node_lists);
+  if (is_in_doubt || !left_without_place().empty()) {
     was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);
     return evaluate(asked), HXL3_FULL;
   }
@@ -115,7 +122,6 @@ void HXL3_idimension_system::reset(bool force) {
   outward_order_->forget();
   for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
   node_lists.determined_sets.clear();
-  node_lists.held_by_agreement.clear();
   node_lists.taken_as_rules.clear();
   relations_->clear();
   class_pair_table_ = {};
@@ -169,7 +175,7 @@ bool HXL3_idimension_system::prepare() {
   clear_marks();
   HXL3_set_phase(1);
   was_undone = state == HXL3_driver_state::undone;
-  const bool is_in_graph = !outward_order_->is_known() || !outward_order_->taken_out().is_empty();
+  const bool is_in_graph = !outward_order_->is_known() || outward_order_->is_taken_out();
   if (!is_in_graph || !std::ranges::all_of(node_lists.taken_as_rules, HXL3_is_value_of_rule)) reset();
   const bool is_increment = is_computed();
   prepare_kind = is_increment ? HXL3_prepare_kind::incremental : HXL3_prepare_kind::full;
@@ -225,6 +231,7 @@ void HXL3_idimension_system::initialise_graph() {
   for (HXL3_e_node& e : node_lists.e_nodes) e.reset();
 
   hold_determined_sets();
+  outward_order_->hold_places();
   relations_->reset_counters();
   measure_model();
 }

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <unordered_set>
 
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
@@ -240,8 +241,10 @@ class HXL3_idimension_system {
 
   // --- The short road (outward_evaluation.cpp) ---
 
-  bool place_outward();  // false when some of the model needs more than that
+  using body_set = std::unordered_set<HXL3_g_node*>;
+  bool place_outward(const body_set& unsettled = {});  // false when some of the model needs more than that
   void finish_outward();
+  body_set left_without_place();  // while others are held beside them
 
   // --- A re-evaluation in which little has changed (small_step.cpp) ---
 

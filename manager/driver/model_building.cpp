@@ -21,6 +21,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/outward_order.h"
 
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
 // change can't disturb is kept: then only the count of freedoms is out of date.
@@ -245,6 +246,7 @@ void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
     reset();
   else if (!g->as_set_g_node())
     forget_freedoms();
+  outward_order_->leave_out(*g);
   for (HXL3_soft_reference& reference : HXL3_removable(node_lists.soft_reference_nodes))
     if (reference.leads_to(*g)) reference.destroy();
   // One by one, so that the constraints between the members of a set count again.

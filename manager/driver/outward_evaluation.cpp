@@ -1,6 +1,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
+#include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/outward_order.h"
 
 // The short road of an evaluation. Where known geometry holds other geometry to its place, one after the
@@ -8,8 +9,8 @@
 // are well defined. If the rest of the model takes the long road, they stay out of its way until the results
 // are told.
 
-// True when that was all.
-bool HXL3_idimension_system::place_outward() {
+// True when that was all. What hangs together with an unsettled body is left out.
+bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   if (mode != HXL3_driver_mode::standard || p3_set || drag_data) return false;
   const HXL3_timer timer("HXL3_idimension_system::place_outward");
   HXL3_set_phase(1);
@@ -17,14 +18,12 @@ bool HXL3_idimension_system::place_outward() {
   prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
   start_pass(pass::real);
-  outward_order_->place(node_lists);
+  outward_order_->place(node_lists, unsettled);
   if (!outward_order_->is_known()) return false;
   outward_order_->settle(HXL3_solve_state::well_defined);
-  outward_order_->take_out();
-  if (!outward_order_->is_complete()) return false;
+  if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
   node_lists.resolution_tally = {.remaining_freedoms = 0};
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
-  finish_outward();
   are_definitions_new_ = true;
   output_results();
   state = HXL3_driver_state::computed;
@@ -32,4 +31,17 @@ bool HXL3_idimension_system::place_outward() {
 }
 
 // Back among the others, before the results are told.
-void HXL3_idimension_system::finish_outward() { outward_order_->put_back(node_lists); }
+void HXL3_idimension_system::finish_outward() {
+  if (!outward_order_->is_taken_out()) return;
+  outward_order_->put_back(node_lists);
+  outward_order_->settle(HXL3_solve_state::well_defined);
+}
+
+// What is held may stand where it leaves the others no place.
+HXL3_idimension_system::body_set HXL3_idimension_system::left_without_place() {
+  body_set left;
+  if (!outward_order_->is_taken_out()) return left;
+  for (const HXL3_linked_bodies& linked : HXL3_find_failed_bodies(node_lists))
+    if (outward_order_->is_beside(linked)) left.insert(linked.bodies.begin(), linked.bodies.end());
+  return left;
+}

@@ -268,8 +268,6 @@ bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_sea
   auto group = std::make_unique<HXL3_subdiagram>(seed, search == group_search::strict);
   switch (group->solve(search == group_search::partial, &stuck)) {
     case HXL3_subdiagram_outcome::not_solved:
-      if (group->is_over_defined())
-        node_lists.held_by_agreement.insert(group->g_nodes().begin(), group->g_nodes().end());
       group->move_nodes_to_list(node_lists.unresolved_g_nodes);
       return false;
     case HXL3_subdiagram_outcome::solved: {

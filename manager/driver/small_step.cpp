@@ -78,7 +78,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool f
   prepare_kind = HXL3_prepare_kind::incremental;
   moved_last_ = outward_order_->follow(changes);
   if (!moved_last_) return small_step::impossible;
-  if (!is_all) {
+  if (!is_all || outward_order_->carries_others(*moved_last_)) {
     moved_last_.reset();
     return small_step::leaves_others;
   }

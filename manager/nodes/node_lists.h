@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <unordered_set>
 #include <vector>
 
 #include "foundation/bounding_box.h"
@@ -70,8 +69,6 @@ struct HXL3_node_lists {
       0;  // constraints that the resolution has changed since the last split: another may lead on
   HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // stand for other nodes
   HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds
-  // Of groups with more constraints than freedoms, which agree all the same.
-  std::unordered_set<const HXL3_basic_g_node*> held_by_agreement;
   // Distances and angles of nothing, which count as rules as long as they stay so.
   std::vector<const HXL3_d_node*> taken_as_rules;
 

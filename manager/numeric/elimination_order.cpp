@@ -1,66 +1,70 @@
 #include "numeric/elimination_order.h"
 
 #include <algorithm>
-#include <bit>
-#include <cstdint>
+#include <compare>
+#include <iterator>
 #include <numeric>
 #include <ranges>
+#include <set>
+#include <span>
 #include <utility>
 
 #include "numeric/equation_system.h"
 
 namespace {
 
-// A set of small numbers.
-class bit_set {
+// A set of numbers, most of which are few.
+class number_set {
  public:
-  explicit bit_set(int size) : words_((size + 63) / 64) {}
-
-  void insert(int i) { words_[i / 64] |= bit(i); }
-  void erase(int i) { words_[i / 64] &= ~bit(i); }
-  bit_set& operator|=(const bit_set& other) {
-    for (std::size_t i = 0; i < words_.size(); ++i) words_[i] |= other.words_[i];
+  void insert(int i) {
+    if (numbers_.empty() || numbers_.back() < i) return numbers_.push_back(i);
+    const auto place = std::ranges::lower_bound(numbers_, i);
+    if (*place != i) numbers_.insert(place, i);
+  }
+  void erase(int i) {
+    const auto place = std::ranges::lower_bound(numbers_, i);
+    if (place != numbers_.end() && *place == i) numbers_.erase(place);
+  }
+  number_set& operator|=(const number_set& other) {
+    std::vector<int> all;
+    all.reserve(numbers_.size() + other.numbers_.size());
+    std::ranges::set_union(numbers_, other.numbers_, std::back_inserter(all));
+    numbers_ = std::move(all);
     return *this;
   }
-  bit_set& operator-=(const bit_set& other) {
-    for (std::size_t i = 0; i < words_.size(); ++i) words_[i] &= ~other.words_[i];
+  number_set& operator-=(const number_set& other) {
+    std::vector<int> rest;
+    std::ranges::set_difference(numbers_, other.numbers_, std::back_inserter(rest));
+    numbers_ = std::move(rest);
     return *this;
   }
-  int count() const {
-    int sum = 0;
-    for (const std::uint64_t word : words_) sum += std::popcount(word);
-    return sum;
-  }
+  int count() const { return static_cast<int>(numbers_.size()); }
   template <typename Step>
   void for_each(Step step) const {
-    for (std::size_t i = 0; i < words_.size(); ++i)
-      for (std::uint64_t rest = words_[i]; rest; rest &= rest - 1)
-        step(static_cast<int>(64 * i) + std::countr_zero(rest));
+    for (const int i : numbers_) step(i);
   }
 
  private:
-  static std::uint64_t bit(int i) { return std::uint64_t{1} << i % 64; }
-
-  std::vector<std::uint64_t> words_;
+  std::vector<int> numbers_;
 };
 
 // A body or place, with all its columns.
 struct body {
   int first_column;
   int size;
-  bit_set neighbours;  // that share an equation with it; after its turn, those that come later
+  number_set neighbours = {};  // that share an equation with it; after its turn, those that come later
   int turn = -1;
   int last_in_block = -1;
 };
 
 std::vector<body> bodies_of(const HXL3_equation_system& system) {
-  const std::vector<int>& starts = system.column_blocks();
+  const std::span<const int> starts = system.column_blocks();
   const int count = static_cast<int>(starts.size());
   std::vector<body> bodies;
   std::vector<int> body_of(system.column_count());
   for (int i = 0; i < count; ++i) {
     const int size = (i + 1 < count ? starts[i + 1] : system.column_count()) - starts[i];
-    bodies.push_back({.first_column = starts[i], .size = size, .neighbours = bit_set(count)});
+    bodies.push_back({.first_column = starts[i], .size = size});
     std::fill_n(body_of.begin() + starts[i], size, i);
   }
   for (const HXL3_equation_system::equation& equation : system.all_equations()) {
@@ -75,24 +79,32 @@ std::vector<body> bodies_of(const HXL3_equation_system& system) {
 // Always next the body that shares an equation with the fewest others. What it leaves behind ties all of
 // these together. Of equals it is the one that was tied last: so a chain is eliminated from its end.
 std::vector<int> find_turns(std::vector<body>& bodies) {
-  std::vector<int> turns, left;
-  std::vector<std::pair<int, int>> ties;  // how many there are, and less the later the last one was made
+  std::vector<int> turns;
+  struct place_in_queue {
+    int ties;
+    int since;  // less the later the last one was made
+    int body;
+    auto operator<=>(const place_in_queue&) const = default;
+  };
+  std::set<place_in_queue> left;
+  std::vector<place_in_queue> places;
   for (int i = 0; i < std::ssize(bodies); ++i) {
-    left.push_back(i);
-    ties.emplace_back(bodies[i].neighbours.count(), 1);
+    places.push_back({bodies[i].neighbours.count(), 1, i});
+    left.insert(places.back());
   }
   while (!left.empty()) {
-    const auto next = std::ranges::min_element(left, {}, [&](int i) { return ties[i]; });
-    const int chosen = *next;
-    left.erase(next);
+    const int chosen = left.begin()->body;
+    left.erase(left.begin());
     bodies[chosen].turn = static_cast<int>(turns.size());
     turns.push_back(chosen);
     bodies[chosen].neighbours.for_each([&](int other) {
-      bit_set& neighbours = bodies[other].neighbours;
+      number_set& neighbours = bodies[other].neighbours;
       neighbours |= bodies[chosen].neighbours;
       neighbours.erase(other);
       neighbours.erase(chosen);
-      ties[other] = {neighbours.count(), -bodies[chosen].turn};
+      left.erase(places[other]);
+      places[other] = {neighbours.count(), -bodies[chosen].turn, other};
+      left.insert(places[other]);
     });
   }
   return turns;
@@ -100,13 +112,13 @@ std::vector<int> find_turns(std::vector<body>& bodies) {
 
 // What is eliminated together, and the bodies that it has places in common with.
 struct joint_block {
-  bit_set bodies;
-  bit_set tied;
+  number_set bodies;
+  number_set tied;
   int size = 0;
   int places = 0;  // in its rows and columns
 
   void measure(const std::vector<body>& all) {
-    const auto size_of = [&all](const bit_set& set) {
+    const auto size_of = [&all](const number_set& set) {
       int sum = 0;
       set.for_each([&](int i) { sum += all[i].size; });
       return sum;
@@ -121,7 +133,7 @@ struct joint_block {
 // long as that takes no more places.
 void join_blocks(std::vector<body>& bodies, const std::vector<int>& turns) {
   const int count = static_cast<int>(bodies.size());
-  std::vector<joint_block> blocks(count, {bit_set(count), bit_set(count)});
+  std::vector<joint_block> blocks(count);
   for (int i = 0; i < count; ++i) {
     blocks[i].bodies.insert(i);
     bodies[i].neighbours.for_each([&](int later) {

@@ -73,7 +73,7 @@ class HXL3_equation_system {
 
   int column_count() const { return column_count_; }
   // The first of the columns that belong to one body or place.
-  const std::vector<int>& column_blocks() const { return column_blocks_; }
+  std::span<const int> column_blocks() const { return column_blocks_; }
   // What has to vanish.
   std::span<const equation> equations() const { return std::span(equations_).first(held_count_); }
   // The distances that needn't, but shall become as small as the others allow. Their rows are added last.
@@ -126,16 +126,17 @@ class HXL3_equation_system {
   const double size_;
   const double length_per_radian_;
   int column_count_ = 0;
-  std::vector<int> column_blocks_;
+  std::pmr::vector<int> column_blocks_{&memory_};
   std::pmr::deque<HXL3_subdiagram_geometry_entry> entries_{&memory_};
-  std::vector<HXL3_subdiagram_geometry_entry*> movers_;     // those that have columns
-  std::vector<HXL3_subdiagram_geometry_entry*> followers_;  // and all that they carry, themselves included
-  std::deque<help_place> help_places_;
+  std::pmr::vector<HXL3_subdiagram_geometry_entry*> movers_{&memory_};  // those that have columns
+  std::pmr::vector<HXL3_subdiagram_geometry_entry*> followers_{
+      &memory_};  // and all that they carry, themselves included
+  std::pmr::deque<help_place> help_places_{&memory_};
   HXL3_dependent_shapes shapes_;
   std::vector<int> shape_columns_;         // that change one of them
   std::vector<double> shape_derivatives_;  // of all equations, one column of the shapes after the other
   HXL3_group_places before_shapes_;
-  std::vector<HXL3_matrix_row*> rows_;
+  std::pmr::vector<HXL3_matrix_row*> rows_{&memory_};
   std::pmr::vector<equation> equations_{&memory_};
   std::size_t held_count_ = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "foundation/dense_kernels.h"
 #include "numeric/elimination_order.h"
@@ -75,17 +76,22 @@ void HXL3_normal_equations::find_runs(const block& rows, const block& cols, int 
 }
 
 void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
-  std::vector<const block*> block_of(size_);
-  for (const block& rows : blocks_) std::fill_n(block_of.begin() + rows.first, rows.size, &rows);
-  // Where a row of the block has its value for an earlier column, or its own.
-  const auto offset_in = [this](const block& rows, int column) {
-    if (column >= rows.first) return rows.shared_size + column - rows.first;
+  std::vector<int> block_of(size_);
+  std::vector<int> offsets, first_offset;  // of what each block shares with those before it
+  for (std::size_t i = 0; i < blocks_.size(); ++i) {
+    const block& rows = blocks_[i];
+    std::fill_n(block_of.begin() + rows.first, rows.size, static_cast<int>(i));
+    first_offset.push_back(static_cast<int>(offsets.size()));
     int offset = 0;
-    for (const int j : rows.shared) {
-      if (column < blocks_[j].first + blocks_[j].size) return offset + column - blocks_[j].first;
-      offset += blocks_[j].size;
-    }
-    return offset;
+    for (const int j : rows.shared) offsets.push_back(std::exchange(offset, offset + blocks_[j].size));
+  }
+  // Where a row of the block has its value for an earlier column, or its own.
+  const auto offset_in = [&](int number, int column) {
+    const block& rows = blocks_[number];
+    if (column >= rows.first) return rows.shared_size + column - rows.first;
+    const int before = block_of[column];
+    const auto place = std::ranges::lower_bound(rows.shared, before) - rows.shared.begin();
+    return offsets[first_offset[number] + place] + column - blocks_[before].first;
   };
 
   std::size_t most = 0;
@@ -99,11 +105,11 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
     const int count = static_cast<int>(equation.columns.size());
     for (int a = 0; a < count; ++a) {
       const int row = place_[equation.columns[a]];
-      const block& rows = *block_of[row];
+      const block& rows = blocks_[block_of[row]];
       const int start = static_cast<int>(rows.row(matrix_, row - rows.first) - matrix_.data());
       for (int b = 0; b < count; ++b)
         if (const int column = place_[equation.columns[b]]; column <= row)
-          products_.push_back({a, b, start + offset_in(rows, column)});
+          products_.push_back({a, b, start + offset_in(block_of[row], column)});
     }
     product_counts_.push_back(static_cast<int>(products_.size() - first));
   }

@@ -58,8 +58,6 @@ class HXL3_subdiagram {
   // With allow_partial a group that has too many constraints is solved if some of its geometry isn't
   // concerned.
   HXL3_subdiagram_outcome solve(bool allow_partial, HXL3_stuck_groups* stuck = nullptr);
-  // After it: there are too many constraints, and yet a place where all of them hold.
-  bool is_over_defined() const { return !over_defining_.empty(); }
   // Hands the solved nodes to the graph, and counts the freedoms that they keep.
   void mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms);
 

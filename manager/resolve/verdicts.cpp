@@ -19,7 +19,7 @@ bool HXL3_g_node::lower_solve_state(HXL3_solve_state state) {
 }
 
 void HXL3_g_node::discard_change() {
-  geometry->clear_change();
+  if (level() != HXL3_level::fixed || move_record) geometry->clear_change();  // else it is where it was put
   if (move_record) add_move_record();
   lower_radius_statuses(HXL3_solve_state::not_changed);
   HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::not_changed);

@@ -76,6 +76,33 @@ TEST_F(outward_evaluation, goes_back_to_the_last_one) {
   EXPECT_EQ(ring->n_moves, moves_before);
 }
 
+// The foot can slide towards the wall and back, with all that stands on it.
+TEST_F(outward_evaluation, goes_on_from_what_can_still_move) {
+  app.erase(reach);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (geometry* each : {foot, post, top, beam}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
+  for (geometry* each : {hook, ring}) EXPECT_EQ(app.status(each), HXL3_G_WELL_DEFINED);
+
+  const vec foot_before = foot->at;
+  height->value = 41;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(length(foot->at - foot_before), 0);
+}
+
+// Under the floor it would be nearer, but there is no place for the lamp.
+TEST_F(outward_evaluation, gives_up_places_that_leave_others_none) {
+  geometry *knot = app.point({50, 50, -1}), *lamp = app.point({50, 50, -2});
+  for (const vec& corner : {vec{40, 40, 0}, vec{60, 40, 0}, vec{50, 65, 0}})
+    app.distance(knot, app.fixed(app.point(corner)), length(corner - vec{50, 50, 20}));
+  app.distance(lamp, knot, 5);
+  app.distance(lamp, app.fixed(app.point({50, 50, 40})), 15);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  expect_solved();
+}
+
 TEST_F(outward_evaluation, follows_what_the_application_has_moved) {
   app.evaluate();
   const int moves_before = ring->n_moves;

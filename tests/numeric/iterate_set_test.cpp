@@ -29,7 +29,7 @@ struct platform_on_free_feet {
 
 TEST(set_by_iteration, is_placed_once_all_that_it_stands_on_is) {
   platform_on_free_feet model;
-  model.app.evaluate();
+  model.app.evaluate(HXL3_EVALUATE_NO_PROPAGATION);  // by the graph alone
   EXPECT_TRUE(model.app.satisfied());
   EXPECT_EQ(model.app.status(model.platform), HXL3_G_WELL_DEFINED);
   EXPECT_EQ(model.app.node(model.platform)->resolution_code, HXL3_resolution_code::by_iteration);

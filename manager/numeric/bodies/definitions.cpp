@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 #include <set>
+#include <unordered_set>
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
@@ -161,13 +162,12 @@ class doubtful_bodies {
 
   // What is left may hold itself, and then can't move, however it was placed in the trial.
   static void settle(const HXL3_linked_nodes& group) {
-    constexpr std::size_t most = 2000;
-    if (group.nodes.size() > most) return;
     HXL3_mobility mobility(group);
     if (!mobility.is_defined()) return;
-    const std::vector<HXL3_basic_g_node*> movable = mobility.movable_nodes();
+    const std::vector<HXL3_basic_g_node*> found = mobility.movable_nodes();
+    const std::unordered_set<const HXL3_basic_g_node*> movable(found.begin(), found.end());
     for (HXL3_basic_g_node* node : group.nodes) {
-      if (std::ranges::find(movable, node) != movable.end()) continue;
+      if (movable.contains(node)) continue;
       node->solve_state = HXL3_solve_state::well_defined;
       if (const HXL3_set_g_node* set = node->as_set_g_node())
         for (HXL3_g_node* member : set->own_members())

@@ -118,19 +118,14 @@ bool has_driven_radius(HXL3_g_node* body) {
 
 }  // namespace
 
-// Numbers that are solved for are left to the stages that know them. A very large group more likely
-// contradicts itself than that it is worth the time, unless a search has found that it doesn't.
+// Numbers that are solved for are left to the stages that know them.
 bool HXL3_linked_bodies::can_be_placed() const {
-  constexpr std::size_t most_bodies = 1000;
   const auto is_plain = [&](const HXL3_d_node* d) {
     const bool is_known_kind = d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC) ||
                                d->is_dimension(HXL3_EQUAL_RADIUS) || d->is_dependence();
     return is_known_kind && !d->variable_link && !ties_point_to_spline(*d);
   };
-  const auto& agreeing = HXL3_current_graph().held_by_agreement;
-  const auto is_held = [&agreeing](const HXL3_g_node* body) { return agreeing.contains(body); };
-  return (bodies.size() <= most_bodies || std::ranges::all_of(bodies, is_held)) &&
-         std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);
+  return std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);
 }
 
 bool HXL3_may_have_any_radius(HXL3_g_node& body) {

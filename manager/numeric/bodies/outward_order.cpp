@@ -1,106 +1,25 @@
 #include "numeric/bodies/outward_order.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
 #include <functional>
-#include <limits>
-#include <numeric>
 #include <queue>
+#include <utility>
 
-#include "foundation/eq_elt.h"
+#include "foundation/cycle_factor.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/linked_bodies.h"
-#include "numeric/iteration.h"
-#include "numeric/row_assembly.h"
+#include "numeric/bodies/loose_order.h"
+#include "numeric/bodies/single_body.h"
 
 namespace {
 
-// --- One body among known geometry ---
+using outcome = HXL3_single_body::outcome;
 
-enum class outcome {
-  placed,
-  loose,  // it can still move
-  lost    // no place close by, or none at all
-};
-
-// Newton's method for the few freedoms of one body. It has to be on the way to the nearest solution from the
-// start: then its steps shrink fast.
-class single_body {
- public:
-  single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size) : system_(size) {
-    system_.add_unknown(body);
-    std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
-    for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
-    HXL3_add_rows(system_, rows);
-    for (HXL3_d_node* d : constraints) HXL3_add_implied_rows(system_, *d);
-  }
-
-  outcome place() {
-    constexpr double shrinking = 0.25;
-    constexpr int most_steps = 20;
-    if (system_.column_count() > most_columns) return outcome::lost;  // places on curves are solved for, too
-    const double exact = HXL3_rounding_error();
-    double last = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < most_steps; ++i) {
-      if (!system_.evaluate()) return outcome::lost;
-      const double error = HXL3_greatest_error(system_);
-      if (!find_step()) return outcome::loose;
-      const double length = std::sqrt(std::inner_product(step_.begin(), step_.end(), step_.begin(), 0.0));
-      if (error <= exact || (error <= 1.0 && length > shrinking * last)) {
-        if (i > 0) system_.commit();
-        return outcome::placed;
-      }
-      if (!(length <= shrinking * last)) return outcome::lost;
-      system_.take_step(step_.data());
-      last = length;
-    }
-    return outcome::lost;
-  }
-
- private:
-  static constexpr int most_columns = 7;  // of a body, or a circle with its radius
-
-  // By least squares. False when some motion changes nothing.
-  bool find_step() {
-    constexpr double least_share = 1e-6;   // of a column that the others don't replace, squared
-    constexpr double least_effect = 1e-8;  // of a step of 1, squared: what is nearly parallel holds nothing
-    const int n = system_.column_count();
-    std::array<std::array<double, most_columns>, most_columns> normal{};
-    step_.fill(0.0);
-    for (const HXL3_equation_system::equation& equation : system_.equations())
-      for (std::size_t i = 0; i < equation.columns.size(); ++i) {
-        const int row = equation.columns[i];
-        step_[row] -= equation.derivatives[i] * equation.residual;
-        for (std::size_t k = 0; k < equation.columns.size(); ++k)
-          normal[row][equation.columns[k]] += equation.derivatives[i] * equation.derivatives[k];
-      }
-    for (int i = 0; i < n; ++i) {
-      const double whole = normal[i][i];
-      for (int k = 0; k < i; ++k) {
-        for (int j = 0; j < k; ++j) normal[i][k] -= normal[i][j] * normal[k][j];
-        normal[i][k] /= normal[k][k];
-        normal[i][i] -= normal[i][k] * normal[i][k];
-        step_[i] -= normal[i][k] * step_[k];
-      }
-      if (!(normal[i][i] > std::max(least_share * whole, least_effect))) return false;
-      normal[i][i] = std::sqrt(normal[i][i]);
-      step_[i] /= normal[i][i];
-    }
-    for (int i = n - 1; i >= 0; --i) {
-      for (int k = i + 1; k < n; ++k) step_[i] -= normal[k][i] * step_[k];
-      step_[i] /= normal[i][i];
-    }
-    return true;
-  }
-
-  HXL3_equation_system system_;
-  std::array<double, most_columns> step_;
-};
-
-outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size) {
-  const outcome found = single_body(body, constraints, size).place();
+outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+              bool may_be_loose = false) {
+  const outcome found = HXL3_single_body(body, constraints, size).place(may_be_loose);
   if (found != outcome::placed) return found;
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
@@ -110,171 +29,138 @@ outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, doub
   return found;
 }
 
-// --- What there is to place ---
-
-// Contacts that may lie at several places, and numbers that are solved for, need the graph.
-bool is_plain(const HXL3_d_node& d) {
-  if (d.variable_link || d.is_rigid() || d.angle_axis()) return false;
-  switch (d.dimension_type()) {
-    case HXL3_DISTANCE:
-    case HXL3_ANGLE:
-    case HXL3_PARALLEL:
-    case HXL3_PERPENDICULAR:
-    case HXL3_CONCENTRIC:
-    case HXL3_COINCIDENT: return true;
-    default: return false;
-  }
-}
-
-bool is_plain(HXL3_basic_g_node& node) {
-  if (const HXL3_set_g_node* set = node.as_set_g_node()) return !set->outer_set && !set->move_record;
-  HXL3_g_node* g = node.as_g_node();
-  return g && !g->move_record && !g->has_type(HXL3_kinds_seen::evaluated);
-}
-
 int freedoms_taken(const HXL3_d_node& d) {
   return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
 }
 
-// The free bodies and what joins them, by numbers. Those that hang together form a part.
-class joined_bodies {
- public:
-  static constexpr int none = -1;
-  struct joint {
-    HXL3_d_node* constraint;
-    int other;  // none when it is known
-  };
-
-  explicit joined_bodies(const HXL3_node_lists& lists) {
-    for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-      if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) {
-        body->tag = count();
-        bodies.push_back(body);
-        missing.push_back(body->geometry->n_dof());
-      }
-    parts_ = std::vector<HXL3_eq_elt>(bodies.size());
-    are_left_out_.resize(bodies.size());
-    const std::vector<edge> edges = find_edges(lists);
-    enter_joints(edges);
-    for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-      if (!is_plain(node)) leave_out(number_of(HXL3_free_body_of(node)));
-    for (const HXL3_r_node& r : lists.r_nodes)
-      if (r.variable_link) leave_out(number_of(HXL3_free_body_of(r.given_g_node())));
-    for (int i = 0; i < count(); ++i) {
-      int taken = 0;
-      for (const joint& each : joints_of(i)) taken += freedoms_taken(*each.constraint);
-      if (taken < missing[i]) leave_out(i);
-    }
-  }
-
-  int count() const { return static_cast<int>(bodies.size()); }
-  std::span<const joint> joints_of(int body) const {
-    return std::span(joints_).subspan(starts_[body], starts_[body + 1] - starts_[body]);
-  }
-  static int number_of(const HXL3_g_node* body) { return body ? body->tag : none; }
-
-  // With its part.
-  void leave_out(int body) {
-    if (body != none) are_left_out_[parts_[body].find() - parts_.data()] = true;
-  }
-  bool is_left_out(int body) { return are_left_out_[parts_[body].find() - parts_.data()]; }
-
-  std::vector<HXL3_g_node*> bodies;
-  std::vector<int> missing;  // the freedoms that known geometry doesn't take from each; at most as many
-
- private:
-  struct edge {
-    HXL3_d_node* constraint;
-    int first, second;
-  };
-
-  std::vector<edge> find_edges(const HXL3_node_lists& lists) {
-    std::vector<edge> edges;
-    std::vector<HXL3_d_node*> others;
-    for (HXL3_d_node& d : lists.d_nodes) {
-      if (d.between_known) continue;
-      const edge made{&d, number_of(HXL3_free_body_of(*d.given_g_node_1())),
-                      number_of(HXL3_free_body_of(*d.given_g_node_2()))};
-      if (!is_plain(d) || made.first == made.second) {
-        others.push_back(&d);
-        continue;
-      }
-      edges.push_back(made);
-      if (made.first != none && made.second != none)
-        HXL3_eq_elt::join(parts_[made.first], parts_[made.second]);
-    }
-    for (HXL3_d_node& d : lists.minimum_d_nodes) others.push_back(&d);
-    for (HXL3_d_node* d : others) {
-      for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(number_of(body));
-      if (HXL3_g_node* axis = d->angle_axis()) leave_out(number_of(HXL3_free_body_of(*axis)));
-    }
-    return edges;
-  }
-
-  void enter_joints(const std::vector<edge>& edges) {
-    starts_.assign(bodies.size() + 1, 0);
-    for (const edge& each : edges)
-      for (const int end : {each.first, each.second})
-        if (end != none) ++starts_[end + 1];
-    std::partial_sum(starts_.begin(), starts_.end(), starts_.begin());
-    joints_.resize(starts_.back());
-    std::vector<int> next(starts_.begin(), starts_.end() - 1);
-    for (const edge& each : edges) {
-      if (each.first != none) joints_[next[each.first]++] = {each.constraint, each.second};
-      if (each.second != none) joints_[next[each.second]++] = {each.constraint, each.first};
-    }
-  }
-
-  std::vector<int> starts_;
-  std::vector<joint> joints_;
-  std::vector<HXL3_eq_elt> parts_;
-  std::vector<char> are_left_out_;  // by the root of each part
-};
-
 }  // namespace
 
-void HXL3_outward_order::place(const HXL3_node_lists& lists) {
+void HXL3_outward_order::place(const HXL3_node_lists& lists,
+                               const std::unordered_set<HXL3_g_node*>& unsettled) {
   forget();
-  joined_bodies model(lists);
+  HXL3_joined_bodies model(lists);
+  model.leave_out_parts_of(unsettled);
   size_ = HXL3_current_graph().bounding_box.largest_extent();
 
-  std::vector<int> ready;
+  std::vector<int> ready, missing;  // the freedoms that known geometry doesn't take; at most as many
+  for (const HXL3_g_node* body : model.bodies) missing.push_back(body->geometry->n_dof());
   std::vector<char> is_placed(model.bodies.size());
   const auto relieve = [&](int body, const HXL3_d_node& by) {
-    model.missing[body] -= freedoms_taken(by);
-    if (model.missing[body] <= 0) ready.push_back(body);
+    missing[body] -= freedoms_taken(by);
+    if (missing[body] <= 0) ready.push_back(body);
   };
   for (int i = 0; i < model.count(); ++i)
     for (const auto& [constraint, other] : model.joints_of(i))
-      if (other == joined_bodies::none) relieve(i, *constraint);
+      if (other == HXL3_joined_bodies::none) relieve(i, *constraint);
+
+  const auto enter = [&](int number) -> const step& {
+    const auto first = static_cast<std::uint32_t>(constraints_.size());
+    for (const auto& [constraint, other] : model.joints_of(number))
+      if (other == HXL3_joined_bodies::none || is_placed[other]) constraints_.push_back(constraint);
+    is_placed[number] = true;
+    return steps_.emplace_back(model.bodies[number], first, static_cast<std::uint32_t>(constraints_.size()));
+  };
+  const auto take_back = [&](std::size_t count) {
+    for (; steps_.size() > count; steps_.pop_back()) {
+      is_placed[steps_.back().body->tag] = false;
+      constraints_.resize(steps_.back().first);
+    }
+  };
 
   for (std::size_t next = 0; next < ready.size(); ++next) {
     const int number = ready[next];
     if (is_placed[number] || model.is_left_out(number)) continue;
-    const auto first = static_cast<std::uint32_t>(constraints_.size());
-    for (const auto& [constraint, other] : model.joints_of(number))
-      if (other == joined_bodies::none || is_placed[other]) constraints_.push_back(constraint);
-    const step made{model.bodies[number], first, static_cast<std::uint32_t>(constraints_.size())};
-    const outcome found = ::place(*made.body, held_by(made), size_);
-    if (found != outcome::placed) constraints_.resize(first);
+    const step& entered = enter(number);
+    const outcome found = ::place(*entered.body, held_by(entered), size_);
     if (found == outcome::lost) model.leave_out(number);
-    if (found != outcome::placed) continue;  // one that is loose waits until more of its neighbours are known
-    steps_.push_back(made);
-    is_placed[number] = true;
+    if (found != outcome::placed) {  // one that is loose waits until more of its neighbours are known
+      take_back(steps_.size() - 1);
+      continue;
+    }
     for (const auto& [constraint, other] : model.joints_of(number))
-      if (other != joined_bodies::none && !is_placed[other]) relieve(other, *constraint);
+      if (other != HXL3_joined_bodies::none && !is_placed[other]) relieve(other, *constraint);
   }
 
-  for (int i = 0; i < model.count(); ++i)
-    if (!is_placed[i]) model.leave_out(i);
-  std::erase_if(steps_, [&](const step& each) { return model.is_left_out(each.body->tag); });
-  auto rank = static_cast<std::int32_t>(steps_.size());
-  for (const step& each : steps_) each.body->rank = rank--;
+  first_loose_ = steps_.size();
+  for (const std::vector<int>& part : HXL3_order_loose_bodies(model, is_placed, size_)) {
+    const std::size_t before = steps_.size();
+    for (const int number : part) enter(number);
+    if (!place_loose(std::span(steps_).subspan(before))) take_back(before);
+  }
+
+  number_steps();
   is_complete_ = steps_.size() == model.bodies.size();
   if (steps_.empty()) return;
+  const auto is_open = [&](const HXL3_joined_bodies::joint& each) {
+    return each.other != HXL3_joined_bodies::none && !is_placed[each.other];
+  };
+  for (step& each : steps_) each.holds_others = std::ranges::any_of(model.joints_of(each.body->tag), is_open);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-    if (const HXL3_g_node* body = HXL3_free_body_of(node); body && !model.is_left_out(body->tag))
+    if (const HXL3_g_node* body = HXL3_free_body_of(node); body && is_placed[body->tag])
       nodes_.push_back(&node);
+}
+
+namespace {
+
+template <typename Step>
+void for_each_node(HXL3_g_node& body, Step step) {
+  step(body);
+  if (HXL3_set_g_node* set = body.as_set_g_node())
+    for (HXL3_si_node& entry : set->member_list) step(entry.member);
+}
+
+}  // namespace
+
+// Twice, as always: what ends up in the same place from a start that is a little off is well defined.
+bool HXL3_outward_order::place_loose(std::span<const step> part) {
+  const auto place_all = [&] {
+    for (const step& each : part) {
+      if (::place(*each.body, held_by(each), size_, true) != outcome::placed) return false;
+      if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
+    }
+    return true;
+  };
+  show_in_trial();
+  {
+    const HXL3_phase_scope trial(2);
+    HXL3_cycle_factor factor;
+    for (const step& each : part) {
+      for_each_node(*each.body, [](HXL3_g_node& node) { node.start_step(); });
+      HXL3_set_g_node* set = each.body->as_set_g_node();
+      set ? set->perturb_set(factor.value())
+          : each.body->move_generic(factor.value(), HXL3_may_have_any_radius(*each.body));
+      factor.advance();
+    }
+    if (!place_all()) return false;
+  }
+  if (!place_all()) return false;
+  for (const step& each : part) {
+    for_each_node(*each.body, [](HXL3_g_node& node) {
+      node.defined_before = true;
+      node.is_pinned = false;
+      node.settle_definition();
+    });
+    if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->collect_member_changes();
+  }
+  return true;
+}
+
+// What has its place by now.
+void HXL3_outward_order::show_in_trial() {
+  for (; shown_ < first_loose_; ++shown_)
+    for_each_node(*steps_[shown_].body, [](HXL3_g_node& node) {
+      HXL3_geometry& g = *node.geometry;
+      const HXL3_geometry_change place{g.current_transform(), g.current_value()};
+      const HXL3_phase_scope trial(2);
+      g.set_transform(place.motion);
+      g.set_value(place.value);
+    });
+}
+
+// The resolution numbers what is held like all others.
+void HXL3_outward_order::number_steps() {
+  auto rank = static_cast<std::int32_t>(steps_.size());
+  for (const step& each : steps_) each.body->rank = rank--;
 }
 
 int HXL3_outward_order::step_of(const HXL3_g_node& body) const {
@@ -298,6 +184,21 @@ bool HXL3_outward_order::covers(const HXL3_changes& changes) {
            if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->given_g_node()));
            return v->as_d_node() && std::ranges::any_of(HXL3_free_bodies_at(*v->as_d_node()), is_placed);
          });
+}
+
+bool HXL3_outward_order::carries_others(const HXL3_linked_bodies& moved) const {
+  const auto is_other = [this](const HXL3_g_node* body) { return step_of(*body) == none; };
+  return std::ranges::any_of(moved.constraints, [&](HXL3_d_node* d) {
+    return std::ranges::any_of(HXL3_free_bodies_at(*d), is_other);
+  });
+}
+
+bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {
+  number_steps();
+  const auto is_placed = [this](HXL3_g_node* end) { return step_of(*end->set_or_self()) != none; };
+  return std::ranges::any_of(others.constraints, [&](const HXL3_d_node* d) {
+    return is_placed(d->given_g_node_1()) || is_placed(d->given_g_node_2());
+  });
 }
 
 std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes) {
@@ -334,7 +235,8 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     while (!waiting.empty() && waiting.top() == next) waiting.pop();
     const step& each = steps_[next];
     if (is_held(each)) continue;
-    if (::place(*each.body, held_by(each), size_) != outcome::placed) return {};
+    const bool is_loose = next >= static_cast<int>(first_loose_);
+    if (::place(*each.body, held_by(each), size_, is_loose) != outcome::placed) return {};
     moved.bodies.push_back(each.body);
     const auto note = [&](const HXL3_g_node& g) {
       have_all_kept(g, next);
@@ -349,20 +251,32 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   return moved;
 }
 
+void HXL3_outward_order::leave_out(const HXL3_g_node& gone) {
+  std::erase_if(nodes_, [&gone](HXL3_basic_g_node* node) { return node == &gone; });
+  const int found = step_of(gone);
+  if (found == none) return;
+  steps_.erase(steps_.begin() + found);
+  if (static_cast<std::size_t>(found) < first_loose_) --first_loose_;
+  number_steps();
+}
+
 void HXL3_outward_order::forget() {
   put_back(HXL3_current_graph());
   steps_.clear();
   constraints_.clear();
   nodes_.clear();
+  first_loose_ = shown_ = 0;
   is_complete_ = false;
 }
 
 void HXL3_outward_order::settle(HXL3_solve_state of_geometry) {
-  for (HXL3_basic_g_node* node : nodes_) {
-    node->solve_state = of_geometry;
-    node->as_any_g_node()->under_status.current = HXL3_G_UNKNOWN;
-    node->defined_before = true;
-    if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
+  for (const step& each : std::span(steps_).first(first_loose_)) {
+    if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
+    for_each_node(*each.body, [of_geometry](HXL3_g_node& node) {
+      node.solve_state = of_geometry;
+      node.under_status.current = HXL3_G_UNKNOWN;
+      node.defined_before = true;
+    });
   }
   for (const step& each : steps_) {
     for (HXL3_d_node* d : held_by(each)) d->set_status(HXL3_solve_state::solved);
@@ -371,8 +285,21 @@ void HXL3_outward_order::settle(HXL3_solve_state of_geometry) {
 }
 
 void HXL3_outward_order::take_out() {
-  for (HXL3_basic_g_node* node : nodes_) node->move_to_list(&nodes_out_);
+  is_taken_out_ = true;
+  held_places_.clear();
+  for (HXL3_basic_g_node* node : nodes_) {
+    const HXL3_g_node* body = HXL3_free_body_of(*node);
+    const int found = body ? step_of(*body) : none;
+    if (found == none) continue;  // it has changed its body since
+    if (steps_[found].holds_others) {
+      HXL3_geometry& g = *node->as_any_g_node()->geometry;
+      held_places_.push_back({&g, {g.current_transform(), g.current_value()}});
+    } else {
+      node->move_to_list(&nodes_out_);
+    }
+  }
   for (const step& each : steps_) {
+    each.body->toggle_fixed();
     for (HXL3_d_node* d : held_by(each)) {
       d->set_aside(HXL3_solve_state::solved);  // also known geometry doesn't see it
       d->move_to_list(&constraints_out_);
@@ -381,7 +308,18 @@ void HXL3_outward_order::take_out() {
   }
 }
 
+void HXL3_outward_order::hold_places() const {
+  if (!is_taken_out_) return;
+  for (const auto& [geometry, change] : held_places_) {
+    geometry->set_transform(change.motion);
+    geometry->set_value(change.value);
+  }
+}
+
 void HXL3_outward_order::put_back(HXL3_node_lists& lists) {
+  if (!std::exchange(is_taken_out_, false)) return;
+  for (const step& each : steps_) each.body->release_fixed();
+  number_steps();
   for (HXL3_d_node& d : constraints_out_) d.restore_set_aside();
   nodes_out_.move_all_to(lists.resolved_g_nodes);
   constraints_out_.move_all_to(lists.d_nodes);

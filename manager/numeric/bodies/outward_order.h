@@ -1,10 +1,13 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <unordered_set>
 #include <vector>
 
+#include "foundation/undoable_transform.h"
 #include "nodes/node_lists.h"
 #include "nodes/solve_state.h"
 #include "numeric/bodies/linked_bodies.h"
@@ -13,16 +16,21 @@
 // it hold to one place. Assemblies are mostly drawn near to where they belong, and then nothing else has to
 // be found out about their graph.
 //
-// Where some body isn't held so, or would have to go further than to the nearest place, all that hangs
-// together with it is left to the graph. That can choose between places, and tells what contradicts itself.
+// A body that isn't held so, or would have to go further than to the nearest place, is left to the graph,
+// with all that depends on it. There the bodies that have found their places count as fixed. If they leave no
+// place for the others, the graph gets all that hangs together with these: it can choose between places, and
+// tells what contradicts itself.
 class HXL3_outward_order {
  public:
-  // Takes up all parts of the model that it can place. Where the others are has no meaning then.
-  void place(const HXL3_node_lists& lists);
+  // Places what it can, but nothing that hangs together with an unsettled body. Where the others are has no
+  // meaning then.
+  void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled);
   // Places those again that are no longer held where they are, and answers them with all constraints on them.
   // None when one can't be placed.
   std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes);
   bool covers(const HXL3_changes& changes);  // nothing else is concerned
+  bool carries_others(const HXL3_linked_bodies& moved) const;
+  void leave_out(const HXL3_g_node& gone);  // a node without constraints, before it ends
   void forget();
 
   bool is_known() const { return !steps_.empty(); }
@@ -30,15 +38,22 @@ class HXL3_outward_order {
   void settle(HXL3_solve_state of_geometry);                             // its constraints are solved
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
-  // While others are resolved in the graph, what has been placed stays out of it.
+  // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
   void take_out();
   void put_back(HXL3_node_lists& lists);
-  const HXL3_g_node_list& taken_out() const { return nodes_out_; }
+  bool is_taken_out() const { return is_taken_out_; }
+  void hold_places() const;                          // of what is seen, in the present phase
+  bool is_beside(const HXL3_linked_bodies& others);  // some of what has been placed
 
  private:
   struct step {
     HXL3_g_node* body;
     std::uint32_t first, last;  // of the constraints that hold it
+    bool holds_others = false;  // that weren't placed
+  };
+  struct held_place {
+    HXL3_geometry* geometry;
+    HXL3_geometry_change change;
   };
   std::span<HXL3_d_node* const> held_by(const step& placed) const {
     return std::span(constraints_).subspan(placed.first, placed.last - placed.first);
@@ -46,11 +61,18 @@ class HXL3_outward_order {
 
   static constexpr int none = -1;
   int step_of(const HXL3_g_node& body) const;
+  void number_steps();
+  bool place_loose(std::span<const step> part);
+  void show_in_trial();
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;
   std::vector<HXL3_basic_g_node*> nodes_;  // the bodies and their members
+  std::vector<held_place> held_places_;
+  std::size_t first_loose_ = 0;  // of the steps
+  std::size_t shown_ = 0;        // in the trial, too
   bool is_complete_ = false;
+  bool is_taken_out_ = false;
   double size_ = 0.0;  // of the model
 
   HXL3_g_node_list nodes_out_;

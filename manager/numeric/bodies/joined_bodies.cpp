@@ -1,0 +1,103 @@
+#include "numeric/bodies/joined_bodies.h"
+
+#include <numeric>
+#include <utility>
+
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/linked_bodies.h"
+
+namespace {
+
+bool is_plain(const HXL3_d_node& d) {
+  if (d.variable_link || d.is_rigid() || d.angle_axis()) return false;
+  switch (d.dimension_type()) {
+    case HXL3_DISTANCE:
+    case HXL3_ANGLE:
+    case HXL3_PARALLEL:
+    case HXL3_PERPENDICULAR:
+    case HXL3_CONCENTRIC:
+    case HXL3_COINCIDENT: return true;
+    default: return false;
+  }
+}
+
+bool is_plain(HXL3_basic_g_node& node) {
+  if (const HXL3_set_g_node* set = node.as_set_g_node()) return !set->outer_set && !set->move_record;
+  HXL3_g_node* g = node.as_g_node();
+  return g && !g->move_record && !g->has_type(HXL3_kinds_seen::evaluated) && g->point_of_splines.empty();
+}
+
+// A free set turns about its fixed members, which no constraint says.
+HXL3_g_node* held_set_of(HXL3_basic_g_node& node) {
+  const HXL3_g_node* g = node.as_g_node();
+  return g && g->raw_level != HXL3_level::free ? g->rigid_set() : nullptr;
+}
+
+}  // namespace
+
+HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists) {
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+    if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) {
+      body->tag = count();
+      bodies.push_back(body);
+    }
+  are_left_out_.resize(bodies.size());
+  enter_joints(find_edges(lists));
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
+    if (!is_plain(node)) leave_out(number_of(HXL3_free_body_of(node)));
+    if (HXL3_g_node* set = held_set_of(node)) leave_out(number_of(HXL3_free_body_of(*set)));
+  }
+  for (const HXL3_r_node& r : lists.r_nodes)
+    if (r.variable_link) leave_out(number_of(HXL3_free_body_of(r.given_g_node())));
+}
+
+int HXL3_joined_bodies::number_of(const HXL3_g_node* body) { return body ? body->tag : none; }
+
+void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node*>& some) {
+  std::vector<int> found;
+  std::vector<char> is_found(bodies.size());
+  const auto reach = [&](int body) {
+    if (body == none || std::exchange(is_found[body], true)) return;
+    found.push_back(body);
+    leave_out(body);
+  };
+  for (const HXL3_g_node* body : some) reach(number_of(body));
+  for (std::size_t next = 0; next < found.size(); ++next)
+    for (const joint& each : joints_of(found[next])) reach(each.other);
+}
+
+std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_node_lists& lists) {
+  std::vector<edge> edges;
+  std::vector<HXL3_d_node*> others;
+  for (HXL3_d_node& d : lists.d_nodes) {
+    if (d.between_known) continue;
+    const edge made{&d, number_of(HXL3_free_body_of(*d.given_g_node_1())),
+                    number_of(HXL3_free_body_of(*d.given_g_node_2()))};
+    if (!is_plain(d) || made.first == made.second) {
+      others.push_back(&d);
+      continue;
+    }
+    edges.push_back(made);
+  }
+  for (HXL3_d_node& d : lists.minimum_d_nodes) others.push_back(&d);
+  for (HXL3_d_node* d : others) {
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(number_of(body));
+    if (HXL3_g_node* axis = d->angle_axis()) leave_out(number_of(HXL3_free_body_of(*axis)));
+  }
+  return edges;
+}
+
+void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
+  starts_.assign(bodies.size() + 1, 0);
+  for (const edge& each : edges)
+    for (const int end : {each.first, each.second})
+      if (end != none) ++starts_[end + 1];
+  std::partial_sum(starts_.begin(), starts_.end(), starts_.begin());
+  joints_.resize(starts_.back());
+  std::vector<int> next(starts_.begin(), starts_.end() - 1);
+  for (const edge& each : edges) {
+    if (each.first != none) joints_[next[each.first]++] = {each.constraint, each.second};
+    if (each.second != none) joints_[next[each.second]++] = {each.constraint, each.first};
+  }
+}

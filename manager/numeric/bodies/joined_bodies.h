@@ -1,0 +1,51 @@
+#pragma once
+
+#include <span>
+#include <unordered_set>
+#include <vector>
+
+#include "nodes/node_lists.h"
+
+class HXL3_d_node;
+class HXL3_g_node;
+
+// The free bodies of a graph and what joins them, by numbers. Some are left to the graph: contacts that may
+// lie at several places, and numbers that are solved for, need it.
+class HXL3_joined_bodies {
+ public:
+  static constexpr int none = -1;
+  struct joint {
+    HXL3_d_node* constraint;
+    int other;  // none when it is known
+  };
+
+  explicit HXL3_joined_bodies(const HXL3_node_lists& lists);
+
+  int count() const { return static_cast<int>(bodies.size()); }
+  std::span<const joint> joints_of(int body) const {
+    return std::span(joints_).subspan(starts_[body], starts_[body + 1] - starts_[body]);
+  }
+  static int number_of(const HXL3_g_node* body);
+
+  bool is_left_out(int body) const { return are_left_out_[body]; }
+  void leave_out(int body) {
+    if (body != none) are_left_out_[body] = true;
+  }
+  // With all that hangs together with them.
+  void leave_out_parts_of(const std::unordered_set<HXL3_g_node*>& some);
+
+  std::vector<HXL3_g_node*> bodies;
+
+ private:
+  struct edge {
+    HXL3_d_node* constraint;
+    int first, second;
+  };
+
+  std::vector<edge> find_edges(const HXL3_node_lists& lists);
+  void enter_joints(const std::vector<edge>& edges);
+
+  std::vector<int> starts_;
+  std::vector<joint> joints_;
+  std::vector<char> are_left_out_;
+};

@@ -1,0 +1,116 @@
+#include "numeric/bodies/loose_order.h"
+
+#include <algorithm>
+#include <queue>
+#include <utility>
+
+#include "nodes/g_node.h"
+#include "numeric/bodies/single_body.h"
+
+namespace {
+
+class loose_order {
+ public:
+  loose_order(const HXL3_joined_bodies& model, const std::vector<char>& is_placed, double size)
+      : model_(model), is_placed_(is_placed), size_(size), is_gone_(is_placed), ties_(is_placed.size()) {}
+
+  // All that hangs together with the body. Empty when there is no order.
+  std::vector<int> order_from(int first) {
+    std::vector<int> part{first};
+    is_gone_[first] = true;  // for now, seen
+    bool is_whole = true;
+    for (std::size_t next = 0; next < part.size(); ++next) {
+      is_whole &= !model_.is_left_out(part[next]);
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(part[next]))
+        if (each.other != none && !std::exchange(is_gone_[each.other], true)) part.push_back(each.other);
+    }
+    if (!is_whole) return {};
+    for (const int i : part) is_gone_[i] = false;
+
+    std::priority_queue<std::pair<int, int>> ready;  // by age
+    const auto consider = [&](int i) {
+      if (!is_gone_[i] && can_follow(i)) ready.emplace(model_.bodies[i]->number, i);
+    };
+    for (const int i : part) consider(i);
+    std::vector<int> order;
+    while (!ready.empty()) {
+      const int i = ready.top().second;
+      ready.pop();
+      if (std::exchange(is_gone_[i], true)) continue;
+      order.push_back(i);
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+        if (each.other != none) consider(each.other);
+    }
+    if (order.size() < part.size()) {
+      for (const int i : part) is_gone_[i] = true;
+      return {};
+    }
+    std::ranges::reverse(order);
+    return order;
+  }
+  bool is_seen(int body) const { return is_gone_[body]; }
+
+ private:
+  static constexpr int none = HXL3_joined_bodies::none;
+
+  // The freedoms that the constraints to one neighbour take. All that has its place is one.
+  struct tie {
+    int other;
+    int taken;
+  };
+
+  int neighbour_at(const HXL3_joined_bodies::joint& at) const {
+    return at.other == none || is_placed_[at.other] ? none : at.other;
+  }
+
+  // What several neighbours ask must not depend on each other: else they would have to agree.
+  bool can_follow(int body) {
+    std::vector<int> others;
+    std::vector<HXL3_d_node*> constraints;
+    for (const HXL3_joined_bodies::joint& each : model_.joints_of(body)) {
+      const int other = neighbour_at(each);
+      if (other != none && is_gone_[other]) continue;
+      constraints.push_back(each.constraint);
+      if (std::ranges::find(others, other) == others.end()) others.push_back(other);
+    }
+    if (others.size() < 2) return true;
+    const int by_itself = taken_by(body, {});
+    int apart = by_itself;
+    for (const int other : others) apart += taken_from(body, other) - by_itself;
+    return apart == taken_by(body, constraints);
+  }
+
+  int taken_by(int body, const std::vector<HXL3_d_node*>& constraints) const {
+    HXL3_g_node& g = *model_.bodies[body];
+    if (constraints.empty() && g.radius_entries.is_empty()) return 0;
+    return HXL3_single_body(g, constraints, size_).freedoms_taken();
+  }
+  int taken_from(int body, int other) {
+    std::vector<tie>& known = ties_[body];
+    const auto found = std::ranges::find(known, other, &tie::other);
+    if (found != known.end()) return found->taken;
+    std::vector<HXL3_d_node*> constraints;
+    for (const HXL3_joined_bodies::joint& each : model_.joints_of(body))
+      if (neighbour_at(each) == other) constraints.push_back(each.constraint);
+    known.push_back({other, taken_by(body, constraints)});
+    return known.back().taken;
+  }
+
+  const HXL3_joined_bodies& model_;
+  const std::vector<char>& is_placed_;
+  const double size_;
+  std::vector<char> is_gone_;
+  std::vector<std::vector<tie>> ties_;
+};
+
+}  // namespace
+
+std::vector<std::vector<int>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
+                                                      const std::vector<char>& is_placed, double size) {
+  std::vector<std::vector<int>> parts;
+  loose_order search(model, is_placed, size);
+  for (int i = 0; i < model.count(); ++i)
+    if (!search.is_seen(i))
+      if (std::vector<int> order = search.order_from(i); !order.empty()) parts.push_back(std::move(order));
+  return parts;
+}

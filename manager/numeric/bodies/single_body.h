@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "numeric/equation_system.h"
+
+// One body, while all others stay where they are. In an equation system there are few that are so small, so
+// it has a quick way of its own.
+class HXL3_single_body {
+ public:
+  // The radii that are asked of it count as well. The size is that of the model.
+  HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);
+
+  enum class outcome {
+    placed,
+    loose,  // it can still move, and hasn't gone anywhere
+    lost    // no place close by, or none at all
+  };
+  // Takes it to the nearest place. One that may be loose goes no further than it has to.
+  outcome place(bool may_be_loose = false);
+
+  // Of the freedoms, how many the constraints take from it where it is. About as many as where it belongs.
+  int freedoms_taken();
+
+ private:
+  static constexpr int most_columns = 7;  // of a body, or a circle with its radius
+
+  void read_equations();
+  bool find_step();
+  void find_shortest_step();
+  void substitute();
+
+  HXL3_equation_system system_;
+  std::array<std::array<double, most_columns>, most_columns> normal_;  // its factor in the lower half
+  std::array<double, most_columns> step_;
+};
