@@ -11,6 +11,8 @@ namespace {
 
 bool is_plain(const HXL3_d_node& d) {
   if (d.variable_link || d.is_rigid() || d.angle_axis()) return false;
+  for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
+    if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
   switch (d.dimension_type()) {
     case HXL3_DISTANCE:
     case HXL3_ANGLE:
