@@ -1,6 +1,7 @@
 #pragma once
 
 #include "decompose/split.h"
+#include "foundation/timer.h"
 
 // The kinds of splitters. Each one finds pieces that those before it had to leave together.
 
@@ -57,6 +58,7 @@ class HXL3_split_direction_set : public HXL3_split {
  protected:
   HXL3_split_kind kind() const override { return HXL3_split_kind::direction_set; }
   void split_connected_component(HXL3_g_node& start, HXL3_met_nodes& met) override {
+    const HXL3_timer timer("HXL3_split_direction_set::split_connected_component");
     split_along_sets(start, met);
   }
   references find_references(const references& nodes) const override;
@@ -74,6 +76,10 @@ class HXL3_split_axial_set : public HXL3_split_direction_set {
 
  protected:
   HXL3_split_kind kind() const override { return HXL3_split_kind::axial_set; }
+  void split_connected_component(HXL3_g_node& start, HXL3_met_nodes& met) override {
+    const HXL3_timer timer("HXL3_split_axial_set::split_connected_component");
+    split_along_sets(start, met);
+  }
   references find_references(const references& nodes) const override;
   bool take_reference(HXL3_g_node& reference, const references& nodes) override;
   bool compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const override;
@@ -94,6 +100,7 @@ class HXL3_split_line_set : public HXL3_split_without_angles {
  protected:
   HXL3_split_kind kind() const override { return HXL3_split_kind::line_set; }
   void split_connected_component(HXL3_g_node& start, HXL3_met_nodes& met) override {
+    const HXL3_timer timer("HXL3_split_line_set::split_connected_component");
     split_along_sets(start, met);
   }
   references find_references(const references& nodes) const override;

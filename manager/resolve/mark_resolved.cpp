@@ -1,3 +1,4 @@
+#include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "resolve/classify_resolution.h"
@@ -141,6 +142,7 @@ HXL3_resolvability judge(HXL3_g_node& node, bool nearest_first, half_edges* used
 }  // namespace
 
 HXL3_resolvability HXL3_g_node::mark_resolved(bool nearest_first) {
+  const HXL3_timer timer("HXL3_g_node::mark_resolved");
   if (set_record_idle()) {
     resolution_code = code::with_settled_set;
     return HXL3_resolvability::not_needed;

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <set>
 
+#include "foundation/timer.h"
 #include "model/relations.h"
 #include "nodes/dimensions/minimum_d_node.h"
 #include "nodes/dimensions/renormalise_d_node.h"
@@ -131,6 +132,7 @@ double order_of_placing(const HXL3_set_g_node& set, bool nearest_first) {
 // What hangs on one body can be placed after that, whatever the constraints between the two are. Any other
 // set waits until there is nothing else to take out, for it may come to hang on one, too.
 HXL3_resolvability HXL3_set_g_node::mark_resolved(bool nearest_first) {
+  const HXL3_timer timer("HXL3_set_g_node::mark_resolved");
   const HXL3_set_boundary boundary(*this);
   resolution_code = boundary.code;
   const bool is_whole = resolution_code == HXL3_resolution_code::whole;
