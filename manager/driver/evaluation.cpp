@@ -115,8 +115,7 @@ void destroy_internal(List& nodes) {
 }  // namespace
 
 void HXL3_idimension_system::reset(bool force) {
-  node_lists.changes.lose_sight();
-  moved_last_.reset();
+  expect_any_change();
   if (state == HXL3_driver_state::reset && !force) return;
 
   outward_order_->forget();
@@ -339,8 +338,7 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
     if (g && (g->is_first_of_dependence() || g->is_spline_g_node())) g->rebuild_geometry();
   });
   output_statuses(undo_mode);
-  node_lists.changes.lose_sight();  // values stay as they were changed
-  moved_last_.reset();
+  expect_any_change();  // values stay as they were changed
 }
 
 // A second undo takes back the first.

@@ -250,6 +250,7 @@ class HXL3_idimension_system {
 
   bool is_all_known(HXL3_evaluate_mode asked) const;  // what was found out about the graph still holds
   void close_last_step();
+  void expect_any_change();  // the next evaluation looks at everything
   void begin_history();
   bool evaluate_changes(HXL3_evaluate_mode asked);  // false when it takes more than that
   // Places what the changes concern, if that is all that they concern.

@@ -241,7 +241,7 @@ bool can_go_quietly(HXL3_g_node& g) {
 void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   if (!g) return;
   drag_data.reset();
-  node_lists.changes.lose_sight();
+  expect_any_change();
   if (!can_go_quietly(*g))
     reset();
   else if (!g->as_set_g_node())
@@ -292,7 +292,7 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   const bool is_quiet = is_prepared() && !g->level_not_0() && is_free(present) && is_free(target) &&
                         g->h_nodes.is_empty() && g->set_aside_h_nodes.is_empty();
   drag_data.reset();
-  node_lists.changes.lose_sight();
+  expect_any_change();
   if (!is_quiet) reset();
   if (present) g->rigid_set()->remove_member(*g);
   const bool is_done = !target || target->add_member(*g);

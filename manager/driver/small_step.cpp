@@ -15,6 +15,11 @@ bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
          node_lists.unknown_g_nodes.is_empty() && HXL3_current_globals().undo_enabled;
 }
 
+void HXL3_idimension_system::expect_any_change() {
+  node_lists.changes.lose_sight();
+  moved_last_.reset();
+}
+
 // An undo takes back what comes now.
 void HXL3_idimension_system::close_last_step() {
   HXL3_set_phase(1);
@@ -34,7 +39,7 @@ void HXL3_idimension_system::begin_history() {
   HXL3_set_phase(1);
   const auto begin = [](HXL3_basic_g_node& node) {
     node.accept_status();
-    node.as_any_g_node()->geometry->reset();
+    if (HXL3_g_node* g = node.as_any_g_node()) g->geometry->reset();
   };
   const auto begin_constraint = [](HXL3_d_node& d) {
     d.reported.accept();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <utility>
 
 #include "application/application.h"
 
@@ -55,6 +56,17 @@ TEST_F(outward_evaluation, moves_only_what_a_changed_value_concerns) {
   EXPECT_NEAR(top->at.z, 40, 1e-7);
   app.re_evaluate();  // the value is still there
   expect_solved();
+}
+
+TEST_F(outward_evaluation, goes_on_when_geometry_and_numbers_are_erased_or_stand_apart) {
+  geometry* apart = app.point({90, 0, 0});
+  app.number(3);
+  for (const double value : {41, 42, 43}) {
+    height->value = value;
+    app.evaluate();
+    expect_solved();
+    if (apart) app.erase(std::exchange(apart, nullptr));
+  }
 }
 
 TEST_F(outward_evaluation, goes_back_to_the_last_one) {
