@@ -46,16 +46,18 @@ std::vector<HXL3_surface_parameters> starts_on(const HXL3_geometry& g, const HXL
 }  // namespace
 
 HXL3_vec_3d HXL3_find_first_contact(const HXL3_geometry& g, const HXL3_geometry& other, bool to_centre,
-                                    const HXL3_vec_3d& hint, double value) {
+                                    const HXL3_vec_3d& hint, double value, int side) {
   const double tolerance = 1e-2 * g.major_radius();
   HXL3_vec_3d best = hint;
-  double least = std::numeric_limits<double>::infinity();
+  constexpr double infinity = std::numeric_limits<double>::infinity();
+  double least = infinity;
   for (const HXL3_surface_parameters& start : starts_on(g, hint)) {
     HXL3_help_point here(g), there(other, to_centre);
     here.has_uv() ? here.set_uv(start.u, start.v) : here.set_parameter(start.u);
     if (!HXL3_help_point_pair(g, &here, other, nullptr, here, there, false, to_centre)) continue;
-    const double gap = distance(here.point(), there.point());
-    const double rank = std::abs(gap - value) < tolerance ? -1.0 : gap;
+    const double gap = side == 0 ? distance(here.point(), there.point())
+                                 : side * dot(here.point() - other.position(), other.direction());
+    const double rank = std::abs(gap - value) < tolerance ? -infinity : gap;
     if (rank >= least) continue;
     least = rank;
     best = here.point();

@@ -223,15 +223,20 @@ void HXL3_dimension_data::reload_free_help_points() {
     if (!end.help_point) continue;
     end.help_point->held_1 = end.help_point->held_2 = false;
     end.help_point->set_undo_change();
-    if (!is_internal_ && !end.help_point->is_fixed()) reload_end(end);
+    if (is_internal_ || end.help_point->is_fixed()) continue;
+    reload_half_space(end);
+    reload_end(end);
   }
 }
 
 void HXL3_dimension_data::reload_fixed_help_points() {
   if (copied_) copied_->reload_fixed_help_points();
   if (is_internal_) return;
-  for (HXL3_dimension_end& end : ends_)
-    if (end.help_point && end.help_point->is_fixed()) reload_end(end);
+  for (HXL3_dimension_end& end : ends_) {
+    if (!end.help_point || !end.help_point->is_fixed()) continue;
+    reload_half_space(end);
+    reload_end(end);
+  }
 }
 
 void HXL3_dimension_data::reset_help_points() {
@@ -260,10 +265,23 @@ HXL3_help_need HXL3_dimension_data::help_need(const HXL3_dimension_end& end) con
   return HXL3_help_point_class(end.geometry->solving_kind(), type_, other.geometry->solving_kind());
 }
 
+namespace {
+
+// On which side of a plane the dimension has to end: 1 or -1, or 0 when that isn't asked for.
+int asked_side(const HXL3_dimension_end& end) {
+  if (!end.geometry->is_plane() || end.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED) return 0;
+  return end.half_space == HXL3_HALF_SPACE_POSITIVE ? 1 : -1;
+}
+
+}  // namespace
+
 // On a geometry of which the application doesn't know the place: where the last evaluation has left it, as
-// long as that lies across from the other end, and else where it is nearest.
+// long as that lies across from the other end and on the side that is asked for, and else where it is
+// nearest.
 HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const {
-  const HXL3_geometry& other = *ends_[&end == ends_.data() ? 1 : 0].geometry;
+  const HXL3_dimension_end& other_end = ends_[&end == ends_.data() ? 1 : 0];
+  const HXL3_geometry& other = *other_end.geometry;
+  const int side = asked_side(other_end);
   const auto facing = [&](const HXL3_vec_3d& point) {
     const bool is_evaluated = other.n_parameters() > 0;
     return is_evaluated ? help_point_position(other)
@@ -272,12 +290,20 @@ HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const
   if (end.help_point) {
     const HXL3_vec_3d last = end.help_point->position(), there = facing(last);
     if (end.geometry->solving_kind() == HXL3_g_node_type::sweep_surface) return there;
-    if (HXL3_lies_across(*end.geometry, *end.help_point, there)) return last;
+    const bool is_on_side = side == 0 || side * dot(last - there, other.direction()) >= 0.0;
+    if (is_on_side && HXL3_lies_across(*end.geometry, *end.help_point, there)) return last;
   }
   const HXL3_vec_3d start = facing(end.geometry->position());
   if (end.geometry->declared_kind() == end.geometry->solving_kind() || other.n_parameters() > 0) return start;
   return HXL3_find_first_contact(*end.geometry, other, help_status(other) == HXL3_DIM_TO_CENTRE, start,
-                                 type_ == HXL3_DISTANCE ? request_.value : 0.0);
+                                 type_ == HXL3_DISTANCE ? request_.value : 0.0, side);
+}
+
+bool HXL3_dimension_data::reload_half_space(HXL3_dimension_end& end) {
+  if (type_ != HXL3_DISTANCE || !end.geometry->is_surface()) return false;
+  const HXL3_half_space now =
+      HXL3_frustum::HXL3_dimension_half_space(application_pointer_, end.geometry->app_pointer());
+  return std::exchange(end.half_space, now) != now;
 }
 
 // The application speaks of its geometry as it has it, not as solving has moved it.
@@ -285,10 +311,6 @@ bool HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   const HXL3_phase_scope as_given(0);
   void* const g = end.geometry->app_pointer();
   bool is_changed = false;
-  if (type_ == HXL3_DISTANCE && end.geometry->is_surface()) {
-    const HXL3_half_space now = HXL3_frustum::HXL3_dimension_half_space(application_pointer_, g);
-    is_changed = std::exchange(end.half_space, now) != now;
-  }
   HXL3_vec_3d point;
   const HXL3_help_need need = help_need(end);
   const HXL3_help_points mode = need == HXL3_help_need::nothing ? HXL3_DIM_TO_CENTRE

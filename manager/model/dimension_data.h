@@ -131,7 +131,8 @@ class HXL3_dimension_data {
   }
 
   HXL3_help_need help_need(const HXL3_dimension_end& end) const;
-  bool reload_end(HXL3_dimension_end& end);  // the same answer
+  bool reload_half_space(HXL3_dimension_end& end);  // the same answer
+  bool reload_end(HXL3_dimension_end& end);         // the same; the places depend on the half spaces
   void reload_help_point(HXL3_dimension_end& end, HXL3_help_need need, const HXL3_vec_3d& told);
   HXL3_vec_3d find_place(const HXL3_dimension_end& end) const;
   void report_help_point(const HXL3_dimension_end& end) const;

@@ -226,4 +226,21 @@ TEST(distance_from_evaluated, may_end_at_the_edge_of_a_surface) {
     }
 }
 
+// All of it comes to lie there, wherever it was nearest to the plane before.
+TEST(distance_from_evaluated, keeps_an_ellipse_and_a_torus_on_the_side_of_a_plane_that_is_asked_for) {
+  for (const double height : {-6.0, -1.0, 1.0, 6.0})
+    for (const bool is_first : {true, false}) {
+      application app;
+      auto* floor = app.fixed(app.plane({0, 0, 0}, {0, 0, 1}));
+      auto* ellipse = app.ellipse({0, 0, height}, {0, 0.6, 0.8}, {1, 0, 0}, 3, 2);
+      auto* torus = app.torus({9, 0, height}, {0, 0.6, 0.8}, 3, 1);
+      for (auto* g : {ellipse, torus})
+        (is_first ? app.distance(g, floor, 2) : app.distance(floor, g, 2))
+            ->to_boundary()
+            ->on_side(floor, HXL3_HALF_SPACE_NEGATIVE);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << height;
+    }
+}
+
 }  // namespace

@@ -27,6 +27,8 @@ bool HXL3_dimension_data::reload_cache() {
     read_value(is_minimum ? 0.0 : std::abs(HXL3_frustum::HXL3_dimension_value(application_pointer_)));
   }
   for (HXL3_dimension_end& end : ends_)
+    if (end.geometry) is_changed |= reload_half_space(end);
+  for (HXL3_dimension_end& end : ends_)
     if (end.geometry) is_changed |= reload_end(end);
   if (!node_) return is_changed;
 
