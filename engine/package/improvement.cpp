@@ -1,6 +1,5 @@
 // Evaluations, and what is tried when they leave something unsatisfied.
 
-#include <exception>
 #include <memory>
 #include <string>
 #include <vector>
@@ -68,7 +67,7 @@ class changes_for_a_solve {
   explicit changes_for_a_solve(eng_s* package) : package_(package) {}
   ~changes_for_a_solve() {
     auto& records = package_->as_package->records;
-    for (; std::uncaught_exceptions() > n_errors_ && !records.empty(); records.pop_back()) {
+    for (; !has_ended_ && !records.empty(); records.pop_back()) {
       try {
         records.back()->cancel();
       } catch (...) {  // the host hears of the error that came first
@@ -78,9 +77,11 @@ class changes_for_a_solve {
   changes_for_a_solve(const changes_for_a_solve&) = delete;
   changes_for_a_solve& operator=(const changes_for_a_solve&) = delete;
 
+  void end() { has_ended_ = true; }
+
  private:
   eng_s* const package_;
-  const int n_errors_ = std::uncaught_exceptions();
+  bool has_ended_ = false;  // a host's runtime may count its errors apart from ours
 };
 
 }  // namespace
@@ -92,7 +93,7 @@ void eng_s::evaluation(int mode) {
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   bool is_satisfied = false, is_modified = false;
-  const changes_for_a_solve changes(this);
+  changes_for_a_solve changes(this);
   for (int gives_up = 0; gives_up == 0;) {
     if (traces_in_detail()) open_trace() << "evaluation HXL\n";
     evaluation(1);
@@ -114,6 +115,7 @@ int eng_s::solve_optimize() {
   } else if (is_modified) {
     annuler();
   }
+  changes.end();
   return !is_satisfied;
 }
 
