@@ -280,6 +280,14 @@ TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(evaluation, does_not_take_the_other_way_round_for_more_than_half_a_turn) {
+  application app;
+  auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, {0.3, -0.1, 0.9});
+  auto* angle = app.angle(bed, key, 4)->about(app.fixed(app.line({}, {1, 0, 0})));
+  app.evaluate();
+  EXPECT_NE(app.status(angle), HXL3_D_SOLVED);
+}
+
 TEST(evaluation, is_as_exact_beside_geometry_that_got_lost) {
   application app;
   auto *hook = app.fixed(app.point({0, 0, 0})), *lamp = app.point({3, 0, 0}),
