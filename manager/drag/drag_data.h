@@ -87,11 +87,10 @@ class HXL3_drag_data {
   bool is_enough() const;
   HXL3_linked_bodies add_next_bodies();
 
-  HXL3_linked_bodies linked_;                   // nearest first
-  std::vector<std::size_t> constraint_counts_;  // on each of these and all before it
-  HXL3_linked_bodies moving_;                   // the first of them
-  std::vector<HXL3_variable_g_node*>
-      variables_;  // that drive its constraints, and what equations tie to them
+  HXL3_linked_bodies linked_;                     // nearest first
+  std::vector<std::size_t> constraint_counts_;    // on each of these and all before it
+  HXL3_linked_bodies moving_;                     // the first of them
+  std::vector<HXL3_variable_g_node*> variables_;  // on its constraints, and tied to these by equations
   std::vector<HXL3_v_node*> equations_;
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
   bool has_contradiction_ = false;

@@ -66,7 +66,7 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mod
   if (found == small_step::done) return HXL3_INCREMENTAL;
   if (found == small_step::impossible) return evaluate(asked), HXL3_FULL;
   if (is_placed_outward) {
-    outward_order_->settle(HXL3_solve_state::well_defined);
+    outward_order_->settle();
     outward_order_->take_out();
   }
   if (!resolve_again(asked)) return finish_outward(), HXL3_FULL;

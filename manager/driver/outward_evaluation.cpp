@@ -6,8 +6,8 @@
 
 // The short road of an evaluation. Where known geometry holds other geometry to its place, one after the
 // next, the graph needs neither be tidied nor resolved for these, and nothing has to be placed on trial: they
-// are well defined. If the rest of the model takes the long road, they stay out of its way until the results
-// are told.
+// are well defined. What can still move follows them, placed twice. If the rest of the model takes the long
+// road, they stay out of its way until the results are told.
 
 // True when that was all. What hangs together with an unsettled body is left out.
 bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
@@ -20,7 +20,7 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   start_pass(pass::real);
   outward_order_->place(node_lists, unsettled);
   if (!outward_order_->is_known()) return false;
-  outward_order_->settle(HXL3_solve_state::well_defined);
+  outward_order_->settle();
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
   node_lists.resolution_tally = {.remaining_freedoms = 0};
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
@@ -34,7 +34,7 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
 void HXL3_idimension_system::finish_outward() {
   if (!outward_order_->is_taken_out()) return;
   outward_order_->put_back(node_lists);
-  outward_order_->settle(HXL3_solve_state::well_defined);
+  outward_order_->settle();
 }
 
 // What is held may stand where it leaves the others no place.

@@ -24,11 +24,7 @@ void HXL3_idimension_system::expect_any_change() {
 void HXL3_idimension_system::close_last_step() {
   HXL3_set_phase(1);
   was_undone = false;
-  if (moved_last_) {
-    HXL3_open_steps(*moved_last_);
-  } else {
-    HXL3_open_steps(node_lists);
-  }
+  moved_last_ ? HXL3_open_steps(*moved_last_) : HXL3_open_steps(node_lists);
   moved_last_.emplace();
   is_history_short_ = false;
   HXL3_set_phase(0);

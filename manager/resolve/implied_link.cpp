@@ -81,10 +81,6 @@ bool holds_in_common_body(const HXL3_d_node& link, const HXL3_set_g_node& set) {
   return false;
 }
 
-}  // namespace
-
-namespace {
-
 // What makes its ends parallel, or identical, would lead from one to the other itself.
 bool is_repeated(HXL3_d_node& link) {
   const bool is_parallel = link.is_dimension(HXL3_PARALLEL);

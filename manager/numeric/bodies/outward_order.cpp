@@ -269,11 +269,11 @@ void HXL3_outward_order::forget() {
   is_complete_ = false;
 }
 
-void HXL3_outward_order::settle(HXL3_solve_state of_geometry) {
+void HXL3_outward_order::settle() {
   for (const step& each : std::span(steps_).first(first_loose_)) {
     if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
-    for_each_node(*each.body, [of_geometry](HXL3_g_node& node) {
-      node.solve_state = of_geometry;
+    for_each_node(*each.body, [](HXL3_g_node& node) {
+      node.solve_state = HXL3_solve_state::well_defined;
       node.under_status.current = HXL3_G_UNKNOWN;
       node.defined_before = true;
     });

@@ -14,10 +14,10 @@
 
 // The order of placing that begins at known geometry and goes outwards: next comes a body that those before
 // it hold to one place. Assemblies are mostly drawn near to where they belong, and then nothing else has to
-// be found out about their graph.
+// be found out about their graph. After these come the bodies that can still move (loose_order.h).
 //
-// A body that isn't held so, or would have to go further than to the nearest place, is left to the graph,
-// with all that depends on it. There the bodies that have found their places count as fixed. If they leave no
+// A body that would have to go further than to the nearest place is left to the graph, with all that depends
+// on it. There the bodies that have found their places count as fixed. If they leave no
 // place for the others, the graph gets all that hangs together with these: it can choose between places, and
 // tells what contradicts itself.
 class HXL3_outward_order {
@@ -35,7 +35,7 @@ class HXL3_outward_order {
 
   bool is_known() const { return !steps_.empty(); }
   bool is_complete() const { return is_complete_; }                      // nothing free was left out
-  void settle(HXL3_solve_state of_geometry);                             // its constraints are solved
+  void settle();                                                         // its constraints are solved
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
   // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
