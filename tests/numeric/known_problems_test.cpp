@@ -307,6 +307,38 @@ TEST(known_problems, chains_that_are_just_long_enough) {
   }
 }
 
+// The post of one frame just reaches across the plane of the other to the mirror image of its tip.
+TEST(known_problems, frames_that_just_reach_their_mirror_images) {
+  random_values random;
+  for (int i = 0; i < 20; ++i) {
+    application app;
+    const auto placement = [&random] {
+      const HXL3_vec_3d axis = random.direction(), shift = random.direction();
+      motion by = motion::rotation({}, {axis.x, axis.y, axis.z}, random.number(-0.2, 0.2));
+      by.shift = random.number(0, 0.5) * vec{shift.x, shift.y, shift.z};
+      return by;
+    };
+    const motion first = placement(), second = placement(), third = placement();
+    auto* mirror = app.fixed(app.plane({}, {1, 0, 0}));
+    auto* foot = app.point(first({-1, 0, 0}));
+    auto* tip = app.point(first({-1, 1, 0}));
+    auto* brace = app.line(first({0, -1, 0}), first.turn({1, 1, 0}));
+    app.set({foot, tip, brace});
+    auto* ground = app.plane(second({0, 0, 1}), second.turn({0, 1, 0}));
+    auto* other_tip = app.point(second({1, 1, 0}));
+    auto* other_brace = app.line(second({0, -1, 0}), second.turn({-1, 1, 0}));
+    app.set({ground, other_tip, other_brace});
+    auto* other_foot = app.point(third({1, 0, 0}));
+    app.symmetric(tip, other_tip, mirror);
+    app.symmetric(foot, other_foot, mirror);
+    app.perpendicular(brace, other_brace);
+    app.coincident(foot, ground);
+    app.coincident(other_foot, ground);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << i;
+  }
+}
+
 // Each has six distances to the next ones and to the ground, and starts far off.
 TEST(known_problems, large_rings_of_bodies) {
   constexpr int count = 60;
