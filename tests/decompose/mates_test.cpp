@@ -145,6 +145,26 @@ TEST(assemblies, may_be_mated_more_often_than_is_needed) {
   }
 }
 
+// The angle is that to the cover, which looks the other way than the face below it.
+TEST(assemblies, are_opened_by_an_angle_to_what_lies_against_a_face) {
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    random_places places(seed);
+    application app;
+    const vec axis = unit({1, 2, 2}), wall = unit({3, 1, -2}), face = unit({-1, 3, places.number(2)});
+    auto *hinge = app.plane({1, 0, 0}, axis), *lid = app.plane({0, 1, 0}, face),
+         *cover = app.plane({0, 1, 0}, -face), *beside = app.fixed(app.plane({0, 0, 1}, wall));
+    const motion away = places.near(0.3, 0.1);
+    for (application::geometry* g : {hinge, lid, cover}) g->move(away);
+    app.set({hinge, lid});
+    app.parallel(hinge, app.fixed(app.plane({}, axis)));
+    app.coincident(cover, lid);
+    auto* angle = app.angle(beside, cover, std::acos(-dot(wall, face)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+    EXPECT_EQ(app.status(angle), HXL3_D_SOLVED) << seed;
+  }
+}
+
 // As in imported parts: only how the pin leans from the face tells how the part is turned.
 TEST(assemblies, fit_where_directions_are_nearly_parallel) {
   for (const double lean : {1e-5, 1e-6, 1e-7, 1e-8, 1e-9}) {

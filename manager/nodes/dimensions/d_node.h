@@ -77,8 +77,10 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_g_node* given_g_node_1() const { return h_node_1().given_g_node(); }
   HXL3_g_node* given_g_node_2() const { return h_node_2().given_g_node(); }
   HXL3_g_node* other_end(const HXL3_g_node* end) const { return end == g_node_1() ? g_node_2() : g_node_1(); }
-  void restore_ends();         // to where they were made
-  bool ends_reversed() const;  // one end, and only one, has moved to geometry that looks the other way
+  void restore_ends();  // to where they were made
+  // One end, and only one, has moved to geometry that looks the other way.
+  bool ends_reversed() const { return is_reversed_between(*g_node_1(), *g_node_2()); }
+  bool is_reversed_between(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
 
   void walk_ends(HXL3_all_connected_data& visitor) override;
   void requeue_ends(HXL3_g_node_list& list) override;

@@ -25,10 +25,10 @@ bool is_reversed_plane(const HXL3_g_node* end, const HXL3_g_node* given) {
 
 }  // namespace
 
-bool HXL3_d_node::ends_reversed() const {
+bool HXL3_d_node::is_reversed_between(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
   const HXL3_g_node *given1 = given_g_node_1(), *given2 = given_g_node_2();
   if (!given1->geometry->has_direction() || !given2->geometry->has_direction()) return false;
-  return look_opposite_ways(g_node_1(), given1) != look_opposite_ways(g_node_2(), given2);
+  return look_opposite_ways(&end1, given1) != look_opposite_ways(&end2, given2);
 }
 
 // --- The value that is asked for ---

@@ -150,6 +150,7 @@ bool HXL3_d_node::is_met_as_given() const {
 HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
   double asked;
   required_value(asked, false);
+  if (is_dimension(HXL3_ANGLE) && ends_reversed() != is_reversed_between(g1, g2)) asked += pi;
   const bool have_senses = is_dimension(HXL3_ANGLE) && are_senses_known(g1, g2);
   const double error = angle_error(asked, *g1.geometry, *g2.geometry, have_senses);
   return HXL3_grade_error(error, angular_resolution());
@@ -250,7 +251,7 @@ bool HXL3_d_node::directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node
   const HXL3_alignment asked = dimension_data()->alignment();
   if (!asked || !are_senses_known(end1, end2)) return true;
   if (!fixes_direction() && !implies_parallel()) return true;
-  const bool is_aligned = (HXL3_direction_cosine(g1, g2) > 0.0) != ends_reversed();
+  const bool is_aligned = (HXL3_direction_cosine(g1, g2) > 0.0) != is_reversed_between(end1, end2);
   return is_aligned == (asked == HXL3_ALIGNMENT_ALIGN);
 }
 
