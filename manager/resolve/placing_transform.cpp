@@ -6,6 +6,7 @@
 
 #include "model/copy_geometry.h"
 #include "model/relations.h"
+#include "values/turn_and_shift.h"
 
 // The figure that the moving geometries make is the same as that of their partners, so two directions in it
 // decide how the body is turned, whether they are directions of geometries or lead from one to another. Then
@@ -35,10 +36,6 @@ struct end_pair {
   HXL3_ray_3d from, to;
 };
 
-struct turn {
-  HXL3_dir_3d from, to;
-};
-
 // From the place of one geometry to that of another, where these have a way between them that the figure
 // determines.
 std::optional<HXL3_vec_3d> way_between(const HXL3_ray_3d& a, kind type_a, const HXL3_ray_3d& b, kind type_b) {
@@ -50,8 +47,8 @@ std::optional<HXL3_vec_3d> way_between(const HXL3_ray_3d& a, kind type_a, const 
   return type_a == kind::line ? across(a.direction) : way;
 }
 
-std::vector<turn> turns_of(const std::vector<end_pair>& pairs) {
-  std::vector<turn> turns;
+std::vector<HXL3_turn> turns_of(const std::vector<end_pair>& pairs) {
+  std::vector<HXL3_turn> turns;
   for (const end_pair& pair : pairs)
     if (pair.has_direction) turns.push_back({pair.from.direction, pair.to.direction});
   for (const end_pair& a : pairs)
@@ -64,48 +61,6 @@ std::vector<turn> turns_of(const std::vector<end_pair>& pairs) {
   return turns;
 }
 
-HXL3_rotation find_rotation(const std::vector<turn>& turns) {
-  if (turns.empty()) return {};
-  const turn& first = turns.front();
-  const auto sine = [&first](const turn& other) { return length(cross(first.from, other.from)); };
-  const turn& second = *std::ranges::max_element(turns, {}, sine);
-  const HXL3_rotation onto_first = HXL3_rotation_between(first.from, first.to);
-  const HXL3_dir_3d& axis = first.to;
-  const auto across = [&axis](const HXL3_vec_3d& v) { return v - dot(v, axis) * axis; };
-  const HXL3_vec_3d from = across(onto_first * second.from), to = across(second.to);
-  if (HXL3_is_zero_angle(length(from)) || HXL3_is_zero_angle(length(to))) return onto_first;
-  return HXL3_rotation_between(unit(from), unit(to), &axis) * onto_first;
-}
-
-// Shifts a body that is turned already, each time only in directions in which it is still free.
-class shift {
- public:
-  explicit shift(HXL3_transform_3d& motion) : motion_(motion) {}
-
-  void place(const end_pair& pair) {
-    HXL3_dir_3d e1, e2;
-    complete_frame(pair.to.direction, e1, e2);
-    if (pair.type != kind::plane)
-      for (const HXL3_dir_3d& across : {e1, e2}) close_gap(pair, across);
-    if (pair.type != kind::line) close_gap(pair, pair.to.direction);
-  }
-
- private:
-  void close_gap(const end_pair& pair, const HXL3_dir_3d& along) {
-    constexpr double least_share = 1e-6;
-    HXL3_vec_3d free_part = along;
-    for (const HXL3_dir_3d& held : held_) free_part -= dot(along, held) * held;
-    const double share = length(free_part);
-    if (share < least_share) return;
-    const double gap = dot(along, pair.to.point - motion_.apply_to_point(pair.from.point));
-    held_.push_back(unit(free_part));
-    motion_.translation += gap / share * held_.back();
-  }
-
-  HXL3_transform_3d& motion_;
-  std::vector<HXL3_dir_3d> held_;
-};
-
 // The least motion that places the pairs.
 HXL3_transform_3d find_motion(std::vector<end_pair> pairs) {
   // What holds a place in more directions goes first, and points that may stay apart go last.
@@ -113,11 +68,13 @@ HXL3_transform_3d find_motion(std::vector<end_pair> pairs) {
     const int order = pair.type == kind::plane ? 2 : pair.type == kind::line ? 1 : 0;
     return std::pair(!pair.has_place, order + 3 * int{pair.may_stay_apart});
   });
-  HXL3_transform_3d motion{find_rotation(turns_of(pairs)), {}};
+  HXL3_transform_3d motion{HXL3_find_rotation(turns_of(pairs)), {}};
   motion.place_point(pairs.front().from.point, pairs.front().from.point);
-  shift shifted(motion);
+  HXL3_shift shift(1e-6);
   for (const end_pair& pair : pairs)
-    if (pair.has_place) shifted.place(pair);
+    if (pair.has_place)
+      shift.go_to({pair.type, pair.to.direction, pair.to.point - motion.apply_to_point(pair.from.point)});
+  motion.translation += shift.way();
   return motion;
 }
 

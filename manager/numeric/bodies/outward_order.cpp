@@ -8,6 +8,7 @@
 #include "foundation/cycle_factor.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/direct_placement.h"
 #include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/loose_order.h"
@@ -19,14 +20,16 @@ using outcome = HXL3_single_body::outcome;
 
 outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
               bool may_be_loose = false) {
-  const outcome found = HXL3_single_body(body, constraints, size).place(may_be_loose);
-  if (found != outcome::placed) return found;
+  if (may_be_loose || !HXL3_place_directly(body, constraints)) {
+    const outcome found = HXL3_single_body(body, constraints, size).place(may_be_loose);
+    if (found != outcome::placed) return found;
+  }
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_met_as_given()) return outcome::lost;
     d->remember_met();
   }
-  return found;
+  return outcome::placed;
 }
 
 int freedoms_taken(const HXL3_d_node& d) {

@@ -1,0 +1,47 @@
+#include "values/turn_and_shift.h"
+
+#include <algorithm>
+
+HXL3_rotation HXL3_find_rotation(std::span<const HXL3_turn> turns) {
+  if (turns.empty()) return {};
+  const HXL3_turn& first = turns.front();
+  const auto sine = [&first](const HXL3_turn& other) { return length(cross(first.from, other.from)); };
+  const HXL3_turn& second = *std::ranges::max_element(turns, {}, sine);
+  const HXL3_rotation onto_first = HXL3_rotation_between(first.from, first.to);
+  const HXL3_dir_3d& axis = first.to;
+  const auto across = [&axis](const HXL3_vec_3d& v) { return v - dot(v, axis) * axis; };
+  const HXL3_vec_3d from = across(onto_first * second.from), to = across(second.to);
+  if (HXL3_is_zero_angle(length(from)) || HXL3_is_zero_angle(length(to))) return onto_first;
+  return HXL3_rotation_between(unit(from), unit(to), &axis) * onto_first;
+}
+
+bool HXL3_held_place::is_reached_by(const HXL3_vec_3d& shift) const {
+  const HXL3_vec_3d left = way - shift;
+  switch (on) {
+    case HXL3_g_node_type::plane: return HXL3_is_zero_length(dot(left, direction));
+    case HXL3_g_node_type::line: return is_zero(cross(left, direction));
+    default: return is_zero(left);
+  }
+}
+
+void HXL3_shift::go_to(const HXL3_held_place& place) {
+  const auto close_gap = [&](const HXL3_dir_3d& along) { reach(along, dot(along, place.way)); };
+  if (place.on != HXL3_g_node_type::plane) {
+    HXL3_dir_3d e1, e2;
+    complete_frame(place.direction, e1, e2);
+    close_gap(e1);
+    close_gap(e2);
+  }
+  if (place.on != HXL3_g_node_type::line) close_gap(place.direction);
+}
+
+void HXL3_shift::reach(const HXL3_dir_3d& along, double distance) {
+  if (is_held()) return;
+  HXL3_vec_3d free_part = along;
+  for (int i = 0; i < held_count_; ++i) free_part -= dot(along, held_[i]) * held_[i];
+  const double share = length(free_part);
+  if (share < least_share_) return;
+  const HXL3_vec_3d direction = free_part / share;
+  way_ += (distance - dot(along, way_)) / share * direction;
+  held_[held_count_++] = direction;
+}
