@@ -262,30 +262,11 @@ void pass_on_to_implied(const HXL3_node_lists& lists) {
   }
 }
 
-}  // namespace
-
-void HXL3_idimension_system::derive_statuses() {
-  const auto each_placed = [this](auto step) {
-    for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) step(node);
-    for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) step(node);
-  };
-  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.set_reported_status(v.reported_status_of()); });
-  each_placed([](HXL3_basic_g_node& node) { node.status.current = node.status_from_state(); });
-
-  // What the manager made for itself speaks for what it was made from.
-  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.merge_reported_status(v.reported.current); });
-  each_placed([](HXL3_basic_g_node& node) { node.offer_status(node.status_from_state()); });
-  pass_on_to_implied(node_lists);
-
-  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;  // nothing else has parameters
-  each_placed([](HXL3_basic_g_node& node) {
-    if (HXL3_g_node* g = node.as_any_g_node()) g->update_p_node_statuses();
-  });
+template <typename Step>
+void for_each_placed(const HXL3_node_lists& lists, Step step) {
+  for (HXL3_basic_g_node& node : lists.unresolved_g_nodes) step(node);
+  for (HXL3_basic_g_node& node : lists.resolved_g_nodes) step(node);
 }
-
-// --- Results ---
-
-namespace {
 
 // Copies of a geometry end up where the geometry does.
 void follow_basic_node(HXL3_basic_g_node& node) {
@@ -298,14 +279,34 @@ void follow_basic_node(HXL3_basic_g_node& node) {
 
 }  // namespace
 
+void HXL3_idimension_system::derive_statuses() {
+  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.set_reported_status(v.reported_status_of()); });
+  for_each_placed(node_lists,
+                  [](HXL3_basic_g_node& node) { node.status.current = node.status_from_state(); });
+  // After the short road nothing stands for anything else, and nothing has parameters.
+  const bool has_evaluated = node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  if (outward_order_->is_complete() && !has_evaluated) return;
+
+  // What the manager made for itself speaks for what it was made from.
+  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) { v.merge_reported_status(v.reported.current); });
+  for_each_placed(node_lists, [](HXL3_basic_g_node& node) { node.offer_status(node.status_from_state()); });
+  pass_on_to_implied(node_lists);
+  if (has_evaluated)
+    for_each_placed(node_lists, [](HXL3_basic_g_node& node) {
+      if (HXL3_g_node* g = node.as_any_g_node()) g->update_p_node_statuses();
+    });
+  HXL3_clear_what_holds(node_lists);
+  for_each_placed(node_lists, follow_basic_node);
+}
+
+// --- Results ---
+
 void HXL3_idimension_system::output_results() {
   derive_statuses();
-  HXL3_clear_what_holds(node_lists);
-  for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) follow_basic_node(node);
-  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) follow_basic_node(node);
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
-    if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->rebuild_geometry();
-  });
+  if (node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
+    HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->rebuild_geometry();
+    });
 
   // Solved is what holds, whatever the stages have said.
   const auto check = [this](auto& v, auto holds) {

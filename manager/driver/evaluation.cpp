@@ -225,8 +225,9 @@ void HXL3_idimension_system::initialise_graph() {
   for (HXL3_d_node& d : node_lists.minimum_d_nodes) reset_constraint(d);
   for (HXL3_r_node& r : node_lists.r_nodes)
     if (!r.between_known) r.reset();
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
-    if (node.as_variable_g_node()) node.reset();
+  if (node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)))
+    for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+      if (node.as_variable_g_node()) node.reset();
   for (HXL3_e_node& e : node_lists.e_nodes) e.reset();
 
   hold_determined_sets();

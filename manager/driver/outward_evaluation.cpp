@@ -17,7 +17,7 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   was_undone = false;
   prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
-  start_pass(pass::real);
+  if (node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass(pass::real);  // for parameters
   outward_order_->place(node_lists, unsettled);
   if (!outward_order_->is_known()) return false;
   outward_order_->settle();

@@ -7,6 +7,7 @@
 #include "model/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "search/verdict_visitors.h"
@@ -31,6 +32,7 @@ HXL3_variable_g_node::HXL3_variable_g_node(void* application_pointer, HXL3_g_nod
                                            HXL3_v_node* main_node)
     : HXL3_basic_g_node(&list), value_(application_pointer, application_pointer && !main_node) {
   type = HXL3_g_node_type::variable;
+  HXL3_current_graph().seen.note_geometry(type);
   if (main_node) {
     main_link_ = new HXL3_cf_node(*this, *main_node);
     main_node->value_holder();  // from now on it asks for the value of the variable

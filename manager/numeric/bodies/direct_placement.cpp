@@ -58,7 +58,8 @@ class direct_placement {
     const std::optional<double> growth = find_growth();
     if (!growth || !shift.is_held() || !std::ranges::all_of(places, is_reached)) return false;
     motion.translation += shift.way();
-    if (*growth != 0.0 || !motion.is_identity(HXL3_strict)) body_.apply_motion(motion, *growth, true);
+    if (!motion.is_identity(HXL3_strict)) body_.geometry->apply_current(motion);
+    if (*growth != 0.0) body_.geometry->add_to_value(*growth);
     return true;
   }
 
@@ -89,10 +90,8 @@ class direct_placement {
       const HXL3_alignment_code side = d.alignment_code_for(*d.g_node_2());
       height *= is_second_wider ? side.sign2() : side.sign1();
     }
-    places_.push_back({has_plane  ? kind::plane
-                       : has_axis ? kind::line
-                                  : kind::point,
-                       (is_second_wider ? g2 : g1).direction(), is_second(d) == is_second_wider, height,
+    const kind on = has_plane ? kind::plane : has_axis ? kind::line : kind::point;
+    places_.push_back({on, (is_second_wider ? g2 : g1).direction(), is_second(d) == is_second_wider, height,
                        moving_end(d).position(), known_end(d).position()});
     return true;
   }

@@ -38,23 +38,27 @@ HXL3_g_node* held_set_of(HXL3_basic_g_node& node) {
 
 }  // namespace
 
+// All nodes have the number of their body.
 HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists) {
-  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-    if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) {
-      body->tag = count();
-      bodies.push_back(body);
-    }
-  are_left_out_.resize(bodies.size());
-  enter_joints(find_edges(lists));
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
-    if (!is_plain(node)) leave_out(number_of(HXL3_free_body_of(node)));
-    if (HXL3_g_node* set = held_set_of(node)) leave_out(number_of(HXL3_free_body_of(*set)));
+    node.tag = enter(HXL3_free_body_of(node));
+    if (!is_plain(node)) leave_out(node.tag);
+    if (HXL3_g_node* set = held_set_of(node)) leave_out(enter(HXL3_free_body_of(*set)));
   }
   for (const HXL3_r_node& r : lists.r_nodes)
-    if (r.variable_link) leave_out(number_of(HXL3_free_body_of(r.given_g_node())));
+    if (r.variable_link) leave_out(r.given_g_node().tag);
+  enter_joints(find_edges(lists));
 }
 
-int HXL3_joined_bodies::number_of(const HXL3_g_node* body) { return body ? body->tag : none; }
+int HXL3_joined_bodies::enter(HXL3_g_node* body) {
+  if (!body) return none;
+  if (body->tag == none) {
+    body->tag = count();
+    bodies.push_back(body);
+    are_left_out_.push_back(false);
+  }
+  return body->tag;
+}
 
 void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node*>& some) {
   std::vector<int> found;
@@ -64,7 +68,7 @@ void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node
     found.push_back(body);
     leave_out(body);
   };
-  for (const HXL3_g_node* body : some) reach(number_of(body));
+  for (const HXL3_g_node* body : some) reach(body->tag);
   for (std::size_t next = 0; next < found.size(); ++next)
     for (const joint& each : joints_of(found[next])) reach(each.other);
 }
@@ -74,8 +78,7 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_
   std::vector<HXL3_d_node*> others;
   for (HXL3_d_node& d : lists.d_nodes) {
     if (d.between_known) continue;
-    const edge made{&d, number_of(HXL3_free_body_of(*d.given_g_node_1())),
-                    number_of(HXL3_free_body_of(*d.given_g_node_2()))};
+    const edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag};
     if (!is_plain(d) || made.first == made.second) {
       others.push_back(&d);
       continue;
@@ -84,8 +87,8 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_
   }
   for (HXL3_d_node& d : lists.minimum_d_nodes) others.push_back(&d);
   for (HXL3_d_node* d : others) {
-    for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(number_of(body));
-    if (HXL3_g_node* axis = d->angle_axis()) leave_out(number_of(HXL3_free_body_of(*axis)));
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(body->tag);
+    if (const HXL3_g_node* axis = d->angle_axis()) leave_out(axis->tag);
   }
   return edges;
 }

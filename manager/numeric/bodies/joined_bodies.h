@@ -9,7 +9,7 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// The free bodies of a graph and what joins them, by numbers. Some are left to the graph: contacts that may
+// The free bodies of a graph and what joins them, by numbers, which their nodes have as tags. Some are left to the graph: contacts that may
 // lie at several places, and numbers that are solved for, need it.
 class HXL3_joined_bodies {
  public:
@@ -25,7 +25,6 @@ class HXL3_joined_bodies {
   std::span<const joint> joints_of(int body) const {
     return std::span(joints_).subspan(starts_[body], starts_[body + 1] - starts_[body]);
   }
-  static int number_of(const HXL3_g_node* body);
 
   bool is_left_out(int body) const { return are_left_out_[body]; }
   void leave_out(int body) {
@@ -42,6 +41,7 @@ class HXL3_joined_bodies {
     int first, second;
   };
 
+  int enter(HXL3_g_node* body);
   std::vector<edge> find_edges(const HXL3_node_lists& lists);
   void enter_joints(const std::vector<edge>& edges);
 

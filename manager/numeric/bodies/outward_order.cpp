@@ -24,6 +24,7 @@ outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, doub
     const outcome found = HXL3_single_body(body, constraints, size).place(may_be_loose);
     if (found != outcome::placed) return found;
   }
+  if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_met_as_given()) return outcome::lost;
@@ -99,8 +100,7 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
   };
   for (step& each : steps_) each.holds_others = std::ranges::any_of(model.joints_of(each.body->tag), is_open);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-    if (const HXL3_g_node* body = HXL3_free_body_of(node); body && is_placed[body->tag])
-      nodes_.push_back(&node);
+    if (node.tag != HXL3_joined_bodies::none && is_placed[node.tag]) nodes_.push_back(&node);
 }
 
 namespace {
@@ -117,11 +117,9 @@ void for_each_node(HXL3_g_node& body, Step step) {
 // Twice, as always: what ends up in the same place from a start that is a little off is well defined.
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
   const auto place_all = [&] {
-    for (const step& each : part) {
-      if (::place(*each.body, held_by(each), size_, true) != outcome::placed) return false;
-      if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
-    }
-    return true;
+    return std::ranges::all_of(part, [this](const step& each) {
+      return ::place(*each.body, held_by(each), size_, true) == outcome::placed;
+    });
   };
   show_in_trial();
   {
@@ -245,11 +243,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
       have_all_kept(g, next);
       for (const HXL3_h_node& half : g.h_nodes) moved.constraints.push_back(&half.d_node());
     };
-    note(*each.body);
-    if (HXL3_set_g_node* set = each.body->as_set_g_node()) {
-      set->rebase_free_members();
-      for (const HXL3_si_node& entry : set->member_list) note(entry.member);
-    }
+    for_each_node(*each.body, note);
   }
   return moved;
 }
@@ -273,14 +267,12 @@ void HXL3_outward_order::forget() {
 }
 
 void HXL3_outward_order::settle() {
-  for (const step& each : std::span(steps_).first(first_loose_)) {
-    if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
+  for (const step& each : std::span(steps_).first(first_loose_))
     for_each_node(*each.body, [](HXL3_g_node& node) {
       node.solve_state = HXL3_solve_state::well_defined;
       node.under_status.current = HXL3_G_UNKNOWN;
       node.defined_before = true;
     });
-  }
   for (const step& each : steps_) {
     for (HXL3_d_node* d : held_by(each)) d->set_status(HXL3_solve_state::solved);
     for (HXL3_hr_node& entry : each.body->radius_entries) entry.r_node.set_status(HXL3_solve_state::solved);
