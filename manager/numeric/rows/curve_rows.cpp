@@ -17,7 +17,7 @@ HXL3_curve_distance_row::HXL3_curve_distance_row(HXL3_equation_system& system, H
       is_distance_(d.is_dimension(HXL3_DISTANCE)) {}
 
 bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_located_place a(first_), b(second_);
+  HXL3_located_place a(first_), b(second_);
   if (!a.is_defined() || !b.is_defined()) return false;
 
   // What lies along a line doesn't count: the place slides there freely.
@@ -31,6 +31,21 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d offset = b.point.now - a.point.now;
   const double along = dot(offset, slide);
   const HXL3_vec_3d gap = offset - along * slide;
+
+  const auto for_each_parameter = [&](const auto& state) {
+    HXL3_equation* next = equations + 1;
+    for (const auto& [kind, at] : {std::pair{&first_, &a}, {&second_, &b}})
+      for (int i = 0; i < kind->parameter_count(); ++i) state(*next++, *kind, *at, i);
+  };
+  // Of the second place on the first, along one of its parameters.
+  const auto pull_on = [&](const HXL3_located_place& at, int i) { return dot(gap, at.along[i].now); };
+  // First of all, a place that would leave the curve or surface stays at its edge.
+  std::array<bool, max_equations> is_at_edge{};
+  if (is_distance_)
+    for_each_parameter([&](HXL3_equation& own, const HXL3_row_place& kind, HXL3_located_place& at, int i) {
+      const double pull = pull_on(at, i);
+      is_at_edge[&own - equations] = HXL3_state_edge(own, kind, at, i, &at == &a ? pull : -pull);
+    });
 
   const auto feel = [&](HXL3_equation& equation, const HXL3_vec_3d& by_offset, const HXL3_vec_3d& by_slide) {
     b.push(equation, by_offset);
@@ -51,17 +66,14 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   feel(equations[0], apart, -along * apart);
   asked_.change(equations[0], -sign);
 
-  HXL3_equation* next = equations + 1;
-  for (const auto& [kind, at] : {std::pair{&first_, &a}, {&second_, &b}})
-    for (int i = 0; i < kind->parameter_count(); ++i, ++next) {
-      const vector& tangent = at->along[i];
-      const double pull = dot(gap, tangent.now);  // of the second place on the first
-      if (is_distance_ && HXL3_state_edge(*next, *kind, *at, i, at == &a ? pull : -pull)) continue;
-      const double lean = dot(tangent.now, slide);
-      next->residual = pull;
-      feel(*next, tangent.now - lean * slide, -along * tangent.now - lean * offset);
-      at->turn(*next, tangent, gap);
-    }
+  for_each_parameter([&](HXL3_equation& own, const HXL3_row_place&, HXL3_located_place& at, int i) {
+    if (is_at_edge[&own - equations]) return;
+    const vector& tangent = at.along[i];
+    const double lean = dot(tangent.now, slide);
+    own.residual = pull_on(at, i);
+    feel(own, tangent.now - lean * slide, -along * tangent.now - lean * offset);
+    at.turn(own, tangent, gap);
+  });
   return true;
 }
 

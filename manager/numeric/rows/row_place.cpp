@@ -116,9 +116,14 @@ void HXL3_located_place::turn(HXL3_equation& equation, const vector& direction,
   change(equation, direction, by_direction);
 }
 
+void HXL3_located_place::hold(int parameter) {
+  for (vector* each : {&point, &tangents[0], &tangents[1], &normal, &along[0], &along[1]})
+    each->by_number[parameter] = {};
+}
+
 // --- Equations ---
 
-bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, const HXL3_located_place& now,
+bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, HXL3_located_place& now,
                      int parameter, double pull) {
   const HXL3_row_number& t = place.numbers[parameter];
   if (!place.has_parameters() || t.range().periodic) return false;
@@ -127,6 +132,7 @@ bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, const
   if (!HXL3_is_zero_length(beyond)) return false;
   equation.residual = beyond;
   equation.change(t, speed);
+  now.hold(parameter);
   return true;
 }
 

@@ -48,6 +48,7 @@ class HXL3_located_place {
   // by that vector.
   void push(HXL3_equation& equation, const HXL3_vec_3d& by_point) const;
   void turn(HXL3_equation& equation, const vector& direction, const HXL3_vec_3d& by_direction) const;
+  void hold(int parameter);  // what is said from now on doesn't feel it
 
  private:
   void locate_on_curve();
@@ -60,8 +61,8 @@ class HXL3_located_place {
 };
 
 // At the edge of a curve or surface that isn't closed, a place stays where it is when the pull along that
-// parameter leads beyond: there its equation says only that. False elsewhere.
-bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, const HXL3_located_place& now,
+// parameter leads beyond: there its equation says only that, and the parameter is held. False elsewhere.
+bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, HXL3_located_place& now,
                      int parameter, double pull);
 
 HXL3_located_place::vector cross(const HXL3_located_place::vector& a, const HXL3_located_place::vector& b);

@@ -59,18 +59,18 @@ int HXL3_surface_row::direction_count() const {
 }
 
 bool HXL3_surface_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_located_place surface(surface_), other(other_);
+  HXL3_located_place surface(surface_), other(other_);
   if (!surface.is_defined() || !other.is_defined()) return false;
+  state_directions(equations + 1, surface, other);
   HXL3_state_offset(equations[0], surface, other, {surface, surface.normal}, side_);
   equations[0].residual -= asked_.value();
   asked_.change(equations[0], -1.0);
-  state_directions(equations + 1, surface, other);
   state_offsets(equations + 1 + direction_count(), surface, other);
   return true;
 }
 
 void HXL3_surface_row::state_directions(HXL3_equation* equations, const HXL3_located_place& surface,
-                                        const HXL3_located_place& other) const {
+                                        HXL3_located_place& other) const {
   if (direction_count() == 0) return;
   if (!other_.is_surface()) {
     const double pull = -side_ * dot(surface.normal.now, other.tangents[0].now);

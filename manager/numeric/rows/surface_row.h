@@ -24,7 +24,7 @@ class HXL3_surface_row final : public HXL3_matrix_row {
  private:
   int direction_count() const;
   void state_directions(HXL3_equation* equations, const HXL3_located_place& surface,
-                        const HXL3_located_place& other) const;
+                        HXL3_located_place& other) const;
   void state_offsets(HXL3_equation* equations, const HXL3_located_place& surface,
                      const HXL3_located_place& other) const;
 
