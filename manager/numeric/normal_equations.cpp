@@ -154,16 +154,14 @@ void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_n
 
 namespace {
 
-// Below this share of what it was, nothing is left of a pivot but rounding; above the other one it is sound.
+// Below this share of what it was, nothing is left of a pivot but rounding.
 constexpr double vanished = 1e-13;
-constexpr double sound = 1e-10;
 
 }  // namespace
 
 // Column by column: what several rows have there doesn't depend on each other, so it is found at the same
 // time.
 void HXL3_normal_equations::factorise(double damping) {
-  vanished_pivots_ = doubtful_pivots_ = 0;
   const run* next_run = runs_.data();
   const int* run_count = run_counts_.data();
   for (const block& rows : blocks_) {
@@ -190,8 +188,6 @@ void HXL3_normal_equations::factorise(double damping) {
       double* right = rows.row(factor_, c);
       const double before = rows.row(matrix_, c)[place] + damping;
       const double pivot = before - HXL3_dot(right, right, place);
-      vanished_pivots_ += pivot <= vanished * before;
-      doubtful_pivots_ += pivot > vanished * before && pivot < sound * before;
       // What is held, or isn't determined by anything, stays where it is.
       const bool is_free = pivot > vanished * before && !held_[column_at_[rows.first + c]];
       right[place] = is_free ? 1.0 / std::sqrt(pivot) : 0.0;
@@ -243,9 +239,33 @@ void HXL3_normal_equations::substitute_forward() {
 
 std::optional<int> HXL3_normal_equations::rank() {
   constexpr int large = 500;  // another way to find it takes too long
+  constexpr double sound = 1e-10;
+  const auto on_diagonal = [](const block& rows, auto& values, int r) -> auto& {
+    return rows.row(values, r)[rows.shared_size + r];
+  };
+  double longest = 0.0;
+  for (const block& rows : blocks_)
+    for (int r = 0; r < rows.size; ++r) longest = std::max(longest, on_diagonal(rows, matrix_, r));
+  // What no equation feels may still hold their rounding.
+  const double negligible = longest * HXL3_angular_resolution() * HXL3_angular_resolution();
+  for (const block& rows : blocks_)
+    for (int r = 0; r < rows.size; ++r)
+      if (double& before = on_diagonal(rows, matrix_, r); before <= negligible) before = 0.0;
+
   factorise(0.0);
-  if (doubtful_pivots_ > 0 && size_ < large) return {};
-  return size_ - vanished_pivots_;
+  int rank = 0;
+  double thinnest = 1.0;
+  for (const block& rows : blocks_)
+    for (int r = 0; r < rows.size; ++r) {
+      const double root = 1.0 / on_diagonal(rows, factor_, r);
+      if (!std::isfinite(root)) continue;
+      ++rank;
+      const double share = root * root / on_diagonal(rows, matrix_, r);
+      // A thin pivot makes the rounding larger in all that come after it.
+      if (share < std::max(sound, vanished / thinnest) && size_ < large) return {};
+      thinnest = std::min(thinnest, share);
+    }
+  return rank;
 }
 
 // The squared length of what the equation becomes in the space of all equations.

@@ -93,6 +93,4 @@ class HXL3_normal_equations {
   std::pmr::vector<double> factor_;  // L, but 1 / x in place of its diagonal
   std::vector<double> gradient_;
   std::vector<double> solution_;
-  int vanished_pivots_ = 0;
-  int doubtful_pivots_ = 0;
 };
