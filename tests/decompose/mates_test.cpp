@@ -145,6 +145,26 @@ TEST(assemblies, may_be_mated_more_often_than_is_needed) {
   }
 }
 
+// Two axes hold the body where a symmetry wants it as well.
+TEST(assemblies, know_that_a_symmetry_says_nothing_new) {
+  application app;
+  const vec z{0, 0, 1}, y{0, 1, 0};
+  auto *axis = app.line({}, z), *other_axis = app.line({5, 0, 1}, y), *corner = app.point({3, 4, 2});
+  for (application::geometry* g : {axis, other_axis, corner})
+    g->move(motion::translation({0.1, 0.2, 0.3}) * motion::rotation({1, 2, 3}, {1, 1, 2}, 0.05));
+  auto* body = app.set({axis, other_axis, corner});
+  auto *hole = app.line({}, z), *other_hole = app.line({5, 0, 1}, y), *mirror = app.plane({}, y),
+       *image = app.point({3, -4, 2});
+  app.fixed(app.set({hole, other_hole, mirror})), app.fixed(app.set({image}));
+  app.coincident(axis, hole);
+  app.coincident(other_axis, other_hole);
+  auto* symmetry = app.symmetric(corner, image, mirror);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(symmetry), HXL3_D_SOLVED);
+  EXPECT_EQ(app.status(body), HXL3_G_WELL_DEFINED);
+}
+
 // The angle is that to the cover, which looks the other way than the face below it.
 TEST(assemblies, are_opened_by_an_angle_to_what_lies_against_a_face) {
   for (unsigned seed = 0; seed < 20; ++seed) {

@@ -25,10 +25,15 @@ void HXL3_symmetric_d_node::destroy() {
 
 // --- Making the star ---
 
+// An evaluation may reset the graph twice, and then the star is there.
 void HXL3_symmetric_d_node::reset() {
-  if (!start_star()) return;
-  join_radii();
-  set_aside(HXL3_solve_state::solved);
+  const bool is_new = start_star();
+  if (are_radii_contradicted())
+    for (HXL3_g_node* g : {g_node_1(), g_node_2(), &plane_}) g->solve_state = HXL3_solve_state::over_defined;
+  else if (is_new)
+    join_radii();
+  if (is_new) set_aside(HXL3_solve_state::solved);
+  set_status(HXL3_solve_state::solved);
 }
 
 void HXL3_symmetric_d_node::build_star() {
@@ -64,15 +69,16 @@ void HXL3_symmetric_d_node::take_sides_of_replaced() {
 }
 
 // Mirrored elements have one radius. Two that can't change any more either have it, or leave no solution.
+bool HXL3_symmetric_d_node::are_radii_contradicted() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  const auto is_known = [](const HXL3_g_node& g) { return g.rigid_set() || g.level() == HXL3_level::fixed; };
+  return g1.geometry->has_declared_radius() && is_known(g1) && is_known(g2) &&
+         std::abs(g1.geometry->radius() - g2.geometry->radius()) >= HXL3_linear_resolution();
+}
+
 void HXL3_symmetric_d_node::join_radii() {
   HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!g1.geometry->has_declared_radius()) return;
-  const auto is_known = [](const HXL3_g_node& g) { return g.rigid_set() || g.level() == HXL3_level::fixed; };
-  const double difference = std::abs(g1.geometry->radius() - g2.geometry->radius());
-  if (is_known(g1) && is_known(g2) && difference >= HXL3_linear_resolution()) {
-    for (HXL3_g_node* g : {&g1, &g2, &plane_}) g->solve_state = HXL3_solve_state::over_defined;
-    return;
-  }
   HXL3_make_equal_radius_group(g1, g2);
   for (const HXL3_g_node* g : {&g1, &g2})
     for (HXL3_hr_node& entry : g->radius_entries)

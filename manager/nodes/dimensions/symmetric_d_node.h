@@ -38,6 +38,7 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
   HXL3_mirrored_g_nodes mirrored() const { return {g_node_1(), g_node_2(), &plane_}; }
   bool start_star();  // false when there is one
   void take_sides_of_replaced();
+  bool are_radii_contradicted() const;
   void join_radii();
 
   HXL3_g_node& plane_;
