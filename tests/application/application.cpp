@@ -301,16 +301,17 @@ HXL3_g_node* application::add_spline(geometry& object) {
         HXL3_BS_RATIONALITY | HXL3_BS_KNOT_VECTOR | (nodes.empty() ? HXL3_BS_CP_VECTORS : HXL3_BS_CP_G_NODES);
   if (!own.weights.empty()) data.mask |= HXL3_BS_CP_WEIGHTS;
   object.has_new_shape = true;
+  splines_.push_back(&object);
   return HXL3_add_spline_g(system_, &object, &data, nullptr);
 }
 
 void application::read_splines() {
-  for (geometry& each : geometries_) {
-    if (!std::exchange(each.has_new_shape, false) || each.node == nullptr) continue;
-    in_memory::spline& own = *each.as_spline;
+  for (geometry* each : splines_) {
+    if (!std::exchange(each->has_new_shape, false) || each->node == nullptr) continue;
+    in_memory::spline& own = *each->as_spline;
     HXL3_bs_data data;
     data.mask = HXL3_BS_DEGREE | HXL3_BS_N_POINTS;
-    HXL3_enquire_spline(system_, each.node, &data);
+    HXL3_enquire_spline(system_, each->node, &data);
     const bool is_closed_by_points = !own.parameters.empty() && own.is_periodic;
     const int n = data.n_points + (is_closed_by_points ? data.degree : 0);
     std::vector<double> coordinates(3 * n);
@@ -318,11 +319,11 @@ void application::read_splines() {
     data.mask = HXL3_BS_CP_VECTORS | HXL3_BS_KNOT_VECTOR;
     data.cp_vectors = coordinates.data();
     data.knot_vector = own.knots.data();
-    HXL3_enquire_spline(system_, each.node, &data);
+    HXL3_enquire_spline(system_, each->node, &data);
     own.points.clear();
     for (int i = 0; i < n; ++i)
       own.points.push_back({coordinates[3 * i], coordinates[3 * i + 1], coordinates[3 * i + 2]});
-    each.u = {own.knots[data.degree], own.knots[n], own.is_periodic};
+    each->u = {own.knots[data.degree], own.knots[n], own.is_periodic};
   }
 }
 

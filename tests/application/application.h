@@ -150,6 +150,7 @@ class application {
   bool has_news_ = false;                    // objects that the manager hasn't heard of
 
   std::deque<geometry> geometries_;
+  std::vector<geometry*> splines_;
   std::deque<dimension> dimensions_;
   std::deque<parameter> parameters_;
   std::deque<variable> variables_;

@@ -9,8 +9,8 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// The free bodies of a graph and what joins them, by numbers, which their nodes have as tags. Some are left to the graph: contacts that may
-// lie at several places, and numbers that are solved for, need it.
+// The free bodies of a graph and what joins them, by numbers, which their nodes have as tags. Some are left
+// to the graph: contacts that may lie at several places, and numbers that are solved for, need it.
 class HXL3_joined_bodies {
  public:
   static constexpr int none = -1;

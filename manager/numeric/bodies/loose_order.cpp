@@ -12,7 +12,7 @@ namespace {
 class loose_order {
  public:
   loose_order(const HXL3_joined_bodies& model, const std::vector<char>& is_placed, double size)
-      : model_(model), is_placed_(is_placed), size_(size), is_gone_(is_placed), ties_(is_placed.size()) {}
+      : model_(model), is_placed_(is_placed), size_(size), is_gone_(is_placed), bonds_(is_placed.size()) {}
 
   // All that hangs together with the body. Empty when there is no order.
   std::vector<int> order_from(int first) {
@@ -58,49 +58,71 @@ class loose_order {
     int other;
     int taken;
   };
+  struct bonds {
+    int taken_by_itself = 0;
+    std::vector<tie> ties;
+    bool are_known = false;
+  };
 
   int neighbour_at(const HXL3_joined_bodies::joint& at) const {
     return at.other == none || is_placed_[at.other] ? none : at.other;
   }
+  bool is_there(int neighbour) const { return neighbour == none || !is_gone_[neighbour]; }
 
-  // What several neighbours ask must not depend on each other: else they would have to agree.
+  // What several neighbours ask must not depend on each other: else they would have to agree. Most bodies
+  // with many neighbours are told by these asking for more than there is.
   bool can_follow(int body) {
-    std::vector<int> others;
-    std::vector<HXL3_d_node*> constraints;
-    for (const HXL3_joined_bodies::joint& each : model_.joints_of(body)) {
-      const int other = neighbour_at(each);
-      if (other != none && is_gone_[other]) continue;
-      constraints.push_back(each.constraint);
-      if (std::ranges::find(others, other) == others.end()) others.push_back(other);
+    bonds& known = bonds_[body];
+    if (!std::exchange(known.are_known, true)) find_bonds(body);
+    int apart = known.taken_by_itself;
+    for (std::size_t i = 0; i < known.ties.size();) {
+      tie& at = known.ties[i];
+      if (!is_there(at.other)) {
+        at = known.ties.back();
+        known.ties.pop_back();
+      } else if (apart += at.taken - known.taken_by_itself; i > 0 && apart > HXL3_single_body::most_columns) {
+        return false;
+      } else {
+        ++i;
+      }
     }
-    if (others.size() < 2) return true;
-    const int by_itself = taken_by(body, {});
-    int apart = by_itself;
-    for (const int other : others) apart += taken_from(body, other) - by_itself;
-    return apart == taken_by(body, constraints);
+    return known.ties.size() < 2 || apart == taken_by(body, constraints_of(body));
   }
 
+  void find_bonds(int body) {
+    bonds& found = bonds_[body];
+    const auto joints = model_.joints_of(body);
+    std::vector<std::pair<int, HXL3_d_node*>> sorted;
+    for (const HXL3_joined_bodies::joint& each : joints)
+      sorted.emplace_back(neighbour_at(each), each.constraint);
+    std::ranges::stable_sort(sorted, {}, &std::pair<int, HXL3_d_node*>::first);
+    if (sorted.empty() || sorted.front().first == sorted.back().first) return;
+    found.taken_by_itself = taken_by(body, {});
+    for (auto at = sorted.begin(); at != sorted.end();) {
+      std::vector<HXL3_d_node*> constraints;
+      const int other = at->first;
+      for (; at != sorted.end() && at->first == other; ++at) constraints.push_back(at->second);
+      found.ties.push_back({other, taken_by(body, constraints)});
+    }
+  }
+
+  std::vector<HXL3_d_node*> constraints_of(int body) const {
+    std::vector<HXL3_d_node*> constraints;
+    for (const HXL3_joined_bodies::joint& each : model_.joints_of(body))
+      if (is_there(neighbour_at(each))) constraints.push_back(each.constraint);
+    return constraints;
+  }
   int taken_by(int body, const std::vector<HXL3_d_node*>& constraints) const {
     HXL3_g_node& g = *model_.bodies[body];
     if (constraints.empty() && g.radius_entries.is_empty()) return 0;
     return HXL3_single_body(g, constraints, size_).freedoms_taken();
-  }
-  int taken_from(int body, int other) {
-    std::vector<tie>& known = ties_[body];
-    const auto found = std::ranges::find(known, other, &tie::other);
-    if (found != known.end()) return found->taken;
-    std::vector<HXL3_d_node*> constraints;
-    for (const HXL3_joined_bodies::joint& each : model_.joints_of(body))
-      if (neighbour_at(each) == other) constraints.push_back(each.constraint);
-    known.push_back({other, taken_by(body, constraints)});
-    return known.back().taken;
   }
 
   const HXL3_joined_bodies& model_;
   const std::vector<char>& is_placed_;
   const double size_;
   std::vector<char> is_gone_;
-  std::vector<std::vector<tie>> ties_;
+  std::vector<bonds> bonds_;
 };
 
 }  // namespace

@@ -9,6 +9,8 @@
 // it has a quick way of its own.
 class HXL3_single_body {
  public:
+  static constexpr int most_columns = 7;  // of a body, or a circle with its radius
+
   // The radii that are asked of it count as well. The size is that of the model.
   HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);
 
@@ -24,8 +26,6 @@ class HXL3_single_body {
   int freedoms_taken();
 
  private:
-  static constexpr int most_columns = 7;  // of a body, or a circle with its radius
-
   void read_equations();
   bool find_step();
   void find_shortest_step();
