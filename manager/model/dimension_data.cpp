@@ -215,6 +215,10 @@ void HXL3_dimension_data::hold_second_parameter_for(const HXL3_geometry& g) {
   if (HXL3_dd_help_point* found = help_point_for(g)) found->held_2 = true;
 }
 
+void HXL3_dimension_data::release_parameters_for(const HXL3_geometry& g) {
+  if (HXL3_dd_help_point* found = help_point_for(g)) found->held_1 = found->held_2 = false;
+}
+
 // --- The help points in the course of an evaluation ---
 
 void HXL3_dimension_data::reload_free_help_points() {

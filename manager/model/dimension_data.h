@@ -101,6 +101,7 @@ class HXL3_dimension_data {
   void unfix_help_point_for(const HXL3_geometry& end);
   void hold_first_parameter_for(const HXL3_geometry& end);
   void hold_second_parameter_for(const HXL3_geometry& end);
+  void release_parameters_for(const HXL3_geometry& end);  // that were held
 
   // --- Its own help points in the course of an evaluation ---
 

@@ -132,6 +132,7 @@ int HXL3_dimension_n_dof(const HXL3_dimension_data& dimension, const HXL3_geomet
                          const HXL3_geometry& g2) {
   const std::int32_t type = dimension.type();
   if (dimension.type_class() == HXL3_ANGLE_LIKE) return HXL3_dimension_type::of(type).direction_freedoms;
+  if (type == HXL3_EQUAL_PARAMETER) return g1.n_parameters();
   const auto [first, second] = std::minmax({kind_for_dof(g1), kind_for_dof(g2)});
   if (second > kind::parametric_surface) return 0;
 

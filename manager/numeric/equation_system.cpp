@@ -109,6 +109,8 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
   auto place = std::ranges::find_if(help_places_, is_same);
   if (place == help_places_.end()) {
     const HXL3_geometry& geometry = *end.geometry;
+    const bool is_known = dimension.source()->between_known;  // so its end can't move
+    if (is_known) dimension.source()->move_help_points();
     std::array<HXL3_parameter_range, 2> ranges{geometry.parameter_limits(), {}};
     std::array start{0.0, 0.0};
     if (geometry.n_parameters() == 2) {
@@ -120,14 +122,26 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
     }
     help_places_.push_back({&dimension, &end, {}});
     place = std::prev(help_places_.end());
-    column_blocks_.push_back(column_count_);
+    if (!is_known) column_blocks_.push_back(column_count_);
     const std::array<double, 2> speeds = speeds_at(geometry, start);
     for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i) {
       const double unit = std::min(1.0 / speeds[i], ranges[i].length() / size_);  // it may start at a pole
-      place->parameters[i] = {start[i], start[i], column_count_++, unit, ranges[i]};
+      place->parameters[i] = {start[i], start[i], is_known ? -1 : column_count_++, unit, ranges[i]};
     }
   }
   return place->parameters[index];
+}
+
+HXL3_solved_number& HXL3_equation_system::parameter(const HXL3_p_node& place, int index) {
+  HXL3_d_node& dimension = *place.d_node();
+  const auto states_it = [&](const help_place& p) {
+    return p.dimension->source() == &dimension &&
+           p.end->as_basic_g_node() == place.g_node().as_basic_g_node();
+  };
+  const auto stated = std::ranges::find_if(help_places_, states_it);
+  if (stated != help_places_.end()) return stated->parameters[index];
+  const bool is_first = dimension.given_g_node_1() == &place.g_node();
+  return parameter(dimension, is_first ? *dimension.g_node_1() : *dimension.g_node_2(), index);
 }
 
 void HXL3_equation_system::add_dependence(HXL3_d_node& dependence) {

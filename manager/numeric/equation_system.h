@@ -36,6 +36,8 @@ class HXL3_equation_system {
   HXL3_subdiagram_geometry_entry& entry(HXL3_basic_g_node& node);
   // Of the place where a dimension ends on a curve or surface: 0 for t or u, 1 for v.
   HXL3_solved_number& parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index);
+  // The same for a parameter node. The constraints may be copies of those that it belongs to.
+  HXL3_solved_number& parameter(const HXL3_p_node& place, int index);
 
   // The first end has a shape that follows the second one. To be told before there are rows.
   void add_dependence(HXL3_d_node& dependence);

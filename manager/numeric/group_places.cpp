@@ -73,6 +73,7 @@ bool HXL3_group_places::pass_corners(bool upwards) {
     const HXL3_geometry& geometry = *place.end->geometry;
     if (geometry.n_parameters() != 1) continue;
     HXL3_solved_number& t = place.parameters[0];
+    if (t.column < 0) continue;
     const double around = upwards ? t.range.length() : -t.range.length();
     const double part = geometry.curve_step_to_discontinuity(t.value, around, t.side);
     if (part > 1.0) continue;

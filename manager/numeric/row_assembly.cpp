@@ -32,13 +32,20 @@ class row_assembly {
         system_.add_row<HXL3_equation_row>(*e);
       else if (HXL3_r_node* r = constraint->as_r_node())
         system_.add_row<HXL3_radius_row>(*r);
-      else if (HXL3_d_node* d = constraint->as_d_node(); !d->is_minimum())
+      else if (HXL3_d_node* d = constraint->as_d_node(); !d->is_minimum() && !is_about_parameters(*d))
         add(*d);
+    for (HXL3_v_node* constraint : constraints_)
+      if (HXL3_d_node* d = constraint->as_d_node(); d && is_about_parameters(*d)) add(*d);
     for (HXL3_v_node* constraint : constraints_)
       if (HXL3_d_node* d = constraint->as_d_node(); d && d->is_minimum()) add(*d);
   }
 
  private:
+  // Of the places where others end, which have to be there first.
+  static bool is_about_parameters(const HXL3_d_node& d) {
+    return d.is_dimension(HXL3_EQUAL_PARA) || d.is_dimension(HXL3_EQUAL_PARAMETER);
+  }
+
   void add(HXL3_d_node& d) {
     if (HXL3_dimension_data* data = d.dimension_data(); data && d.depends_on_help_points())
       HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);

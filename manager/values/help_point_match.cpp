@@ -92,7 +92,8 @@ bool HXL3_help_point::equal(const HXL3_help_point& other, bool use_size_toleranc
     case place::ruling: {
       if (match == HXL3_help_match::second) return same_point;
       if (match == HXL3_help_match::place && !same_point) return false;
-      const bool along_ruling = same_point || length(cross(unit(offset), on->direction())) < sine;
+      const bool along_ruling =
+          length(cross(offset, on->direction())) < std::max(tolerance, sine * length(offset));
       return along_ruling && same_curve_parameter(*on, parameter(), other.parameter(), tolerance);
     }
     case place::surface:

@@ -179,7 +179,7 @@ bool HXL3_d_node::ends_known() const {
 
 // --- For the caller ---
 
-int HXL3_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) {
+int HXL3_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) const {
   HXL3_caller_arrays ends(room, nodes, pointers);
   ends.add(*given_g_node_1());
   ends.add(*given_g_node_2());

@@ -215,6 +215,9 @@ class HXL3_d_node : public HXL3_v_node {
   virtual HXL3_hes_node* equality_link() const { return nullptr; }  // a member's entry in its group
   HXL3_equal_size* equal_size_group() const;
   virtual HXL3_p_node* member_p_node() const { return nullptr; }
+  // The manager's own dimensions that keep its parameters where they are, and those that are equal to others.
+  std::vector<HXL3_d_node*> held_parameters() const;
+  std::vector<HXL3_d_node*> equal_para_members() const;
   bool share_linked_value(const HXL3_d_node& other) const;
 
   // --- Stars and symmetry (star_nodes.h) ---
@@ -239,7 +242,7 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- For the caller, see caller_arrays.h; answers how many there are ---
 
-  virtual int g_nodes(int room, HXL3_g_node** nodes, void** pointers);
+  virtual int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const;
   virtual int p_nodes(int room, HXL3_p_node** nodes, void** pointers);
 
   // A quiet dimension changes without being counted as a change of the system.
@@ -265,7 +268,6 @@ class HXL3_d_node : public HXL3_v_node {
   void note_change() const;
   HXL3_h_node* half_outside(const HXL3_subdiagram& subdiagram) const;
   std::vector<HXL3_d_node*> parameter_dimensions() const;
-  std::vector<HXL3_d_node*> equal_para_members() const;
 
   bool can_be_checked() const;
   bool sense_ok() const;

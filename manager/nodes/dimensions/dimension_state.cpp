@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <iterator>
+
 #include "model/dimension_value.h"
 #include "nodes/cf_node.h"
 #include "nodes/dimensions/d_node.h"
@@ -43,36 +46,34 @@ int HXL3_d_node::end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const {
   return int{first && first->is_fixed()} + int{second && second->is_fixed()};
 }
 
-// The manager's own dimensions that keep a parameter of this one where it is, or equal to others.
-std::vector<HXL3_d_node*> HXL3_d_node::parameter_dimensions() const {
+std::vector<HXL3_d_node*> HXL3_d_node::held_parameters() const {
   std::vector<HXL3_d_node*> found;
-  if (has_fixed_p_node) {
-    HXL3_p_node *first, *second;
-    end_p_nodes(first, second);
-    for (const HXL3_p_node* parameter : {first, second}) {
-      if (!parameter || !parameter->is_fixed() || parameter->d_node() != this) continue;
-      for (int i = 0; i < parameter->n_parameters(); ++i)
-        if (HXL3_d_node* holding = parameter->parameter_dimension(i)) found.push_back(holding);
-    }
-  }
-  if (has_equal_para_member) {
-    const auto leads_to_identical = [](const HXL3_h_node& half) {
-      return half.is_open() && half.d_node().makes_identical();
-    };
-    for (HXL3_g_node& node : HXL3_reached_nodes(*g_node_1(), leads_to_identical))
-      for (HXL3_h_node& half : HXL3_open_h_nodes(node))
-        if (half.d_node().as_equal_para_d_node() &&
-            HXL3_g_node::same_centre(*half.partner()->owner(), *g_node_2()))
-          found.push_back(&half.d_node());
+  if (!has_fixed_p_node) return found;
+  HXL3_p_node *first, *second;
+  end_p_nodes(first, second);
+  for (const HXL3_p_node* parameter : {first, second}) {
+    if (!parameter || !parameter->is_fixed() || parameter->d_node() != this) continue;
+    for (int i = 0; i < parameter->n_parameters(); ++i)
+      if (HXL3_d_node* holding = parameter->parameter_dimension(i)) found.push_back(holding);
   }
   return found;
 }
 
-// Of the groups that a parameter of this dimension belongs to.
+std::vector<HXL3_d_node*> HXL3_d_node::parameter_dimensions() const {
+  std::vector<HXL3_d_node*> found = held_parameters();
+  std::ranges::copy(equal_para_members(), std::back_inserter(found));
+  return found;
+}
+
+// They may have gone to identical geometry.
 std::vector<HXL3_d_node*> HXL3_d_node::equal_para_members() const {
   std::vector<HXL3_d_node*> members;
-  for (const HXL3_g_node* end : ends())
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(*end)) {
+  if (!has_equal_para_member) return members;
+  const auto leads_to_identical = [](const HXL3_h_node& half) {
+    return half.is_open() && half.d_node().makes_identical();
+  };
+  for (const HXL3_g_node& node : HXL3_reached_nodes(*g_node_1(), leads_to_identical))
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
       const HXL3_p_node* parameter = half.d_node().member_p_node();
       if (parameter && parameter->d_node() == this) members.push_back(&half.d_node());
     }

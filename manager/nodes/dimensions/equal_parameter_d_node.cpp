@@ -1,5 +1,6 @@
 #include "nodes/dimensions/equal_parameter_d_node.h"
 
+#include "model/dimension_help_points.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
@@ -86,8 +87,8 @@ void HXL3_equal_parameter_d_node::set_reported_status(HXL3_d_node_status s) {
 HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {
   const HXL3_geometry& geometry = *first_.g_node().geometry;
   HXL3_help_point place1(geometry), place2(geometry);
-  first_.d_node()->dimension_data()->copy_help_point_for(geometry, place1);
-  second_.d_node()->dimension_data()->copy_help_point_for(geometry, place2);
+  HXL3_help_point_location(geometry, *first_.d_node()->dimension_data(), place1);
+  HXL3_help_point_location(geometry, *second_.d_node()->dimension_data(), place2);
   return place1.equal(place2) ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
 }
 
@@ -100,7 +101,7 @@ bool HXL3_equal_parameter_d_node::ends_fixed() const {
   return HXL3_d_node::ends_fixed() && second_.other_g_node().level() == HXL3_level::fixed;
 }
 
-int HXL3_equal_parameter_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) {
+int HXL3_equal_parameter_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) const {
   HXL3_caller_arrays<HXL3_g_node> found(room, nodes, pointers);
   for (HXL3_g_node* node : {&first_.g_node(), &first_.other_g_node(), &second_.other_g_node()})
     found.add(*node);

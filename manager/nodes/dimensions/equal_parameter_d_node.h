@@ -22,7 +22,7 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
   HXL3_set_g_node* common_rigid_set() const override;
   bool ends_fixed() const override;
   bool is_given_between_fixed_or_set() const override { return is_between_fixed_or_set(); }
-  int g_nodes(int room, HXL3_g_node** nodes, void** pointers) override;
+  int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const override;
   int p_nodes(int room, HXL3_p_node** nodes, void** pointers) override;
 
  private:

@@ -107,7 +107,7 @@ HXL3_satisfaction HXL3_symmetric_d_node::check_satisfied(HXL3_g_node*, HXL3_g_no
   return is_met_as_given() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
 }
 
-int HXL3_symmetric_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) {
+int HXL3_symmetric_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) const {
   HXL3_caller_arrays all(room, nodes, pointers);
   for (HXL3_g_node* g : {given_g_node_1(), given_g_node_2(), &plane_}) all.add(*g);
   return all.count();

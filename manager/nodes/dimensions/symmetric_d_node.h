@@ -30,7 +30,7 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
   bool is_given_between_fixed_or_set() const override { return is_between_fixed_or_set(); }
   bool is_met_as_given() const override;
   HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;
-  int g_nodes(int room, HXL3_g_node** nodes, void** pointers) override;
+  int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const override;
 
   HXL3_symmetry_star* star = nullptr;  // lives in the graph, and is forgotten here when it ends
 

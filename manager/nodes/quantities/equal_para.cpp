@@ -1,5 +1,9 @@
 #include "nodes/quantities/equal_para.h"
 
+#include <algorithm>
+#include <vector>
+
+#include "model/dimension_help_points.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 
@@ -7,7 +11,11 @@ namespace {
 
 HXL3_d_node& dimension_in(const HXL3_hes_node& entry) { return *entry.member.as_d_node(); }
 HXL3_p_node& parameter_in(const HXL3_hes_node& entry) { return *dimension_in(entry).member_p_node(); }
-bool is_fixed(const HXL3_hes_node& entry) { return parameter_in(entry).is_fixed(); }
+// By the application, or since what meets there can't move.
+bool is_fixed(const HXL3_hes_node& entry) {
+  const HXL3_p_node& place = parameter_in(entry);
+  return place.is_fixed() || place.d_node()->between_known;
+}
 
 // What can be placed once the member is settled.
 void requeue_ends(const HXL3_hes_node& entry, HXL3_g_node_list& list) {
@@ -21,16 +29,27 @@ void requeue_ends(const HXL3_hes_node& entry, HXL3_g_node_list& list) {
 // --- Members ---
 
 int HXL3_equal_para::check_members() {
-  int fixed_count = 0;
-  for (const HXL3_hes_node& entry : members) fixed_count += entry.is_live() && is_fixed(entry);
-  if (fixed_count < 2) return member_count();
+  const int count = member_count();
+  std::vector<HXL3_hes_node*> fixed;  // listed first, as members retire on the way
+  for (HXL3_hes_node& entry : HXL3_live_entries(members))
+    if (is_fixed(entry)) fixed.push_back(&entry);
+  if (fixed.size() < 2) return count;
 
+  value = parameter_of(*fixed.front());
+  const auto has_value = [this](const HXL3_hes_node* entry) {
+    parameter_of(*entry);  // known geometry may have been brought there since
+    return entry->member.is_met();
+  };
+  if (std::ranges::all_of(fixed, has_value)) {
+    for (std::size_t i = 1; i < fixed.size(); ++i) fixed[i]->member.set_aside(HXL3_solve_state::solved);
+    return count;
+  }
   for (const HXL3_hes_node& entry : HXL3_live_entries(members)) {
     HXL3_d_node& dimension = dimension_in(entry);
     dimension.set_status(HXL3_solve_state::over_defined);
     dimension.g_node_1()->solve_state = dimension.g_node_2()->solve_state = HXL3_solve_state::over_defined;
   }
-  return member_count();
+  return count;
 }
 
 // --- The common parameter ---
@@ -132,7 +151,7 @@ HXL3_satisfaction HXL3_equal_para_d_node::check_satisfied(HXL3_g_node*, HXL3_g_n
   if (!group().common_value(common)) return HXL3_satisfaction::not_checkable;
   const HXL3_geometry& geometry = *p_node_.g_node().geometry;
   HXL3_help_point present(geometry);
-  p_node_.d_node()->dimension_data()->copy_help_point_for(geometry, present);
+  HXL3_help_point_location(geometry, *p_node_.d_node()->dimension_data(), present);
   HXL3_help_point asked = present;
   if (p_node_.n_parameters() == 1) {
     asked.set_parameter(common);
@@ -149,6 +168,7 @@ void HXL3_equal_para_d_node::set_aside(HXL3_solve_state state) {
   entry_->retire();
   mark_ends_used();
   HXL3_d_node::set_aside(state);
+  if (group().member_count() == 1) group().members.first()->member.set_aside(state);  // equal to itself
 }
 
 void HXL3_equal_para_d_node::note_solved() { entry_->retire(); }

@@ -66,7 +66,7 @@ class doubtful_bodies {
   }
   void add(HXL3_v_node& v, const std::vector<HXL3_g_node*>& joined) {
     const HXL3_d_node* d = v.as_d_node();
-    tie added{&v, !d ? 1 : is_repeated(*d, joined) ? 0 : d->dof(), {}};
+    tie added{&v, !d ? 1 : is_repeated(*d, joined) ? 0 : dof_of(*d), {}};
     for (const HXL3_g_node* end : joined) {
       if (end->tag < 0) continue;
       body& on = bodies_[end->tag];
@@ -76,6 +76,7 @@ class doubtful_bodies {
     }
     ties_.push_back(std::move(added));
   }
+  static int dof_of(const HXL3_d_node& d) { return d.dof() + static_cast<int>(d.held_parameters().size()); }
   std::vector<HXL3_basic_g_node*> nodes_of(const std::vector<int>& ends) const {
     std::vector<HXL3_basic_g_node*> nodes;
     for (const int i : ends) nodes.push_back(bodies_[i].node);

@@ -1,6 +1,7 @@
 #include "numeric/bodies/linked_bodies.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -18,6 +19,13 @@ namespace {
 // At a parameter of the curve.
 bool ties_point_to_spline(const HXL3_d_node& d) { return d.is_internal() && d.has_fixed_p_node; }
 
+// A symmetry and equal parameters have three.
+std::array<HXL3_g_node*, 3> ends_of(const HXL3_d_node& d) {
+  std::array<HXL3_g_node*, 3> ends{};
+  d.g_nodes(3, ends.data(), nullptr);
+  return ends;
+}
+
 }  // namespace
 
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
@@ -32,7 +40,7 @@ HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
 
 std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
   std::vector<HXL3_g_node*> bodies;
-  for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()})
+  for (HXL3_g_node* end : ends_of(d))
     if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
   return bodies;
 }
@@ -48,7 +56,9 @@ bool HXL3_holds_member(HXL3_d_node& d) {
 
 bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
   const auto ends = [](const HXL3_d_node& d) {
-    return std::minmax({d.given_g_node_1(), d.given_g_node_2()});
+    std::array<HXL3_g_node*, 3> sorted = ends_of(d);
+    std::ranges::sort(sorted);
+    return sorted;
   };
   double value_a = 0.0, value_b = 0.0;
   return a.dimension_type() == b.dimension_type() && ends(a) == ends(b) &&
@@ -122,7 +132,8 @@ bool has_driven_radius(HXL3_g_node* body) {
 bool HXL3_linked_bodies::can_be_placed() const {
   const auto is_plain = [&](const HXL3_d_node* d) {
     const bool is_known_kind = d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC) ||
-                               d->is_dimension(HXL3_EQUAL_RADIUS) || d->is_dependence();
+                               d->is_dimension(HXL3_EQUAL_RADIUS) || d->is_dimension(HXL3_EQUAL_PARAMETER) ||
+                               d->is_dependence();
     return is_known_kind && !d->variable_link && !ties_point_to_spline(*d);
   };
   return std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);

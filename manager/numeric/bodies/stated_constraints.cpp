@@ -7,6 +7,7 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
@@ -29,12 +30,17 @@ HXL3_stated_constraints::~HXL3_stated_constraints() {
 void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
   if (HXL3_g_node* mirror = d.symmetry_plane()) return enter(state_symmetry(d, *mirror), d);
   if (d.is_dimension(HXL3_PARALLEL)) return state_parallel(d, sense);
+  if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
   auto* copy = new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
   enter(*copy, d);
   if (is_section_of_sphere(d))
     enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
   state_directions(d, sense);
+  for (HXL3_d_node* held : d.held_parameters()) {
+    nodes_.push_back(held);
+    originals_[held] = &d;
+  }
 }
 
 void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense) {
@@ -49,6 +55,15 @@ void HXL3_stated_constraints::state_parallel(HXL3_d_node& d, HXL3_alignment sens
   enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PARALLEL, lists_.d_nodes,
                          asked ? asked : sense),
         d);
+}
+
+// From now on the equations see to it, and no group.
+void HXL3_stated_constraints::state_equal_parameters(HXL3_d_node& d) {
+  HXL3_p_node* places[2];
+  d.p_nodes(2, places, nullptr);
+  for (const HXL3_p_node* place : places)
+    place->d_node()->dimension_data()->release_parameters_for(*place->g_node().geometry);
+  state_as_it_is(d);
 }
 
 void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {

@@ -86,3 +86,7 @@ HXL3_asked_distance HXL3_matrix_row::asked_distance(HXL3_d_node& d, bool circle_
 HXL3_row_number HXL3_matrix_row::parameter(HXL3_d_node& d, HXL3_g_node& g_node, int index) {
   return use(system_.parameter(d, g_node, index));
 }
+
+HXL3_row_number HXL3_matrix_row::parameter(const HXL3_p_node& place, int index) {
+  return use(system_.parameter(place, index));
+}

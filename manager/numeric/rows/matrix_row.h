@@ -10,6 +10,7 @@ class HXL3_asked_distance;
 class HXL3_d_node;
 class HXL3_equation_system;
 class HXL3_g_node;
+class HXL3_p_node;
 class HXL3_v_node;
 class HXL3_variable_g_node;
 struct HXL3_row_place;
@@ -163,6 +164,7 @@ class HXL3_matrix_row {
   // A parameter of such a place: 0 for t or u, 1 for v. Any row may ask for that of any dimension, and gets
   // the same number.
   HXL3_row_number parameter(HXL3_d_node& d, HXL3_g_node& g_node, int index);
+  HXL3_row_number parameter(const HXL3_p_node& place, int index);  // once its dimension has a row
   // A radius, a variable, or the value of an equal-size group.
   HXL3_row_number number_of(HXL3_basic_g_node& g_node);
   HXL3_row_number length_of(HXL3_variable_g_node& variable);  // that it drives, whatever its sign

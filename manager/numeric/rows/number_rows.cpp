@@ -85,24 +85,36 @@ HXL3_p_node& p_node_of(const HXL3_d_node& d) {
   return member ? *member : *d.parameter_p_node();
 }
 
-// The geometry now at the end that the parameter node belongs to.
-HXL3_g_node& end_of(const HXL3_p_node& p_node) {
-  const HXL3_d_node& d = *p_node.d_node();
-  return d.given_g_node_1() == &p_node.g_node() ? *d.g_node_1() : *d.g_node_2();
+void state_difference(HXL3_equation& equation, const HXL3_row_number& parameter,
+                      const HXL3_row_number& asked) {
+  const double length = 1.0 / parameter.unit();
+  equation.residual = length * parameter.range().difference(asked.value(), parameter.value());
+  equation.change(parameter, length);
+  equation.change(asked, -length);
 }
 
 }  // namespace
 
 HXL3_parameter_row::HXL3_parameter_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
-      parameter_(parameter(*p_node_of(d).d_node(), end_of(p_node_of(d)), d.parameter_index())),
+      parameter_(parameter(p_node_of(d), d.parameter_index())),
       asked_(d.member_p_node() ? number_of(*d.equal_size_group())
                                : constant(p_node_of(d).parameter_value(d.parameter_index()))) {}
 
 bool HXL3_parameter_row::evaluate(HXL3_equation* equations) const {
-  const double length = 1.0 / parameter_.unit();
-  equations[0].residual = length * parameter_.range().difference(asked_.value(), parameter_.value());
-  equations[0].change(parameter_, length);
-  equations[0].change(asked_, -length);
+  state_difference(equations[0], parameter_, asked_);
+  return true;
+}
+
+HXL3_equal_places_row::HXL3_equal_places_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, d.given_g_node_1()->n_parameters()) {
+  HXL3_p_node* places[2];
+  d.p_nodes(2, places, nullptr);
+  for (int i = 0; i < equation_count(); ++i)
+    parameters_.push_back({parameter(*places[0], i), parameter(*places[1], i)});
+}
+
+bool HXL3_equal_places_row::evaluate(HXL3_equation* equations) const {
+  for (const auto& [first, second] : parameters_) state_difference(*equations++, first, second);
   return true;
 }

@@ -56,3 +56,16 @@ class HXL3_parameter_row final : public HXL3_matrix_row {
   const HXL3_row_number parameter_;
   const HXL3_row_number asked_;
 };
+
+// Two places on one curve or surface that are to have the same parameters, as the application has said it.
+class HXL3_equal_places_row final : public HXL3_matrix_row {
+ public:
+  HXL3_equal_places_row(HXL3_equation_system& system, HXL3_d_node& d);
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  struct pair {
+    HXL3_row_number first, second;
+  };
+  std::vector<pair> parameters_;
+};
