@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "application/model.h"
+#include "application/application.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "support/graph.h"
@@ -119,6 +119,18 @@ TEST(variables, are_well_defined_when_two_solutions_agree) {
     variable->settle_definition();
     EXPECT_EQ(variable->solve_state,
               second == 1.0 ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined);
+  }
+}
+
+// Nothing asks for another radius, however often the model is evaluated.
+TEST(variables, leave_a_radius_that_nothing_decides) {
+  application app;
+  auto* ball = app.sphere({1, 0, 0}, 1.5);
+  auto* radius = app.value_of(app.radius(ball, 1.5));
+  for (int i = 0; i < 3; ++i) {
+    app.evaluate();
+    EXPECT_EQ(ball->radius, 1.5);
+    EXPECT_EQ(app.status(radius), HXL3_G_UNDER_DEFINED);
   }
 }
 

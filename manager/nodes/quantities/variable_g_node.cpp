@@ -101,7 +101,11 @@ void HXL3_variable_g_node::reset() {
   HXL3_basic_g_node::reset();
 }
 
-void HXL3_variable_g_node::start_step() { value_.change.set_undo_change(); }
+// Its constraints may still ask for the value of the trial.
+void HXL3_variable_g_node::start_step() {
+  value_.change.set_undo_change();
+  set_value(value());
+}
 
 void HXL3_variable_g_node::settle_definition() {
   solve_state = unchanged_between_phases() ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
