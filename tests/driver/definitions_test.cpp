@@ -64,6 +64,39 @@ TEST(definition, is_not_changed_by_a_distance_that_is_said_twice) {
   EXPECT_EQ(app.status(hung), HXL3_G_UNDER_DEFINED);
 }
 
+// Both slide along the shaft. The pin is as far from the wall as it can be, so it gives way a little at
+// first.
+TEST(definition, sees_that_a_stretched_pair_can_slide) {
+  application app;
+  auto *wall = app.fixed(app.plane({2, 0, 0}, x)), *pin = app.point({0.06, 1.98, 1.13}),
+       *shaft = app.fixed(app.line({1, 2, 1}, z)), *foot = app.point({0.99, 0.06, -0.04});
+  app.distance(foot, wall, 1);
+  app.distance(pin, foot, std::sqrt(6));
+  app.distance(pin, shaft, 1);
+  app.distance(foot, shaft, 2);
+  app.distance(pin, wall, 2);
+  app.distance(foot, pin, std::sqrt(6));
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(pin), HXL3_G_UNDER_DEFINED);
+  EXPECT_EQ(app.status(foot), HXL3_G_UNDER_DEFINED);
+}
+
+// It slides along its edge, which is nearly the same as along the wall.
+TEST(definition, sees_that_a_wall_turns_with_a_block_that_slides_along_it) {
+  application app;
+  auto *floor = app.fixed(app.plane({1, 2, 2}, z)), *wall = app.plane({2.04, 0.99, 1.9}, {0.001, 1, 0.002}),
+       *edge = app.line({0.06, 0.987, 1}, z), *corner = app.point({1.06, 0.9869, 0.01});
+  app.set({edge, corner});
+  for (geometry* on_wall : {edge, corner}) app.coincident(on_wall, wall);
+  for (geometry* upright : {edge, wall}) app.perpendicular(wall, upright == edge ? edge : floor);
+  app.parallel(edge, floor);
+  app.distance(corner, floor, 2);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(wall), HXL3_G_UNDER_DEFINED);
+}
+
 TEST(definition, stays_when_only_values_change) {
   application app;
   auto *held = app.point({1, 1, 3}), *loose = app.point({5, 5, 5});
@@ -178,6 +211,19 @@ TEST(constraint_balance, counts_what_faces_say_together) {
   app.coincident(foot, floor);
   app.parallel(side, wall);
   EXPECT_EQ(balance(app).taken, 4);
+}
+
+TEST(constraint_balance, counts_once_what_several_say) {
+  application app;
+  auto *post = app.fixed(app.line({0, 1, 2}, z)), *face = app.plane({1.07, 0.949, 1.98}, {1, 0.01, -0.00508}),
+       *beam = app.fixed(app.line({1, 0, 2}, y)), *wall = app.fixed(app.plane({0, 1, 1}, x));
+  app.set({face});
+  app.perpendicular(post, face);
+  app.coincident(beam, face);
+  app.distance(face, wall, 1);
+  app.parallel(wall, face);
+  app.perpendicular(beam, face);
+  EXPECT_EQ(balance(app).taken, 3);
 }
 
 TEST(constraint_balance, counts_numbers_too) {

@@ -71,13 +71,13 @@ int HXL3_mobility::freedoms_taken() {
 int HXL3_mobility::freedoms_left() { return system_.column_count() - freedoms_taken() - idle_motions_; }
 
 bool HXL3_mobility::read_equations() {
-  constexpr double rounding = 1e-8;
+  constexpr double hardly_felt = 0.03;
   if (!system_.evaluate()) return false;
   units_.assign(system_.column_count(), 0.0);
   for (const HXL3_equation_system::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i)
       units_[each.columns[i]] += each.derivatives[i] * each.derivatives[i];
-  for (double& unit : units_) unit = unit > rounding * rounding ? 1.0 / std::sqrt(unit) : 1.0;
+  for (double& unit : units_) unit = 1.0 / std::max(std::sqrt(unit), hardly_felt);
   for (const HXL3_equation_system::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i) each.derivatives[i] *= units_[each.columns[i]];
   normal_->read(system_);
@@ -102,27 +102,40 @@ double HXL3_mobility::way_of(HXL3_basic_g_node& node) {
          std::abs(entry.number.value - entry.number.start);
 }
 
-// Pulls at everything at once. Where something is stretched, it gives way at first, and then comes back.
-std::vector<HXL3_basic_g_node*> HXL3_mobility::movable_nodes() {
-  std::vector<HXL3_basic_g_node*> movable;
-  if (!read_equations() || units_.empty()) return movable;
-  HXL3_random random;
-  columns step(units_.size());
-  for (double& column : step) column = 2.0 * random.uniform() - 1.0;
+// Pulls at everything at once, by chance. Empty when nothing gives way.
+HXL3_mobility::columns HXL3_mobility::random_step(HXL3_random& random) {
+  if (!read_equations()) return {};
+  columns step;
+  for (const double unit : units_) step.push_back((2.0 * random.uniform() - 1.0) / unit);
   keep_what_is_free(step);
-  for (std::size_t i = 0; i < step.size(); ++i) step[i] *= units_[i];
-  const auto [least, most] = std::ranges::minmax(step);
-  const double longest = std::max(-least, most);
-  if (longest < nothing) return movable;
+  double longest = 0.0;
+  for (std::size_t i = 0; i < step.size(); ++i) {
+    step[i] *= units_[i];
+    longest = std::max(longest, std::abs(step[i]));
+  }
+  if (longest < nothing) return {};
   for (double& column : step) column *= longest_trial * system_.size() / longest;
-  system_.take_step(step.data());
-  std::vector<double> ways;
-  for (HXL3_basic_g_node* node : nodes_) ways.push_back(way_of(*node));
-  HXL3_iterate(system_, *normal_);
-  for (std::size_t i = 0; i < nodes_.size(); ++i)
-    if (ways[i] > nothing * system_.size() && way_of(*nodes_[i]) > 0.3 * ways[i])
-      movable.push_back(nodes_[i]);
-  system_.restore(start_);
+  return step;
+}
+
+// Where something is stretched, it gives way at first, and then comes back. It may take others back with it,
+// so these are pulled again.
+std::vector<HXL3_basic_g_node*> HXL3_mobility::movable_nodes() {
+  constexpr int most_pulls = 4;
+  HXL3_random random;
+  std::vector<HXL3_basic_g_node*> movable, waiting = nodes_;
+  for (int i = 0; i < most_pulls && !waiting.empty(); ++i) {
+    const columns step = random_step(random);
+    if (step.empty()) break;
+    system_.take_step(step.data());
+    std::vector<std::pair<HXL3_basic_g_node*, double>> pulled;
+    for (HXL3_basic_g_node* node : waiting)
+      if (const double far = way_of(*node); far > nothing * system_.size()) pulled.emplace_back(node, far);
+    HXL3_iterate(system_, *normal_);
+    waiting.clear();
+    for (const auto& [node, far] : pulled) (way_of(*node) > 0.03 * far ? movable : waiting).push_back(node);
+    system_.restore(start_);
+  }
   return movable;
 }
 

@@ -9,6 +9,8 @@
 #include "numeric/normal_equations.h"
 #include "values/motion_space.h"
 
+class HXL3_random;
+
 // How linked nodes can move from where they are, as long as their constraints hold. Only their equations know
 // of it: the model stays as it is.
 class HXL3_mobility {
@@ -44,6 +46,7 @@ class HXL3_mobility {
   std::vector<way> find_ways(const HXL3_body& body);
   bool read_equations();
   void keep_what_is_free(columns& pull);
+  columns random_step(HXL3_random& random);
   double way_of(HXL3_basic_g_node& node);
 
   const std::vector<HXL3_basic_g_node*> nodes_;
