@@ -272,6 +272,31 @@ TEST(evaluation, places_a_ball_that_has_the_radius_of_another) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Both balls touch the wall, and may have any radius.
+TEST(evaluation, places_mirrored_balls_with_what_hangs_on_them) {
+  application app;
+  auto* wall = app.fixed(app.plane({}, {1, 0, 0}));
+  auto* ball = app.sphere({-0.95, 0.99, -1.05}, 1);
+  auto* image = app.sphere({1.04, 1.01, -0.98}, 1);
+  app.tangent(ball, wall);
+  app.tangent(image, wall);
+  app.symmetric(image, ball, wall);
+  app.coincident(app.point({0.94, 0.04, -1.01}), image);
+
+  auto* back = app.plane({-0.98, 1.06, 0.01}, {0.9998, -0.0142, -0.0148});
+  auto* foot = app.point({-1.01, -0.01, -0.98});
+  auto* tip = app.point({1, 1.03, 0.95});
+  app.parallel(back, wall);
+  app.coincident(foot, back);
+  app.coincident(foot, ball);
+  app.coincident(tip, app.sphere({1.04, 1.01, -0.03}, 1));
+  app.distance(tip, back, 2);
+  app.distance(foot, tip, 3);
+  app.distance(tip, foot, 3);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
   application app;
   auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, {0, -0.12, 0.99});

@@ -70,10 +70,25 @@ void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
   constraints.insert(constraints.end(), more.constraints.begin(), more.constraints.end());
 }
 
+namespace {
+
+// Copies of the others get their radii later.
+bool has_common_radius(const HXL3_equal_size& group, const HXL3_g_node& body) {
+  for (const HXL3_hes_node& equal : group.members) {
+    const HXL3_g_node* other = equal.member.as_r_node()->g_node().as_basic_g_node()->as_any_g_node();
+    if (!HXL3_equal_lengths(other->geometry->radius(), body.geometry->radius())) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
 bool HXL3_linked_bodies::hold() const {
   const auto has_its_radius = [](const HXL3_g_node* body) {
-    for (const HXL3_hr_node& entry : body->radius_entries)
-      if (!entry.r_node.is_met()) return false;
+    for (const HXL3_hr_node& entry : body->radius_entries) {
+      const HXL3_equal_size* group = entry.r_node.group_of_link();
+      if (!entry.r_node.is_met() && !(group && has_common_radius(*group, *body))) return false;
+    }
     return true;
   };
   const auto is_met = [](const HXL3_d_node* d) { return !d->variable_link && d->is_met_as_given(); };
