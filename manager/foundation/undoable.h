@@ -35,9 +35,9 @@ template <typename Change>
 class HXL3_undoable {
  public:
   const Change& current() const { return is_taken_in() ? unchanged : made(); }
-  const Change& total() const { return total_; }
+  const Change& total() const { return has_total_ ? total_ : unchanged; }
   // What the change was, also when it has been taken in.
-  const Change& made() const { return in_phase() ? copies_[phase() - 1] : unchanged; }
+  const Change& made() const { return in_phase() ? copy(phase()) : unchanged; }
   bool is_folded() const { return is_folded_; }
   // Another one after every change and in every phase: what was found out about the value holds as long as
   // this stays.
@@ -53,31 +53,36 @@ class HXL3_undoable {
   void set(const Change& change) {
     if (!in_phase()) return;
     copies_[phase() - 1] = change;
-    if (phase() == 1) is_taken_in_ = false;
-    ++revision_;
+    has_copy_[phase() - 1] = true;
+    note_change();
   }
   void add(const Change& change) { set(compose(change, current())); }
   void clear() {
+    if (!in_phase()) return;
     const bool is_same_value = is_taken_in();
-    if (is_same_value) copies_[1] = compose(copies_[1], inverse(copies_[0]));  // which counts from there, too
-    set(unchanged);
+    if (is_same_value && (has_copy_[0] || has_copy_[1])) {  // the trial counts from there, too
+      copies_[1] = compose(copy(2), inverse(copy(1)));
+      has_copy_[1] = true;
+    }
+    has_copy_[phase() - 1] = false;
+    note_change();
     if (is_same_value) --revision_;
   }
 
   void reset() {
-    const std::uint32_t last_revision = revision_;
-    *this = {};
-    revision_ = last_revision + 1;
+    has_copy_ = {};
+    has_total_ = is_taken_in_ = is_folded_ = is_inverted_ = false;
+    ++revision_;
   }
 
   // Opens a step that starts where the value was before all others.
-  void set_inverse_of_total() { set(is_folded_ ? unchanged : inverse(total_)); }
+  void set_inverse_of_total() { set(is_folded_ ? unchanged : inverse(total())); }
   // Opens a step that goes on from the present state, or from the initial one when undo is off.
   void set_undo_change() { HXL3_current_globals().undo_enabled ? clear() : set_inverse_of_total(); }
 
   // Turns the change into the way back to the initial state; a second call turns it round again.
   void undo() {
-    if (!is_folded_) set(compose(made(), total_));
+    if (!is_folded_) set(compose(made(), total()));
     is_folded_ = true;
     set(inverse(made()));
     is_inverted_ = !is_inverted_;
@@ -87,9 +92,10 @@ class HXL3_undoable {
   // already.
   bool merge() {
     if (is_inverted_) return false;
-    if (is_folded_) set(compose(made(), inverse(total_)));
+    if (is_folded_) set(compose(made(), inverse(total())));
     is_folded_ = false;
-    total_ = compose(made(), total_);
+    total_ = compose(made(), total());
+    has_total_ = true;
     set(inverse(made()));
     return true;
   }
@@ -97,7 +103,8 @@ class HXL3_undoable {
   // Closes a step: its change enters the total.
   void commit() {
     const Change change = is_inverted_ ? inverse(made()) : made();
-    total_ = is_folded_ ? change : compose(change, total_);
+    total_ = is_folded_ ? change : compose(change, total());
+    has_total_ = true;
     is_folded_ = is_folded_ && is_inverted_;
     is_inverted_ = false;
   }
@@ -108,6 +115,13 @@ class HXL3_undoable {
   static int phase() { return HXL3_current_globals().undo_phase; }
   static bool in_phase() { return phase() == 1 || phase() == 2; }
   bool is_taken_in() const { return is_taken_in_ && phase() == 1; }
+  const Change& copy(int of_phase) const {
+    return has_copy_[of_phase - 1] ? copies_[of_phase - 1] : unchanged;
+  }
+  void note_change() {
+    if (phase() == 1) is_taken_in_ = false;
+    ++revision_;
+  }
 
   static Change compose(const Change& later, const Change& earlier) {
     if constexpr (requires { earlier.inverse(); })
@@ -126,6 +140,9 @@ class HXL3_undoable {
   bool is_taken_in_ = false;  // the change of phase 1
   bool is_folded_ = false;    // the change contains the total
   bool is_inverted_ = false;  // the change leads from the new state back
+  // What has none of these is unchanged. That is so with most, which then needn't be read or written.
+  std::array<bool, 2> has_copy_{};
+  bool has_total_ = false;
   std::array<Change, 2> copies_{};
   Change total_{};
 };

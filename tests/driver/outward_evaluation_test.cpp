@@ -69,6 +69,14 @@ TEST_F(outward_evaluation, goes_on_when_geometry_and_numbers_are_erased_or_stand
   }
 }
 
+TEST_F(outward_evaluation, leaves_equations_between_numbers_to_the_graph) {
+  in_memory::variable* number = app.number(1);
+  app.linear({{1, number}}, -7);
+  app.evaluate();
+  expect_solved();
+  EXPECT_NEAR(number->value, 7, 1e-8);
+}
+
 TEST_F(outward_evaluation, goes_back_to_the_last_one) {
   app.evaluate();
   for (const double value : {41, 42}) {
