@@ -24,7 +24,6 @@ enum class HXL3_nr_code : std::int32_t {
   not_converged = 7,
   no_decrease = 8,  // of the residual, however short the step
   on_edge = 9,      // of a surface, where it has no place inside
-  in_corner = 10,   // of a surface, where its edges have none either
   not_evaluated = 11,
   no_status = 12,  // nobody asked for the report
 };

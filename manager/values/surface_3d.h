@@ -34,9 +34,13 @@ struct HXL3_sur_3d {
   // that fails and the status record allows it, the nearest place on the surface's boundary.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
                   HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
-  bool pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_geo_3d& other,
-                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                              HXL3_help_point& on_other, HXL3_nr_status* status) const;
+  // The place on the edges that is nearest to a point.
+  bool pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_vec_3d& point, HXL3_help_point& on_this,
+                              HXL3_help_point& on_point, HXL3_nr_status* status) const;
+  // Each value offers its place that is nearest to the other's, until nothing moves any more.
+  bool pair_solve_in_turns(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                           const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                           HXL3_help_point& on_other, HXL3_nr_status* status) const;
   // From the place on, which becomes where the line meets the surface.
   bool intersect_line(HXL3_surface_parameters& place, const HXL3_ray_3d& line) const;
 };

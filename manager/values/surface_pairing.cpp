@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <limits>
-#include <optional>
 
 #include "values/help_point.h"
 #include "values/surface_3d.h"
@@ -166,44 +165,18 @@ bool solve_surface(four_parameters& both, const HXL3_geo_3d& surface, const HXL3
 
 // --- The edge of a surface ---
 
-struct boundary {
-  std::array<HXL3_iso_par_3d, 2> edges;
-  std::optional<HXL3_surface_parameters> corner;  // of a surface that has some: between the two edges
-};
-
-// Of two corners that are equally near, the first counts.
-HXL3_surface_parameters nearest_corner(const HXL3_sur_3d& surface, const HXL3_geo_3d& other,
-                                       const HXL3_parameter_range& u, const HXL3_parameter_range& v) {
-  HXL3_surface_parameters nearest;
-  double least = std::numeric_limits<double>::infinity();
-  for (const HXL3_surface_parameters& corner :
-       {HXL3_surface_parameters{u.low, v.low}, {u.low, v.high}, {u.high, v.low}, {u.high, v.high}}) {
-    const HXL3_vec_3d point = surface.evaluate_surface(corner.u, corner.v).point;
-    HXL3_vec_3d there, here;
-    other.pair_solve_2(there, here, point);
-    const double gap = distance(there, point);
-    if (gap >= least - HXL3_linear_resolution()) continue;
-    least = gap;
-    nearest = corner;
+// The place on a value that is nearest to a point, from a place near it. It may be at an edge.
+bool move_nearest(const HXL3_geo_3d& value, HXL3_help_point& place, const HXL3_vec_3d& point,
+                  HXL3_nr_status* status) {
+  const bool has_closed_form = value.cir() ? !value.sur() : !value.has_parameter() && !value.sur();
+  if (has_closed_form) {
+    HXL3_vec_3d nearest, same_point;
+    value.pair_solve_2(nearest, same_point, point);
+    place.set_point(nearest);
+    return true;
   }
-  return nearest;
-}
-
-// The edges that can be nearest to the other value; none of a surface that is closed both ways.
-std::optional<boundary> boundary_near(const HXL3_sur_3d& surface, const HXL3_geo_3d& other,
-                                      const HXL3_help_point& other_hint) {
-  HXL3_parameter_range u, v;
-  surface.surface_limits(u, v);
-  const auto edge = [&](bool along_u, double fixed) {
-    return HXL3_iso_par_3d(*surface.geometry, along_u, fixed);
-  };
-  if (u.periodic && v.periodic) return std::nullopt;
-  if (u.periodic) return boundary{{edge(true, v.low), edge(true, v.high)}, {}};
-  if (v.periodic) return boundary{{edge(false, u.low), edge(false, u.high)}, {}};
-  const bool is_evaluated = other.has_parameter() || other.sur();
-  const HXL3_surface_parameters corner =
-      nearest_corner(surface, is_evaluated ? HXL3_geo_3d(other_hint.point()) : other, u, v);
-  return boundary{{edge(false, corner.u), edge(true, corner.v)}, corner};
+  HXL3_help_point at_point{HXL3_geo_3d(point)};
+  return value.pair_solve(place, point, at_point, place, at_point, status);
 }
 
 }  // namespace
@@ -260,38 +233,71 @@ bool HXL3_sur_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     }
   };
   if (find()) return true;
-  return status && status->accept_bound &&
-         pair_solve_on_boundary(hint, other, other_hint, on_this, on_other, status);
+  if (!status || !status->accept_bound) return false;
+  return other.solve_type() == HXL3_g_node_type::point
+             ? pair_solve_on_boundary(hint, *other.vec(), on_this, on_other, status)
+             : pair_solve_in_turns(hint, other, other_hint, on_this, on_other, status);
 }
 
-bool HXL3_sur_3d::pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_geo_3d& other,
-                                         const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                                         HXL3_help_point& on_other, HXL3_nr_status* status) const {
-  const std::optional<boundary> near = boundary_near(*this, other, other_hint);
-  if (!near) return false;
-
-  struct pair {
-    HXL3_help_point here, there;
-    double gap() const { return distance(here.point(), there.point()); }
+bool HXL3_sur_3d::pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_vec_3d& point,
+                                         HXL3_help_point& on_this, HXL3_help_point& on_point,
+                                         HXL3_nr_status* status) const {
+  HXL3_parameter_range u, v;
+  surface_limits(u, v);
+  HXL3_help_point nearest(*geometry);
+  double least = std::numeric_limits<double>::infinity();
+  const auto offer = [&](bool along_u, double fixed) {
+    HXL3_help_point here(*geometry), there{HXL3_geo_3d(point)};
+    if (!HXL3_iso_par_3d(*geometry, along_u, fixed).pair_solve(hint, point, there, here, there, status))
+      return;
+    const double gap = distance(here.point(), point);
+    if (gap >= least) return;
+    least = gap;
+    nearest = here;
   };
-  std::optional<pair> nearest;
-  for (const HXL3_iso_par_3d& edge : near->edges) {
-    pair found{HXL3_help_point(*geometry), HXL3_help_point(other)};
-    if (!edge.pair_solve(hint, other, other_hint, found.here, found.there, status)) continue;
-    if (!nearest || found.gap() < nearest->gap()) nearest = found;
+  if (!v.periodic)
+    for (const double end : {v.low, v.high}) offer(true, end);
+  if (!u.periodic)
+    for (const double end : {u.low, u.high}) offer(false, end);
+  if (!std::isfinite(least)) return false;
+  on_this.place_near(nearest);
+  on_point.set_point(point);
+  status->code = HXL3_nr_code::on_edge;
+  return true;
+}
+
+bool HXL3_sur_3d::pair_solve_in_turns(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                                      const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                                      HXL3_help_point& on_other, HXL3_nr_status* status) const {
+  constexpr int most_rounds = 100;
+  const double nothing = HXL3_current_globals().numeric_length_tolerance;
+  const HXL3_geo_3d surface = HXL3_sur_3d(*geometry);
+  const bool is_round = other.cyl() || other.sph();
+  const HXL3_geo_3d core = is_round ? other.geo() : other;
+  HXL3_help_point here = hint, there = is_round ? HXL3_help_point(core) : other_hint;
+  HXL3_vec_3d last, last_step;
+  for (int round = 1; round <= most_rounds; ++round) {
+    const HXL3_vec_3d before = here.point();
+    if (!move_nearest(core, there, before, status)) return false;
+    HXL3_vec_3d aim = there.point();
+    const HXL3_vec_3d step = aim - last;
+    last = aim;
+    // Close to the end, each round leads on by the same part of the last one: that tells where it ends.
+    const double part = dot(step, last_step) / dot(last_step, last_step);
+    const bool looks_ahead = round % 4 == 0 && part > 0.1 && part < 1.0;
+    if (looks_ahead) aim += part / (1.0 - part) * step;
+    last_step = step;
+    if (!move_nearest(surface, here, aim, status)) return false;
+    if (!looks_ahead && distance(here.point(), before) < nothing) break;
   }
-  if (nearest) {
-    on_this.place_near(nearest->here);
-    on_other.place_near(nearest->there);
-  } else if (near->corner) {
-    on_this.set_uv(near->corner->u, near->corner->v);
-    const HXL3_vec_3d corner = on_this.point();
-    HXL3_help_point at_corner{HXL3_geo_3d(corner)};
-    other.pair_solve(other_hint, corner, at_corner, on_other, at_corner);
+  on_this.place_near(here);
+  if (is_round) {
+    const HXL3_vec_3d place = here.point();
+    HXL3_help_point at_place{HXL3_geo_3d(place)};
+    return other.pair_solve(other_hint, place, at_place, on_other, at_place);
   }
-  if (status && (nearest || near->corner))
-    status->code = nearest ? HXL3_nr_code::on_edge : HXL3_nr_code::in_corner;
-  return nearest || near->corner;
+  on_other.place_near(there);
+  return true;
 }
 
 bool HXL3_sur_3d::intersect_line(HXL3_surface_parameters& place, const HXL3_ray_3d& line) const {

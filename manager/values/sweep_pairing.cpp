@@ -124,8 +124,8 @@ bool HXL3_swp_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
         if (!find_common_normal(t, *this, other_t, sweep, status)) return false;
       } else {
         const HXL3_dir_3d normal = common_normal(direction, sweep.direction);
-        if (!find_tangent_plane(t, *this, normal, other, status) ||
-            !find_tangent_plane(other_t, sweep, normal, *this, status))
+        if (!find_tangent_plane(t, *this, normal, sweep.ruling(other_t), status) ||
+            !find_tangent_plane(other_t, sweep, normal, ruling(t), status))
           return false;
       }
       on_other.set_parameter(other_t);

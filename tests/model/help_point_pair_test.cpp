@@ -88,6 +88,20 @@ TEST_F(help_point_pair, stops_at_the_end_of_a_curve) {
   }
 }
 
+TEST_F(help_point_pair, joins_the_edges_of_two_walls_that_face_each_other) {
+  const auto rising = [](double t) { return HXL3_curve_evaluation{{0, 0, t}, {0, 0, 1}, {}}; };
+  const formula_sweep low(rising, {0, 2, false}, unit(HXL3_vec_3d{1, 0, 0}));
+  const formula_sweep high(rising, {5, 9, false}, unit(HXL3_vec_3d{0, 1, 0}));
+  for (const double start : {0.3, 1.9}) {
+    HXL3_help_point on_low(low), on_high(high);
+    on_low.set_parameter(start);
+    on_high.set_parameter(9 - start);
+    EXPECT_TRUE(HXL3_help_point_pair(low, &on_low, high, &on_high, on_low, on_high));
+    EXPECT_TRUE(coincident(on_low.point(), {0, 0, 2}));
+    EXPECT_TRUE(coincident(on_high.point(), {0, 0, 5}));
+  }
+}
+
 // A sweep has neither axis nor centre, whatever it looks like.
 TEST_F(help_point_pair, starts_a_sweep_where_its_partner_is) {
   const formula_sweep tube(circle_formula({0, 0, 0}, 2), {0, 2 * pi, true});

@@ -226,6 +226,27 @@ TEST(distance_from_evaluated, may_end_at_the_edge_of_a_surface) {
     }
 }
 
+// What is free moves away from the edge, though a place further inside would be far enough, too.
+TEST(distance_from_evaluated, grows_at_the_edge_that_it_ends_at) {
+  const auto arc = [](double t) { return curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}}; };
+  const auto patch = [](double u, double v) {
+    return surface_point{{u, u * u / 4, v}, {1, u / 2, 0}, {0, 0, 1}, {0, 0.5, 0}, {}, {}};
+  };
+  for (const vec& at : {vec{3, 1, 0.5}, vec{3, 2, 3}, vec{-1, 0.5, 1}, vec{-0.5, -2, -1}})
+    for (const double value : {1.5, 3.0, 5.0}) {
+      application app;
+      geometry* const known[] = {app.curve(arc, {0, 2}), app.sweep(arc, {0, 0, 1}, {0, 2}),
+                                 app.surface(patch, {0, 2}, {0, 2})};
+      for (geometry* g : known) {
+        app.fixed(g);
+        app.distance(app.point(at), g, value)->to_boundary()->to_parameter(g, 1, 1);
+        app.distance(app.sphere(at, 0.5), g, value)->to_boundary()->to_parameter(g, 1, 1);
+      }
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << at.x << ' ' << value;
+    }
+}
+
 // All of it comes to lie there, wherever it was nearest to the plane before.
 TEST(distance_from_evaluated, keeps_an_ellipse_and_a_torus_on_the_side_of_a_plane_that_is_asked_for) {
   for (const double height : {-6.0, -1.0, 1.0, 6.0})

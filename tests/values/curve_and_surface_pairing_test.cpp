@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -184,27 +185,43 @@ TEST_F(curve_and_surface_pairing, pairs_evaluated_values_with_each_other) {
   EXPECT_GT(found, 0.97 * wanted);
 }
 
-TEST_F(curve_and_surface_pairing, falls_back_on_the_edge_of_a_surface) {
-  const formula_surface geometry = wave();
-  const HXL3_geo_3d surface = HXL3_sur_3d(geometry);
-  const struct {
-    HXL3_vec_3d point;
-    HXL3_nr_code code;
-    HXL3_surface_parameters nearest;
-  } cases[] = {
-      {{-1, 0.5, 0}, HXL3_nr_code::on_edge, {0, 0.5}},
-      {{-1, -1, 0}, HXL3_nr_code::in_corner, {0, 0}},
-  };
-  for (const auto& c : cases) {
-    HXL3_help_point on_surface(surface), at_point{HXL3_geo_3d(c.point)};
-    on_surface.set_uv(0.5, 0.5);
-    EXPECT_FALSE(surface.pair_solve(on_surface, c.point, at_point, on_surface, at_point));
-    HXL3_nr_status status;
-    status.accept_bound = true;
-    ASSERT_TRUE(surface.pair_solve(on_surface, c.point, at_point, on_surface, at_point, &status));
-    EXPECT_NEAR(on_surface.uv().u, c.nearest.u, 1e-9);
-    EXPECT_NEAR(on_surface.uv().v, c.nearest.v, 0.2);
+// Beside a surface that ends before it runs across anything, and wherever the search starts.
+TEST_F(curve_and_surface_pairing, falls_back_on_the_nearest_place_at_the_edge_of_a_surface) {
+  const formula_surface patch = wave();
+  const HXL3_geo_3d surface = HXL3_sur_3d(patch);
+  formula_surface other_patch = wave();
+  formula_curve curve = helix();
+  formula_sweep sweep = wall();
+  random_values random;
+  int beside = 0;
+  for (int round = 0; round < 300; ++round) {
+    const auto aside = HXL3_transform_3d::align({}, random.direction(), 3.0 * random.direction(), {0, 0, 1});
+    for (HXL3_geometry* g : {static_cast<HXL3_geometry*>(&other_patch), static_cast<HXL3_geometry*>(&curve),
+                             static_cast<HXL3_geometry*>(&sweep)})
+      g->set_transform(aside);
+    const HXL3_ray_3d line(aside.translation, random.direction());
+    for (const HXL3_geo_3d& other :
+         {HXL3_geo_3d(line.point), HXL3_geo_3d(line), HXL3_geo_3d(HXL3_cir_3d(line, 1)),
+          HXL3_geo_3d(HXL3_pla_3d(line.point, line.direction)), HXL3_new_geo_3d(other_patch),
+          HXL3_new_geo_3d(curve), HXL3_new_geo_3d(sweep)}) {
+      HXL3_help_point here(surface), there(other);
+      here.set_uv(random.number(0, 1), random.number(0, 1));
+      there.set_point(line.point);
+      HXL3_nr_status status;
+      status.accept_bound = true;
+      ASSERT_TRUE(surface.pair_solve(here, other, there, here, there, &status));
+      const double gap = distance(here.point(), there.point());
+      if (gap < 0.1 || status.code != HXL3_nr_code::on_edge) continue;
+      ++beside;
+      for (const double du : {-1e-3, 0.0, 1e-3})
+        for (const double dv : {-1e-3, 0.0, 1e-3}) {
+          HXL3_help_point next = here;
+          next.set_uv(std::clamp(here.uv().u + du, 0.0, 1.0), std::clamp(here.uv().v + dv, 0.0, 1.0));
+          ASSERT_GT(distance(next.point(), there.point()), gap - 1e-8) << round;
+        }
+    }
   }
+  EXPECT_GT(beside, 500);
 }
 
 TEST_F(curve_and_surface_pairing, a_line_meets_a_surface_where_it_pierces_it) {
