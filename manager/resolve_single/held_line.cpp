@@ -146,9 +146,10 @@ HXL3_vec_3d HXL3_held_line::nearest_to_known(const HXL3_dir_3d& turned) const {
 
 HXL3_dir_3d HXL3_held_line::normal_of(const held_distance& from_line) const {
   if (from_line.normal && perpendicular(*from_line.normal, line.direction)) return *from_line.normal;
-  HXL3_dir_3d normal;
-  const double sine = unit_normal(line.direction, from_line.known.direction, normal);
-  return HXL3_is_zero_angle(sine) ? from_line.known.normal_to_point(line.point) : normal;
+  HXL3_vec_3d here, there;
+  return line.closest_points(here, there, from_line.known)
+             ? common_normal(line.direction, from_line.known.direction)
+             : from_line.known.normal_to_point(line.point);
 }
 
 // Seen along the line, a point is as good as a parallel line, and any other line as a plane.
