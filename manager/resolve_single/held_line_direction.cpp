@@ -18,6 +18,11 @@ constexpr double nearly_parallel = 1e-3;
 
 double linear_resolution() { return HXL3_linear_resolution(); }
 
+bool closest_points_exist(const HXL3_ray_3d& a, const HXL3_ray_3d& b) {
+  HXL3_vec_3d on_a, on_b;
+  return a.closest_points(on_a, on_b, b);
+}
+
 double sine_between(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return length(cross(unit(a), unit(b))); }
 
 // The other side in a right triangle, if it isn't just a line.
@@ -75,11 +80,14 @@ bool HXL3_held_line::trade_distance(HXL3_branch& branch) {
   return false;
 }
 
-// Where it must be parallel, or is known to be.
+// Where it must be parallel, or is known to be. One that runs beside the known line, and has nothing else to
+// keep, becomes so: nearly parallel lines have no distance that all can agree on.
 void HXL3_held_line::lie_along_line(const held_distance& from_line, HXL3_branch& branch) {
   const HXL3_dir_3d& direction = from_line.known.direction;
   const bool coincides = from_line.constraint && from_line.constraint->is_coincidence_type();
-  if (keeps_direction_ || (!coincides && !same_class(direction, line.direction))) return;
+  const bool runs_beside =
+      distances_.size() == 1 && angles_.is_empty() && !closest_points_exist(line, from_line.known);
+  if (keeps_direction_ || (!coincides && !runs_beside && !same_class(direction, line.direction))) return;
   if (angles_.is_empty())
     hold_along(direction, branch);
   else

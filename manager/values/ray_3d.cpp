@@ -14,10 +14,9 @@ double HXL3_ray_3d::distance_to_line(const HXL3_ray_3d& other) const {
 double HXL3_ray_3d::signed_distance_to_line(const HXL3_ray_3d& other, const HXL3_dir_3d* along) const {
   const HXL3_vec_3d offset = point - other.point;
   if (along) return dot(offset, *along);
-  HXL3_dir_3d normal;
-  const double sine = normalise(cross(direction, other.direction), normal);
-  if (HXL3_is_zero_angle(sine)) normal = other.normal_to_point(point);
-  return dot(offset, normal);
+  HXL3_vec_3d here, there;
+  return dot(offset, closest_points(here, there, other) ? common_normal(direction, other.direction)
+                                                        : other.normal_to_point(point));
 }
 
 bool HXL3_ray_3d::closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other,
