@@ -83,9 +83,13 @@ int HXL3_equal_radius::check_members() {
 }
 
 bool HXL3_equal_radius::common_value(double& common) const {
+  return !members.is_empty() && (source_ ? *source_ : find_source()).member.measure(common);
+}
+
+const HXL3_hes_node& HXL3_equal_radius::find_source() const {
   for (const HXL3_hes_node& entry : members)  // one that can't change decides for all
-    if (!radius_in(entry).g_node().radius_free()) return entry.member.measure(common);
-  return !members.is_empty() && value_source().member.measure(common);
+    if (!radius_in(entry).g_node().radius_free()) return entry;
+  return value_source();
 }
 
 void HXL3_equal_radius::set_class(std::int32_t radius_class) {
@@ -109,7 +113,13 @@ void HXL3_equal_radius::publish_value() {
   for (const HXL3_hes_node& entry : members) entry.member.dimension_data()->set_value(value);
 }
 
+HXL3_placement HXL3_equal_radius::compute_position(bool real_pass, bool propagate) {
+  source_ = members.is_empty() ? nullptr : &find_source();
+  return HXL3_equal_size::compute_position(real_pass, propagate);
+}
+
 void HXL3_equal_radius::resolve_group(HXL3_g_node_list* list) {
+  source_ = nullptr;
   if (member_count() > 1) return;  // the others still need a radius of each other
   if (member_count() == 1) {
     HXL3_hes_node& last = *members.first();
