@@ -283,7 +283,8 @@ bool HXL3_idimension_system::prepare_increment() {
   }
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   const bool may_merge_more = is_merged_body_contradicted(node_lists);
-  save_as_previous();
+  // What was placed outwards has a new step open, and the last one of all is closed.
+  if (!outward_order_->is_taken_out()) save_as_previous();
   if (start_pass(pass::real) && !may_merge_more) return true;
   // With these values, bodies don't hold each other as they did.
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);  // the application has heard the earlier ones

@@ -123,6 +123,32 @@ TEST_F(outward_evaluation, gives_up_places_that_leave_others_none) {
   expect_solved();
 }
 
+// A ball touches the floor and hangs on the top. It is placed in the graph, beside all others.
+TEST_F(outward_evaluation, leads_on_to_what_is_placed_in_the_graph) {
+  geometry* ball = app.sphere({50, 30.1, 10}, 10);
+  app.radius(ball, 10);
+  app.tangent(ball, floor);
+  app.distance(ball, side, 30)->to_centre();
+  dimension* chain = app.distance(ball, top, std::hypot(30, 30))->to_centre();
+  const vec ball_before = ball->at, top_before = top->at;
+  app.evaluate();
+  expect_solved();
+  EXPECT_NEAR(ball->at.x, 50, 1e-7);
+
+  chain->value = 50;
+  app.re_evaluate();
+  expect_solved();
+  EXPECT_NEAR(ball->at.x, 60, 1e-7);
+  height->value = 50;
+  app.re_evaluate();
+  expect_solved();
+  EXPECT_NEAR(ball->at.x, 50, 1e-7);
+
+  app.undo();
+  EXPECT_LT(length(ball->at - ball_before), 1e-7);
+  EXPECT_LT(length(top->at - top_before), 1e-7);
+}
+
 TEST_F(outward_evaluation, follows_what_the_application_has_moved) {
   app.evaluate();
   const int moves_before = ring->n_moves;
