@@ -1,3 +1,5 @@
+#include <optional>
+
 #include "values/common_normal.h"
 #include "values/curve_3d.h"
 #include "values/help_point.h"
@@ -101,8 +103,25 @@ bool solve_curves(parameters& ts, const HXL3_geo_3d& a, const HXL3_geo_3d& b, HX
     residuals = {dot(between, on_a.tangent), dot(between, on_b.tangent)};
     return true;
   };
+  // By the second derivatives of half the square of the distance.
+  const auto is_least = [&](const parameters& at) {
+    const HXL3_curve_evaluation on_a = a.evaluate(at[0]), on_b = b.evaluate(at[1]);
+    const HXL3_vec_3d between = on_a.point - on_b.point;
+    const double aa = dot(on_a.first, on_a.first) + dot(between, on_a.second),
+                 bb = dot(on_b.first, on_b.first) - dot(between, on_b.second),
+                 ab = dot(on_a.first, on_b.first);
+    return aa >= 0.0 && bb >= 0.0 && aa * bb >= ab * ab;
+  };
+  std::optional<parameters> greatest;  // or a saddle: only for a start there, or when nothing else is found
   const auto search = [&](parameters& at) {
-    if (HXL3_search_tangent(at, {&a, &b}, HXL3_compared::angles, status, conditions)) return true;
+    const parameters start = at;
+    if (HXL3_search_tangent(at, {&a, &b}, HXL3_compared::angles, status, conditions)) {
+      const bool has_stayed = std::abs(at[0] - start[0]) < 1e-6 * a.parameter_range().length() &&
+                              std::abs(at[1] - start[1]) < 1e-6 * b.parameter_range().length();
+      if (has_stayed || is_least(at)) return true;
+      if (!greatest) greatest = at;
+      return false;
+    }
     if (has_touched) at = touched_at;
     return has_touched;
   };
@@ -113,7 +132,9 @@ bool solve_curves(parameters& ts, const HXL3_geo_3d& a, const HXL3_geo_3d& b, HX
     at = {on_a[0], on_b[0]};
     return is_found;
   };
-  return HXL3_search_in_turns(ts, a, b, search, approach);
+  if (HXL3_search_in_turns(ts, a, b, search, approach)) return true;
+  if (greatest) ts = *greatest;
+  return greatest.has_value();
 }
 
 // Where a curve and the ruling of a sweep have a common normal.

@@ -21,7 +21,7 @@ std::optional<double> HXL3_sign_search::nearest_to(double start) const {
       if (const auto found = advance(*each, step * range_.length())) return found;
     if (step == first_step && nearly_holds) return start;
   }
-  return std::nullopt;
+  return up.greatest ? up.greatest : down.greatest;
 }
 
 std::optional<double> HXL3_sign_search::advance(walk& w, double longest) const {
@@ -37,11 +37,12 @@ std::optional<double> HXL3_sign_search::advance(walk& w, double longest) const {
 
   const bool changes_sign = before.value * w.value < 0;
   const bool is_clear = std::max(std::abs(before.value), std::abs(w.value)) > acceptable_;
-  if (changes_sign && is_clear) {
-    if (const auto found = root_between(before, w)) return found;
-  }
   const bool ends_piece = part <= 1 || w.way_left <= 0;
-  if (ends_piece && is_clear && std::abs(w.value) < acceptable_) return w.t;
+  std::optional<double> found;
+  if (changes_sign && is_clear) found = root_between(before, w);
+  if (!found && ends_piece && is_clear && std::abs(w.value) < acceptable_) found = w.t;
+  if (found && (!tells_what_is_ahead_ || w.sense * before.value > 0)) return found;
+  if (found && !w.greatest) w.greatest = found;
   if (w.way_left <= 0) return end_for_what_lies_beyond(w);
   if (part <= 1) w.value = value(w.t, w.far_side());
   return std::nullopt;

@@ -143,9 +143,10 @@ class problem final : public HXL3_nr_system_data<static_cast<int>(N)> {
 template <typename Conditions>
 class problem<1, Conditions> final : public HXL3_sign_search {
  public:
-  problem(const HXL3_geo_3d& curve, double root_tolerance, double acceptable_tolerance, bool accepts_end,
-          const Conditions& conditions)
-      : HXL3_sign_search(curve, root_tolerance, acceptable_tolerance, accepts_end), conditions_(conditions) {}
+  problem(const HXL3_geo_3d& curve, double root_tolerance, double acceptable_tolerance, bool is_length,
+          bool accepts_end, const Conditions& conditions)
+      : HXL3_sign_search(curve, root_tolerance, acceptable_tolerance, is_length, accepts_end),
+        conditions_(conditions) {}
 
  private:
   double value(double t, HXL3_discontinuity_side side) const override {
@@ -175,9 +176,9 @@ bool HXL3_search_tangent(std::array<double, N>& at, HXL3_searched_values values,
   const double acceptable = is_length ? settings.linear_resolution : settings.angular_resolution;
   if constexpr (N == 1) {
     // The end of a curve counts if its owner can use that. An angle doesn't tell which end to take.
-    const bool accepts_end = is_length && status && status->accept_bound;
-    const tangent_search::problem<1, Conditions> search(**values.begin(), root, acceptable, accepts_end,
-                                                        conditions);
+    const bool accepts_end = status && status->accept_bound;
+    const tangent_search::problem<1, Conditions> search(**values.begin(), root, acceptable, is_length,
+                                                        accepts_end, conditions);
     const std::optional<double> found = search.nearest_to(at[0]);
     if (status) status->code = found ? HXL3_nr_code::root : HXL3_nr_code::not_converged;
     if (found) at[0] = *found;

@@ -206,6 +206,42 @@ TEST(distance_from_evaluated, may_end_at_the_end_of_a_curve) {
     }
 }
 
+// Also beyond an end of the curve, and where it is bent more than the other end is far off. It may run nearer
+// somewhere else.
+TEST(distance_from_evaluated, ends_where_the_curve_is_nearer_than_beside) {
+  const auto arch = [](double t) { return curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; };
+  for (const bool is_curve_free : {false, true})
+    for (const vec& start : {vec{0, 0.3, 0}, vec{0.2, 1, 0.1}, vec{-4, -2, -0.3}, vec{5, 3, 1}})
+      for (const double asked : {0.5, 2.0, 5.0, 8.0}) {
+        application app;
+        geometry *curve = app.curve(arch, {-2, 2}), *p = app.point(start);
+        app.fixed(is_curve_free ? p : curve);
+        auto* d = app.distance(p, curve, asked)->to_parameter(curve, 0.4);
+        app.evaluate();
+        const auto distance_at = [&](double t) {
+          return length(curve->evaluate(std::clamp(t, -2.0, 2.0)).point - p->at);
+        };
+        const double t = d->end(curve).u;
+        EXPECT_NEAR(distance_at(t), asked, 1e-7) << start.x << ' ' << is_curve_free;
+        for (const double beside : {t - 0.02, t + 0.02})
+          EXPECT_GE(distance_at(beside), asked - 1e-7) << start.x << ' ' << asked << ' ' << is_curve_free;
+      }
+}
+
+TEST(distance_from_evaluated, stays_at_the_far_side_where_it_is_told_to_end) {
+  const auto ring = [](double t) {
+    return curve_point{{3 * std::cos(t), 2 * std::sin(t), 0},
+                       {-3 * std::sin(t), 2 * std::cos(t), 0},
+                       {-3 * std::cos(t), -2 * std::sin(t), 0}};
+  };
+  application app;
+  geometry *curve = app.fixed(app.curve(ring, {0, 2 * pi, true})), *p = app.point({5, 0, 0});
+  app.distance(p, curve, 9)->to_parameter(curve, pi);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(p->at.x, 6, 1e-8);
+}
+
 TEST(distance_from_evaluated, may_end_at_the_edge_of_a_surface) {
   const auto arc = [](double t) { return curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}}; };
   const auto patch = [](double u, double v) {

@@ -8,6 +8,10 @@
 // their edge count as curves.
 
 // The distance. At each place it is perpendicular to the curve, but for an end beyond which it leads.
+//
+// So it may be where the curve comes nearest, or where it is further off than anywhere near. What begins as
+// the nearest place stays so: once the other end has gone further off than the curve is bent, it isn't any
+// more, and the distance goes on to the place that is.
 class HXL3_curve_distance_row final : public HXL3_matrix_row {
  public:
   HXL3_curve_distance_row(HXL3_equation_system& system, HXL3_d_node& d);
@@ -16,12 +20,16 @@ class HXL3_curve_distance_row final : public HXL3_matrix_row {
   bool can_be_redundant(int equation) const override {
     return equation > 0 || HXL3_matrix_row::can_be_redundant(equation);
   }
+  bool change_place(HXL3_equation_system& system) const override;
 
  private:
+  bool is_nearest() const;
+
   const HXL3_row_place first_;
   const HXL3_row_place second_;
   const HXL3_asked_distance asked_;
   const bool is_distance_;  // that may end at the end of a curve, unlike a contact
+  const bool begins_nearest_;
 };
 
 // By how many coordinates two places meet: where one slides along a line, only across that.

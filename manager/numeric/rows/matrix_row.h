@@ -142,6 +142,9 @@ class HXL3_matrix_row {
   virtual bool can_be_redundant(int equation) const;
   // Whether the residuals needn't vanish, but shall become as small as the other equations allow.
   virtual bool is_minimised() const;
+  // At a solution: has the constraint end at another place of its geometry, if it should. Then everything has
+  // to be solved again from there.
+  virtual bool change_place(HXL3_equation_system& /*system*/) const { return false; }
 
   HXL3_v_node& constraint() const { return *constraint_; }  // not for a pull, which states none
   int equation_count() const { return equation_count_; }
