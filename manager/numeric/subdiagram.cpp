@@ -242,10 +242,12 @@ bool are_same(const HXL3_geometry_change& a, const HXL3_geometry_change& b) {
   return a.value == b.value && a.motion.equals(b.motion);
 }
 
-// Along itself, or about itself. How far isn't solved for: it stays as it was at the start.
+// Along itself, or about itself. How far isn't solved for: it stays as it was at the start. A point turns
+// unseen, but the body that it was cut off follows it.
 bool can_slide(HXL3_basic_g_node* node) {
-  const HXL3_set_g_node* set = node->as_set_g_node();
-  return set ? set->dof_count() < 6 : node->as_any_g_node()->geometry->has_direction();
+  if (const HXL3_set_g_node* set = node->as_set_g_node()) return set->dof_count() < 6;
+  const HXL3_g_node& g = *node->as_any_g_node();
+  return g.geometry->has_direction() || !g.children.empty();
 }
 
 }  // namespace

@@ -51,6 +51,25 @@ TEST(definition, sees_that_a_level_line_between_two_points_can_rise) {
   EXPECT_EQ(app.status(line), HXL3_G_UNDER_DEFINED);
 }
 
+// Its eye and the ring are found together, and then the body may still turn about the eye.
+TEST(definition, of_a_body_that_hangs_by_one_point_is_left_open) {
+  application app;
+  const vec place{-1.8, 1.2, -1.7};
+  geometry* hooks[] = {app.point({0, 2, 1.9}), app.point({-3.4, -2.4, -0.6}), app.point({-1.9, -1.2, 1.6})};
+  app.fixed(app.set({hooks[0], hooks[1], hooks[2]}));
+  auto *eye = app.point({-1.8, 1.3, -1.8}), *ring = app.point({0.4, 2.4, 2.1});
+  auto* body = app.set({eye, app.point({1, 2, 3})});
+  app.set({ring});
+  app.coincident(ring, hooks[0]);
+  for (geometry* end : {ring, hooks[1], hooks[2], hooks[2]}) {
+    const vec& at = end == ring ? hooks[0]->at : end->at;
+    app.distance(end, eye, length(place - at));
+  }
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(body), HXL3_G_UNDER_DEFINED);
+}
+
 // The lamp is held stretched between its posts, so it gives way a little and comes back.
 TEST(definition, is_not_changed_by_a_distance_that_is_said_twice) {
   application app;
