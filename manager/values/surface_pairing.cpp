@@ -282,13 +282,12 @@ bool HXL3_sur_3d::pair_solve_in_turns(const HXL3_help_point& hint, const HXL3_ge
     HXL3_vec_3d aim = there.point();
     const HXL3_vec_3d step = aim - last;
     last = aim;
-    // Close to the end, each round leads on by the same part of the last one: that tells where it ends.
-    const double part = dot(step, last_step) / dot(last_step, last_step);
-    const bool looks_ahead = round % 4 == 0 && part > 0.1 && part < 1.0;
-    if (looks_ahead) aim += part / (1.0 - part) * step;
+    const double ahead =
+        round % 4 == 0 ? HXL3_steps_to_come(dot(step, last_step), dot(last_step, last_step)) : 0.0;
+    aim += ahead * step;
     last_step = step;
     if (!move_nearest(surface, here, aim, status)) return false;
-    if (!looks_ahead && distance(here.point(), before) < nothing) break;
+    if (ahead == 0.0 && distance(here.point(), before) < nothing) break;
   }
   on_this.place_near(here);
   if (is_round) {

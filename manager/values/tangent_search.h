@@ -207,25 +207,39 @@ bool HXL3_take_nearer_end(std::array<double, 1>& at, const HXL3_geo_3d& curve, H
   return true;
 }
 
+// Of steps that get shorter by the same part each time: how many times the last one is still to come. 0 when
+// they don't, or are about to end by themselves. The products are those of the last step with the one before,
+// and of that with itself.
+inline double HXL3_steps_to_come(double product, double square) {
+  const double part = product / square;
+  return part > 0.1 && part < 1.0 ? part / (1.0 - part) : 0.0;
+}
+
 // Between straight pieces Newton's method doesn't know where to go. Then `approach` has each of two values
 // offer its nearest place to the other, until there is a solution or nothing moves any more.
 template <typename Solve, typename Approach>
 bool HXL3_search_in_turns(std::array<double, 2>& at, const HXL3_geo_3d& a, const HXL3_geo_3d& b,
                           const Solve& solve, const Approach& approach) {
-  constexpr int most_rounds = 30;
-  std::array<double, 2> now = at;
-  for (int round = 0; round < most_rounds; ++round) {
+  constexpr int most_rounds = 100;
+  const HXL3_parameter_range ranges[] = {a.parameter_range(), b.parameter_range()};
+  std::array<double, 2> now = at, last_step{};
+  for (int round = 1; round <= most_rounds; ++round) {
     std::array<double, 2> found = now;
     bool is_done = solve(found);
-    if (!is_done) {
-      if (!approach(found = now)) return false;
-      is_done = std::abs(found[0] - now[0]) < a.parameter_tolerance() &&
-                std::abs(found[1] - now[1]) < b.parameter_tolerance();
-    }
+    if (!is_done && !approach(found = now)) return false;
+    const std::array step{ranges[0].difference(now[0], found[0]), ranges[1].difference(now[1], found[1])};
+    is_done = is_done ||
+              (std::abs(step[0]) < a.parameter_tolerance() && std::abs(step[1]) < b.parameter_tolerance());
     now = found;
-    if (!is_done) continue;
-    at = now;
-    return true;
+    if (is_done) {
+      at = now;
+      return true;
+    }
+    const double product = step[0] * last_step[0] + step[1] * last_step[1];
+    const double square = last_step[0] * last_step[0] + last_step[1] * last_step[1];
+    const double ahead = round % 4 == 0 ? HXL3_steps_to_come(product, square) : 0.0;
+    for (int i : {0, 1}) now[i] = HXL3_clamp_or_wrap_parameter(ranges[i], now[i] + ahead * step[i]);
+    last_step = step;
   }
   return false;
 }
