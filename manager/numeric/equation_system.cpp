@@ -106,30 +106,8 @@ double off_fold(const HXL3_geometry& sweep, double t) {
 
 HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
   const auto is_same = [&](const help_place& p) { return p.dimension == &dimension && p.end == &end; };
-  auto place = std::ranges::find_if(help_places_, is_same);
-  if (place == help_places_.end()) {
-    const HXL3_geometry& geometry = *end.geometry;
-    const bool is_known = dimension.source()->between_known;  // so its end can't move
-    if (is_known) dimension.source()->move_help_points();
-    std::array<HXL3_parameter_range, 2> ranges{geometry.parameter_limits(), {}};
-    std::array start{0.0, 0.0};
-    if (geometry.n_parameters() == 2) {
-      geometry.parametric_surface_limits(ranges[0], ranges[1]);
-      dimension.dimension_data()->help_uv_parameters_for(geometry, start[0], start[1]);
-    } else {
-      start[0] = dimension.end_parameter(end);
-      if (geometry.solving_kind() == HXL3_g_node_type::sweep_surface) start[0] = off_fold(geometry, start[0]);
-    }
-    help_places_.push_back({&dimension, &end, {}});
-    place = std::prev(help_places_.end());
-    if (!is_known) column_blocks_.push_back(column_count_);
-    const std::array<double, 2> speeds = speeds_at(geometry, start);
-    for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i) {
-      const double unit = std::min(1.0 / speeds[i], ranges[i].length() / size_);  // it may start at a pole
-      place->parameters[i] = {start[i], start[i], is_known ? -1 : column_count_++, unit, ranges[i]};
-    }
-  }
-  return place->parameters[index];
+  const auto place = std::ranges::find_if(help_places_, is_same);
+  return (place != help_places_.end() ? *place : enter_place(dimension, end, false)).parameters[index];
 }
 
 HXL3_solved_number& HXL3_equation_system::parameter(const HXL3_p_node& place, int index) {
@@ -140,8 +118,39 @@ HXL3_solved_number& HXL3_equation_system::parameter(const HXL3_p_node& place, in
   };
   const auto stated = std::ranges::find_if(help_places_, states_it);
   if (stated != help_places_.end()) return stated->parameters[index];
+
+  const auto stays = [this](HXL3_g_node* end) {
+    const HXL3_subdiagram_geometry_entry& known = entry(*end);
+    return known.carrier->body.freedom_count() == 0 && known.number.column < 0 &&
+           shapes_.columns_of(*end).empty();
+  };
+  const bool is_held = std::ranges::all_of(dimension.ends(), stays);
+  if (is_held) dimension.move_help_points();
   const bool is_first = dimension.given_g_node_1() == &place.g_node();
-  return parameter(dimension, is_first ? *dimension.g_node_1() : *dimension.g_node_2(), index);
+  return enter_place(dimension, is_first ? *dimension.g_node_1() : *dimension.g_node_2(), is_held)
+      .parameters[index];
+}
+
+HXL3_equation_system::help_place& HXL3_equation_system::enter_place(HXL3_d_node& dimension, HXL3_g_node& end,
+                                                                    bool is_held) {
+  const HXL3_geometry& geometry = *end.geometry;
+  std::array<HXL3_parameter_range, 2> ranges{geometry.parameter_limits(), {}};
+  std::array start{0.0, 0.0};
+  if (geometry.n_parameters() == 2) {
+    geometry.parametric_surface_limits(ranges[0], ranges[1]);
+    dimension.dimension_data()->help_uv_parameters_for(geometry, start[0], start[1]);
+  } else {
+    start[0] = dimension.end_parameter(end);
+    if (geometry.solving_kind() == HXL3_g_node_type::sweep_surface) start[0] = off_fold(geometry, start[0]);
+  }
+  help_place& place = help_places_.emplace_back(&dimension, &end);
+  if (!is_held) column_blocks_.push_back(column_count_);
+  const std::array<double, 2> speeds = speeds_at(geometry, start);
+  for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i) {
+    const double unit = std::min(1.0 / speeds[i], ranges[i].length() / size_);  // it may start at a pole
+    place.parameters[i] = {start[i], start[i], is_held ? -1 : column_count_++, unit, ranges[i]};
+  }
+  return place;
 }
 
 void HXL3_equation_system::add_dependence(HXL3_d_node& dependence) {

@@ -36,7 +36,7 @@ class HXL3_equation_system {
   HXL3_subdiagram_geometry_entry& entry(HXL3_basic_g_node& node);
   // Of the place where a dimension ends on a curve or surface: 0 for t or u, 1 for v.
   HXL3_solved_number& parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index);
-  // The same for a parameter node. The constraints may be copies of those that it belongs to.
+  // The same for a parameter node. Its dimension may have no row here: when nothing moves there, it is known.
   HXL3_solved_number& parameter(const HXL3_p_node& place, int index);
 
   // The first end has a shape that follows the second one. To be told before there are rows.
@@ -121,6 +121,7 @@ class HXL3_equation_system {
       for (const HXL3_solved_number& parameter : place.parameters) step(parameter);
   }
 
+  help_place& enter_place(HXL3_d_node& dimension, HXL3_g_node& end, bool is_held);
   bool evaluate_rows();
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
