@@ -32,7 +32,8 @@ class doubtful_bodies {
     for (const HXL3_g_node_list* list : lists.g_node_lists())
       for (HXL3_basic_g_node& node : *list) add(node);
     for (HXL3_d_node& d : lists.d_nodes)
-      if (!d.between_known && HXL3_is_asked(d) && !d.variable_link) add(d, HXL3_free_bodies_at(d));
+      if (!d.between_known && HXL3_is_asked(d) && !d.variable_link && !d.common_rigid_set())
+        add(d, HXL3_free_bodies_at(d));
     for (HXL3_r_node& r : lists.r_nodes)
       if (!r.between_known && !r.is_internal() && !r.variable_link)
         if (HXL3_g_node* body = HXL3_free_body_of(r.given_g_node())) add(r, {body});
