@@ -54,9 +54,10 @@ void HXL3_idimension_system::begin_history() {
   HXL3_set_phase(0);
 }
 
-// When everything is held outwards from known geometry, an evaluation finds the same as a re-evaluation.
+// An evaluation finds the same as a re-evaluation where geometry is held outwards from what is known, and
+// where nothing has changed.
 bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
-  if (!is_all_known(asked) || !outward_order_->is_complete()) return false;
+  if (!is_all_known(asked) || !outward_order_->covers(node_lists.changes)) return false;
   begin_history();
   const bool is_done = follow_changes(true) == small_step::done;
   is_history_short_ = is_done;

@@ -170,6 +170,12 @@ TEST_F(outward_evaluation, leaves_it_to_the_graph_to_tell_what_contradicts_itsel
   EXPECT_NE(app.status(second_height), HXL3_D_SOLVED);
   EXPECT_EQ(app.status(ring), HXL3_G_WELL_DEFINED);
 
+  const HXL3_d_node_status verdict = app.status(height);
+  const int moves_before = top->n_moves;
+  app.evaluate();  // nobody has changed anything
+  EXPECT_EQ(app.status(height), verdict);
+  EXPECT_EQ(top->n_moves, moves_before);
+
   second_height->value = 40;
   app.re_evaluate(true);
   expect_solved();
