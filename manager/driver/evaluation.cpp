@@ -204,12 +204,19 @@ void HXL3_idimension_system::initialise_graph() {
     if (g.raw_level == HXL3_level::dragged_fixed) g.raw_level = HXL3_level::fixed;
     g.reset();
   };
-  for (HXL3_g_node& g : HXL3_geometry_of(node_lists.unknown_g_nodes)) {
-    reset_node(g);
-    for (HXL3_p_node& parameter : g.p_nodes)
+  std::vector<HXL3_set_g_node*> sets;
+  node_lists.bounding_box.clear();
+  node_lists.bounding_box.extend({});
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes) {
+    if (HXL3_set_g_node* set = node.as_set_g_node()) sets.push_back(set);
+    HXL3_g_node* g = node.as_g_node();
+    if (!g) continue;
+    reset_node(*g);
+    for (HXL3_p_node& parameter : g->p_nodes)
       if (parameter.is_fixed()) parameter.hold_parameter();
+    g->geometry->bounding_box(node_lists.bounding_box);
   }
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes)) reset_node(set);
+  for (HXL3_set_g_node* set : sets) reset_node(*set);
   // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
   if (node_lists.seen.has_dimension(HXL3_ANGLE, HXL3_SYMMETRIC))
     for (HXL3_d_node& d : node_lists.d_nodes) {
@@ -233,17 +240,12 @@ void HXL3_idimension_system::initialise_graph() {
   hold_determined_sets();
   outward_order_->hold_places();
   relations_->reset_counters();
-  measure_model();
+  adapt_tolerance();
 }
 
 // Rounding errors grow with the model. But what holds within the resolution holds also for those who have
 // lost a part of it far away.
-void HXL3_idimension_system::measure_model() {
-  node_lists.bounding_box.clear();
-  node_lists.bounding_box.extend({});
-  for (HXL3_g_node& g : HXL3_geometry_of(node_lists.unknown_g_nodes))
-    g.geometry->bounding_box(node_lists.bounding_box);
-
+void HXL3_idimension_system::adapt_tolerance() {
   HXL3_globals& settings = HXL3_current_globals();
   settings.reset_numeric_length_tolerance();
   const double extent = node_lists.bounding_box.largest_extent();

@@ -210,7 +210,7 @@ class HXL3_idimension_system {
 
   bool resolve_again(HXL3_evaluate_mode asked);
   bool prepare_graph();
-  void measure_model();
+  void adapt_tolerance();  // to the size of the model
   bool prepare_increment();
   void reset_constraints();
   void clear_marks();

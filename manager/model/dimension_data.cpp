@@ -13,7 +13,7 @@ HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
                                          std::unique_ptr<HXL3_internal_dimension> internal,
                                          const HXL3_d_node* node, const HXL3_geometry* g1,
                                          const HXL3_geometry* g2, std::optional<std::int32_t> type)
-    : application_pointer_(application_pointer), node_(node), is_internal_(internal != nullptr) {
+    : node_(node), application_pointer_(application_pointer), is_internal_(internal != nullptr) {
   if (internal) {
     request_ = internal->request;
     ends_ = std::move(internal->ends);

@@ -138,15 +138,15 @@ class HXL3_dimension_data {
   HXL3_vec_3d find_place(const HXL3_dimension_end& end) const;
   void report_help_point(const HXL3_dimension_end& end) const;
 
-  void* application_pointer_;
-  const HXL3_d_node* node_;  // null for constraints that aren't dimensions
-  bool is_internal_;
-  std::int32_t type_ = HXL3_DISTANCE;
-  HXL3_dimension_request request_;
-  std::optional<double> value_holder_;
   std::array<HXL3_dimension_end, 2> ends_;
-  HXL3_dimension_data* copied_ = nullptr;      // asks for what this one asks for
+  std::optional<double> value_holder_;
   HXL3_dimension_data* help_owner_ = nullptr;  // ends where this one ends
+  HXL3_dimension_data* copied_ = nullptr;      // asks for what this one asks for
+  HXL3_dimension_request request_;
+  const HXL3_d_node* node_;  // null for constraints that aren't dimensions
+  void* application_pointer_;
+  std::int32_t type_ = HXL3_DISTANCE;
+  bool is_internal_;
 };
 
 // The sides on which the geometries now lie, or shall lie as the application wants it. Of two axes it is the

@@ -210,16 +210,16 @@ class HXL3_geometry : public HXL3_undoable_transform {
   HXL3_g_node_type declared_kind_ = HXL3_g_node_type::none;
   HXL3_relation_numbers relations_;
   std::int32_t geometry_mark_ = 0;
-
- protected:
-  // As the application has them; without any source, the data themselves.
-  HXL3_geometry_data data_;
-  HXL3_geometry* master_ = nullptr;
-
- private:
+  bool was_read_ = false;                                // the application was asked for the data
   void* app_pointer_ = nullptr;                          // the application's
   HXL3_internal_geometry* internal_geometry_ = nullptr;  // its maker's
-  bool was_read_ = false;                                // the application was asked for the data
+
+ protected:
+  HXL3_geometry* master_ = nullptr;
+  // As the application has them; without any source, the data themselves.
+  HXL3_geometry_data data_;
+
+ private:
   std::vector<std::uint32_t> tags_;
 };
 

@@ -285,29 +285,33 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void apply_move_record();  // puts it where the application has asked for
   void add_move_record();    // makes the same motion on top of the present one
 
+  // What is asked for most often stands together.
   std::unique_ptr<HXL3_geometry> geometry;
+  HXL3_si_node* set_entry = nullptr;
   HXL3_freedom_status freedom_status;
   static constexpr int not_analysed = -1;     // the code while there is no placement to choose from
   static constexpr int placed_by_group = -4;  // the code when a numerical solution has placed the node
   static constexpr int needs_no_place = -4;   // the code when the node moves with its set
-  std::int32_t freedoms = 0;                  // negative while the node is fixed
+  HXL3_resolution_code resolution_code = HXL3_resolution_code::not_asked;
+  std::int32_t freedoms = 0;  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;
   // The gravest that has gone back through the node in this pass (search/verdict_visitors.h).
   HXL3_solve_state passed_verdict = HXL3_solve_state::never_evaluated;
+  std::int32_t chirality_answer = 0;  // 0 not asked yet, 1 not changeable, 2 changeable
+  bool renormalised_in_set = false;
 
   // The halves of its constraints: in h_nodes first the open ones, then the pending, then the used.
-  h_node_list h_nodes{this};
   std::int32_t h_count = 0;  // of the open ones
-  HXL3_si_node* set_entry = nullptr;
-  HXL3_relation_links links;
-  HXL3_relation_links local_links;  // within its rigid set
-  h_node_list set_aside_h_nodes{this};
-  h_node_list minimum_h_nodes{this};
-
+  h_node_list h_nodes{this};
   HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry
   HXL3_typed_list<HXL3_p_node, HXL3_g_node> p_nodes{this};
-  std::vector<HXL3_d_node*> symmetries;               // that this plane mirrors, oldest first
   std::vector<HXL3_spline_g_node*> point_of_splines;  // the splines that run through this point
+  HXL3_relation_links links;
+  HXL3_relation_links local_links;  // within its rigid set
+
+  h_node_list set_aside_h_nodes{this};
+  h_node_list minimum_h_nodes{this};
+  std::vector<HXL3_d_node*> symmetries;  // that this plane mirrors, oldest first
 
   HXL3_typed_list<HXL3_ai_node, HXL3_g_node> attached_copies{this};  // its angular copies
   HXL3_ai_node* ai_entry = nullptr;  // an angular copy's own entry at its source
@@ -318,9 +322,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   std::shared_ptr<HXL3_move_record> move_record;
 
   HXL3_split_vertex* split_vertex = nullptr;  // while the graph is split
-  HXL3_resolution_code resolution_code = HXL3_resolution_code::not_asked;
-  std::int32_t chirality_answer = 0;  // 0 not asked yet, 1 not changeable, 2 changeable
-  bool renormalised_in_set = false;
 
  private:
   HXL3_p_node* make_p_node(HXL3_d_node& dimension, void* application_pointer, bool internal,

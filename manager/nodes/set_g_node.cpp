@@ -185,7 +185,7 @@ namespace {
 
 // Only these members say where the set can be: the others follow it.
 bool is_active(const HXL3_g_node& member, bool is_set_free) {
-  return (is_set_free && member.level() == HXL3_level::fixed) || member.h_count > 0 ||
+  return (is_set_free && member.raw_level == HXL3_level::fixed) || member.h_count > 0 ||
          !member.attached_copies.is_empty();
 }
 
@@ -198,7 +198,7 @@ void HXL3_set_g_node::reset() {
   for (HXL3_si_node& entry : member_list) {
     entries.push_back(&entry);
     entry.loose = false;
-    if (!is_fixed && motions.kind() != HXL3_locus_kind::set && entry.member.level() == HXL3_level::fixed)
+    if (!is_fixed && motions.kind() != HXL3_locus_kind::set && entry.member.raw_level == HXL3_level::fixed)
       motions.reduce(*entry.member.geometry);
     if (is_active(entry.member, is_free)) active.push_back(&entry);
   }

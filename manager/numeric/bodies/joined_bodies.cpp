@@ -25,9 +25,9 @@ bool is_plain(const HXL3_d_node& d) {
 }
 
 bool is_plain(HXL3_basic_g_node& node) {
-  if (const HXL3_set_g_node* set = node.as_set_g_node()) return !set->outer_set && !set->move_record;
-  HXL3_g_node* g = node.as_g_node();
-  return g && !g->move_record && !g->has_type(HXL3_kinds_seen::evaluated) && g->point_of_splines.empty();
+  if (const HXL3_set_g_node* set = node.as_set_g_node()) return !set->outer_set;
+  const HXL3_g_node* g = node.as_g_node();
+  return g && !g->has_type(HXL3_kinds_seen::evaluated) && g->point_of_splines.empty();
 }
 
 // A free set turns about its fixed members, which no constraint says.

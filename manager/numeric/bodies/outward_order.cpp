@@ -95,7 +95,7 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
   number_steps();
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   is_complete_ = steps_.size() == model.bodies.size() && !has_numbers;
-  if (steps_.empty()) return;
+  if (steps_.empty() || is_complete_) return;
   const auto is_open = [&](const HXL3_joined_bodies::joint& each) {
     return each.other != HXL3_joined_bodies::none && !is_placed[each.other];
   };
