@@ -181,4 +181,19 @@ TEST_F(outward_evaluation, leaves_it_to_the_graph_to_tell_what_contradicts_itsel
   expect_solved();
 }
 
+// A chain hangs by its middle, so that is placed first, and goes to the front of the plane that it was drawn
+// in.
+TEST(outward_evaluation_of_loose_geometry, begins_next_to_what_stays) {
+  application app;
+  geometry* links[5];
+  for (int i = 0; i < 5; ++i) {
+    links[i] = app.point({0.9 * i, 0, 0});
+    if (i > 0) app.distance(links[i - 1], links[i], 1);
+  }
+  app.distance(links[2], app.fixed(app.plane({}, {0, 0, 1})), 1);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(length(links[2]->at - vec{1.8, 0, 1}), 0, 1e-7);
+}
+
 }  // namespace

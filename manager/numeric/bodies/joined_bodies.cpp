@@ -9,12 +9,26 @@
 
 namespace {
 
+// What is drawn in the plane that it shall be away from goes to the front of it. Of two surfaces either
+// could, and the graph finds out which.
+bool choose_side(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  double asked = 0.0;
+  if (!(g1.is_plane() || g2.is_plane()) || !d.stated_value(asked) || asked == 0.0) return true;
+  HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
+  HXL3_side& side = g1.is_plane() ? sides.end1 : sides.end2;
+  if (side != HXL3_side::none) return true;
+  if (g1.is_surface() && g2.is_surface()) return false;
+  side = HXL3_side::inferred_positive;
+  return true;
+}
+
 bool is_plain(const HXL3_d_node& d) {
   if (d.variable_link || d.is_rigid() || d.angle_axis()) return false;
   for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
     if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
   switch (d.dimension_type()) {
-    case HXL3_DISTANCE:
+    case HXL3_DISTANCE: return choose_side(d);
     case HXL3_ANGLE:
     case HXL3_PARALLEL:
     case HXL3_PERPENDICULAR:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <queue>
+#include <tuple>
 #include <utility>
 
 #include "nodes/g_node.h"
@@ -12,7 +13,12 @@ namespace {
 class loose_order {
  public:
   loose_order(const HXL3_joined_bodies& model, const std::vector<char>& is_placed, double size)
-      : model_(model), is_placed_(is_placed), size_(size), is_gone_(is_placed), bonds_(is_placed.size()) {}
+      : model_(model),
+        is_placed_(is_placed),
+        size_(size),
+        is_gone_(is_placed),
+        ways_(is_placed.size()),
+        bonds_(is_placed.size()) {}
 
   // All that hangs together with the body. Empty when there is no order.
   std::vector<int> order_from(int first) {
@@ -27,14 +33,15 @@ class loose_order {
     if (!is_whole) return {};
     for (const int i : part) is_gone_[i] = false;
 
-    std::priority_queue<std::pair<int, int>> ready;  // by age
+    find_ways(part);
+    std::priority_queue<std::tuple<int, int, int>> ready;  // by way and age
     const auto consider = [&](int i) {
-      if (!is_gone_[i] && can_follow(i)) ready.emplace(model_.bodies[i]->number, i);
+      if (!is_gone_[i] && can_follow(i)) ready.emplace(ways_[i], model_.bodies[i]->number, i);
     };
     for (const int i : part) consider(i);
     std::vector<int> order;
     while (!ready.empty()) {
-      const int i = ready.top().second;
+      const int i = std::get<2>(ready.top());
       ready.pop();
       if (std::exchange(is_gone_[i], true)) continue;
       order.push_back(i);
@@ -68,6 +75,25 @@ class loose_order {
     return at.other == none || is_placed_[at.other] ? none : at.other;
   }
   bool is_there(int neighbour) const { return neighbour == none || !is_gone_[neighbour]; }
+
+  // How many joints each is away from what has its place.
+  void find_ways(const std::vector<int>& part) {
+    std::vector<int> reached;
+    const auto touches_placed = [this](const HXL3_joined_bodies::joint& each) {
+      return neighbour_at(each) == none;
+    };
+    for (const int i : part) {
+      const bool is_near = std::ranges::any_of(model_.joints_of(i), touches_placed);
+      ways_[i] = is_near ? 0 : none;
+      if (is_near) reached.push_back(i);
+    }
+    for (std::size_t next = 0; next < reached.size(); ++next)
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(reached[next]))
+        if (const int other = neighbour_at(each); other != none && ways_[other] == none) {
+          ways_[other] = ways_[reached[next]] + 1;
+          reached.push_back(other);
+        }
+  }
 
   // What several neighbours ask must not depend on each other: else they would have to agree. Most bodies
   // with many neighbours are told by these asking for more than there is.
@@ -122,6 +148,7 @@ class loose_order {
   const std::vector<char>& is_placed_;
   const double size_;
   std::vector<char> is_gone_;
+  std::vector<int> ways_;
   std::vector<bonds> bonds_;
 };
 

@@ -5,7 +5,8 @@
 #include "numeric/bodies/joined_bodies.h"
 
 // In which order bodies are placed that others don't hold to one place. It is found from its end: a body that
-// can keep its constraints wherever its neighbours go is placed after them. Of several it is the newest.
+// can keep its constraints wherever its neighbours go is placed after them. Of several it is the one furthest
+// from what has its place, and then the newest.
 //
 // Answers the parts of the model that hang together by bodies without a place, those of each in the order of
 // placing. A part in which that isn't found, or in which something was left out, isn't among them.
