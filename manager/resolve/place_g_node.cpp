@@ -137,7 +137,7 @@ class single_placement {
       node_.reset_subtree(true);
       return HXL3_placement::placed;
     }
-    if (ends_at_distance_from_curve()) return solve_numerically();
+    if (has_distance_from_place()) return solve_numerically();
     switch (solve_in_closed_form()) {
       case HXL3_closed_form::placed: ++statistics().closed_form; return HXL3_placement::placed;
       case HXL3_closed_form::needs_iteration: return solve_numerically();
@@ -148,16 +148,13 @@ class single_placement {
     return may_grow ? solve_numerically() : HXL3_placement::failed;
   }
 
-  // Where the geometry goes further off, another place on the curve may be nearer. Only the iteration sees to
-  // that.
-  bool ends_at_distance_from_curve() const {
+  // From further off, another place on a curve or surface may be nearer. Only the iteration sees to that.
+  bool has_distance_from_place() const {
     return std::ranges::any_of(constraints_, [](const HXL3_h_node* half) {
       const HXL3_d_node& d = half->d_node();
       double value = 0.0;
       return d.is_dimension(HXL3_DISTANCE) && d.stated_value(value) && !HXL3_is_zero_length(value) &&
-             std::ranges::any_of(d.ends(), [](const HXL3_g_node* end) {
-               return end->geometry->is_curve() && end->geometry->n_parameters() == 1;
-             });
+             (d.g_node_1()->n_parameters() > 0 || d.g_node_2()->n_parameters() > 0);
     });
   }
 

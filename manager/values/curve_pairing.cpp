@@ -116,8 +116,8 @@ bool solve_curves(parameters& ts, const HXL3_geo_3d& a, const HXL3_geo_3d& b, HX
   const auto search = [&](parameters& at) {
     const parameters start = at;
     if (HXL3_search_tangent(at, {&a, &b}, HXL3_compared::angles, status, conditions)) {
-      const bool has_stayed = std::abs(at[0] - start[0]) < 1e-6 * a.parameter_range().length() &&
-                              std::abs(at[1] - start[1]) < 1e-6 * b.parameter_range().length();
+      const bool has_stayed = HXL3_is_same_place(a.parameter_range(), start[0], at[0]) &&
+                              HXL3_is_same_place(b.parameter_range(), start[1], at[1]);
       if (has_stayed || is_least(at)) return true;
       if (!greatest) greatest = at;
       return false;

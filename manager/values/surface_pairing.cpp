@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 #include "values/help_point.h"
 #include "values/surface_3d.h"
@@ -61,18 +62,40 @@ void approach(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec
   step(uv[1], at.v, v);
 }
 
+// Or else greatest there, or greatest one way and least the other. By the second derivatives of half its
+// square.
+bool is_distance_least(const surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point) {
+  const HXL3_surface_evaluation at = surface.sur()->evaluate_surface(uv[0], uv[1]);
+  const HXL3_vec_3d offset = point - at.point;
+  const double uu = dot(at.u, at.u) - dot(offset, at.uu), vv = dot(at.v, at.v) - dot(offset, at.vv),
+               mixed = dot(at.u, at.v) - dot(offset, at.uv);
+  return uu >= 0.0 && vv >= 0.0 && uu * vv >= mixed * mixed;
+}
+
+// Unless it starts at another one, it ends where the distance is least, if there is such a place near by.
 bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point,
            HXL3_nr_status* status) {
   constexpr int most_approaches = 4;
+  const auto has_stayed = [&](const surface_parameters& found) {
+    HXL3_parameter_range u, v;
+    surface.sur()->surface_limits(u, v);
+    return HXL3_is_same_place(u, uv[0], found[0]) && HXL3_is_same_place(v, uv[1], found[1]);
+  };
+  std::optional<surface_parameters> other;
   surface_parameters nearer = uv;
   for (int i = 0; i < most_approaches; ++i) {
-    if (find_foot(nearer, surface, point, status)) {
-      uv = nearer;
-      return true;
+    surface_parameters found = nearer;
+    if (find_foot(found, surface, point, status)) {
+      if (has_stayed(found) || is_distance_least(found, surface, point)) {
+        uv = found;
+        return true;
+      }
+      if (!other) other = found;
     }
     approach(nearer, surface, point);
   }
-  return false;
+  if (other) uv = *other;
+  return other.has_value();
 }
 
 // ... leads to a line, and stands across it,

@@ -194,6 +194,11 @@ bool HXL3_search_tangent(std::array<double, N>& at, HXL3_searched_values values,
   }
 }
 
+// A search that starts where the condition holds hardly moves.
+inline bool HXL3_is_same_place(const HXL3_parameter_range& range, double start, double found) {
+  return std::abs(range.difference(start, found)) < 1e-6 * range.length();
+}
+
 // For the owner of a curve who can use its end: the nearer one. `gap` answers the distance at a parameter.
 template <typename Gap>
 bool HXL3_take_nearer_end(std::array<double, 1>& at, const HXL3_geo_3d& curve, HXL3_nr_status* status,

@@ -228,6 +228,28 @@ TEST(distance_from_evaluated, ends_where_the_curve_is_nearer_than_beside) {
       }
 }
 
+TEST(distance_from_evaluated, ends_where_a_bowl_is_nearer_than_beside) {
+  const auto bowl = [](double u, double v) {
+    return surface_point{{u, v, u * u + 0.5 * v * v}, {1, 0, 2 * u}, {0, 1, v}, {0, 0, 2}, {}, {0, 0, 1}};
+  };
+  for (const vec& start : {vec{0.1, 0, 0.3}, vec{0, 0.2, 1}, vec{1, 1, 0}, vec{0.5, -1, 2}})
+    for (const double asked : {0.4, 0.8, 2.0}) {
+      application app;
+      geometry *surface = app.fixed(app.surface(bowl, {-2, 2}, {-2, 2})), *ball = app.sphere(start, 0.1);
+      app.radius(ball, 0.1);
+      auto* d = app.distance(ball, surface, asked)->to_boundary()->to_parameter(surface, 0.1, 0.1);
+      app.evaluate();
+      const auto [on, at, side, point, u, v] = d->end(surface);
+      const auto distance_at = [&](double s, double t) {
+        return length(surface->evaluate(std::clamp(s, -2.0, 2.0), std::clamp(t, -2.0, 2.0)).point - ball->at);
+      };
+      EXPECT_NEAR(distance_at(u, v), asked + 0.1, 1e-7) << start.z;
+      for (const double step : {-0.02, 0.02})
+        EXPECT_GE(std::min(distance_at(u + step, v), distance_at(u, v + step)), asked + 0.1 - 1e-7)
+            << start.z << ' ' << asked;
+    }
+}
+
 TEST(distance_from_evaluated, stays_at_the_far_side_where_it_is_told_to_end) {
   const auto ring = [](double t) {
     return curve_point{{3 * std::cos(t), 2 * std::sin(t), 0},

@@ -1,11 +1,7 @@
 #include "numeric/rows/curve_rows.h"
 
-#include <cmath>
-#include <limits>
-#include <vector>
-
 #include "nodes/dimensions/d_node.h"
-#include "numeric/equation_system.h"
+#include "numeric/rows/nearest_places.h"
 
 using extent = HXL3_row_place::extent;
 using vector = HXL3_located_place::vector;
@@ -20,20 +16,18 @@ HXL3_curve_distance_row::HXL3_curve_distance_row(HXL3_equation_system& system, H
       second_(place(d, *d.g_node_2())),
       asked_(asked_distance(d, true)),
       is_distance_(d.is_dimension(HXL3_DISTANCE)),
-      begins_nearest_(is_distance_ && is_nearest()) {}
+      begins_nearest_(is_distance_ && HXL3_are_nearest(first_, second_)) {}
 
-namespace {
-
-// What lies along a line doesn't count: the place slides there freely.
-bool slides(const HXL3_row_place& p) { return p.kind == extent::line || p.kind == extent::sweep; }
-
-}  // namespace
+bool HXL3_curve_distance_row::change_place(HXL3_equation_system& system) const {
+  return begins_nearest_ && HXL3_go_to_nearest(system, *constraint().as_d_node(), first_, second_);
+}
 
 bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   HXL3_located_place a(first_), b(second_);
   if (!a.is_defined() || !b.is_defined()) return false;
 
-  const HXL3_located_place* line = slides(first_) ? &a : slides(second_) ? &b : nullptr;
+  // What lies along a line doesn't count: the place slides there freely.
+  const HXL3_located_place* line = first_.slides() ? &a : second_.slides() ? &b : nullptr;
   const vector* ruling =
       line ? &line->tangents[(line == &a ? first_ : second_).kind == extent::sweep] : nullptr;
   const HXL3_vec_3d slide = ruling ? ruling->now : HXL3_vec_3d();
@@ -83,91 +77,6 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
     feel(own, tangent.now - lean * slide, -along * tangent.now - lean * offset);
     at.turn(own, tangent, gap);
   });
-  return true;
-}
-
-namespace {
-
-// Without what lies along a line.
-HXL3_vec_3d across(const HXL3_vec_3d& v, const HXL3_row_place& line) {
-  return line.kind == extent::line ? v - dot(v, line.end->direction) * line.end->direction : v;
-}
-
-// How half the square of the distance bends when the place moves along its curve: 1 on the curve itself, 0 at
-// the centre of its curvature.
-struct bend_at_place {
-  double bend = 1.0;
-  HXL3_vec_3d tangent;  // none where it can't move
-
-  bend_at_place(const HXL3_row_place& place, const HXL3_located_place& now, const HXL3_vec_3d& to_other,
-                const HXL3_row_place& line) {
-    if (place.kind != extent::curve) return;
-    const HXL3_parameter_range& range = place.numbers[0].range();
-    const double t = place.numbers[0].value();
-    if (!range.periodic && (t <= range.low || t >= range.high)) return;
-    tangent = now.tangents[0].now;
-    const double size = length(across(tangent, line)), speed = length(now.point.by_number[0]);
-    bend = size * size - dot(to_other, now.tangents[0].by_number[0]) / speed;
-  }
-};
-
-// The places where the distance could end: some of a curve, or else the only one.
-struct possible_places {
-  std::vector<double> parameters;
-  std::vector<HXL3_vec_3d> points;
-
-  explicit possible_places(const HXL3_row_place& place) {
-    constexpr int count = 64;
-    if (place.kind != extent::curve) {
-      points.push_back(place.end->point);
-      return;
-    }
-    const HXL3_parameter_range& range = place.numbers[0].range();
-    for (int i = 0; i <= count; ++i) {
-      parameters.push_back(std::lerp(range.low, range.high, static_cast<double>(i) / count));
-      points.push_back(place.end->curve_at(parameters.back()).point);
-    }
-  }
-};
-
-}  // namespace
-
-bool HXL3_curve_distance_row::is_nearest() const {
-  constexpr double least = 0.01;  // with less, it would be another place a little further off
-  const auto has_bend = [](const HXL3_row_place& p) {
-    return p.kind == extent::point || p.kind == extent::line || p.kind == extent::curve;
-  };
-  const HXL3_located_place a(first_), b(second_);
-  if (!has_bend(first_) || !has_bend(second_) || !a.is_defined() || !b.is_defined()) return false;
-  const HXL3_row_place& line = slides(first_) ? first_ : second_;
-  const HXL3_vec_3d gap = across(b.point.now - a.point.now, line);
-  const bend_at_place at_a(first_, a, gap, line), at_b(second_, b, -gap, line);
-  const double both = dot(at_a.tangent, at_b.tangent);
-  return at_a.bend > least && at_b.bend > least && (at_a.bend - least) * (at_b.bend - least) >= both * both;
-}
-
-bool HXL3_curve_distance_row::change_place(HXL3_equation_system& system) const {
-  if (!begins_nearest_ || is_nearest()) return false;
-  const HXL3_row_place& line = slides(first_) ? first_ : second_;
-  const possible_places on_first(first_), on_second(second_);
-  std::size_t nearest1 = 0, nearest2 = 0;
-  double least = std::numeric_limits<double>::infinity();
-  for (std::size_t i = 0; i < on_first.points.size(); ++i)
-    for (std::size_t k = 0; k < on_second.points.size(); ++k) {
-      const double apart = length(across(on_second.points[k] - on_first.points[i], line));
-      if (!(apart < least)) continue;
-      least = apart;
-      nearest1 = i;
-      nearest2 = k;
-    }
-  HXL3_d_node& d = *constraint().as_d_node();
-  const auto end_at = [&](HXL3_g_node& end, const possible_places& places, std::size_t nearest) {
-    if (places.parameters.empty()) return;
-    HXL3_solved_number& t = system.parameter(d, end, 0);
-    t.change(places.parameters[nearest] - t.value);
-  };
-  end_at(*d.g_node_1(), on_first, nearest1);
-  end_at(*d.g_node_2(), on_second, nearest2);
   return true;
 }
 

@@ -8,10 +8,6 @@
 // their edge count as curves.
 
 // The distance. At each place it is perpendicular to the curve, but for an end beyond which it leads.
-//
-// So it may be where the curve comes nearest, or where it is further off than anywhere near. What begins as
-// the nearest place stays so: once the other end has gone further off than the curve is bent, it isn't any
-// more, and the distance goes on to the place that is.
 class HXL3_curve_distance_row final : public HXL3_matrix_row {
  public:
   HXL3_curve_distance_row(HXL3_equation_system& system, HXL3_d_node& d);
@@ -23,8 +19,6 @@ class HXL3_curve_distance_row final : public HXL3_matrix_row {
   bool change_place(HXL3_equation_system& system) const override;
 
  private:
-  bool is_nearest() const;
-
   const HXL3_row_place first_;
   const HXL3_row_place second_;
   const HXL3_asked_distance asked_;

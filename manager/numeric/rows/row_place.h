@@ -19,6 +19,7 @@ struct HXL3_row_place {
   std::array<HXL3_row_number, 3> numbers;  // t of a curve or u, v; the radius of a circle
 
   bool is_surface() const { return kind >= extent::sweep || kind == extent::plane; }
+  bool slides() const { return kind == extent::line || kind == extent::sweep; }  // without a parameter
   bool has_parameters() const { return kind >= extent::curve; }
   int parameter_count() const { return kind == extent::surface ? 2 : has_parameters(); }
 };

@@ -2,6 +2,7 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "numeric/rows/lean.h"
+#include "numeric/rows/nearest_places.h"
 
 using extent = HXL3_row_place::extent;
 using vector = HXL3_located_place::vector;
@@ -44,11 +45,16 @@ HXL3_surface_row::HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d)
       asked_(asked_distance(d, true)),
       side_(side_of(d, surface_end(d))),
       slide_alike_(slide_alike(surface_, other_)),
-      sense_(d.alignment_code_for(*d.g_node_2()).relative_sign()) {
+      sense_(d.alignment_code_for(*d.g_node_2()).relative_sign()),
+      begins_nearest_(d.is_dimension(HXL3_DISTANCE) && HXL3_are_nearest(surface_, other_)) {
   if (sense_ != 0.0) return;
   const bool is_opposite =
       dot(HXL3_located_place(surface_).normal.now, HXL3_located_place(other_).normal.now) < 0.0;
   sense_ = is_opposite ? -1.0 : 1.0;
+}
+
+bool HXL3_surface_row::change_place(HXL3_equation_system& system) const {
+  return begins_nearest_ && HXL3_go_to_nearest(system, *constraint().as_d_node(), surface_, other_);
 }
 
 int HXL3_surface_row::direction_count() const {
