@@ -173,6 +173,21 @@ TEST(re_evaluation, parts_what_had_no_angle_or_distance) {
   }
 }
 
+// The axis has its place, and the roof follows it together with the pipe that touches it.
+TEST(re_evaluation, changes_an_angle_to_what_is_placed_apart) {
+  application app;
+  auto *axis = app.line({0, 0, 1}, {0, 0, 1}), *roof = app.plane({2, 1, 0}, unit({1, 2, 2}));
+  app.coincident(axis, app.fixed(app.line({}, {0, 0, 1})));
+  app.tangent(app.cylinder({3, 3, 2}, unit({2, -1, 0}), 1.5), roof);
+  auto* angle = app.angle(axis, roof, 1);
+  app.evaluate();
+  for (const double value : {1.05, 0.9}) {
+    angle->value = value;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied()) << value;
+  }
+}
+
 TEST(re_evaluation, leaves_what_finds_no_place_where_it_is) {  // and not where it was drawn
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(5 * x), *lamp = app.point({5, 4, 0});

@@ -184,7 +184,9 @@ bool HXL3_outward_order::covers(const HXL3_changes& changes) {
                              [&](HXL3_basic_g_node* node) { return is_placed(HXL3_free_body_of(*node)); }) &&
          std::ranges::all_of(changes.constraints(), [&](HXL3_v_node* v) {
            if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->given_g_node()));
-           return v->as_d_node() && std::ranges::all_of(HXL3_free_bodies_at(*v->as_d_node()), is_placed);
+           if (!v->as_d_node()) return false;
+           const auto bodies = HXL3_free_bodies_at(*v->as_d_node());  // one that was left out keeps it
+           return !bodies.empty() && std::ranges::all_of(bodies, is_placed);
          });
 }
 
