@@ -1,6 +1,7 @@
 #include "numeric/bodies/definitions.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <set>
 #include <unordered_set>
@@ -48,7 +49,8 @@ class doubtful_bodies {
     std::vector<HXL3_tie> left;
     for (const tie& each : ties_)
       if (!each.ends.empty()) left.push_back({each.constraint, nodes_of(each.ends)});
-    for (const HXL3_linked_nodes& group : HXL3_group_by_ties(left)) settle(group);
+    for (const HXL3_linked_nodes& group : HXL3_group_by_ties(left))
+      if (!moves_as_whole(group)) settle(group);
   }
 
  private:
@@ -160,6 +162,27 @@ class doubtful_bodies {
           consider(end);
         }
     }
+  }
+
+  // What stays where it is takes three motions at most, those of a plane or sphere in itself. So nothing
+  // stays of what others take less than three freedoms from.
+  bool moves_as_whole(const HXL3_linked_nodes& group) const {
+    constexpr int most = 2;
+    int taken = 0;
+    for (HXL3_v_node* v : group.constraints) {
+      HXL3_d_node* d = v->as_d_node();
+      if (d && is_tied_to_others(*d)) taken += dof_of(*d);
+      if (taken > most) return false;
+    }
+    return true;
+  }
+  bool is_tied_to_others(HXL3_d_node& d) const {
+    std::array<HXL3_g_node*, 3> ends{};
+    d.g_nodes(3, ends.data(), nullptr);
+    return std::ranges::any_of(ends, [this](HXL3_g_node* end) {
+      const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
+      return end && (!body || body->tag < 0 || bodies_[body->tag].is_well_defined());
+    });
   }
 
   // What is left may hold itself, and then can't move, however it was placed in the trial.
