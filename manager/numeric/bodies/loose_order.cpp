@@ -5,7 +5,7 @@
 #include <tuple>
 #include <utility>
 
-#include "nodes/g_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/single_body.h"
 
 namespace {
@@ -100,13 +100,15 @@ class loose_order {
   bool can_follow(int body) {
     bonds& known = bonds_[body];
     if (!std::exchange(known.are_known, true)) find_bonds(body);
+    const HXL3_g_node& g = *model_.bodies[body];
+    const int most = g.type == HXL3_g_node_type::point ? 3 : HXL3_single_body::most_columns;
     int apart = known.taken_by_itself;
     for (std::size_t i = 0; i < known.ties.size();) {
       tie& at = known.ties[i];
       if (!is_there(at.other)) {
         at = known.ties.back();
         known.ties.pop_back();
-      } else if (apart += at.taken - known.taken_by_itself; i > 0 && apart > HXL3_single_body::most_columns) {
+      } else if (apart += at.taken - known.taken_by_itself; i > 0 && apart > most) {
         return false;
       } else {
         ++i;
@@ -141,6 +143,7 @@ class loose_order {
   int taken_by(int body, const std::vector<HXL3_d_node*>& constraints) const {
     HXL3_g_node& g = *model_.bodies[body];
     if (constraints.empty() && g.radius_entries.is_empty()) return 0;
+    if (constraints.size() == 1 && g.type == HXL3_g_node_type::point) return constraints.front()->dof();
     return HXL3_single_body(g, constraints, size_).freedoms_taken();
   }
 
