@@ -18,8 +18,7 @@ HXL3_placement HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member) 
   ++HXL3_current_globals().statistics->held_by_set;
   if (member.solve_state == HXL3_solve_state::solved) {
     member.geometry->clear_change();
-    if (member.move_record) member.apply_move_record();
-    member.geometry->apply_current(set.member_transform(member));
+    member.geometry->set_transform(set.member_transform(member));
   }
   for (const HXL3_h_node& half : member.h_nodes) {
     const HXL3_d_node& d = half.d_node();

@@ -410,6 +410,16 @@ TEST(move_and_evaluate, leaves_a_body_with_its_fixed_members) {
 constexpr HXL3_move_eval_mode move_modes[] = {HXL3_MOVE_EVAL_STANDARD, HXL3_MOVE_EVAL_RELAXATION,
                                               HXL3_MOVE_EVAL_MINIMUM_MOVE};
 
+TEST(move_and_evaluate, moves_a_fixed_body_once_with_all_that_it_holds) {
+  application app;
+  geometry *held = app.point({4, 0, 3}), *other = app.point({2, 0, 0}), *hung = app.point({4, 4, 3});
+  geometry* body = app.fixed(app.set({held, other}));
+  app.distance(held, hung, 4);
+  app.move_and_evaluate(body, motion::translation({0, 1, 0}));
+  expect_near(held->at, {4, 1, 3});
+  expect_near(other->at, {2, 1, 0});
+}
+
 TEST(move_and_evaluate, has_others_make_way) {
   for (const HXL3_move_eval_mode mode : move_modes) {
     application app;
