@@ -207,6 +207,26 @@ TEST(verdict, on_a_contradiction_spares_what_takes_no_part_in_it) {
   for (dimension* each : guilty) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
 }
 
+// The lid can't lean against the axis of its body. A ring on that axis has nothing to do with it, nor has
+// what holds the body.
+TEST(verdict, on_a_contradiction_spares_what_holds_the_body) {
+  for (const bool has_ring : {false, true}) {
+    application app;
+    auto *axis = app.line({}, z), *face = app.plane({0, 0, 2}, unit({1, 0, 2}));
+    app.set({axis, face});
+    auto* lid = app.plane({1, 1, 1.5}, face->along);
+    auto* held =
+        app.angle(axis, app.fixed(app.plane({5, 0, 0}, unit({1, 1, 1}))), std::acos(1 / std::sqrt(3)));
+    app.coincident(lid, face);
+    auto* lean = app.angle(lid, axis, 0.5);
+    if (has_ring) app.concentric(app.circle({0, 0, 1}, z, 1), axis);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied(held));
+    EXPECT_EQ(app.status(held), HXL3_D_SOLVED) << has_ring;
+    EXPECT_NE(app.status(lean), HXL3_D_SOLVED);
+  }
+}
+
 // --- The balance of freedoms ---
 
 struct balance {

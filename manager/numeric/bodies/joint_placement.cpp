@@ -196,10 +196,11 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
       blame(linked, *contradicting);
       if (!is_trial) name_contradiction(linked, *contradicting, lists);
     } else {
-      for (const auto& [part, in_part] : contradicted) {
-        blame(*part, in_part);
+      HXL3_constraint_set in_parts;
+      for (const auto& [part, in_part] : contradicted) in_parts.insert(in_part.begin(), in_part.end());
+      blame(linked, in_parts);  // what holds the body that they share is in none of them
+      for (const auto& [part, in_part] : contradicted)
         if (!is_trial && !is_anyone_blamed(*part)) name_contradiction(*part, in_part, lists);
-      }
     }
   }
   if (!placed.empty()) mark_placed(lists, placed, incomparable, does_all_hold);
