@@ -119,6 +119,40 @@ TEST(super_sets, turn_round_what_hangs_on_one_body_alone) {
       }
 }
 
+// Two poles lean on one of a body that is held already, and say twice how they lean on each other. With these
+// seeds some stage took that for a contradiction; but all of it holds.
+TEST(super_sets, are_not_blamed_for_what_leans_on_them) {
+  for (unsigned seed : {222, 460, 610, 620}) {
+    random_places places(seed);
+    const auto pole = [&](application& app) {
+      auto* made = app.line({}, {0, 0, 1});
+      made->move(places.any());
+      return made;
+    };
+    application app;
+    auto *hole = pole(app), *mark = app.point(places.any()({1, 0, 0}));
+    auto *pin = app.line(hole->at, hole->along), *eye = app.point(mark->at), *post = pole(app),
+         *one = pole(app), *other = pole(app);
+    app.fixed(app.set({hole, mark}));
+    const double lean = std::acos(dot(post->along, one->along)),
+                 between = std::acos(dot(one->along, other->along)),
+                 away = length(cross(mark->at - hole->at, hole->along));
+    const motion off = places.near(0.4, 0.1);
+    for (application::geometry* g : {pin, eye, post}) g->move(off);
+    for (application::geometry* g : {one, other}) g->move(places.near(0.4, 0.1));
+    auto* body = app.set({pin, eye, post});
+    app.coincident(pin, hole);
+    app.coincident(eye, mark);
+    app.distance(pin, mark, away);
+    app.angle(one, post, lean);
+    for (int i = 0; i < 2; ++i) app.angle(one, other, between);
+    app.evaluate();
+    ASSERT_TRUE(app.satisfied()) << seed;
+    for (application::geometry* g : {pin, eye, post, body})
+      EXPECT_EQ(app.status(g), HXL3_G_WELL_DEFINED) << seed;
+  }
+}
+
 // What failed together goes back to where it was, with all that was merged.
 TEST(super_sets, are_solved_again_after_a_contradiction) {
   application app;

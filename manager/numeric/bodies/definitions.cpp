@@ -211,6 +211,22 @@ bool is_blamed(const HXL3_v_node& v) {
   return is_bad && !v.between_known && !v.is_internal();
 }
 
+bool is_blamed(const HXL3_basic_g_node& node) {
+  const HXL3_g_node_status told = node.status.current;
+  return told >= HXL3_G_OVER_DEFINED && told <= HXL3_G_NOT_CHANGED && !node.is_auxiliary();
+}
+
+bool is_any_blamed(const HXL3_linked_nodes& linked) {
+  const auto is_body_blamed = [](HXL3_basic_g_node* node) {
+    const HXL3_set_g_node* set = node->as_set_g_node();
+    return is_blamed(*node) || (set && std::ranges::any_of(set->own_members(), [](const HXL3_g_node* member) {
+                                  return is_blamed(*member);
+                                }));
+  };
+  return std::ranges::any_of(linked.constraints, [](const HXL3_v_node* v) { return is_blamed(*v); }) ||
+         std::ranges::any_of(linked.nodes, is_body_blamed);
+}
+
 bool does_hold(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   const HXL3_e_node* e = v->as_e_node();
@@ -229,17 +245,30 @@ void tell_placed(HXL3_basic_g_node& node, bool is_movable) {
     for (HXL3_g_node* member : set->own_members()) tell(*member);
 }
 
+// What is held to a fixed body belongs to none of the linked groups.
+void clear_held_to_fixed(HXL3_node_lists& lists) {
+  std::unordered_set<const HXL3_basic_g_node*> contradicted;
+  for (const HXL3_d_node& d : lists.d_nodes)
+    if (!d.is_internal() && !d.between_known && !d.is_met_as_given())
+      contradicted.insert({d.given_g_node_1(), d.given_g_node_2()});
+  for (HXL3_r_node& r : lists.r_nodes)
+    if (!r.is_internal() && !r.between_known && !r.is_met()) contradicted.insert(&r.given_g_node());
+  HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) {
+    if (is_blamed(node) && !HXL3_free_body_of(node) && !contradicted.contains(&node))
+      tell_placed(node, false);
+  });
+}
+
 }  // namespace
 
 void HXL3_clear_what_holds(HXL3_node_lists& lists) {
-  bool is_any_blamed = false;
-  HXL3_for_each_v_node(lists, [&](const HXL3_v_node& v) { is_any_blamed |= is_blamed(v); });
-  if (!is_any_blamed) return;
+  bool is_one_blamed = false;
+  HXL3_for_each_v_node(lists, [&](const HXL3_v_node& v) { is_one_blamed |= is_blamed(v); });
+  HXL3_for_each_g_node(lists, [&](const HXL3_basic_g_node& node) { is_one_blamed |= is_blamed(node); });
+  if (!is_one_blamed) return;
+  clear_held_to_fixed(lists);
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    const auto is_one_blamed = [](const HXL3_v_node* v) { return is_blamed(*v); };
-    if (std::ranges::none_of(linked.constraints, is_one_blamed) ||
-        !std::ranges::all_of(linked.constraints, does_hold))
-      continue;
+    if (!is_any_blamed(linked) || !std::ranges::all_of(linked.constraints, does_hold)) continue;
     for (HXL3_v_node* v : linked.constraints)
       if (is_blamed(*v)) v->reported.current = HXL3_D_SOLVED;
     const std::vector<HXL3_basic_g_node*> movable = HXL3_mobility(linked).movable_nodes();
