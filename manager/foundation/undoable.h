@@ -34,7 +34,8 @@ class HXL3_phase_scope {
 template <typename Change>
 class HXL3_undoable {
  public:
-  const Change& current() const { return is_taken_in() ? unchanged : made(); }
+  const Change& current() const { return is_changed() ? copies_[phase() - 1] : unchanged; }
+  bool is_changed() const { return in_phase() && has_copy_[phase() - 1] && !is_taken_in(); }
   const Change& total() const { return has_total_ ? total_ : unchanged; }
   // What the change was, also when it has been taken in.
   const Change& made() const { return in_phase() ? copy(phase()) : unchanged; }

@@ -42,6 +42,7 @@ class HXL3_undoable_transform {
   // The change of the current phase: nothing in phase 0, nor when the source has taken it in.
   const HXL3_transform_3d& current_transform() const { return change_.current().motion; }
   double current_value() const { return change_.current().value; }
+  bool has_changed() const { return change_.is_changed(); }
   const HXL3_geometry_change& last_change() const { return change_.made(); }  // also when it has
   std::uint32_t revision() const { return change_.revision(); }
 

@@ -33,7 +33,10 @@ HXL3_vec_3d HXL3_geometry::position() const {
     case HXL3_g_node_type::variable:
     case HXL3_g_node_type::star:
     case HXL3_g_node_type::none: return HXL3_vec_3d::origin();
-    default: return current_transform().apply_to_point(source_data().point);
+    default: {
+      const HXL3_vec_3d& point = source_data().point;
+      return has_changed() ? current_transform().apply_to_point(point) : point;
+    }
   }
 }
 
@@ -46,8 +49,11 @@ HXL3_dir_3d HXL3_geometry::direction() const {
     case HXL3_g_node_type::cylinder:
     case HXL3_g_node_type::torus:
     case HXL3_g_node_type::cone:
-    case HXL3_g_node_type::sweep_surface:
-      return {current_transform().apply_to_direction(source_data().direction), relations_.parallel_class};
+    case HXL3_g_node_type::sweep_surface: {
+      const HXL3_dir_3d& direction = source_data().direction;
+      return {has_changed() ? current_transform().apply_to_direction(direction) : direction,
+              relations_.parallel_class};
+    }
     default: return HXL3_dir_3d::z_axis();
   }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <ranges>
 #include <tuple>
 #include <utility>
 
@@ -193,23 +194,20 @@ bool is_active(const HXL3_g_node& member, bool is_set_free) {
 
 void HXL3_set_g_node::reset() {
   const bool is_free = !level_not_0(), is_fixed = level() == HXL3_level::fixed;
-  std::vector<HXL3_si_node*> entries, active;
+  std::vector<HXL3_si_node*> entries;
   HXL3_locus motions;
   for (HXL3_si_node& entry : member_list) {
     entries.push_back(&entry);
     entry.loose = false;
     if (!is_fixed && motions.kind() != HXL3_locus_kind::set && entry.member.raw_level == HXL3_level::fixed)
       motions.reduce(*entry.member.geometry);
-    if (is_active(entry.member, is_free)) active.push_back(&entry);
   }
   if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.append(this);
 
   // The live entries stand first, in the order that they had.
   for (HXL3_si_node* entry : entries) entry->retire();
-  while (!active.empty()) {
-    active.back()->activate();
-    active.pop_back();
-  }
+  for (HXL3_si_node* entry : entries | std::views::reverse)
+    if (is_active(entry->member, is_free)) entry->activate();
 
   HXL3_g_node::reset();
 }

@@ -158,8 +158,9 @@ class HXL3_d_node : public HXL3_v_node {
   // Where it hangs in the graph: what it implies about directions is stated apart there.
   bool is_met() const override { return check_satisfied() != HXL3_satisfaction::violated; }
   virtual HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const;
-  // What was met between the given ends needn't be checked again until one of them moves.
-  void remember_met();
+  // What was met between the given ends needn't be checked again until one of them moves. Who places them may
+  // know it of all that the dimension says about directions, too.
+  void remember_met(bool in_all = false);
   // Between the geometry of the application, and in all that it says. What has taken the place of that in the
   // graph may stand elsewhere.
   virtual bool is_met_as_given() const;
@@ -284,9 +285,11 @@ class HXL3_d_node : public HXL3_v_node {
   std::array<std::uint32_t, 2> given_revisions() const {
     return {given_g_node_1()->geometry->revision(), given_g_node_2()->geometry->revision()};
   }
+  bool has_stayed_met() const { return met_at_ == given_revisions(); }
 
   std::int32_t type_;
   std::array<std::uint32_t, 2> met_at_{};  // the revisions of the given ends
+  bool is_met_in_all_ = false;             // and not only in its value
   bool is_quiet_ = false;
   mutable HXL3_h_node first_half_;  // who reads a dimension may go on from it
   mutable HXL3_h_node second_half_;

@@ -103,11 +103,13 @@ bool HXL3_d_node::can_be_checked() const {
 }
 
 // Unless it depends on more than where these are.
-void HXL3_d_node::remember_met() {
+void HXL3_d_node::remember_met(bool in_all) {
   const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
-  if (&g1 == g_node_1() && &g2 == g_node_2() && can_be_checked() && type_class() <= HXL3_ANGLE_LIKE &&
-      !variable_link && !angle_axis() && !g1.geometry->needs_help_point() && !g2.geometry->needs_help_point())
-    met_at_ = given_revisions();
+  if (&g1 != g_node_1() || &g2 != g_node_2() || !can_be_checked() || type_class() > HXL3_ANGLE_LIKE ||
+      variable_link || angle_axis() || g1.geometry->needs_help_point() || g2.geometry->needs_help_point())
+    return;
+  met_at_ = given_revisions();
+  is_met_in_all_ = in_all;
 }
 
 HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2) const {
@@ -115,10 +117,8 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
     g1 = g_node_1();
     g2 = g_node_2();
   }
-  if (g1 == given_g_node_1() && g2 == given_g_node_2()) {
-    const auto [revision1, revision2] = given_revisions();
-    if (met_at_[0] == revision1 && met_at_[1] == revision2) return HXL3_satisfaction::satisfied;
-  }
+  if (g1 == given_g_node_1() && g2 == given_g_node_2() && has_stayed_met())
+    return HXL3_satisfaction::satisfied;
   if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
   if (joins_points() && type_class() == HXL3_DISTANCE_LIKE)
     return HXL3_grade_error(
@@ -143,6 +143,7 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
 }
 
 bool HXL3_d_node::is_met_as_given() const {
+  if (is_met_in_all_ && has_stayed_met()) return true;
   return check_satisfied(given_g_node_1(), given_g_node_2()) != HXL3_satisfaction::violated &&
          directions_ok();
 }

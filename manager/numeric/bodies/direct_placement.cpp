@@ -6,6 +6,7 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
 #include "numeric/rows/angle_row.h"
 #include "values/turn_and_shift.h"
 
@@ -15,19 +16,28 @@ using kind = HXL3_g_node_type;
 
 constexpr double least_share = 1e-3;  // what is nearly parallel holds nothing
 
-// What a geometry of the body has in common with a known one, as both stand now.
+// What a geometry of the body shall have in common with a known one: the wider of the two, or a parallel
+// plane.
 struct meeting {
-  kind on;                // the wider of the two
-  HXL3_dir_3d direction;  // of that one
-  bool turns;             // since it belongs to the body
-  double height;          // of the other over a plane
+  HXL3_held_place place;  // its direction turns with the body if it belongs to that
+  bool turns;
+  double height;  // of the other one over a plane
   HXL3_vec_3d from, to;
 };
 
+// All else that the others may ask for is true once the body has its place.
+bool may_ask_for_side(const HXL3_d_node& d) {
+  return d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->surface_orientation();
+}
+
 class direct_placement {
  public:
-  explicit direct_placement(HXL3_g_node& body) : body_(body) {}
+  direct_placement(HXL3_g_node& body, std::size_t constraint_count) : body_(body) {
+    turns_.reserve(constraint_count);
+    places_.reserve(constraint_count);
+  }
 
+  // False when it asks for something else.
   bool read(const HXL3_d_node& d) {
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     if (is_parallel || d.implies_parallel()) {
@@ -47,19 +57,18 @@ class direct_placement {
 
     HXL3_shift shift(least_share);
     hold_along_itself(shift, turn);
-    std::vector<HXL3_held_place> places;
-    for (const meeting& each : places_) {
-      const HXL3_dir_3d along = each.turns ? HXL3_rotate_direction(turn, each.direction) : each.direction;
-      const double height = each.turns ? -each.height : each.height;
-      places.push_back({each.on, along, each.to + height * along - motion.apply_to_point(each.from)});
-      shift.go_to(places.back());
+    for (auto& [place, turns, height, from, to] : places_) {
+      if (turns) place.direction = HXL3_rotate_direction(turn, place.direction);
+      place.way = to + (turns ? -height : height) * place.direction - motion.apply_to_point(from);
+      shift.go_to(place);
     }
-    const auto is_reached = [&](const HXL3_held_place& each) { return each.is_reached_by(shift.way()); };
+    const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
     const std::optional<double> growth = find_growth();
-    if (!growth || !shift.is_held() || !std::ranges::all_of(places, is_reached)) return false;
+    if (!growth || !shift.is_held() || !std::ranges::all_of(places_, is_reached)) return false;
     motion.translation += shift.way();
     if (!motion.is_identity(HXL3_strict)) body_.geometry->apply_current(motion);
     if (*growth != 0.0) body_.geometry->add_to_value(*growth);
+    if (HXL3_set_g_node* set = body_.as_set_g_node()) set->rebase_free_members();
     return true;
   }
 
@@ -91,8 +100,11 @@ class direct_placement {
       height *= is_second_wider ? side.sign2() : side.sign1();
     }
     const kind on = has_plane ? kind::plane : has_axis ? kind::line : kind::point;
-    places_.push_back({on, (is_second_wider ? g2 : g1).direction(), is_second(d) == is_second_wider, height,
-                       moving_end(d).position(), known_end(d).position()});
+    places_.push_back({{on, (is_second_wider ? g2 : g1).direction(), {}},
+                       is_second(d) == is_second_wider,
+                       height,
+                       moving_end(d).position(),
+                       known_end(d).position()});
     return true;
   }
 
@@ -140,7 +152,11 @@ class direct_placement {
 }  // namespace
 
 bool HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  direct_placement found(body);
-  return std::ranges::all_of(constraints, [&](const HXL3_d_node* d) { return found.read(*d); }) &&
-         found.place();
+  direct_placement found(body, constraints.size());
+  for (const HXL3_d_node* d : constraints)
+    if (!found.read(*d)) return false;
+  if (!found.place()) return false;
+  for (HXL3_d_node* d : constraints)
+    if (!may_ask_for_side(*d)) d->remember_met(true);
+  return true;
 }

@@ -23,12 +23,12 @@ outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, doub
   if (may_be_loose || !HXL3_place_directly(body, constraints)) {
     const outcome found = HXL3_single_body(body, constraints, size).place(may_be_loose);
     if (found != outcome::placed) return found;
+    if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
   }
-  if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_met_as_given()) return outcome::lost;
-    d->remember_met();
+    d->remember_met(true);
   }
   return outcome::placed;
 }
