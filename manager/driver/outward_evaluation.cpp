@@ -20,7 +20,6 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   if (node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass(pass::real);  // for parameters
   outward_order_->place(node_lists, unsettled);
   if (!outward_order_->is_known()) return false;
-  outward_order_->settle();
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
   node_lists.resolution_tally = {.remaining_freedoms = 0};
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);

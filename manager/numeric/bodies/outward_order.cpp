@@ -81,6 +81,7 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
       take_back(steps_.size() - 1);
       continue;
     }
+    settle(entered, true);
     for (const auto& [constraint, other] : model.joints_of(number))
       if (other != HXL3_joined_bodies::none && !is_placed[other]) relieve(other, *constraint);
   }
@@ -89,7 +90,11 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
   for (const std::vector<int>& part : HXL3_order_loose_bodies(model, is_placed, size_)) {
     const std::size_t before = steps_.size();
     for (const int number : part) enter(number);
-    if (!place_loose(std::span(steps_).subspan(before))) take_back(before);
+    const auto placed = std::span(steps_).subspan(before);
+    if (place_loose(placed))
+      for (const step& each : placed) settle(each, false);
+    else
+      take_back(before);
   }
 
   number_steps();
@@ -270,16 +275,19 @@ void HXL3_outward_order::forget() {
 }
 
 void HXL3_outward_order::settle() {
-  for (const step& each : std::span(steps_).first(first_loose_))
-    for_each_node(*each.body, [](HXL3_g_node& node) {
+  for (std::size_t i = 0; i < steps_.size(); ++i) settle(steps_[i], i < first_loose_);
+}
+
+// What can still move has been told so when it was placed.
+void HXL3_outward_order::settle(const step& placed, bool is_held) {
+  if (is_held)
+    for_each_node(*placed.body, [](HXL3_g_node& node) {
       node.solve_state = HXL3_solve_state::well_defined;
       node.under_status.current = HXL3_G_UNKNOWN;
       node.defined_before = true;
     });
-  for (const step& each : steps_) {
-    for (HXL3_d_node* d : held_by(each)) d->set_status(HXL3_solve_state::solved);
-    for (HXL3_hr_node& entry : each.body->radius_entries) entry.r_node.set_status(HXL3_solve_state::solved);
-  }
+  for (HXL3_d_node* d : held_by(placed)) d->set_status(HXL3_solve_state::solved);
+  for (HXL3_hr_node& entry : placed.body->radius_entries) entry.r_node.set_status(HXL3_solve_state::solved);
 }
 
 void HXL3_outward_order::take_out() {

@@ -34,8 +34,8 @@ class HXL3_outward_order {
   void forget();
 
   bool is_known() const { return !steps_.empty(); }
-  bool is_complete() const { return is_complete_; }                      // nothing free was left out
-  void settle();                                                         // its constraints are solved
+  bool is_complete() const { return is_complete_; }  // nothing free was left out
+  void settle();  // its constraints are solved, also after the graph was solved beside it
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
   // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
@@ -63,6 +63,7 @@ class HXL3_outward_order {
   int step_of(const HXL3_g_node& body) const;
   void number_steps();
   bool place_loose(std::span<const step> part);
+  void settle(const step& placed, bool is_held);
   void show_in_trial();
 
   std::vector<step> steps_;
