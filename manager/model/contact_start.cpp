@@ -8,6 +8,7 @@
 #include "model/dd_help_point.h"
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
+#include "model/nearest_places.h"
 
 bool HXL3_lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const HXL3_vec_3d& point) {
   constexpr double nearly = 0.1;
@@ -47,20 +48,29 @@ std::vector<HXL3_surface_parameters> starts_on(const HXL3_geometry& g, const HXL
 
 HXL3_vec_3d HXL3_find_first_contact(const HXL3_geometry& g, const HXL3_geometry& other, bool to_centre,
                                     const HXL3_vec_3d& hint, double value, int side) {
-  const double tolerance = 1e-2 * g.major_radius();
+  const double tolerance = 1e-3 * g.major_radius();
   HXL3_vec_3d best = hint;
   constexpr double infinity = std::numeric_limits<double>::infinity();
   double least = infinity;
+  const auto offer = [&](const HXL3_help_point& place, double gap) {
+    const double rank = std::abs(gap - value) < tolerance ? -infinity : gap;
+    if (rank >= least) return;
+    least = rank;
+    best = place.point();
+  };
   for (const HXL3_surface_parameters& start : starts_on(g, hint)) {
     HXL3_help_point here(g), there(other, to_centre);
     here.has_uv() ? here.set_uv(start.u, start.v) : here.set_parameter(start.u);
+    if (side == 0 && !to_centre) {
+      HXL3_help_point nearest = here, across = there;
+      across.set_point(other.closest_point_to(here.point()));
+      HXL3_slide_together(g, nearest, other, across);
+      offer(nearest, distance(nearest.point(), across.point()));
+    }
     if (!HXL3_help_point_pair(g, &here, other, nullptr, here, there, false, to_centre)) continue;
     const double gap = side == 0 ? distance(here.point(), there.point())
                                  : side * dot(here.point() - other.position(), other.direction());
-    const double rank = std::abs(gap - value) < tolerance ? -infinity : gap;
-    if (rank >= least) continue;
-    least = rank;
-    best = here.point();
+    offer(here, gap);
   }
   return best;
 }

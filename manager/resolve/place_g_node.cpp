@@ -5,6 +5,7 @@
 #include "foundation/resolution_statistics.h"
 #include "foundation/undoable.h"
 #include "model/dimension_help_points.h"
+#include "model/nearest_places.h"
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/r_node.h"
@@ -76,7 +77,67 @@ class single_placement {
     }
   }
 
+  // A distance that starts at the nearest places of what winds ends at such places too, where it can.
   HXL3_placement run() {
+    constexpr int most_moves = 10;
+    HXL3_placement result = follow_and_place();
+    if (result != HXL3_placement::placed) return result;
+    for (int i = 0; i < most_moves; ++i) {
+      const HXL3_transform_3d before = node_.geometry->current_transform();
+      const HXL3_vec_3d last = node_.geometry->position();
+      const std::vector<kept_places> places = places_now();
+      if (!move_to_nearest_places()) break;
+      if (place(1) != HXL3_placement::placed) {
+        node_.geometry->set_transform(before);
+        for (const kept_places& each : places) each.restore();
+        break;
+      }
+      if (distance(node_.geometry->position(), last) < 1e3 * HXL3_linear_resolution()) break;  // it came back
+    }
+    return result;
+  }
+
+ private:
+  // Where a distance ends.
+  struct kept_places {
+    HXL3_dimension_data& data;
+    const HXL3_geometry &g1, &g2;
+    HXL3_help_point place1{g1}, place2{g2};
+
+    explicit kept_places(HXL3_d_node& d)
+        : data(*d.dimension_data()), g1(*d.g_node_1()->geometry), g2(*d.g_node_2()->geometry) {
+      data.copy_help_point_for(g1, place1);
+      data.copy_help_point_for(g2, place2);
+    }
+    void restore() const {
+      data.set_help_parameters_for(g1, place1);
+      data.set_help_parameters_for(g2, place2);
+    }
+  };
+  std::vector<kept_places> places_now() const {
+    std::vector<kept_places> places;
+    for (HXL3_d_node* d : *nearest_) places.emplace_back(*d);
+    return places;
+  }
+
+  void note_nearest_places() {
+    nearest_.emplace();
+    for (const HXL3_h_node* half : constraints_) {
+      HXL3_d_node& d = half->d_node();
+      const HXL3_dimension_data* data = d.dimension_data();
+      if (data && HXL3_has_nearest_places(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry))
+        nearest_->push_back(&d);
+    }
+  }
+  bool move_to_nearest_places() {
+    bool has_moved = false;
+    for (HXL3_d_node* d : *nearest_)
+      has_moved |= HXL3_move_to_nearest_places(*d->dimension_data(), *d->g_node_1()->geometry,
+                                               *d->g_node_2()->geometry, d->g_node_1() == &node_);
+    return has_moved;
+  }
+
+  HXL3_placement follow_and_place() {
     const int steps = count_steps();
     if (steps > 1) {
       const HXL3_transform_3d start = node_.geometry->current_transform();
@@ -88,7 +149,6 @@ class single_placement {
     return place(1);
   }
 
- private:
   // The place where something meets a curve or surface is found from the last one. When the neighbours have
   // turned far, it is followed there in steps.
   int count_steps() const {
@@ -133,6 +193,7 @@ class single_placement {
       if (HXL3_dimension_data* data = d.dimension_data())
         HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
     }
+    if (!nearest_) note_nearest_places();
     if (node_.is_first_of_dependence()) {
       node_.reset_subtree(true);
       return HXL3_placement::placed;
@@ -195,6 +256,7 @@ class single_placement {
   HXL3_g_node& node_;
   std::vector<HXL3_h_node*> constraints_;
   std::optional<HXL3_neighbour_motion> neighbours_;
+  std::optional<std::vector<HXL3_d_node*>> nearest_;  // distances that have started at such places
   bool sides_are_new_ = false;  // across a split: only now is it known on which side the geometry lies
 };
 
