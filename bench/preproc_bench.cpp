@@ -71,7 +71,7 @@ void preprocess(benchmark::State& state, void (*draw)(application&, int)) {
     draw(prepared.app, n);
     HXL3_preproc& preproc = prepared.prepare();
     const auto start = std::chrono::steady_clock::now();
-    preproc.preprocess(true);
+    preproc.preprocess();
     const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
     state.SetIterationTime(taken.count());
     state.counters["for_each"] = benchmark::Counter(taken.count() / n);

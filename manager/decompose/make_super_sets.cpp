@@ -84,9 +84,8 @@ class assembly {
 
 // --- The graph ---
 
-// What is merged has to be able to move to the other body, and isn't wanted elsewhere.
+// What is merged has to be able to move to the other body.
 void assembly::enter(HXL3_set_g_node& set) {
-  if (set.joining_dimension_count > 0) return;
   if (set.level() == HXL3_level::fixed) {
     if (!bodies_[ground].set) bodies_[ground].set = &set;  // holds all that is held by the ground
     numbers_[&set] = ground;
@@ -126,8 +125,7 @@ void assembly::wait(int number) {
 
 // What depends on more than the two bodies can't be left to them.
 bool concerns_only_its_ends(const HXL3_d_node* d) {
-  if (d->variable_link || d->is_minimum() || d->is_star() || d->is_symmetry() || d->has_equal_para_member)
-    return false;
+  if (d->variable_link || d->is_star() || d->is_symmetry() || d->has_equal_para_member) return false;
   const HXL3_g_node* axis = d->angle_axis();
   return !axis || axis->same_rigid_set(*d->g_node_1()) || axis->same_rigid_set(*d->g_node_2());
 }

@@ -61,13 +61,12 @@ class HXL3_split {
   // A piece that can't be cut off here, or isn't worth it.
   bool unsplittable_piece(const HXL3_split_component& piece) const;
   void cut_off(HXL3_split_component& piece);
-  HXL3_d_node& copy_constraint(HXL3_d_node& d, HXL3_g_node& first, HXL3_g_node& second);
-  int copy_end(const HXL3_split_vertex& end, const HXL3_split_component& piece,
-               std::vector<HXL3_g_node*>& made);
+  void copy_constraint(HXL3_d_node& d, HXL3_g_node& first, HXL3_g_node& second);
+  void copy_end(const HXL3_split_vertex& end, const HXL3_split_component& piece,
+                std::vector<HXL3_g_node*>& made);
   // Between the two ends of a piece that was cut off, on either side.
   virtual void tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece);
-  std::vector<HXL3_d_node*> repeat_constraints(HXL3_split_marker_g_node& marker,
-                                               const HXL3_split_component& piece);
+  std::vector<HXL3_d_node*> repeat_constraints(const HXL3_split_component& piece);
   void find_between(const HXL3_split_end& a, const HXL3_split_end& b, std::int32_t type,
                     HXL3_split_marker_g_node& marker, HXL3_split_component& piece);
   void keep_markers();  // accepts those that lead on, and dissolves the others

@@ -156,9 +156,8 @@ std::vector<HXL3_g_node*> geometry_to_copy(const HXL3_split_vertex& end, const H
 
 }  // namespace
 
-// Answers the freedoms that the end will have for itself.
-int HXL3_split::copy_end(const HXL3_split_vertex& end, const HXL3_split_component& piece,
-                         std::vector<HXL3_g_node*>& made) {
+void HXL3_split::copy_end(const HXL3_split_vertex& end, const HXL3_split_component& piece,
+                          std::vector<HXL3_g_node*>& made) {
   HXL3_g_node* first = nullptr;
   for (HXL3_g_node* node : geometry_to_copy(end, piece)) {
     HXL3_split_g_node& copy = HXL3_make_split_g_node(*node, copies_);
@@ -175,17 +174,13 @@ int HXL3_split::copy_end(const HXL3_split_vertex& end, const HXL3_split_componen
     parallel.set_quiet();
     copy.set_split_attachment(&parallel);
   }
-  HXL3_g_node& g_node = *end.g_node;
-  const HXL3_geometry& g = *g_node.geometry;
-  return (g_node.angular_source() ? g.n_rotation_dof() : g.n_dof()) - (keeps_direction(g_node) ? 2 : 0);
 }
 
-HXL3_d_node& HXL3_split::copy_constraint(HXL3_d_node& d, HXL3_g_node& first, HXL3_g_node& second) {
+void HXL3_split::copy_constraint(HXL3_d_node& d, HXL3_g_node& first, HXL3_g_node& second) {
   auto& copy = *new HXL3_d_node(d, first, second, lists_.d_nodes);
   copy.reset();
   copy.set_quiet();
   HXL3_record_dependency(copy, d);
-  return copy;
 }
 
 // --- Cutting ---
@@ -201,14 +196,14 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
       continue;
     }
     const std::size_t first = cut.split_copies.size();
-    cut.freedom_count += copy_end(*end, piece, cut.split_copies);
+    copy_end(*end, piece, cut.split_copies);
     HXL3_g_node& copy = *cut.split_copies[first];
     copies_of_ends.emplace_back(&cut.split_copies[first], &cut.split_copies.back() + 1);
     for (HXL3_h_node* half : end->to_ground) {
       HXL3_d_node& d = half->d_node();
       HXL3_g_node& ground = *half->partner()->owner();
       const bool is_first = half == &d.h_node_1();
-      cut.freedom_count -= copy_constraint(d, is_first ? copy : ground, is_first ? ground : copy).dof();
+      copy_constraint(d, is_first ? copy : ground, is_first ? ground : copy);
     }
     ends.push_back({&copy});
   }
@@ -235,11 +230,9 @@ void HXL3_split::cut_off(HXL3_split_component& piece) {
 }
 
 // What ties the two ends directly holds on either side.
-std::vector<HXL3_d_node*> HXL3_split::repeat_constraints(HXL3_split_marker_g_node& marker,
-                                                         const HXL3_split_component& piece) {
+std::vector<HXL3_d_node*> HXL3_split::repeat_constraints(const HXL3_split_component& piece) {
   const std::vector<HXL3_d_node*> repeated = constraints_to_repeat(piece);
-  for (HXL3_d_node* d : repeated)
-    marker.piece.freedom_count -= copy_constraint(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2())).dof();
+  for (HXL3_d_node* d : repeated) copy_constraint(*d, copy_of(*d->g_node_1()), copy_of(*d->g_node_2()));
   return repeated;
 }
 
@@ -247,13 +240,12 @@ std::vector<HXL3_d_node*> HXL3_split::repeat_constraints(HXL3_split_marker_g_nod
 void HXL3_split::find_between(const HXL3_split_end& a, const HXL3_split_end& b, std::int32_t type,
                               HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
   HXL3_renormalise_d_node& inside = marker.tie(a, b, type, lists_.d_nodes);
-  marker.piece.freedom_count -= inside.dof();
   piece.stand_in->halves.push_back(&inside.next_renormalised()->h_node_1());
 }
 
 void HXL3_split::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
   const HXL3_split_end &first = marker.ends[0], &second = marker.ends[1];
-  const std::vector<HXL3_d_node*> repeated = repeat_constraints(marker, piece);
+  const std::vector<HXL3_d_node*> repeated = repeat_constraints(piece);
   const auto is_said = [&](const HXL3_pair_tie& tie) {
     return std::ranges::any_of(repeated, [&](const HXL3_d_node* d) {
       return d->type_class() == HXL3_dimension_type_class(tie.type) && d->dof() >= tie.freedoms;

@@ -21,7 +21,7 @@ void split_by_each(HXL3_node_lists& lists, std::vector<HXL3_split_marker_g_node*
 
 }  // namespace
 
-int HXL3_split_reducible(HXL3_node_lists& lists) {
+bool HXL3_split_reducible(HXL3_node_lists& lists) {
   const HXL3_timer timer("HXL3_split_reducible");
   bool has_free = false, has_directions = false;
   for (HXL3_basic_g_node& node : lists.unresolved_g_nodes) {
@@ -29,7 +29,7 @@ int HXL3_split_reducible(HXL3_node_lists& lists) {
     const HXL3_g_node* g = node.as_g_node();
     has_directions |= g && g->geometry->has_direction();
   }
-  if (!has_free) return 0;
+  if (!has_free) return false;
 
   std::vector<HXL3_split_marker_g_node*> markers;
   if (has_directions)
@@ -38,10 +38,6 @@ int HXL3_split_reducible(HXL3_node_lists& lists) {
   else
     split_by_each<HXL3_split_with_angles>(lists, markers);  // the others keep a direction
 
-  int added_freedoms = 0;
-  for (HXL3_split_marker_g_node* marker : markers) {
-    added_freedoms += marker->piece.freedom_count;
-    marker->move_ends_to_list(lists.unknown_g_nodes);
-  }
-  return added_freedoms;
+  for (HXL3_split_marker_g_node* marker : markers) marker->move_ends_to_list(lists.unknown_g_nodes);
+  return !markers.empty();
 }

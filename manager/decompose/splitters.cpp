@@ -221,7 +221,7 @@ bool HXL3_split_axial_set::compatible_pair(HXL3_g_node& a, HXL3_g_node& b) const
 void HXL3_split_axial_set::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split_component& piece) {
   const HXL3_split_end& end = marker.ends[marker.ends[0].is_split ? 0 : 1];
   bool from_axis = false, from_plane = false, from_point = false;
-  for (const HXL3_d_node* d : repeat_constraints(marker, piece)) {
+  for (const HXL3_d_node* d : repeat_constraints(piece)) {
     const HXL3_g_node& held = d->g_node_1()->split_vertex->is_reference ? *d->g_node_1() : *d->g_node_2();
     (has_axis(held) ? from_axis : is_plane(held) ? from_plane : from_point) = true;
   }

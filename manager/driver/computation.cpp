@@ -7,7 +7,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/cycle_factor.h"
 #include "foundation/undoable.h"
-#include "nodes/dimensions/minimum_d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
@@ -80,7 +80,7 @@ void HXL3_idimension_system::place_geometries(bool full) {
 
 void HXL3_idimension_system::hold_determined_sets() {
   for (HXL3_set_g_node* set : node_lists.determined_sets)
-    if (set->raw_level <= HXL3_level::dragged) set->toggle_fixed();
+    if (set->raw_level == HXL3_level::free) set->toggle_fixed();
 }
 
 // False when bodies that were merged no longer fit together.
@@ -169,7 +169,6 @@ void HXL3_idimension_system::settle(pass which) {
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_basic_g_node& node : *list)
       if (HXL3_g_node* g = node.as_any_g_node()) g->settle_set_aside_dimensions();
-  node_lists.resolution_tally.rigid_freedoms = HXL3_dof_counter::free_freedoms(resolved, unresolved);
 }
 
 void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node, bool real_pass) {

@@ -5,6 +5,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/dof_counter.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -77,12 +78,12 @@ std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
     for (HXL3_basic_g_node& node : *list) {
       if (!is_placed(node)) return {};
       const HXL3_set_g_node* set = node.as_set_g_node();
-      if (set && set->outer_set) taken += HXL3_dof_counter::freedoms_of(node);  // goes with that one
+      if (set && set->outer_set) taken += HXL3_freedoms_of(node);  // goes with that one
     }
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     HXL3_mobility mobility(linked);
     if (!mobility.is_defined()) return {};
-    for (HXL3_basic_g_node* node : linked.nodes) taken += HXL3_dof_counter::freedoms_of(*node);
+    for (HXL3_basic_g_node* node : linked.nodes) taken += HXL3_freedoms_of(*node);
     taken -= mobility.freedoms_left();
   }
   return taken;
@@ -102,9 +103,9 @@ HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, in
     return is_empty ? HXL3_CONSBAL_COMPLETED : HXL3_CONSBAL_NOT_EVALUATED;
   }
   *freedoms = 0;
-  for (const HXL3_g_node_list* list : lists.g_node_lists()) *freedoms += HXL3_dof_counter::freedoms_of(*list);
-  *rigid_freedoms = lists.resolution_tally.rigid_freedoms;
+  for (const HXL3_g_node_list* list : lists.g_node_lists()) *freedoms += HXL3_freedoms_of(*list);
   const HXL3_phase_scope with_changes(1);
+  *rigid_freedoms = HXL3_freedoms_as_one_body(lists);
   const std::optional<int> taken = freedoms_taken(lists);
   if (!taken) return HXL3_CONSBAL_INCOMPLETE;
   *constrained = *taken;

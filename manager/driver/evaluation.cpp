@@ -5,7 +5,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/dependencies.h"
-#include "nodes/dimensions/minimum_d_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/relation_classes.h"
@@ -125,10 +125,8 @@ void HXL3_idimension_system::reset(bool force) {
   relations_->clear();
   class_pair_table_ = {};
   HXL3_for_each_v_node(node_lists, HXL3_forget_dependencies);
-  for (HXL3_d_node& d : node_lists.minimum_d_nodes) HXL3_forget_dependencies(d);
   destroy_internal(node_lists.d_nodes);
   destroy_internal(node_lists.r_nodes);
-  destroy_internal(node_lists.minimum_d_nodes);
   node_lists.soft_reference_nodes.destroy_nodes();
   reset_constraints();
   drag_data.reset();
@@ -189,7 +187,7 @@ bool HXL3_idimension_system::prepare_graph() {
   if (node_lists.unknown_g_nodes.is_empty()) return false;
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes))
     if (!set.level_not_0()) set.split_fixed_members(node_lists.unknown_g_nodes);
-  HXL3_preproc(node_lists).preprocess(true);
+  HXL3_preproc(node_lists).preprocess();
   state = HXL3_driver_state::prepared;
   return true;
 }
@@ -200,10 +198,6 @@ void HXL3_idimension_system::initialise_graph() {
   statistics_.reset();
   if (p3_set) p3_set->move_to_back();
 
-  const auto reset_node = [](HXL3_g_node& g) {
-    if (g.raw_level == HXL3_level::dragged_fixed) g.raw_level = HXL3_level::fixed;
-    g.reset();
-  };
   std::vector<HXL3_set_g_node*> sets;
   node_lists.bounding_box.clear();
   node_lists.bounding_box.extend({});
@@ -211,12 +205,12 @@ void HXL3_idimension_system::initialise_graph() {
     if (HXL3_set_g_node* set = node.as_set_g_node()) sets.push_back(set);
     HXL3_g_node* g = node.as_g_node();
     if (!g) continue;
-    reset_node(*g);
+    g->reset();
     for (HXL3_p_node& parameter : g->p_nodes)
       if (parameter.is_fixed()) parameter.hold_parameter();
     g->geometry->bounding_box(node_lists.bounding_box);
   }
-  for (HXL3_set_g_node* set : sets) reset_node(*set);
+  for (HXL3_set_g_node* set : sets) set->reset();
   // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
   if (node_lists.seen.has_dimension(HXL3_ANGLE, HXL3_SYMMETRIC))
     for (HXL3_d_node& d : node_lists.d_nodes) {
@@ -225,11 +219,7 @@ void HXL3_idimension_system::initialise_graph() {
       if (third && third->set_entry) third->set_entry->activate();
     }
 
-  const auto reset_constraint = [](HXL3_v_node& v) {
-    v.between_known ? v.refresh_between_known() : v.reset();
-  };
-  for (HXL3_d_node& d : node_lists.d_nodes) reset_constraint(d);
-  for (HXL3_d_node& d : node_lists.minimum_d_nodes) reset_constraint(d);
+  for (HXL3_d_node& d : node_lists.d_nodes) d.between_known ? d.refresh_between_known() : d.reset();
   for (HXL3_r_node& r : node_lists.r_nodes)
     if (!r.between_known) r.reset();
   if (node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)))
@@ -276,8 +266,7 @@ bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
 // The order of placing is known from the last evaluation. Only geometry added since then has to find its
 // place in it.
 bool HXL3_idimension_system::prepare_increment() {
-  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
-    resolve_node(*node, node_lists.resolution_tally.remaining_freedoms);
+  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first()) resolve_node(*node);
   if (node_lists.resolved_g_nodes.is_empty()) {
     if (node_lists.unresolved_g_nodes.is_empty()) return false;
     prepare_kind = HXL3_prepare_kind::full;  // there is no order that could hold
@@ -326,7 +315,6 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
   const auto undo_all = [this](auto undo) {
     HXL3_for_each_g_node(node_lists, undo);
     HXL3_for_each_v_node(node_lists, undo);
-    for (HXL3_d_node& d : node_lists.minimum_d_nodes) undo(d);
   };
   switch (undo_mode) {
     case HXL3_UNDO_TO_INITIAL:
@@ -361,12 +349,10 @@ void HXL3_idimension_system::swap_statuses(HXL3_undo_mode which) {
     if (!node.between_known) node.reported.swap(which);
   };
   HXL3_for_each_v_node(node_lists, swap);
-  for (HXL3_d_node& d : node_lists.minimum_d_nodes) swap(d);
 }
 
 void HXL3_idimension_system::save_as_previous() {
   const auto save = [](auto& node) { node.save_as_previous(); };
   HXL3_for_each_g_node(node_lists, save);
   HXL3_for_each_v_node(node_lists, save);
-  for (HXL3_d_node& d : node_lists.minimum_d_nodes) save(d);
 }

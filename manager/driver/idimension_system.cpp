@@ -33,7 +33,6 @@ HXL3_idimension_system::~HXL3_idimension_system() {
   for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(node_lists.unknown_g_nodes))) set.destroy();
   node_lists.unknown_g_nodes.destroy_nodes();
   node_lists.d_nodes.destroy_nodes();
-  node_lists.minimum_d_nodes.destroy_nodes();
   node_lists.r_nodes.destroy_nodes();
   node_lists.e_nodes.destroy_nodes();
 

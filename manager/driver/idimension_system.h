@@ -193,7 +193,6 @@ class HXL3_idimension_system {
   bool is_computed() const {
     return state == HXL3_driver_state::computed || state == HXL3_driver_state::undone;
   }
-  void forget_freedoms() { node_lists.resolution_tally.remaining_freedoms = HXL3_dof_counter::unknown; }
 
   // --- Building the model ---
 
@@ -269,7 +268,7 @@ class HXL3_idimension_system {
   void empty_unknown_list(HXL3_level_queues& queues);
   void enter_level(HXL3_basic_g_node& node, HXL3_level_queues& queues);
   HXL3_resolvability when_to_resolve(HXL3_basic_g_node& node) const;
-  bool resolve_node(HXL3_basic_g_node& node, int& freedoms);  // adds those that the node keeps
+  bool resolve_node(HXL3_basic_g_node& node);
   bool resolve_level_zero(HXL3_g_node_list& level_zero);
   bool resolve_level_one(HXL3_level_queue& level);
   bool split();

@@ -62,10 +62,7 @@ HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
 HXL3_g_node* HXL3_idimension_system::take_in(HXL3_g_node& node) {
   if (p3_set && !node.as_set_g_node()) move_to_set(&node, p3_set);
   node.offer_status(node.status_from_state());
-  if (is_prepared() && !node.level_not_0())
-    forget_freedoms();
-  else
-    reset();
+  if (!is_prepared() || node.level_not_0()) reset();
   return &node;
 }
 
@@ -242,10 +239,7 @@ void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   if (!g) return;
   drag_data.reset();
   expect_any_change();
-  if (!can_go_quietly(*g))
-    reset();
-  else if (!g->as_set_g_node())
-    forget_freedoms();
+  if (!can_go_quietly(*g)) reset();
   outward_order_->leave_out(*g);
   for (HXL3_soft_reference& reference : HXL3_removable(node_lists.soft_reference_nodes))
     if (reference.leads_to(*g)) reference.destroy();
@@ -304,15 +298,13 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
 // A geometry without constraints has come into a solved set, or left it.
 void HXL3_idimension_system::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
   const auto place = [this](HXL3_g_node& node) {
-    return node.mark_resolved(false) != HXL3_resolvability::not_now &&
-           resolve_node(node, node_lists.resolution_tally.remaining_freedoms);
+    return node.mark_resolved(false) != HXL3_resolvability::not_now && resolve_node(node);
   };
   bool is_placed = place(g);
   if (is_placed && !set.is_solved_state()) {
     const HXL3_phase_scope first_copy(1);
     is_placed = place(set);
   }
-  forget_freedoms();
   if (!is_placed) reset();
 }
 

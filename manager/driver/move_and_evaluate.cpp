@@ -113,7 +113,7 @@ HXL3_m_and_e_outcome HXL3_idimension_system::move_and_evaluate(g_node_span moved
     HXL3_g_node* g = node.as_any_g_node();
     if (g && g->move_record) g->apply_move_record();
   });
-  HXL3_preproc(node_lists).preprocess(true);
+  HXL3_preproc(node_lists).preprocess();
   resolve_geometries();
   state = HXL3_driver_state::resolved;
   if (!mode_is_minimum_move()) process_soft_references(moved);

@@ -21,7 +21,6 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   outward_order_->place(node_lists, unsettled);
   if (!outward_order_->is_known()) return false;
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
-  node_lists.resolution_tally = {.remaining_freedoms = 0};
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
   are_definitions_new_ = true;
   output_results();

@@ -19,9 +19,7 @@
 void HXL3_idimension_system::resolve_geometries() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_geometries");
   HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
-  HXL3_dof_counter& tally = node_lists.resolution_tally;
   for (HXL3_basic_g_node& node : unknown) node.refresh_value();
-  tally.remaining_freedoms = 0;
 
   // What follows a settled set or an outer one needs no constraints.
   HXL3_g_node_list followers(&node_lists);
@@ -42,7 +40,6 @@ void HXL3_idimension_system::resolve_geometries() {
 
   int rank = node_lists.resolved_g_nodes.count();
   for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.rank = rank--;
-  if (!node_lists.unresolved_g_nodes.is_empty()) forget_freedoms();
 }
 
 // --- The loop ---
@@ -112,7 +109,7 @@ namespace {
 bool is_relaxable(HXL3_basic_g_node& node) {
   if (const HXL3_g_node* g = node.as_g_node()) return g->h_count <= 1 || g->measure >= 2.0;
   if (const HXL3_set_g_node* set = node.as_set_g_node())
-    return set->is_known(false) && set->resolution_code == HXL3_resolution_code::set_by_one_member;
+    return set->is_known() && set->resolution_code == HXL3_resolution_code::set_by_one_member;
   if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) {
     const HXL3_cf_node* link = variable->links.first();
     return !link || link->partner.as_e_node();
@@ -159,27 +156,23 @@ HXL3_resolvability HXL3_idimension_system::when_to_resolve(HXL3_basic_g_node& no
   return mode_is_relaxation() && !is_relaxable(node) ? HXL3_resolvability::not_now : when;
 }
 
-bool HXL3_idimension_system::resolve_node(HXL3_basic_g_node& node, int& freedoms) {
-  int kept = 0;
-  if (!node.try_resolve(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes, &node_lists.d_nodes, kept)) {
-    node.move_to_list(&node_lists.unresolved_g_nodes);
-    return false;
-  }
-  freedoms += kept;
-  return true;
+bool HXL3_idimension_system::resolve_node(HXL3_basic_g_node& node) {
+  if (node.try_resolve(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes, node_lists.d_nodes))
+    return true;
+  node.move_to_list(&node_lists.unresolved_g_nodes);
+  return false;
 }
 
 bool HXL3_idimension_system::resolve_level_zero(HXL3_g_node_list& level_zero) {
   if (level_zero.is_empty()) return false;
-  while (HXL3_basic_g_node* node = level_zero.first())
-    resolve_node(*node, node_lists.resolution_tally.remaining_freedoms);
+  while (HXL3_basic_g_node* node = level_zero.first()) resolve_node(*node);
   return true;
 }
 
 // Takes out one node only: that may have made others easier.
 bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
   while (HXL3_basic_g_node* node = level.next())
-    if (resolve_node(*node, node_lists.resolution_tally.remaining_freedoms)) return true;
+    if (resolve_node(*node)) return true;
   return false;
 }
 
@@ -188,9 +181,7 @@ bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
 bool HXL3_idimension_system::split() {
   const HXL3_timer timer("HXL3_idimension_system::split");
   if (node_lists.unresolved_g_nodes.is_empty()) return false;
-  const int added_freedoms = HXL3_split_reducible(node_lists);
-  node_lists.resolution_tally.remaining_freedoms -= added_freedoms;
-  return added_freedoms != 0;
+  return HXL3_split_reducible(node_lists);
 }
 
 // Takes out the free rigid set that is determined best, the older one of equals.
@@ -198,20 +189,19 @@ bool HXL3_idimension_system::resolve_numerical_set() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_numerical_set");
   const double tolerance = HXL3_angular_resolution();
   HXL3_set_g_node* best = nullptr;
-  HXL3_set_trial best_trial{-1.0, 0};
+  double best_conditioning = -1.0;
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) {
     if (set.level_not_0()) continue;
-    const std::optional<HXL3_set_trial> trial = HXL3_try_set_by_iteration(set);
-    if (!trial) continue;
-    const double gain = trial->conditioning - best_trial.conditioning;
+    const std::optional<double> conditioning = HXL3_try_set_by_iteration(set);
+    if (!conditioning) continue;
+    const double gain = *conditioning - best_conditioning;
     if (gain < -tolerance || (gain < tolerance && (!best || set.number > best->number))) continue;
     best = &set;
-    best_trial = *trial;
+    best_conditioning = *conditioning;
   }
   if (!best) return false;
   best->resolution_code = HXL3_resolution_code::by_iteration;
-  node_lists.resolution_tally.remaining_freedoms += best_trial.freedoms;
-  return resolve_node(*best, node_lists.resolution_tally.remaining_freedoms);
+  return resolve_node(*best);
 }
 
 // --- Groups that are solved by iteration ---
@@ -273,8 +263,7 @@ bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_sea
     case HXL3_subdiagram_outcome::solved: {
       HXL3_subdiagram& solved = *group;
       new HXL3_numerical_g_node(std::move(group), node_lists.resolved_g_nodes);
-      solved.mark_nodes(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes,
-                        node_lists.resolution_tally.remaining_freedoms);
+      solved.mark_nodes(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes);
       return true;
     }
     case HXL3_subdiagram_outcome::partly_over_defined:

@@ -41,5 +41,4 @@ inline void HXL3_open_steps(const HXL3_linked_bodies& moving) {
 inline void HXL3_open_steps(HXL3_node_lists& lists) {
   HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
   HXL3_for_each_v_node(lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
-  for (HXL3_d_node& d : lists.minimum_d_nodes) HXL3_open_step(d);
 }

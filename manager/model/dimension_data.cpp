@@ -388,8 +388,3 @@ void HXL3_dimension_data::report_status(HXL3_d_node_status previous, HXL3_d_node
   if (application_pointer_ && previous != current)
     HXL3_frustum::HXL3_d_status(previous, current, application_pointer_);
 }
-
-void HXL3_dimension_data::report_minimum_status(HXL3_min_d_status previous, HXL3_min_d_status current) const {
-  if (application_pointer_ && previous != current)
-    HXL3_frustum::HXL3_minimum_d_status(previous, current, application_pointer_);
-}

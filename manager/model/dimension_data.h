@@ -117,7 +117,6 @@ class HXL3_dimension_data {
   // --- Statuses, for a dimension of the application; the same status isn't news ---
 
   void report_status(HXL3_d_node_status previous, HXL3_d_node_status current) const;
-  void report_minimum_status(HXL3_min_d_status previous, HXL3_min_d_status current) const;
 
  private:
   friend std::unique_ptr<HXL3_internal_dimension> HXL3_copy_dimension(HXL3_dimension_data& source);

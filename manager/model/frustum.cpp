@@ -431,13 +431,4 @@ void HXL3_erased_node(HXL3_node_type type, void* node, void* application_pointer
   ask(APPLICATION(HXL3_erased_node), type, node, application_pointer);
 }
 
-void HXL3_minimum_d_status(HXL3_min_d_status previous, HXL3_min_d_status current, void* dimension) {
-  HXL3_journalled(
-      "HXL3_minimum_d_status", nullptr, [] {}, previous, current, dimension);
-}
-double HXL3_minimum_d_node_priority(void* dimension) {
-  return HXL3_journalled(
-      "HXL3_minimum_d_node_priority", nullptr, [] { return 0.0; }, dimension);
-}
-
 }  // namespace HXL3_frustum

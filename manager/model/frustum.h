@@ -133,8 +133,4 @@ void HXL3_p_status(HXL3_g_node_status previous, HXL3_g_node_status current, void
 void HXL3_e_status(HXL3_d_node_status previous, HXL3_d_node_status current, void* equation);
 void HXL3_erased_node(HXL3_node_type type, void* node, void* application_pointer);
 
-// These two are only written into the journal; the application has no such functions. The priority is 0.
-void HXL3_minimum_d_status(HXL3_min_d_status previous, HXL3_min_d_status current, void* dimension);
-double HXL3_minimum_d_node_priority(void* dimension);
-
 }  // namespace HXL3_frustum

@@ -23,7 +23,7 @@ HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_node(list) {
 // --- Status ---
 
 HXL3_g_node_status HXL3_basic_g_node::status_from_state() const {
-  if (given_level() >= HXL3_level::dragged_fixed) return HXL3_G_FIXED;
+  if (given_level() == HXL3_level::fixed) return HXL3_G_FIXED;
   const bool in_detail = HXL3_current_globals().op_status_option != 0;
   switch (solve_state) {
     case HXL3_solve_state::dropped:

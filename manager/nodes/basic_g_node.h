@@ -103,9 +103,9 @@ class HXL3_basic_g_node : public HXL3_node {
   // node itself, try_resolve uses. When only the nearest solution will do, nothing is resolved that is badly
   // determined.
   virtual HXL3_resolvability mark_resolved(bool nearest_first) = 0;
-  // Takes the node out of the graph, and counts the freedoms that it keeps.
-  virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
-                           int& freedoms) = 0;
+  // Takes the node out of the graph. New constraints go to the dimensions.
+  virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
+                           HXL3_node_list& dimensions) = 0;
   // Places the node, in the real pass of an evaluation or in the trial before it. Only with `propagate` does
   // it start from where its neighbours would carry it.
   virtual HXL3_placement compute_position(bool real_pass, bool propagate) = 0;

@@ -24,6 +24,12 @@ int freedoms_of_geometry(const HXL3_g_node& node) {
   return node.free_dof() + can_grow;
 }
 
+// Those of the body, less what its held members take.
+int freedoms_of_set(const HXL3_set_g_node& set) {
+  if (set.level() == HXL3_level::fixed) return 0;
+  return freedoms_left_by_held(set.own_members()) + set.dof_count() - 6;
+}
+
 }  // namespace
 
 int HXL3_freedoms_left(const std::vector<HXL3_g_node*>& geometry) {
@@ -35,29 +41,23 @@ int HXL3_freedoms_left(const std::vector<HXL3_g_node*>& geometry) {
   return in_place.freedoms_left();
 }
 
-int HXL3_dof_counter::freedoms_of(const HXL3_g_node_list& g_nodes) {
+int HXL3_freedoms_of(const HXL3_g_node_list& g_nodes) {
   int sum = 0;
-  for (HXL3_basic_g_node& node : g_nodes) sum += freedoms_of(node);
+  for (HXL3_basic_g_node& node : g_nodes) sum += HXL3_freedoms_of(node);
   return sum;
 }
 
-int HXL3_dof_counter::freedoms_of(HXL3_basic_g_node& node) {
+int HXL3_freedoms_of(HXL3_basic_g_node& node) {
   const HXL3_g_node* geometry = node.as_any_g_node();
   if (geometry ? geometry->is_temporary() : node.is_auxiliary()) return 0;
-  if (HXL3_set_g_node* set = node.as_set_g_node()) return set_freedoms(*set);
+  if (HXL3_set_g_node* set = node.as_set_g_node()) return freedoms_of_set(*set);
   return geometry ? freedoms_of_geometry(*geometry) : node.free_dof();
 }
 
-// Those of the body, less what its held members take.
-int HXL3_dof_counter::set_freedoms(HXL3_set_g_node& set) {
-  if (set.level() == HXL3_level::fixed) return 0;
-  return freedoms_left_by_held(set.own_members()) + set.dof_count() - 6;
-}
-
-int HXL3_dof_counter::free_freedoms(const HXL3_g_node_list& resolved, const HXL3_g_node_list& unresolved) {
+int HXL3_freedoms_as_one_body(HXL3_node_lists& lists) {
   std::vector<HXL3_g_node*> geometry;
   bool has_all_freedoms = false;
-  for (const HXL3_g_node_list* list : {&resolved, &unresolved})
+  for (const HXL3_g_node_list* list : lists.g_node_lists())
     for (HXL3_g_node& node : HXL3_views(*list, [](HXL3_basic_g_node& n) { return n.as_any_g_node(); })) {
       if (node.as_set_g_node()) {
         if (!node.geometry->dof_of_set_is_6()) continue;

@@ -89,7 +89,6 @@ void HXL3_g_node::destroy() {
   if (alias_copy) alias_copy->destroy();
   while (!children.empty()) children.back()->destroy();
 
-  end_all(minimum_h_nodes, end_constraint);
   if (set_entry) rigid_set()->remove_member(*this);
   if (ai_entry) ai_entry->destroy();
   end_all(set_aside_h_nodes, end_constraint);

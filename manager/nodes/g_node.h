@@ -118,7 +118,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   HXL3_level level() const override;
   HXL3_level given_level() const override;
-  virtual bool is_known(bool fixed_only) const;
+  virtual bool is_known() const { return level_not_0(); }
   virtual void toggle_fixed();
   virtual void after_fix_change();  // reports it, and updates the constraints
   void release_fixed();             // after an evaluation that has held it
@@ -187,7 +187,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   void collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group);  // what is made identical to it, and itself
   HXL3_d_node* find_coincidence_through_identities(const HXL3_g_node& target);
-  HXL3_g_node* find_identical_known(bool fixed_only);
   static bool same_centre_connected(HXL3_g_node& a, HXL3_g_node& b);
   static HXL3_g_node* common_identical_neighbour(HXL3_g_node& a, HXL3_g_node& b);
   // Also a dimension between geometry that is identical to the two.
@@ -246,8 +245,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   int compare_resolution_order(HXL3_basic_g_node& other) override;
   HXL3_resolvability mark_resolved(bool nearest_first) override;
-  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
-                   int& freedoms) override;
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
+                   HXL3_node_list& dimensions) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
   HXL3_placement check_dimensions() const;  // placed, if it stands as its constraints ask
   void mark_not_changed(bool real_pass) override;
@@ -263,7 +262,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void settle_set_aside_dimensions();        // after a pass
   // A trial with a numerical solution of this geometry alone, from these of its constraints.
   bool solve_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
-                     double& quality, int* freedom_count = nullptr);
+                     double& quality);
   void estimate_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
                         double& quality);
   // Of two open constraints: 1 when they agree, 0 when they don't, -1 when that can't be told.
@@ -310,7 +309,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_relation_links local_links;  // within its rigid set
 
   h_node_list set_aside_h_nodes{this};
-  h_node_list minimum_h_nodes{this};
   std::vector<HXL3_d_node*> symmetries;  // that this plane mirrors, oldest first
 
   HXL3_typed_list<HXL3_ai_node, HXL3_g_node> attached_copies{this};  // its angular copies

@@ -124,14 +124,9 @@ void HXL3_g_node::save_as_previous() {
 
 // --- Fixed or free ---
 
-bool HXL3_g_node::is_known(bool fixed_only) const {
-  return fixed_only ? level() == HXL3_level::fixed : level() != HXL3_level::free;
-}
-
 void HXL3_g_node::toggle_fixed() {
-  const bool was_fixed = raw_level >= HXL3_level::dragged_fixed;
-  const int opposite = static_cast<int>(HXL3_level::fixed) - static_cast<int>(raw_level);
-  raw_level = static_cast<HXL3_level>(opposite);
+  const bool was_fixed = raw_level == HXL3_level::fixed;
+  raw_level = was_fixed ? HXL3_level::free : HXL3_level::fixed;
   freedoms = -freedoms;
   if (was_fixed && !is_auxiliary()) solve_state = HXL3_solve_state::never_evaluated;
 }
@@ -149,7 +144,7 @@ void HXL3_g_node::after_fix_change() {
   if (has_changed || is_fixed) accept_status();  // an undo leaves it so
   // An update may take the constraint out of the list that it stands in.
   std::vector<HXL3_v_node*> constraints;
-  for (const h_node_list* halves : {&h_nodes, &set_aside_h_nodes, &minimum_h_nodes})
+  for (const h_node_list* halves : {&h_nodes, &set_aside_h_nodes})
     for (HXL3_h_node& half : *halves) {
       constraints.push_back(&half.d_node());
       // Equal parameters also concern what meets the curve or surface at the second of them.
@@ -162,8 +157,7 @@ void HXL3_g_node::after_fix_change() {
 }
 
 void HXL3_g_node::release_fixed() {
-  if (raw_level >= HXL3_level::dragged_fixed)
-    raw_level = raw_level == HXL3_level::fixed ? HXL3_level::free : HXL3_level::dragged;
+  raw_level = HXL3_level::free;
   freedoms = std::abs(freedoms);
 }
 

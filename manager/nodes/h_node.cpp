@@ -34,7 +34,6 @@ void HXL3_h_node::enter(HXL3_g_node& g_node, HXL3_h_state state) {
     case HXL3_h_state::pending: g_node.insert_pending(*this); break;
     case HXL3_h_state::used: g_node.insert_used(*this); break;
     case HXL3_h_state::set_aside: move_to_list(&g_node.set_aside_h_nodes); break;
-    case HXL3_h_state::minimum: move_to_list(&g_node.minimum_h_nodes); break;
   }
 }
 
@@ -58,16 +57,8 @@ void HXL3_h_node::restore_set_aside() {
   if (state_ == HXL3_h_state::set_aside) enter(*owner(), HXL3_h_state::open);
 }
 
-void HXL3_h_node::set_minimum() {
-  if (state_ != HXL3_h_state::minimum) enter(*owner(), HXL3_h_state::minimum);
-}
-
-void HXL3_h_node::restore_minimum() {
-  if (state_ == HXL3_h_state::minimum) enter(*owner(), HXL3_h_state::open);
-}
-
 void HXL3_h_node::move_to_g_node(HXL3_g_node& target) {
-  if (state_ != HXL3_h_state::minimum && owner() != &target) enter(target, state_);
+  if (owner() != &target) enter(target, state_);
 }
 
 // --- The order of the halves in a geometry node: open, pending, used ---

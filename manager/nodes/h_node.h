@@ -13,7 +13,6 @@ enum class HXL3_h_state : std::int32_t {
   pending = 1,    // others say as much: only checked once this geometry is placed
   used = 2,       // the other end was taken out: it is placed after this one, and sees to the constraint
   set_aside = 3,  // redundant; in a list of its own
-  minimum = 4,    // belongs to a distance to be minimised; in a list of its own
 };
 
 // One half of an edge: it ties a dimension to the geometry node in whose list it hangs. It is part of the
@@ -38,8 +37,6 @@ class HXL3_h_node : public HXL3_node {
   void set_used();     // open or pending to used
   void set_aside();
   void restore_set_aside();
-  void set_minimum();
-  void restore_minimum();
   void move_to_g_node(HXL3_g_node& target);  // keeps its state there
 
   bool is_equivalent(const HXL3_h_node& other) const;  // the same constraint between the same rigid pieces

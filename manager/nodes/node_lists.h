@@ -6,10 +6,9 @@
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
 #include "foundation/stack.h"
-#include "nodes/dof_counter.h"
+#include "nodes/basic_g_node.h"
 #include "nodes/kinds_seen.h"
 
-class HXL3_basic_g_node;
 class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_r_node;
@@ -50,14 +49,12 @@ struct HXL3_node_lists {
   HXL3_g_node_list over_defined_g_nodes{this};  // back among the unresolved when the resolution ends
 
   HXL3_typed_list<HXL3_d_node> d_nodes;
-  HXL3_typed_list<HXL3_d_node> extra_d_nodes;    // made between geometry that stands for a rigid set
-  HXL3_typed_list<HXL3_d_node> minimum_d_nodes;  // distances to be minimised (HXL3_minimum_d_node)
+  HXL3_typed_list<HXL3_d_node> extra_d_nodes;  // made between geometry that stands for a rigid set
   HXL3_typed_list<HXL3_e_node> e_nodes;
   HXL3_typed_list<HXL3_r_node> r_nodes;
 
   HXL3_g_node_list* seek_list = nullptr;  // the unresolved, while a numerical group is sought among them
   HXL3_typed_list<HXL3_soft_reference> soft_reference_nodes;
-  HXL3_dof_counter resolution_tally;
   HXL3_kinds_seen seen;
   int node_count = 0;  // of all geometry nodes that were ever made
 

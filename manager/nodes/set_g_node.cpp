@@ -1,10 +1,8 @@
 #include "nodes/set_g_node.h"
 
 #include <algorithm>
-#include <array>
 #include <optional>
 #include <ranges>
-#include <tuple>
 #include <utility>
 
 #include "decompose/merged_place.h"
@@ -12,7 +10,8 @@
 #include "model/internal_geometry.h"
 #include "model/locus.h"
 #include "nodes/caller_arrays.h"
-#include "nodes/dimensions/minimum_d_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dof_counter.h"
 #include "nodes/node_lists.h"
 #include "resolve/split_marker_g_node.h"
 
@@ -28,7 +27,6 @@ HXL3_set_g_node::~HXL3_set_g_node() = default;
 
 void HXL3_set_g_node::destroy() {
   while (const HXL3_si_node* entry = member_list.first()) remove_member(entry->member);
-  dimension_list.destroy_nodes();
   clear_internal_geometry();
   for (HXL3_split_marker_g_node* marker : markers) marker->piece.owner_set = nullptr;
   HXL3_g_node::destroy();
@@ -44,21 +42,11 @@ bool HXL3_set_g_node::add_member(HXL3_g_node& node) {
   }
   new HXL3_si_node(*this, node);
   node.set_component_number(component_number());
-  for (HXL3_h_node& half : node.minimum_h_nodes)
-    if (half.partner()->rigid_set() != this)  // which has entered the dimension already
-      add_member_dimension(static_cast<HXL3_minimum_d_node&>(half.d_node()));
   return true;
 }
 
 bool HXL3_set_g_node::remove_member(HXL3_g_node& node) {
   if (!node.set_entry || &node.set_entry->holding_set() != this) return false;
-  // A set that the other end is in too keeps the dimension.
-  for (HXL3_h_node& half : node.minimum_h_nodes) {
-    const HXL3_g_node& other = *half.partner()->owner();
-    for (HXL3_set_g_node* set : {this, node.home_set()})
-      if (other.rigid_set() != set && other.home_set() != set)
-        set->remove_member_dimension(static_cast<HXL3_minimum_d_node&>(half.d_node()));
-  }
   node.set_entry->destroy();
   return true;
 }
@@ -135,51 +123,6 @@ int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointe
   return found.count();
 }
 
-// --- Minimum distances ---
-
-void HXL3_set_g_node::add_member_dimension(HXL3_minimum_d_node& dimension) {
-  new HXL3_smd_node(dimension_list, dimension);
-}
-
-void HXL3_set_g_node::remove_member_dimension(HXL3_minimum_d_node& dimension) {
-  for (HXL3_smd_node& entry : dimension_list)
-    if (&entry.dimension == &dimension) return entry.destroy();
-}
-
-void HXL3_set_g_node::activate_and_resort_dimensions() {
-  for (HXL3_smd_node& entry : HXL3_removable(dimension_list)) entry.activate();
-  resort_dimensions();
-}
-
-namespace {
-
-// What joins two sets comes first, then what has the higher priority. The rest only makes the order the same
-// however the model was built.
-auto sort_key(const HXL3_smd_node& entry) {
-  const HXL3_minimum_d_node& d = entry.dimension;
-  const auto place_of = [](const HXL3_g_node& end) {
-    const HXL3_vec_3d& at = end.geometry->position();
-    return std::array{at.x, at.y, at.z};
-  };
-  const HXL3_g_node *far = d.g_node_2(), *near = d.g_node_1();
-  if (place_of(*far) < place_of(*near)) std::swap(far, near);
-  return std::tuple(d.joins_two_sets(), d.priority, place_of(*far), place_of(*near), far->number,
-                    near->number);
-}
-
-}  // namespace
-
-void HXL3_set_g_node::resort_dimensions() {
-  std::vector<HXL3_smd_node*> entries;
-  for (HXL3_smd_node& entry : HXL3_live_entries(dimension_list)) entries.push_back(&entry);
-  std::ranges::stable_sort(entries, {}, [](const HXL3_smd_node* entry) { return sort_key(*entry); });
-  for (HXL3_smd_node* entry : entries) entry->move_to_front();
-
-  joining_dimension_count = 0;
-  for (const HXL3_smd_node& entry : dimension_list)
-    joining_dimension_count += entry.dimension.joins_two_sets();
-}
-
 // --- An evaluation ---
 
 namespace {
@@ -193,13 +136,13 @@ bool is_active(const HXL3_g_node& member, bool is_set_free) {
 }  // namespace
 
 void HXL3_set_g_node::reset() {
-  const bool is_free = !level_not_0(), is_fixed = level() == HXL3_level::fixed;
+  const bool is_free = !level_not_0();
   std::vector<HXL3_si_node*> entries;
   HXL3_locus motions;
   for (HXL3_si_node& entry : member_list) {
     entries.push_back(&entry);
     entry.loose = false;
-    if (!is_fixed && motions.kind() != HXL3_locus_kind::set && entry.member.raw_level == HXL3_level::fixed)
+    if (is_free && motions.kind() != HXL3_locus_kind::set && entry.member.raw_level == HXL3_level::fixed)
       motions.reduce(*entry.member.geometry);
   }
   if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.append(this);
@@ -247,9 +190,9 @@ void HXL3_set_g_node::clear_internal_geometry() {
   local_relations.clear();
 }
 
-bool HXL3_set_g_node::is_known(bool fixed_only) const {
+bool HXL3_set_g_node::is_known() const {
   for (const HXL3_g_node& member : HXL3_members_to_place(*this))
-    if (member.is_known(fixed_only)) return true;
+    if (member.is_known()) return true;
   return false;
 }
 

@@ -6,19 +6,9 @@
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/relation_classes.h"
 
-class HXL3_minimum_d_node;
 class HXL3_rigid_mate;
 class HXL3_split_marker_g_node;
 struct HXL3_merged_place;
-
-// A minimum distance in the list of a set, one of whose members it ties to another set.
-class HXL3_smd_node : public HXL3_ap_node {
- public:
-  HXL3_smd_node(HXL3_node_list& list, HXL3_minimum_d_node& entered)
-      : HXL3_ap_node(list), dimension(entered) {}
-
-  HXL3_minimum_d_node& dimension;
-};
 
 // What holds a member from outside its set.
 enum class HXL3_member_tie : std::int32_t {
@@ -66,14 +56,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   bool fit_merged_sets();  // anew, at the start of a pass; false when constraints don't allow that any more
   void release_merged_sets();
 
-  // --- The minimum distances that tie members to another set ---
-
-  void add_member_dimension(HXL3_minimum_d_node& dimension);
-  void remove_member_dimension(HXL3_minimum_d_node& dimension);  // if it was added
-  bool deactivate_dimension(HXL3_minimum_d_node& dimension);     // false when it wasn't
-  void activate_and_resort_dimensions();
-  void resort_dimensions();  // first those that still join two sets, which it counts
-
   // --- What the members say about one another, made explicit for the preprocessor ---
 
   void build_internal_relations();
@@ -91,7 +73,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   void reset() override;
   void settle_definition() override;
   void erase_auxiliary() override;
-  bool is_known(bool fixed_only) const override;  // some member that has to be placed is
+  bool is_known() const override;  // some member that has to be placed is
   void after_fix_change() override;
   int component_number() const override;
   void set_tag(int value) override;
@@ -102,8 +84,8 @@ class HXL3_set_g_node : public HXL3_g_node {
   // --- Closed-form resolution (resolve/) ---
 
   HXL3_resolvability mark_resolved(bool nearest_first) override;
-  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
-                   int& freedoms) override;
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
+                   HXL3_node_list& dimensions) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
   HXL3_member_tie member_tie(HXL3_g_node& member) const;
   void requeue_with_relatives(HXL3_g_node_list& list) override;  // its members
@@ -120,8 +102,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   void perturb_set(double scale);  // as a whole, see HXL3_perturbation_transform
 
   HXL3_typed_list<HXL3_si_node, HXL3_set_g_node> member_list{this};
-  HXL3_typed_list<HXL3_smd_node, HXL3_set_g_node> dimension_list{this};
-  int joining_dimension_count = 0;                  // of those that still join two sets
   HXL3_g_node_list direction_list;                  // the geometry that the set made up for itself
   HXL3_relation_registries local_relations{this};   // between the members and that geometry
   HXL3_set_g_node* outer_set = nullptr;             // that this one was merged into

@@ -26,8 +26,8 @@ enum class HXL3_solve_state : std::int32_t {
   never_evaluated = 14,
 };
 
-// Whether a geometry may move. A drag turns free into dragged and fixed into dragged_fixed for its duration.
-enum class HXL3_level : std::int32_t { free = 0, dragged = 1, dragged_fixed = 2, fixed = 3 };
+// Whether a geometry may move.
+enum class HXL3_level : std::int32_t { free = 0, fixed = 1 };
 
 // A status as the application last heard it, with the two earlier ones that an undo returns to.
 template <typename Status>

@@ -116,8 +116,7 @@ HXL3_resolvability HXL3_star_node::mark_resolved(bool) {
   return h_count == 0 ? HXL3_resolvability::now : HXL3_resolvability::not_now;
 }
 
-bool HXL3_star_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list*,
-                                 int&) {
+bool HXL3_star_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list&) {
   solve_state = HXL3_solve_state::solved;
   retire_arms();
   move_to_list(&resolved);

@@ -32,12 +32,10 @@ class row_assembly {
         system_.add_row<HXL3_equation_row>(*e);
       else if (HXL3_r_node* r = constraint->as_r_node())
         system_.add_row<HXL3_radius_row>(*r);
-      else if (HXL3_d_node* d = constraint->as_d_node(); !d->is_minimum() && !is_about_parameters(*d))
+      else if (HXL3_d_node* d = constraint->as_d_node(); !is_about_parameters(*d))
         add(*d);
     for (HXL3_v_node* constraint : constraints_)
       if (HXL3_d_node* d = constraint->as_d_node(); d && is_about_parameters(*d)) add(*d);
-    for (HXL3_v_node* constraint : constraints_)
-      if (HXL3_d_node* d = constraint->as_d_node(); d && d->is_minimum()) add(*d);
   }
 
  private:
@@ -74,7 +72,7 @@ class row_assembly {
     constexpr std::uint32_t thin =
         axial | HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
     const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
-    if (!d.is_dimension(HXL3_DISTANCE) || d.is_minimum()) return nullptr;
+    if (!d.is_dimension(HXL3_DISTANCE)) return nullptr;
     if (!end1.has_type(thin) || !end2.has_type(thin) || !(end1.has_type(axial) || end2.has_type(axial)))
       return nullptr;
     HXL3_g_node* plane = d.common_coplanar_plane();

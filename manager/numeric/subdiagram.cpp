@@ -12,7 +12,6 @@
 #include "nodes/set_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
-#include "numeric/minimisation.h"
 #include "numeric/redundancy.h"
 #include "numeric/row_assembly.h"
 #include "search/subdiagram_visitor.h"
@@ -52,8 +51,7 @@ void HXL3_subdiagram::count_as(int HXL3_resolution_statistics::*kind) const {
 bool HXL3_subdiagram::is_solvable() const {
   const auto is_foreign = [](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
-    return d && (d->status() == HXL3_solve_state::over_defined || d->is_dimension(HXL3_IDENTITY) ||
-                 (d->is_minimum() && d->dof() > 1));
+    return d && (d->status() == HXL3_solve_state::over_defined || d->is_dimension(HXL3_IDENTITY));
   };
   const auto is_held = [](HXL3_basic_g_node* node) {
     if (node->solve_state == HXL3_solve_state::over_defined || node->level() == HXL3_level::fixed)
@@ -148,7 +146,6 @@ HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* con
   freedoms_ = system.column_count() - redundancy.rank - idle_motions();
   if (conditioning) *conditioning = HXL3_conditioning(system);
 
-  HXL3_minimise(system);
   system.save(trial_solution_);
   changes_at_trial_ = changes_now();
   return HXL3_subdiagram_outcome::solved;
@@ -162,9 +159,8 @@ int HXL3_subdiagram::idle_motions() const {
   return count;
 }
 
-void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms) {
+void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown) {
   if (!freedoms_) attempt(false);
-  freedoms += *freedoms_;
   const auto take = [&resolved](HXL3_basic_g_node& node) {
     node.hand_over_geometry();
     node.move_to_list(&resolved);
@@ -275,7 +271,6 @@ bool HXL3_subdiagram::solve_dense() {
   HXL3_equation_system system(size());
   add_equations(system);
   if (!resume_trial(system) && !iterate(system)) return false;
-  HXL3_minimise(system);
   system.commit();
   return is_met();
 }

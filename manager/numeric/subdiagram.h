@@ -44,9 +44,6 @@ class HXL3_stuck_groups {
 // The trial finds out whether the constraints determine the group, and leaves everything in place; then the
 // group is taken out of the graph. When its turn comes to be placed, it goes where the trial has found a
 // place for it, or is solved again if something else stands elsewhere by then.
-//
-// Minimum distances (HXL3_minimum_d_node) don't determine it: they only choose among the places that the
-// constraints leave open.
 class HXL3_subdiagram {
  public:
   // Grows from the owner. A strict one stops at rigid sets, and takes no more constraints than freedoms.
@@ -58,8 +55,8 @@ class HXL3_subdiagram {
   // With allow_partial a group that has too many constraints is solved if some of its geometry isn't
   // concerned.
   HXL3_subdiagram_outcome solve(bool allow_partial, HXL3_stuck_groups* stuck = nullptr);
-  // Hands the solved nodes to the graph, and counts the freedoms that they keep.
-  void mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, int& freedoms);
+  // Hands the solved nodes to the graph.
+  void mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown);
 
   // --- Placing ---
 
@@ -121,5 +118,4 @@ class HXL3_local_subdiagram : public HXL3_subdiagram {
   // Only a trial: the geometry stays where it is. The measure tells how well the solution is determined.
   bool solve(double& measure);
   void measure_conditioning(double& measure) const;
-  int freedom_count() const { return *freedoms_; }
 };

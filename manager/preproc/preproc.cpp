@@ -8,7 +8,7 @@
 #include "nodes/spline_g_node.h"
 #include "preproc/rings/strip.h"
 
-void HXL3_preproc::preprocess(bool count_freedoms) {
+void HXL3_preproc::preprocess() {
   const HXL3_timer timer("HXL3_preproc::preprocess");
   HXL3_g_node_list& g_nodes = node_lists.unknown_g_nodes;
 
@@ -18,7 +18,6 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   settle_self_dimensions();  // between a geometry and itself: true, or impossible
 
   // Rigid sets take in what moves with them.
-  prepare_set_dimensions();          // what is said inside a set, in order
   convert_to_logical(false);         // a distance of 0 is a coincidence
   HXL3_make_super_sets(node_lists);  // sets that hold each other move as one
   number_components();               // what isn't connected needn't be compared
@@ -65,7 +64,7 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   add_parallel_to_same_centre();        // the sense of what coincides, said apart
   imp_align_surf_orient_loops();        // planes in one place look the way in which they face what they touch
   prune_planes();                       // added planes that turned out to relate nothing
-  if (count_freedoms) recount_freedoms();
+  make_multiple_constraints_redundant();  // again, with all that has been implied
 
   const HXL3_mark between_fixed;
   process_fixed_constraints(between_fixed, false);  // nothing can change them: out of the graph
@@ -94,18 +93,8 @@ void HXL3_preproc::preprocess(bool count_freedoms) {
   node_lists.extra_d_nodes.destroy_nodes();
   purge_set_classes();
 
-  convert_first_minimum_distances();  // a drag draws one in each component to nothing
-  mark_unresolvable();                // what is held apart and tied together is over-defined
+  mark_unresolvable();  // what is held apart and tied together is over-defined
   for (const HXL3_d_node& d : node_lists.d_nodes) d.compute_dof();
   process_dependence_duplicates(false);  // notes what else joins the two
   restore_same_centre_copies();          // sets that only copies had tied at one centre are tied again
-}
-
-// Pruned planes and their constraints don't count.
-void HXL3_preproc::recount_freedoms() {
-  HXL3_g_node_list uncounted;
-  for (HXL3_g_node* plane : pruned_planes) plane->move_to_list(&uncounted);
-  make_multiple_constraints_redundant();
-  node_lists.resolution_tally = {};
-  uncounted.move_all_to(node_lists.unknown_g_nodes);
 }

@@ -18,7 +18,7 @@ class HXL3_preproc {
   explicit HXL3_preproc(HXL3_node_lists& graph) : node_lists(graph) {}
 
   // All passes, in order. A drag doesn't count the freedoms.
-  void preprocess(bool count_freedoms);
+  void preprocess();
 
   // --- Order and numbers ---
 
@@ -27,7 +27,6 @@ class HXL3_preproc {
 
   // --- Rigid sets ---
 
-  void prepare_set_dimensions();
   void set_aside_idle_members();  // which nothing constrains beyond their set
   void replicate_into_sets();     // geometry that is tied to a set
   void add_set_internal_geometries();
@@ -53,7 +52,6 @@ class HXL3_preproc {
   void convert_conc_and_tang();
   void convert_to_equal_radius();
   void add_conc_to_eq_rad_and_tan();
-  void convert_first_minimum_distances();
   void reassign_circles();
   void restore_reassigned();
 
@@ -109,7 +107,4 @@ class HXL3_preproc {
   HXL3_g_node_list idle_members{&node_lists};  // out of the graph until the end
   HXL3_certain_senses certain_senses;          // once they are inferred
   HXL3_ptr_array<HXL3_g_node> pruned_planes;   // that carry nothing, in the order in which they were pruned
-
- private:
-  void recount_freedoms();
 };

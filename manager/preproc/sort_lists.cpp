@@ -29,8 +29,7 @@ struct sort_key {
 sort_key key_of_set(HXL3_set_g_node& set) {
   return {&set,
           {0, set.dof_count(), set.member_list.live_count, set.collect_leaving_half_edges(),
-           set.dimension_list.count(), set.count_members_with_outside_dimensions(),
-           static_cast<int>(set.level())},
+           set.count_members_with_outside_dimensions(), static_cast<int>(set.level())},
           0.0,
           set.mean_direction(),
           -set.centroid()};

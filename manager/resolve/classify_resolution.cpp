@@ -91,8 +91,7 @@ class classification {
     if (node_.type != kind::point || node_.h_count <= node_.free_dof()) return false;
     for (const HXL3_h_node& half : HXL3_open_h_nodes(node_)) {
       const HXL3_d_node& d = half.d_node();
-      if (!d.is_dimension(HXL3_DISTANCE) || !d.joins_points() || d.variable_link || d.is_minimum())
-        return false;
+      if (!d.is_dimension(HXL3_DISTANCE) || !d.joins_points() || d.variable_link) return false;
     }
     return true;
   }
@@ -238,7 +237,7 @@ class classification {
   // Two lines lie in one plane only if they meet; or the plane has to follow both directions.
   bool plane_holds_lines(const HXL3_freedom_tally& tally) {
     const auto known = [](HXL3_g_node* line) {
-      return line ? HXL3_find_identity_representative(*line, false) : nullptr;
+      return line ? HXL3_find_identity_representative(*line) : nullptr;
     };
     const HXL3_g_node *line_1 = known(tally.line_partner_1), *line_2 = known(tally.line_partner_2);
     if (line_1 && line_2 && HXL3_axes_meet(*line_1->geometry, *line_2->geometry)) return true;

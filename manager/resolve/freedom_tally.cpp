@@ -166,8 +166,8 @@ int HXL3_freedom_tally::orientation_allowance(const HXL3_g_node& node) const {
 
 bool HXL3_freedom_tally::line_partners_meet() const {
   if (!line_partner_2) return true;
-  const HXL3_g_node* known_1 = HXL3_find_identity_representative(*line_partner_1, false);
-  const HXL3_g_node* known_2 = HXL3_find_identity_representative(*line_partner_2, false);
+  const HXL3_g_node* known_1 = HXL3_find_identity_representative(*line_partner_1);
+  const HXL3_g_node* known_2 = HXL3_find_identity_representative(*line_partner_2);
   if (known_1 && known_2) return HXL3_axes_meet(*known_1->geometry, *known_2->geometry);
   return !line_partner_1->find_dimension_to(HXL3_DISTANCE, *line_partner_2);
 }

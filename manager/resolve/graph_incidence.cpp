@@ -44,8 +44,7 @@ class identical_group {
 
 }  // namespace
 
-bool HXL3_constraint_joins(const HXL3_h_node& half, bool by_centre, bool other_by_centre,
-                           bool allow_minimum) {
+bool HXL3_constraint_joins(const HXL3_h_node& half, bool by_centre, bool other_by_centre) {
   const HXL3_d_node& d = half.d_node();
   const HXL3_g_node &a = *half.owner(), &b = *half.partner()->owner();
   const auto fits = [&](bool wants_centres) {
@@ -53,11 +52,10 @@ bool HXL3_constraint_joins(const HXL3_h_node& half, bool by_centre, bool other_b
            (is_its_own_centre(b) || other_by_centre == wants_centres);
   };
   if (d.is_concentric()) return fits(true);
-  if (d.is_minimum()) return d.is_dimension(HXL3_COINCIDENT) && allow_minimum && d.dof() == 2 && fits(false);
   return d.is_coincident() && fits(false);
 }
 
-bool HXL3_implied_to_lie_on(HXL3_incidence_end a, HXL3_incidence_end b, bool allow_minimum) {
+bool HXL3_implied_to_lie_on(HXL3_incidence_end a, HXL3_incidence_end b) {
   const identical_group around_a(a.node), around_b(b.node);
   if (around_a.known() && around_b.known())
     return HXL3_lies_on(*around_a.known()->geometry, a.by_centre, *around_b.known()->geometry, b.by_centre);
@@ -68,7 +66,7 @@ bool HXL3_implied_to_lie_on(HXL3_incidence_end a, HXL3_incidence_end b, bool all
   return (asks_b ? around_b : around_a).find([&](const HXL3_h_node& half) {
     const HXL3_g_node& end = *half.partner()->owner();
     return end.type != kind::star && HXL3_g_node::same_centre(end, far.node) &&
-           HXL3_constraint_joins(half, near.by_centre, far.by_centre, allow_minimum);
+           HXL3_constraint_joins(half, near.by_centre, far.by_centre);
   });
 }
 

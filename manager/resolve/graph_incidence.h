@@ -14,10 +14,8 @@ struct HXL3_incidence_end {
 };
 
 // Whether the constraint puts one end onto the other: centres onto centres, or boundaries onto boundaries.
-// Among the minimum distances, only those that leave no distance do, and only if they are allowed to.
-bool HXL3_constraint_joins(const HXL3_h_node& half, bool by_centre, bool other_by_centre,
-                           bool allow_minimum = false);
-bool HXL3_implied_to_lie_on(HXL3_incidence_end a, HXL3_incidence_end b, bool allow_minimum = false);
+bool HXL3_constraint_joins(const HXL3_h_node& half, bool by_centre, bool other_by_centre);
+bool HXL3_implied_to_lie_on(HXL3_incidence_end a, HXL3_incidence_end b);
 
 // Whether three axes, to which the constraints lead, all lie in one surface.
 bool HXL3_three_axes_on_surface(const HXL3_ptr_array<HXL3_h_node>& constraints);

@@ -111,7 +111,7 @@ bool HXL3_implied_meeting::is_known() const {
   for (const HXL3_h_node* half : leaving) {
     HXL3_g_node& far = *half->partner()->owner();
     if (!half->d_node().is_dimension(HXL3_MEETING) || HXL3_g_node::same_centre(far, placed_node)) continue;
-    const HXL3_g_node* parallel_line = HXL3_find_identity_representative(far, true);
+    const HXL3_g_node* parallel_line = HXL3_find_identity_representative(far);
     if (!parallel_line || !parallel_line->is_parallel(placed_node)) continue;
     const HXL3_vec_3d across = parallel_line->geometry->position() - placed.position();
     if (!perpendicular(unit(cross(across, placed.direction())), direction)) return false;
@@ -127,16 +127,16 @@ bool HXL3_implied_meeting::is_implied(HXL3_g_node& p, HXL3_g_node& q) const {
     return (by_centre ? d.is_concentric() : d.is_coincident()) && (pivot_ || !d.ends_not_open());
   };
   // One of them may be held by known geometry.
-  const HXL3_g_node* known = HXL3_find_identity_representative(q, true);
-  const bool is_swapped = !known && HXL3_find_identity_representative(p, false);
+  const HXL3_g_node* const known_q = HXL3_find_identity_representative(q);
+  const HXL3_g_node* const known = known_q ? known_q : HXL3_find_identity_representative(p);
+  const bool is_swapped = known && !known_q;
   const end free(is_swapped ? q : p), held(is_swapped ? p : q);
-  if (is_swapped) known = HXL3_find_identity_representative(p, true);
 
   const bool have_common = free.any([&](const HXL3_d_node& d, HXL3_g_node& far) {
     const bool can_join = far.type == HXL3_g_node_type::point || far.geometry->is_surface();
     if (!joins(d) || !can_join || is_pivot(far) || (pivot_ && is_own_pair && far.type == pivot_->type))
       return false;
-    if (const HXL3_g_node* fixed = known ? HXL3_find_identity_representative(far, false) : nullptr)
+    if (const HXL3_g_node* fixed = known ? HXL3_find_identity_representative(far) : nullptr)
       return HXL3_lies_on(*fixed->geometry, by_centre, *known->geometry, by_centre);
     return held.any([&](const HXL3_d_node& e, const HXL3_g_node& other) {
       return joins(e) && HXL3_g_node::same_centre(other, far);
@@ -208,7 +208,7 @@ bool HXL3_implied_incidence::is_implied(HXL3_g_node& a, HXL3_g_node& b) const {
   if (type_ == HXL3_DISTANCE) return false;
   const point_and_surface pair(a, b);
   const auto place_of_identical = [](HXL3_g_node& node) -> const HXL3_geometry* {
-    const HXL3_g_node* known = HXL3_find_identity_representative(node, false);
+    const HXL3_g_node* known = HXL3_find_identity_representative(node);
     return known ? known->geometry.get() : nullptr;
   };
   if (follows_from_known(pair, place_of_identical)) return true;

@@ -36,9 +36,7 @@ struct tie {
   HXL3_g_node& far;
 };
 
-bool lies_on(const tie& a, const tie& b, bool allow_minimum = false) {
-  return HXL3_implied_to_lie_on({a.far}, {b.far}, allow_minimum);
-}
+bool lies_on(const tie& a, const tie& b) { return HXL3_implied_to_lie_on({a.far}, {b.far}); }
 
 // Calls the test for both orders of two constraints.
 template <typename Test>
@@ -120,9 +118,8 @@ class pair_test {
     return !either_way(a, b, [&](const tie& point, const tie& axis) {
       if (!point.is_to_point()) return false;
       if (axis.is_to_axis() && near.is_parallel(axis.far) && lies_on(point, axis)) return true;
-      const bool passes_through = point.d.is_concentric() || (point.d.is_minimum() && point.d.dof() == 2);
-      return passes_through && axis.is_to_line() && axis.d.is_dimension(HXL3_DISTANCE) &&
-             lies_on(point, axis, true);
+      return point.d.is_concentric() && axis.is_to_line() && axis.d.is_dimension(HXL3_DISTANCE) &&
+             lies_on(point, axis);
     });
   }
 
@@ -230,10 +227,10 @@ bool is_point_determined(const three_ties& to) {
 
 // The line through two points runs along the third geometry, as constraints or known geometry tell.
 bool runs_along(HXL3_g_node& a, HXL3_g_node& b, HXL3_g_node& direction) {
-  const HXL3_g_node* known_a = HXL3_find_identity_representative(a, false);
-  const HXL3_g_node* known_b = HXL3_find_identity_representative(b, false);
+  const HXL3_g_node* known_a = HXL3_find_identity_representative(a);
+  const HXL3_g_node* known_b = HXL3_find_identity_representative(b);
   if (known_a && known_b) {
-    const HXL3_g_node* known = HXL3_find_class_representative(direction, false);
+    const HXL3_g_node* known = HXL3_find_class_representative(direction);
     return known && HXL3_lies_on_projection(*known->geometry, *known_a->geometry, *known_b->geometry) !=
                         HXL3_order_along::none;
   }
@@ -309,13 +306,4 @@ bool HXL3_constraints_independent(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h
       if (!test.passes(tie(*constraints.get_from_end(i)), tie(*constraints.get_from_end(j)))) return false;
   if (constraints.count() == 3) return three_independent(three_ties(constraints));
   return constraints.count() != 4 || four_independent(constraints);
-}
-
-int HXL3_count_repeated_distances(const HXL3_ptr_array<HXL3_h_node>& constraints) {
-  if (constraints.count() != 3) return 0;
-  const HXL3_g_node& node = *constraints[0]->owner();
-  if (node.type != kind::point && node.type != kind::sphere) return 0;
-  const three_ties to(constraints);
-  const std::optional<coaxial_distances> coaxial = to.find_coaxial();
-  return coaxial && coaxial->agree();
 }

@@ -12,7 +12,3 @@ class HXL3_h_node;
 // The direction of the geometry is left out of it when that is placed apart.
 bool HXL3_constraints_independent(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h_node>& constraints,
                                   bool splits_direction);
-
-// 1 when the distances of a point from a plane, an axis along the plane and a point on the axis agree, so
-// that one of them takes no freedom.
-int HXL3_count_repeated_distances(const HXL3_ptr_array<HXL3_h_node>& constraints);

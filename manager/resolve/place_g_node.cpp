@@ -308,12 +308,8 @@ HXL3_local_subdiagram local_group(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h
 }  // namespace
 
 bool HXL3_g_node::solve_locally(const HXL3_ptr_array<HXL3_h_node>& open,
-                                const HXL3_ptr_array<HXL3_h_node>& pending, double& quality,
-                                int* freedom_count) {
-  HXL3_local_subdiagram group = local_group(*this, open, pending);
-  if (!group.solve(quality)) return false;
-  if (freedom_count) *freedom_count = group.freedom_count();
-  return true;
+                                const HXL3_ptr_array<HXL3_h_node>& pending, double& quality) {
+  return local_group(*this, open, pending).solve(quality);
 }
 
 void HXL3_g_node::estimate_locally(const HXL3_ptr_array<HXL3_h_node>& open,

@@ -2,16 +2,12 @@
 #include "foundation/cycle_factor.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/iterate_set.h"
-#include "resolve/minimum_pairs.h"
 #include "resolve/perturbation.h"
 
 HXL3_placement HXL3_set_g_node::compute_position(bool, bool) {
   if (resolution_code == HXL3_resolution_code::by_iteration)
     return HXL3_place_set_by_iteration(*this) ? HXL3_placement::placed : HXL3_placement::failed;
-  // A marker places a set that was cut loose.
-  HXL3_transform_3d motion;
-  if (markers.empty() && HXL3_minimum_pairs(*this, 3).find_motion(motion)) geometry->apply_current(motion);
-  return HXL3_placement::placed;
+  return HXL3_placement::placed;  // a marker places a set that was cut loose
 }
 
 void HXL3_set_g_node::rebase_free_members() {

@@ -59,10 +59,10 @@ struct end_group {
   explicit end_group(const HXL3_h_node& half) {
     HXL3_g_node& start = *half.owner();
     if (half.d_node().is_purely_angular()) {
-      HXL3_parallel_tree tree(true);
+      HXL3_parallel_tree tree;
       grow(tree, start, HXL3_joins_parallel, [&](HXL3_g_node& node) { tree.add(node, start); });
     } else {
-      HXL3_identity_tree tree(true);
+      HXL3_identity_tree tree;
       grow(tree, start, HXL3_joins_identical, [&](HXL3_g_node& node) { tree.add(node); });
     }
   }

@@ -1,12 +1,8 @@
 #include <algorithm>
-#include <cmath>
-#include <set>
 
 #include "foundation/timer.h"
 #include "model/relations.h"
-#include "nodes/dimensions/minimum_d_node.h"
 #include "nodes/dimensions/renormalise_d_node.h"
-#include "nodes/dof_counter.h"
 #include "nodes/relation_classes.h"
 #include "nodes/split_g_node.h"
 #include "resolve/set_boundary.h"
@@ -83,15 +79,6 @@ void unite_parallels(const std::vector<HXL3_boundary_member>& members) {
     }
 }
 
-// How many motions the constraints take from a set that they place, if each takes its own.
-int motions_taken(const HXL3_set_g_node& set) {
-  int count = 0;
-  for (const HXL3_g_node& m : HXL3_members_to_place(set))
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(m))
-      count += half.d_node().position_dof() + half.d_node().direction_dof();
-  return count;
-}
-
 // All constraints on its members place the set, which is solved as a whole.
 void take_out_whole(HXL3_set_g_node& set, HXL3_resolution& resolution) {
   std::vector<HXL3_g_node*> members, ends;
@@ -103,30 +90,6 @@ void take_out_whole(HXL3_set_g_node& set, HXL3_resolution& resolution) {
   for (HXL3_g_node* end : ends) end->requeue_with_relatives(resolution.unknown);
 }
 
-// Minimum distances draw a set to others, which should have their places then. So what is drawn to one alone
-// is placed later than what is drawn to several, and that later than what is fixed; a larger measure is
-// placed later.
-double order_of_placing(const HXL3_set_g_node& set, bool nearest_first) {
-  std::set<const HXL3_set_g_node*> drawn_to;
-  double priority = 0.0;
-  for (const HXL3_smd_node& entry : HXL3_live_entries(set.dimension_list)) {
-    const HXL3_minimum_d_node& d = entry.dimension;
-    if (!d.joins_two_sets()) break;
-    const HXL3_set_g_node* other = d.g_node_1()->rigid_set();
-    if (other == &set) other = d.g_node_2()->rigid_set();
-    if (drawn_to.insert(other).second) priority += d.priority;
-  }
-  // A high priority brings it nearer to `high`, a negative one nearer to `low`.
-  const auto weigh = [priority](double low, double neutral, double high) {
-    const double weight = std::abs(priority);
-    return (neutral + weight * (priority < 0.0 ? low : high)) / (1.0 + weight);
-  };
-  if (set.level() == HXL3_level::fixed && !set.dimension_list.is_empty()) return 2.05;
-  if (drawn_to.empty()) return nearest_first ? 0.0 : 3.0 + 1.0 / static_cast<int>(set.resolution_code);
-  if (drawn_to.size() > 1) return weigh(3.0, 2.5, 2.1);
-  return set.resolution_code == HXL3_resolution_code::whole ? 3.0 : weigh(5.0, 4.0, 3.01);
-}
-
 }  // namespace
 
 // What hangs on one body can be placed after that, whatever the constraints between the two are. Any other
@@ -135,17 +98,15 @@ HXL3_resolvability HXL3_set_g_node::mark_resolved(bool nearest_first) {
   const HXL3_timer timer("HXL3_set_g_node::mark_resolved");
   const HXL3_set_boundary boundary(*this);
   resolution_code = boundary.code;
-  const bool is_whole = resolution_code == HXL3_resolution_code::whole;
-  if (is_whole && joining_dimension_count == 0) return HXL3_resolvability::now;
-  measure = order_of_placing(*this, nearest_first);
-  if (is_whole || boundary.leads_to_one_body) return HXL3_resolvability::after_others;
+  if (resolution_code == HXL3_resolution_code::whole) return HXL3_resolvability::now;
+  measure = nearest_first ? 0.0 : 3.0 + 1.0 / static_cast<int>(resolution_code);
+  if (boundary.leads_to_one_body) return HXL3_resolvability::after_others;
   return resolution_code == HXL3_resolution_code::not_now ? HXL3_resolvability::not_now
                                                           : HXL3_resolvability::last;
 }
 
 bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
-                                  HXL3_node_list* dimensions, int& freedoms_left) {
-  freedoms_left = 0;
+                                  HXL3_node_list& dimensions) {
   if (is_solved_state()) return true;
   const HXL3_set_boundary boundary(*this);
   const bool is_tried = resolution_code == HXL3_resolution_code::by_iteration;
@@ -153,21 +114,17 @@ bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& 
   if (boundary.code == HXL3_resolution_code::not_now && !boundary.leads_to_one_body && !is_tried)
     return false;
 
-  HXL3_resolution resolution{resolved, unknown, *dimensions, freedoms_left};
+  HXL3_resolution resolution{resolved, unknown, dimensions};
   settle_inner_constraints(*this);
   unite_parallels(boundary.members);
   const bool can_be_cut = !is_tried && boundary.code != HXL3_resolution_code::not_now;
   std::vector<HXL3_boundary_tie> ties;
-  if (can_be_cut) ties = boundary.find_ties(*dimensions);
-  if (!outer_set) freedoms_left = HXL3_dof_counter::set_freedoms(*this);
+  if (can_be_cut) ties = boundary.find_ties(dimensions);
   const bool is_cut = can_be_cut && (!boundary.leads_to_one_body || HXL3_can_go_one_by_one(boundary, ties));
   if (is_cut) {
-    freedoms_left -= boundary.moved_freedoms();
     cutting(*this, boundary, ties, resolution).run();
   } else {
     resolution_code = HXL3_resolution_code::by_iteration;
-    // A trial has counted them already.
-    freedoms_left = is_tried ? 0 : std::max(0, freedoms_left - motions_taken(*this));
     take_out_whole(*this, resolution);
   }
   solve_state = HXL3_solve_state::solved;

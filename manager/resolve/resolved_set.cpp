@@ -18,7 +18,7 @@ int HXL3_resolved_set::component_number() const { return leader_.component_numbe
 
 void HXL3_resolved_set::settle_definition() { solve_state = leader_.solve_state; }
 
-bool HXL3_resolved_set::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int&) {
+bool HXL3_resolved_set::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list&) {
   move_to_list(&resolved);
   return true;
 }

@@ -16,8 +16,8 @@ class HXL3_resolved_set : public HXL3_basic_g_node {
   void settle_definition() override;
 
   HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
-  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
-                   int& freedoms) override;
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
+                   HXL3_node_list& dimensions) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
   void mark_not_changed(bool real_pass) override;
   void settle_failure() override;

@@ -16,7 +16,7 @@ inline constexpr int HXL3_most_relatives = 200;
 // All that constraints make identical to the start.
 class HXL3_resolving_sctree : public HXL3_identity_tree {
  public:
-  explicit HXL3_resolving_sctree(HXL3_g_node& start) : HXL3_identity_tree(false, true), start_(start) {}
+  explicit HXL3_resolving_sctree(HXL3_g_node& start) : HXL3_identity_tree(true), start_(start) {}
 
   void take_start();                                                   // alone, with all of its constraints
   void take_group(int most_constraints = HXL3_most_open_constraints);  // with those that lead out
@@ -34,7 +34,7 @@ class HXL3_resolving_sctree : public HXL3_identity_tree {
 class HXL3_resolving_partree : public HXL3_parallel_tree {
  public:
   explicit HXL3_resolving_partree(HXL3_g_node& start)
-      : HXL3_parallel_tree(false, stop::at_outside_position), start_(start) {}
+      : HXL3_parallel_tree(stop::at_outside_position), start_(start) {}
 
   void take_group();  // happens when it is first needed, since most nodes can be judged without it
 

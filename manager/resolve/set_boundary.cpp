@@ -132,16 +132,6 @@ std::vector<HXL3_pair_tie> ties_in(const std::vector<const HXL3_boundary_member*
 
 }  // namespace
 
-int HXL3_set_boundary::moved_freedoms() const {
-  std::vector<const HXL3_boundary_member*> all;
-  int of_no_use = 0;  // the places of members that are only held in their directions
-  for (const HXL3_boundary_member& m : members) {
-    all.push_back(&m);
-    of_no_use += m.node->geometry->n_dof() - freedoms_of(m);
-  }
-  return motions_held_by(all) + of_no_use;
-}
-
 // Whether the dimensions between them hold them together as the set does.
 bool HXL3_set_boundary::are_tied(const std::vector<const HXL3_boundary_member*>& group) const {
   int loose = -motions_held_by(group);

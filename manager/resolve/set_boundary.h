@@ -23,7 +23,6 @@ class HXL3_set_boundary {
  public:
   explicit HXL3_set_boundary(HXL3_set_g_node& set);
 
-  int moved_freedoms() const;  // from the set to members that stand alone
   bool is_leader(int i) const { return members[i].leader == i; }
   // What ties the members, apart from what they know by the constraints on them.
   std::vector<HXL3_boundary_tie> find_ties(HXL3_node_list& dimensions) const;

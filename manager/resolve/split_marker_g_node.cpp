@@ -10,7 +10,6 @@
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/set_g_node.h"
-#include "resolve/minimum_pairs.h"
 #include "resolve/node_tests.h"
 #include "search/piece_visitors.h"
 
@@ -182,10 +181,6 @@ bool HXL3_split_marker_g_node::move_by(const std::vector<HXL3_placing_pair>& pai
 bool HXL3_split_marker_g_node::find_motion(HXL3_transform_3d& motion,
                                            const std::vector<HXL3_placing_pair>& pairs,
                                            bool keeps_motion) const {
-  constexpr std::size_t most = 3;
-  if (piece.owner_set && pairs.size() < most &&
-      HXL3_minimum_pairs(*piece.owner_set, most - pairs.size()).find_motion(motion, pairs))
-    return true;
   if (keeps_motion)
     for (const HXL3_placing_pair& pair : pairs) {
       const HXL3_transform_3d made =

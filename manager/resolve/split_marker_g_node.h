@@ -20,7 +20,6 @@ enum class HXL3_split_kind : std::int32_t {
 struct HXL3_split_piece {
   HXL3_split_kind kind = HXL3_split_kind::with_angles;
   HXL3_g_node* reference_node = nullptr;
-  int freedom_count = 0;                     // that the split takes out of the graph
   std::vector<HXL3_g_node*> split_copies{};  // must end up on their parents
   HXL3_set_g_node* owner_set = nullptr;      // that was cut loose here
 };

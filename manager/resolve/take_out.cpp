@@ -31,21 +31,15 @@ void align_axis_distance(HXL3_d_node& d) {
     data->half_space_pair = HXL3_dimension_half_spaces(*data, *a.geometry, *b.geometry, &*along);
 }
 
-// Finds out which of the mirror solutions is the present one, and how many freedoms the constraints leave.
+// Finds out which of the mirror solutions is the present one.
 class single_analysis {
  public:
   explicit single_analysis(HXL3_g_node& node) : node_(node), list_(*node.geometry, false) {}
 
   // False when there are more constraints than can be dealt with.
-  bool run(int& freedoms) {
+  bool run() {
     if (!collect()) return false;
     if (!only_shapes_others_) node_.freedom_status = list_.freedom_status();
-    int left = only_shapes_others_ ? 0 : list_.freedoms_left;
-    if (node_.freedom_status.code == HXL3_NO_CLOSED_FORM) {
-      double quality = 0.0;
-      node_.solve_locally(used_, {}, quality, &left);
-    }
-    freedoms += count_free(left - equal_parameters_) + HXL3_count_repeated_distances(used_);
     return node_.freedom_status.code != HXL3_TOO_MANY_CONSTRAINTS;
   }
 
@@ -68,17 +62,6 @@ class single_analysis {
     }
     only_shapes_others_ = shaped > 0 && used_.is_empty() && equal_parameters_ == 0;
     return true;
-  }
-
-  // Copies only keep what is theirs: the freedoms of the other aspects are counted elsewhere.
-  int count_free(int left) const {
-    if (node_.level_not_0()) return 0;
-    if (node_.angular_source() && !has_distance_) {
-      const bool is_sweep = node_.type == HXL3_g_node_type::sweep_surface;
-      return left - node_.geometry->n_position_dof() - int{is_sweep};
-    }
-    if (node_.radial_source()) return -node_.h_count;
-    return left - int{node_.alias_source() != nullptr};
   }
 
   HXL3_g_node& node_;
@@ -124,7 +107,7 @@ bool HXL3_resolution::take_out(HXL3_g_node& node, aspect which) {
   if (which == aspect::without_centre) HXL3_make_alias_g_node(node);
   if (which == aspect::without_direction && has_many_rotations(node)) HXL3_make_angular_g_node(node);
 
-  if (!single_analysis(node).run(freedoms)) return false;
+  if (!single_analysis(node).run()) return false;
   take_out_placed(node);
   return true;
 }
@@ -139,7 +122,6 @@ void HXL3_resolution::take_out_placed(HXL3_g_node& node) {
     d.note_solved();
   }
   node.move_to_list(&resolved);
-  freedoms += int{node.radius_free()} - count_asked_radii(node);
   for (HXL3_hr_node& entry : HXL3_removable(HXL3_live_entries(node.radius_entries)))
     entry.r_node.mark_radius_solved();
 }

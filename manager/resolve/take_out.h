@@ -18,5 +18,4 @@ struct HXL3_resolution {
   HXL3_g_node_list& resolved;
   HXL3_g_node_list& unknown;   // to be looked at again
   HXL3_node_list& dimensions;  // for new ones
-  int& freedoms;               // that the nodes keep
 };

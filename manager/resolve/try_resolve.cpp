@@ -102,9 +102,8 @@ class taking_out {
   // The last one that was met goes first.
   bool take_out_followers(const HXL3_tree& tree, together taken, aspect which) {
     if (tree.member_list.count() < 2) return true;
-    int unused = 0;
     auto* group = new HXL3_resolved_set(resolution_.unknown, node_, taken == together::same_centre);
-    group->try_resolve(resolution_.resolved, resolution_.unknown, &resolution_.dimensions, unused);
+    group->try_resolve(resolution_.resolved, resolution_.unknown, resolution_.dimensions);
     for (HXL3_g_node* follower : tree.member_list) {
       if (follower == &node_ || follower->level_not_0()) continue;
       if (!resolution_.take_out(*follower, which)) return false;
@@ -124,16 +123,15 @@ bool resolve_by_iteration(HXL3_g_node& node, const HXL3_resolution& resolution) 
   auto group = std::make_unique<HXL3_local_subdiagram>(node, constraints);
   HXL3_subdiagram& solved = *group;
   new HXL3_numerical_g_node(std::move(group), resolution.resolved);
-  solved.mark_nodes(resolution.resolved, resolution.unknown, resolution.freedoms);
+  solved.mark_nodes(resolution.resolved, resolution.unknown);
   return true;
 }
 
 }  // namespace
 
 bool HXL3_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
-                              HXL3_node_list* dimensions, int& freedoms_left) {
-  freedoms_left = 0;
-  HXL3_resolution resolution{resolved, unknown, *dimensions, freedoms_left};
+                              HXL3_node_list& dimensions) {
+  HXL3_resolution resolution{resolved, unknown, dimensions};
   if (set_record_idle()) {
     solve_state = HXL3_solve_state::solved;
     freedom_status.set(needs_no_place);

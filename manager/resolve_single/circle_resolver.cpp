@@ -269,9 +269,7 @@ class circle_resolver final : public HXL3_single_resolver {
  public:
   HXL3_freedom_status freedom_status(constraints& list) const override {
     if (is_axis_beside_curve(list)) return HXL3_line_resolver()->freedom_status(list);
-    list.freedoms_left = HXL3_count_freedoms_left(list);
     const held_circle held(list);
-    list.is_parametric_case = !held.contacts.is_empty();
     const double determined = measure(list);
     if (HXL3_measure_is_unsolvable(determined)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);
     if (!HXL3_measure_is_placeable(determined)) return HXL3_freedom_status().set(HXL3_NO_CLOSED_FORM);

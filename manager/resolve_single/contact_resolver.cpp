@@ -80,11 +80,9 @@ class contact_resolver final : public HXL3_single_resolver {
   HXL3_freedom_status freedom_status(constraints& list) const override {
     const double determined = measure(list);
     if (HXL3_measure_is_unsolvable(determined)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);
-    list.freedoms_left = HXL3_count_freedoms_left(list);
     const bool is_free = freedoms_taken(list) == 0;
     if (!is_free && !HXL3_measure_is_placeable(determined))
       return HXL3_freedom_status().set(HXL3_NO_CLOSED_FORM);
-    list.is_parametric_case = !is_free;
     return {};
   }
   double measure(constraints& list) const override {
@@ -124,8 +122,6 @@ class sweep_resolver final : public HXL3_single_resolver {
   HXL3_freedom_status freedom_status(constraints& list) const override {
     const held_sweep held(list);
     if (!held.contact) return HXL3_plane_resolver()->freedom_status(list);
-    list.freedoms_left = HXL3_count_freedoms_left(list);
-    list.is_parametric_case = true;
     const double determined = measure(list);
     if (HXL3_measure_is_unsolvable(determined)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);
     if (!HXL3_measure_is_placeable(determined)) return HXL3_freedom_status().set(HXL3_NO_CLOSED_FORM);

@@ -81,7 +81,6 @@ struct HXL3_fixed_constraint {
   std::int32_t order = 0;     // number of the known node; higher ones are dealt with first
   std::int32_t freedoms = 1;  // that the constraint takes
   bool fixed_is_end1 = false;
-  bool is_minimum = false;
   bool is_measured = false;  // no value is asked for, and it has one now
   bool ends_fixed_or_in_one_set = false;
 

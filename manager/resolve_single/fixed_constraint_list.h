@@ -45,9 +45,7 @@ class HXL3_fixed_constraint_list {
   const bool radius_free;
   HXL3_freedom_status chosen;
   void choose(const HXL3_freedom_status& status) { chosen = status; }
-  int freedoms_left = 6;            // written by freedom_status; negative when there are too many constraints
-  bool is_parametric_case = false;  // written by freedom_status: some known geometry is a curve or surface
-  bool is_point_pinned = false;     // written by solve: a point came to this place wherever it was
+  bool is_point_pinned = false;  // written by solve: a point came to this place wherever it was
 
   // --- Its constraints ---
 

@@ -24,23 +24,11 @@ void HXL3_held_line::add(const held_distance& held) {
 // --- Where that leaves it ---
 
 HXL3_closed_form HXL3_held_line::place(HXL3_branch& branch) {
-  HXL3_held_line without = *this;
-  HXL3_branch again = branch;
+  const HXL3_short_list<held_distance, 3> asked = distances_;
   place_by_all(branch);
   // Where the constraints hardly determine it, the line may have got far off.
   const auto is_kept = [this](const held_distance& each) { return each.is_kept_by(line); };
-  if (result_ == HXL3_closed_form::placed)
-    check(std::all_of(without.distances_.begin(), without.distances_.end(), is_kept));
-  if (result_ != HXL3_closed_form::failed) return result_;
-
-  for (int i = 0; i < without.distances_.size(); ++i) {
-    const held_distance each = without.distances_[i];
-    if (!each.constraint || !each.constraint->is_minimum) continue;
-    without.distances_.remove(i);
-    without.approached_ = each;
-    *this = without;
-    return place(again);
-  }
+  if (result_ == HXL3_closed_form::placed) check(std::all_of(asked.begin(), asked.end(), is_kept));
   return result_;
 }
 
@@ -192,7 +180,7 @@ void HXL3_held_line::move_across(HXL3_branch& branch) {
     weigh_place();
     if (!branch.finds_present()) make_room();
   }
-  HXL3_offset_surface surfaces[4] = {HXL3_offset_surface::from(HXL3_pla_3d(line.point, line.direction), 0.0)};
+  HXL3_offset_surface surfaces[3] = {HXL3_offset_surface::from(HXL3_pla_3d(line.point, line.direction), 0.0)};
   std::size_t count = 1;
   for (const held_distance& each : distances_) {
     if (each.is_from_plane() && !perpendicular(line.direction, each.known.direction)) {
@@ -200,10 +188,6 @@ void HXL3_held_line::move_across(HXL3_branch& branch) {
       return;
     }
     surfaces[count++] = surface_of(each);
-  }
-  if (approached_ && surface_of(*approached_).shape == HXL3_offset_surface::form::cylinder) {
-    surfaces[count] = surface_of(*approached_);
-    surfaces[count++].is_minimum = true;
   }
   place_on({surfaces, count}, branch);
 }

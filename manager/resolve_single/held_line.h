@@ -32,7 +32,6 @@ class HXL3_held_line {
 
   // --- Where that leaves it ---
 
-  // When not all distances can be kept, those that are only to be made small give way.
   HXL3_closed_form place(HXL3_branch& branch);
   double measure() const;
 
@@ -104,7 +103,6 @@ class HXL3_held_line {
 
   HXL3_short_list<held_angle, 2> angles_;
   HXL3_short_list<held_distance, 3> distances_;  // first from planes, then from lines, last from points
-  std::optional<held_distance> approached_;      // that gave way
   bool keeps_direction_ = false;
   HXL3_closed_form result_ = HXL3_closed_form::placed;
   std::optional<double> measure_;

@@ -36,7 +36,7 @@ bool are_known_dependent(std::span<const HXL3_offset_surface> surfaces) {
         if (is_plane(*other) && same_class(other->core.direction, along.core.direction)) return true;
     } else if (std::ranges::all_of(surfaces, runs_along)) {
       int taken = 0;
-      for (const HXL3_offset_surface& each : surfaces) taken += each.is_minimum ? 0 : each.is_line() ? 2 : 1;
+      for (const HXL3_offset_surface& each : surfaces) taken += each.is_line() ? 2 : 1;
       if (taken > 2) return true;
     }
   }
@@ -49,8 +49,7 @@ double HXL3_independence_of_surfaces(const HXL3_vec_3d& point,
                                      std::span<const HXL3_offset_surface> surfaces) {
   if (are_known_dependent(surfaces)) return HXL3_unplaceable_measure;
   HXL3_short_list<HXL3_gradient, HXL3_most_surfaces> gradients;
-  for (const HXL3_offset_surface& surface : surfaces)
-    if (!surface.is_minimum) gradients.add(surface.gradient(point));
+  for (const HXL3_offset_surface& surface : surfaces) gradients.add(surface.gradient(point));
   if (gradients.size() < 2) return HXL3_surely_placeable;
   if (gradients.size() == 2) return HXL3_gradient_independence(gradients[0], gradients[1]);
   double best = 0.0;

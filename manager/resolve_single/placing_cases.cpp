@@ -42,7 +42,6 @@ bool HXL3_constraint_goes_before(char letter_a, const HXL3_fixed_constraint& a, 
                                  const HXL3_fixed_constraint& b) {
   constexpr std::string_view letters = "?AMSWCFLPD";
   if (letter_a != letter_b) return letters.find(letter_a) < letters.find(letter_b);
-  if (a.is_minimum != b.is_minimum) return a.is_minimum;
   return a.order > b.order;
 }
 
@@ -59,18 +58,6 @@ HXL3_case_word::HXL3_case_word(HXL3_fixed_constraint_list& list, char (*letter)(
     }
     letters_[place] = added;
   }
-}
-
-int HXL3_count_freedoms_left(const HXL3_fixed_constraint_list& list) {
-  int freedoms = list.moving.n_dof();
-  for (int i = 0; i < list.count(); ++i) freedoms -= list[i].freedoms;
-  return std::max(freedoms, 0);
-}
-
-bool HXL3_meets_parametric(const HXL3_fixed_constraint_list& list) {
-  for (int i = 0; i < list.count(); ++i)
-    if (list[i].fixed_geometry->n_parameters() > 0) return true;
-  return false;
 }
 
 // --- Moving ---

@@ -73,17 +73,11 @@ struct HXL3_placing_case {
 // The letter of a constraint, as most kinds see it.
 char HXL3_letter_of(const HXL3_fixed_constraint& constraint);
 
-// The freedoms of the geometry that its constraints don't take.
-int HXL3_count_freedoms_left(const HXL3_fixed_constraint_list& list);
-// Some known geometry is known by evaluation alone.
-bool HXL3_meets_parametric(const HXL3_fixed_constraint_list& list);
-
 // What tells one kind from another.
 template <typename Value>
 struct HXL3_placing_rules {
   std::span<const HXL3_placing_case<Value>> cases;
   char (*letter)(const HXL3_fixed_constraint& constraint) = HXL3_letter_of;
-  int (*freedoms_left)(const HXL3_fixed_constraint_list& list) = HXL3_count_freedoms_left;
 };
 
 // The constraints of a list in the order of their letters.
@@ -96,8 +90,7 @@ class HXL3_case_word {
   char letters_[HXL3_fixed_constraint_list::room];
   std::size_t size_;
 };
-// Those that give more than others of their letter come first: distances to be minimised, and then what was
-// last made.
+// Among those of one letter, what was made last comes first.
 bool HXL3_constraint_goes_before(char letter_a, const HXL3_fixed_constraint& a, char letter_b,
                                  const HXL3_fixed_constraint& b);
 
@@ -113,8 +106,6 @@ class HXL3_table_resolver : public HXL3_single_resolver {
 
   HXL3_freedom_status freedom_status(HXL3_fixed_constraint_list& list) const override {
     const HXL3_placing_case<Value>* found = find_case(list);
-    list.freedoms_left = rules_.freedoms_left(list);
-    list.is_parametric_case = HXL3_meets_parametric(list);
     Value placed(list.moving);
     const double determined = measure(found, placed, list);
     if (HXL3_measure_is_unsolvable(determined)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "foundation/short_list.h"
 #include "values/chord.h"
@@ -26,7 +25,6 @@ class flat {
   bool meet(const HXL3_vec_3d& point);
 
   HXL3_vec_3d project(const HXL3_vec_3d& p) const;
-  HXL3_vec_3d nearest_to(const HXL3_ray_3d& line, const HXL3_vec_3d& hint) const;
 
  private:
   bool contains(const HXL3_vec_3d& p) const { return coincident(project(p), p); }
@@ -85,15 +83,6 @@ HXL3_vec_3d flat::project(const HXL3_vec_3d& p) const {
   }
 }
 
-// Of the many that are as near to a parallel line, the one next to the hint.
-HXL3_vec_3d flat::nearest_to(const HXL3_ray_3d& line, const HXL3_vec_3d& hint) const {
-  HXL3_vec_3d here = project(hint), there;
-  if (dimension_ == 3) return line.project(hint);
-  if (dimension_ == 2) plane().intersect_line(here, line);
-  if (dimension_ == 1 && !core_.closest_points(here, there, line)) here = project(hint);
-  return here;
-}
-
 template <typename Value>
 using few = HXL3_short_list<Value, HXL3_most_surfaces>;
 
@@ -138,14 +127,11 @@ class placement {
   flat flat_;
   few<HXL3_sph_3d> spheres_;
   few<HXL3_cyl_3d> cylinders_;
-  std::optional<HXL3_ray_3d> approached_;
   bool has_failed_ = false;
 };
 
 void placement::add(HXL3_offset_surface surface) {
-  if (surface.is_minimum && !approached_) {
-    approached_ = surface.core;
-  } else if (surface.is_line()) {
+  if (surface.is_line()) {
     require(flat_.meet(surface.core));
   } else if (surface.is_point()) {
     require(flat_.meet(surface.core.point));
@@ -320,7 +306,7 @@ HXL3_closed_form placement::finish_on_line() {
     meet(cylinders_[0], on_line);
     cylinders_.remove(0);
   } else {
-    return settle(approached_ ? flat_.nearest_to(*approached_, point_) : line.project(point_));
+    return settle(line.project(point_));
   }
   if (meeting == HXL3_meeting::none) return HXL3_closed_form::failed;
   branch_.note_pinned_point();
@@ -334,12 +320,12 @@ HXL3_closed_form placement::finish_in_plane() {
   if (spheres_.size() == 1) {
     HXL3_cir_3d circle;
     if (spheres_[0].plane_section(circle, plane) == HXL3_meeting::none) return HXL3_closed_form::failed;
-    point_ = approached_ ? circle.nearest_to_line(*approached_) : circle.project(point_);
+    point_ = circle.project(point_);
   } else if (cylinders_.size() == 1) {
     // Along the ruling next to the point.
     plane.intersect_line(point_, {cylinders_[0].project(point_), cylinders_[0].axis.direction});
   } else {
-    point_ = approached_ ? flat_.nearest_to(*approached_, point_) : flat_.project(point_);
+    point_ = flat_.project(point_);
   }
   return HXL3_closed_form::placed;
 }
@@ -372,17 +358,10 @@ HXL3_closed_form placement::finish_in_space() {
     if (ruling.distance_to_point(spheres_[0].centre) > spheres_[0].radius) move_along_both(start, side);
     return HXL3_closed_form::placed;
   }
-  // As near to the line as the surface allows, on the side of the point.
-  if (has_sphere && approached_)
-    spheres_[0].intersect_line(point_, *approached_);
-  else if (has_sphere)
+  if (has_sphere)
     HXL3_place_point_at_distance_from_point(point_, spheres_[0].centre, spheres_[0].radius);
-  else if (has_cylinder && approached_)
-    cylinders_[0].intersect_line(point_, *approached_);
   else if (has_cylinder)
     HXL3_place_point_at_distance_from_line(point_, cylinders_[0].axis, cylinders_[0].radius);
-  else if (approached_)
-    point_ = approached_->project(point_);
   return HXL3_closed_form::placed;
 }
 

@@ -30,7 +30,6 @@ struct HXL3_offset_surface {
   form shape;
   HXL3_ray_3d core;  // of a plane its normal
   double distance;
-  bool is_minimum = false;  // of a line: it needn't be reached, but as near as the others allow
 };
 
 inline constexpr int HXL3_most_surfaces = 6;

@@ -2,11 +2,9 @@
 
 #include "model/dimension_data.h"
 #include "model/geometry.h"
-#include "model/help_point_pair.h"
 #include "resolve_single/contact.h"
 #include "resolve_single/point_on_surfaces.h"
 #include "values/place_point.h"
-#include "values/surface_3d.h"
 
 namespace {
 
@@ -44,9 +42,7 @@ class surfaces {
       default: break;
     }
     const double distance = is_on_circle(to) ? to.fixed_geometry->radius() : to.value;
-    HXL3_offset_surface result = HXL3_offset_surface::from(to.ray(), distance);
-    result.is_minimum = to.is_minimum;
-    return result;
+    return HXL3_offset_surface::from(to.ray(), distance);
   }
   // Circles often lie in one plane with each other.
   void add_plane_of_circle(const HXL3_pla_3d& plane) {
@@ -96,39 +92,6 @@ double has_surface_normal(const HXL3_vec_3d&, const constraints& to) {
   return HXL3_normal_at_contact(to[0]) ? HXL3_surely_placeable : HXL3_unplaceable_measure;
 }
 
-// There is a closed form for a point on the surface that lies on a line too, or as near to it as the surface
-// allows: so a point is dragged over it.
-bool is_on_surface_along_line(const constraints& to) {
-  return HXL3_is_zero_length(to[0].value) && HXL3_letter_of(to[1]) == 'L' &&
-         (to[1].is_minimum || HXL3_is_zero_length(to[1].value));
-}
-
-closed_form on_sweep_near_line(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
-  if (!is_on_surface_along_line(to)) return closed_form::needs_iteration;
-  const HXL3_geometry &surface = *to[0].fixed_geometry, &line = *to[1].fixed_geometry;
-  HXL3_help_point on_surface(surface), on_line(line);
-  if (!to[0].dimension->copy_help_point_for(surface, on_surface)) return closed_form::needs_iteration;
-  if (!HXL3_help_point_pair(surface, &on_surface, line, nullptr, on_surface, on_line))
-    return closed_form::needs_iteration;
-  point = on_surface.point();
-  return closed_form::placed;
-}
-closed_form where_line_meets_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
-  if (!is_on_surface_along_line(to)) return closed_form::needs_iteration;
-  const HXL3_sur_3d surface(*to[0].fixed_geometry);
-  HXL3_help_point on_surface(*surface.geometry);
-  if (!to[0].dimension->copy_help_point_for(*surface.geometry, on_surface))
-    return closed_form::needs_iteration;
-  HXL3_surface_parameters place = on_surface.uv();
-  if (!surface.intersect_line(place, HXL3_ray_3d(*to[1].fixed_geometry))) return closed_form::needs_iteration;
-  point = surface.evaluate_surface(place.u, place.v).point;
-  return closed_form::placed;
-}
-double is_on_surface_near_line(const HXL3_vec_3d&, const constraints& to) {
-  const bool is_so = to[0].type == HXL3_COINCIDENT && to[1].is_minimum;
-  return is_so ? HXL3_surely_placeable : HXL3_not_placeable_as_it_stands;
-}
-
 // --- As a mirror image ---
 
 closed_form mirrored(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
@@ -142,9 +105,7 @@ constexpr HXL3_placing_case<HXL3_vec_3d> cases[] = {
     {"DDD", on_surfaces, independence},
     {"C", beside_curve},
     {"W", beside_surface},
-    {"WD", on_sweep_near_line, is_on_surface_near_line},
     {"S", beside_surface, has_surface_normal},
-    {"SD", where_line_meets_surface, is_on_surface_near_line},
     {"M", mirrored},
 };
 

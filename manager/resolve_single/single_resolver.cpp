@@ -21,10 +21,7 @@ const HXL3_single_resolver* HXL3_single_resolver_for(HXL3_g_node_type solving_ki
 }
 
 HXL3_freedom_status HXL3_fixed_constraint_list::freedom_status() {
-  if (is_empty()) {
-    freedoms_left = moving.n_dof();
-    return {};
-  }
+  if (is_empty()) return {};
   const HXL3_single_resolver* resolver = HXL3_single_resolver_for(moving.solving_kind());
   return resolver ? resolver->freedom_status(*this) : HXL3_freedom_status().set(HXL3_UNKNOWN_CASE);
 }

@@ -27,7 +27,6 @@ class sphere_resolver final : public HXL3_single_resolver {
   HXL3_freedom_status freedom_status(constraints& list) const override {
     const HXL3_fixed_constraint* through = circle_on_sphere(list);
     if (!through) return centre(list)->freedom_status(list);
-    list.freedoms_left = 0;
     return HXL3_freedom_status().set(is_above(list.moving.position(), through->circle()));
   }
   double measure(constraints& list) const override {

@@ -39,8 +39,6 @@ void HXL3_g_node::walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_
 }
 
 void HXL3_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) {
-  // The visitor is shown the distances to be minimised, but they lead nowhere.
-  for (HXL3_h_node& half : minimum_h_nodes) visitor.cross_edge(half);
   for (HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     HXL3_g_node& other = *half.partner()->owner();

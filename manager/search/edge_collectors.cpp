@@ -90,10 +90,6 @@ void HXL3_collect_edges_across_parallels(HXL3_g_node& node, HXL3_half_edges& out
 
 namespace {
 
-bool is_known(const HXL3_g_node& node, bool fixed_only) {
-  return fixed_only ? node.level() == HXL3_level::fixed : node.level_not_0();
-}
-
 bool is_known_geometry(const HXL3_g_node& node) {
   return node.level_not_0() && !node.is_set_representative();
 }
@@ -104,10 +100,10 @@ bool joins_parallel(const HXL3_h_node& half) {
 
 }  // namespace
 
-HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only) {
+HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node) {
   if (!node.geometry->has_direction()) return nullptr;
   if (const HXL3_parallel_class* parallels = node.parallel_class_record()) {
-    if (fixed_only ? is_known(node, true) : is_known_geometry(node)) return &node;
+    if (is_known_geometry(node)) return &node;
     for (const HXL3_parallel_node& member : parallels->members) {
       if (is_known_geometry(member.g_node())) return &member.g_node();
       if (!member.g_node().level_not_0()) break;  // known members come first
@@ -116,7 +112,7 @@ HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only) 
   }
   HXL3_reached_nodes group(node, joins_parallel);
   for (HXL3_g_node& member : group) {
-    if (is_known(member, fixed_only)) return &member;
+    if (member.level_not_0()) return &member;
     if (!member.is_in_rigid_set()) continue;
     for (const HXL3_si_node& entry : member.rigid_set()->member_list)
       if (entry.member.geometry->has_direction() &&
@@ -126,8 +122,8 @@ HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only) 
   return nullptr;
 }
 
-HXL3_g_node* HXL3_find_identity_representative(HXL3_g_node& node, bool fixed_only) {
+HXL3_g_node* HXL3_find_identity_representative(HXL3_g_node& node) {
   for (HXL3_g_node& member : HXL3_reached_nodes(node, leads_to_identical))
-    if (is_known(member, fixed_only)) return &member;
+    if (member.level_not_0()) return &member;
   return nullptr;
 }

@@ -24,7 +24,6 @@ void HXL3_collect_edges_across_parallels(HXL3_g_node& node, HXL3_half_edges& out
                                          const HXL3_d_node* skipped = nullptr,
                                          std::optional<std::int32_t> type = {});
 
-// A known member of the group: fixed by the application, or else any whose level isn't free. Null without
-// one.
-HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node, bool fixed_only);  // of the same direction
-HXL3_g_node* HXL3_find_identity_representative(HXL3_g_node& node, bool fixed_only);
+// A member of the group that is fixed, if there is one.
+HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node);  // of the same direction
+HXL3_g_node* HXL3_find_identity_representative(HXL3_g_node& node);

@@ -39,14 +39,6 @@ HXL3_d_node* HXL3_g_node::find_coincidence_through_identities(const HXL3_g_node&
   return nullptr;
 }
 
-HXL3_g_node* HXL3_g_node::find_identical_known(bool fixed_only) {
-  for (HXL3_g_node& node : HXL3_reached_nodes(*this, [](const HXL3_h_node& half) {
-         return half.is_open() && half.d_node().is_identity_making() && half.d_node().makes_identical_free();
-       }))
-    if (node.is_known(fixed_only)) return &node;
-  return nullptr;
-}
-
 bool HXL3_g_node::same_centre_connected(HXL3_g_node& a, HXL3_g_node& b) {
   if (&a == &b) return true;
   if (!same_centre(a, b)) return false;
@@ -67,8 +59,6 @@ HXL3_g_node* HXL3_g_node::common_identical_neighbour(HXL3_g_node& a, HXL3_g_node
       if (mine->is_identical(*other)) return mine;
   return nullptr;
 }
-
-// --- Known geometry ---
 
 // --- Constraints to a geometry or its equals ---
 

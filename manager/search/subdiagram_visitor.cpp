@@ -38,7 +38,7 @@ bool HXL3_subdiagram_data::visit(HXL3_g_node& node) {
     v_nodes.append(&entry.r_node);
     has_known_radius |= is_free && entry.r_node.ends_known();
   }
-  const bool is_unknown = is_free && !node.is_known(true);
+  const bool is_unknown = is_free && !node.is_known();
   if (has_known_radius || !is_unknown) boundary.append(&node);
   if (is_unknown && !node.is_in_rigid_set()) g_nodes.append(&node);
   if (is_unknown && has_known_radius) known_radii_.push_back(&node);

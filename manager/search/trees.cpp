@@ -29,7 +29,7 @@ bool HXL3_tree::any_reached_renormalised() const {
 template <typename LeadsOut>
 void HXL3_tree::add_member(HXL3_g_node& node, LeadsOut leads_out) {
   member_list.append(&node);
-  if (fixed_only_ ? node.level() == HXL3_level::fixed : node.level_not_0()) known_node = &node;
+  if (node.level_not_0()) known_node = &node;
   in_set |= node.is_in_rigid_set();
 
   for (HXL3_h_node& half : node.h_nodes) {

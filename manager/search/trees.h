@@ -25,20 +25,14 @@ class HXL3_tree {
   bool in_set = false;                // a member lies in a rigid set
 
  protected:
-  explicit HXL3_tree(bool fixed_only) : fixed_only_(fixed_only) {}
-
   template <typename LeadsOut>
   void add_member(HXL3_g_node& node, LeadsOut leads_out);
-
- private:
-  const bool fixed_only_;  // only geometry that the application has fixed counts as known
 };
 
 // The geometry that constraints make identical to a node.
 class HXL3_identity_tree : public HXL3_tree {
  public:
-  explicit HXL3_identity_tree(bool fixed_only = false, bool follows_links = false)
-      : HXL3_tree(fixed_only), follows_links_(follows_links) {}
+  explicit HXL3_identity_tree(bool follows_links = false) : follows_links_(follows_links) {}
   void reset() override;
 
   bool grow(HXL3_g_node& start);  // false when two ways lead to one node: a constraint too many
@@ -62,8 +56,7 @@ class HXL3_parallel_tree : public HXL3_tree {
   // When the tree needn't grow any further.
   enum class stop { never, at_outside_position, at_known };
 
-  explicit HXL3_parallel_tree(bool fixed_only = false, stop when = stop::never)
-      : HXL3_tree(fixed_only), stop_(when) {}
+  explicit HXL3_parallel_tree(stop when = stop::never) : stop_(when) {}
   void reset() override;
 
   void grow(HXL3_g_node& start);

@@ -27,11 +27,10 @@ class placed_node : public HXL3_g_node {
         place(held_at) {}
 
   HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
-  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int& taken) override {
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list&) override {
     solve_state = HXL3_solve_state::solved;
     while (h_count > 0) h_nodes.first()->d_node().mark_used_and_solved();
     move_to_list(&resolved);
-    taken = place ? 3 : 0;
     return true;
   }
   bool perturb(HXL3_cycle_factor& factor) override {
@@ -90,7 +89,6 @@ TEST_F(computation, tells_where_geometry_went_and_whether_it_could_be_elsewhere)
   EXPECT_EQ(held->status, HXL3_G_WELL_DEFINED);
   EXPECT_EQ(loose->status, HXL3_G_UNDER_DEFINED);
   EXPECT_EQ(anchor->status, HXL3_G_FIXED);
-  EXPECT_EQ(lists.resolution_tally.remaining_freedoms, 3);
 }
 
 TEST_F(computation, shows_which_dimensions_are_still_free) {
@@ -181,7 +179,6 @@ TEST_F(computation, stands_until_the_model_changes) {
   HXL3_g_node* late = driver.add_g(app.point({7, 0, 0}));
   HXL3_g_node* body = driver.add_g(app.set({}));
   EXPECT_TRUE(is_evaluated()) << "free geometry without constraints disturbs nothing";
-  EXPECT_EQ(lists.resolution_tally.remaining_freedoms, HXL3_dof_counter::unknown);
   driver.erase_g(late);
   driver.erase_g(body);
   EXPECT_TRUE(is_evaluated());

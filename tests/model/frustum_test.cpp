@@ -84,7 +84,6 @@ TEST_F(journalled_frustum, shows_what_the_application_has_answered) {
   HXL3_frustum::HXL3_dimension_point(point, distance, line);
   HXL3_frustum::HXL3_dimension_point(point, distance->to_point(line, {0, 0, 1}), line);
   HXL3_frustum::HXL3_equation_residual(&equation, residual);
-  HXL3_frustum::HXL3_minimum_d_node_priority(nullptr);
   EXPECT_EQ(calls(),
             "# HXL3_cone_data ( P P P P P P )\n"
             "# HXL3_cone_data ( P &( 1 2 3 ) &( 0 0 1 ) &2 &0 &1 )\n"
@@ -95,9 +94,7 @@ TEST_F(journalled_frustum, shows_what_the_application_has_answered) {
             "# HXL3_dimension_point ( P P P )\n"
             "# HXL3_dimension_point ( &( 0 0 1 ) P P ) : HXL3_DIM_TO_HELP_POINT\n"
             "# HXL3_equation_residual ( P P )\n"
-            "# HXL3_equation_residual ( P P ) : HXL3_EQUATION_FAIL\n"
-            "# HXL3_minimum_d_node_priority ( NULL )\n"
-            "# HXL3_minimum_d_node_priority ( NULL ) : 0\n");
+            "# HXL3_equation_residual ( P P ) : HXL3_EQUATION_FAIL\n");
 }
 
 }  // namespace

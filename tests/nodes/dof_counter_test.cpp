@@ -15,8 +15,8 @@ class freedoms : public testing::Test, protected application_graph {
     return of_application(app.line(at, {0, 0, 1}), HXL3_g_node_type::line);
   }
 
-  int of_geometry() { return HXL3_dof_counter::freedoms_of(lists.unknown_g_nodes); }
-  int as_one_body() { return HXL3_dof_counter::free_freedoms(lists.resolved_g_nodes, lists.unknown_g_nodes); }
+  int of_geometry() { return HXL3_freedoms_of(lists.unknown_g_nodes); }
+  int as_one_body() { return HXL3_freedoms_as_one_body(lists); }
 };
 
 TEST_F(freedoms, are_those_of_all_geometry) {

@@ -66,8 +66,7 @@ TEST_F(equal_radii, follow_the_one_that_is_settled_last) {
   group.resolve_group(nullptr);
   EXPECT_EQ(group.mark_resolved(false), HXL3_resolvability::now);
 
-  int freedoms = 0;
-  group.try_resolve(lists.resolved_g_nodes, lists.unknown_g_nodes, nullptr, freedoms);
+  group.try_resolve(lists.resolved_g_nodes, lists.unknown_g_nodes, lists.d_nodes);
   EXPECT_EQ(group.single_free_member(), HXL3_radius_entry_of(b));
   EXPECT_EQ(required_radius(a), 2);
   b.geometry->move_radius_to(7);

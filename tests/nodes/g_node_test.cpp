@@ -26,7 +26,6 @@ TEST_F(geometry_nodes, end_with_all_that_hangs_on_them) {
   HXL3_g_node &hub = circle(), &other = circle(), &mirror = plane();
   for (int i = 0; i < 4; ++i) dimension(HXL3_CONCENTRIC, hub, other);
   hub.h_nodes.first()->set_aside();
-  hub.h_nodes.first()->set_minimum();
   hub.h_nodes.first()->set_used();
   new HXL3_r_node(hub, lists.r_nodes, nullptr);
   classify(hub, relations().identity);
@@ -75,7 +74,7 @@ TEST_F(geometry_nodes, are_fixed_and_freed) {
   node.solve_state = HXL3_solve_state::well_defined;
   EXPECT_EQ(node.free_dof(), 3);
   node.toggle_fixed();
-  EXPECT_TRUE(node.is_known(true));
+  EXPECT_TRUE(node.is_known());
   EXPECT_EQ(node.free_dof(), 0);
   EXPECT_EQ(node.status_from_state(), HXL3_G_FIXED);
   node.toggle_fixed();
@@ -182,9 +181,6 @@ TEST_F(geometry_nodes, find_what_constraints_make_identical) {
   a.collect_identity_made(group);
   EXPECT_EQ(group.count(), 3);
   EXPECT_EQ(a.find_coincidence_through_identities(target), &on_plane);
-  EXPECT_EQ(a.find_identical_known(true), nullptr);
-  c.toggle_fixed();
-  EXPECT_EQ(a.find_identical_known(true), &c);
   EXPECT_TRUE(a.is_unmarked() && b.is_unmarked() && c.is_unmarked());
 }
 

@@ -76,7 +76,7 @@ class restless_graph : public graph {
       dimension(HXL3_DISTANCE, node, any_node());
       return;
     }
-    switch (below(15)) {
+    switch (below(13)) {
       case 0: return half->set_open();
       case 1:
       case 2: return half->set_pending();
@@ -84,14 +84,11 @@ class restless_graph : public graph {
       case 4: return half->set_aside();
       case 5: return half->restore_set_aside();
       case 6:
-        return node.set_entry ? half->set_used() : half->set_minimum();  // sets want real minimum distances
-      case 7: return half->restore_minimum();
+      case 7: return half->move_to_g_node(any_node());
       case 8:
-      case 9: return half->move_to_g_node(any_node());
-      case 10:
-      case 11: return half->d_node().destroy();
-      case 12: return copy(node);
-      case 13: return put_into_set(node);
+      case 9: return half->d_node().destroy();
+      case 10: return copy(node);
+      case 11: return put_into_set(node);
       default:
         if (below(4) != 0) return;
         node.as_set_g_node() ? rigid_set() : circle();
@@ -116,13 +113,12 @@ class restless_graph : public graph {
   }
   HXL3_g_node& any_node() { return *any_of(lists.unknown_g_nodes).as_any_g_node(); }
   HXL3_h_node* any_half(HXL3_g_node& node) {
-    const HXL3_g_node::h_node_list* rings[] = {&node.h_nodes, &node.set_aside_h_nodes, &node.minimum_h_nodes};
-    const HXL3_g_node::h_node_list& ring = *rings[below(2) ? 0 : below(3)];
+    const HXL3_g_node::h_node_list& ring = below(3) ? node.h_nodes : node.set_aside_h_nodes;
     return ring.is_empty() ? nullptr : &any_of(ring);
   }
   void put_into_set(HXL3_g_node& node) {
     HXL3_set_g_node* set = any_node().as_set_g_node();
-    if (set && !node.as_set_g_node() && node.minimum_h_nodes.is_empty()) set->add_member(node);
+    if (set && !node.as_set_g_node()) set->add_member(node);
   }
   void copy(HXL3_g_node& node) {
     if (node.as_set_g_node() || lists.unknown_g_nodes.count() > 30) return;

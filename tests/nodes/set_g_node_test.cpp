@@ -4,7 +4,6 @@
 
 #include "decompose/rigid_mate.h"
 #include "foundation/undoable.h"
-#include "nodes/dimensions/minimum_d_node.h"
 #include "resolve/split_marker_g_node.h"
 #include "support/application_graph.h"
 
@@ -45,28 +44,6 @@ TEST_F(rigid_sets, let_geometry_go_at_once) {
   EXPECT_FALSE(member.is_in_rigid_set() || member.is_set_representative());
 }
 
-TEST_F(rigid_sets, know_the_minimum_distances_of_their_members) {
-  HXL3_set_g_node &one = rigid_set(), &other = rigid_set();
-  auto& gap = *new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), a, c, lists.minimum_d_nodes);
-  gap.to_minimum_lists();
-  const auto known = [&] { return std::pair(one.dimension_list.count(), other.dimension_list.count()); };
-  one.add_member(a);
-  EXPECT_EQ(known(), std::pair(1, 0));
-  other.add_member(c);
-  EXPECT_EQ(known(), std::pair(1, 1));
-  one.add_member(c);
-  EXPECT_EQ(known(), std::pair(1, 0));
-  one.remove_member(c);
-  EXPECT_EQ(known(), std::pair(1, 0));
-
-  a.set_entry->move_to_set(other);  // as one set is merged into another
-  other.remove_member(a);
-  EXPECT_EQ(known(), std::pair(0, 0));
-  one.add_member(a);
-  gap.destroy();
-  EXPECT_EQ(known(), std::pair(0, 0));
-}
-
 // Members that nothing constrains follow the others, and needn't be looked at.
 TEST_F(rigid_sets, are_placed_by_their_active_members) {
   HXL3_set_g_node& set = rigid_set({&a, &b, &c});
@@ -75,15 +52,15 @@ TEST_F(rigid_sets, are_placed_by_their_active_members) {
   set.reset();
   EXPECT_EQ(count(set), 1);
   EXPECT_TRUE(b.set_record_active() && a.set_record_idle() && c.set_record_idle());
-  EXPECT_FALSE(set.is_known(false));
+  EXPECT_FALSE(set.is_known());
 
   fixed(a);
   set.reset();
   EXPECT_EQ(count(set), 2);
-  EXPECT_TRUE(set.is_known(true));
+  EXPECT_TRUE(set.is_known());
   EXPECT_TRUE(driver.node_lists.determined_sets.is_empty());
   a.solve_state = HXL3_solve_state::solved;
-  EXPECT_FALSE(set.is_known(true));
+  EXPECT_FALSE(set.is_known());
 
   fixed(b);
   fixed(c);
@@ -141,30 +118,6 @@ TEST_F(rigid_sets, take_in_what_is_held_to_them) {
   EXPECT_EQ(count(set), 3);
 }
 
-TEST_F(rigid_sets, see_first_to_what_joins_them_with_priority) {
-  HXL3_set_g_node &one = rigid_set({&a, &b}), &other = rigid_set({&c});
-  const auto gap = [&](HXL3_g_node& end1, HXL3_g_node& end2, double priority) {
-    auto& made = *new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), end1, end2, lists.minimum_d_nodes);
-    made.priority = priority;
-    made.attach_to_sets();
-  };
-  gap(a, point(), 9);
-  gap(b, c, 1);
-  gap(c, a, 3);
-  gap(a, c, 2);
-  one.dimension_list.first()->retire();
-  one.activate_and_resort_dimensions();
-  std::vector<double> priorities;
-  for (const HXL3_smd_node& entry : HXL3_live_entries(one.dimension_list))
-    priorities.push_back(entry.dimension.priority);
-  EXPECT_EQ(priorities, (std::vector<double>{3, 2, 1, 9}));
-  EXPECT_EQ(one.joining_dimension_count, 3);
-
-  other.remove_member(c);
-  one.resort_dimensions();
-  EXPECT_EQ(one.joining_dimension_count, 0);
-}
-
 // Constraints say then where the set is held, and can be solved together with others.
 TEST_F(rigid_sets, keep_copies_of_fixed_members) {
   HXL3_g_node& edge = line();
@@ -177,7 +130,7 @@ TEST_F(rigid_sets, keep_copies_of_fixed_members) {
   fixed(edge);
   set.split_fixed_members(lists.unknown_g_nodes);
   HXL3_g_node &copy = *a.children.front(), &edge_copy = *edge.children.front();
-  EXPECT_FALSE(a.is_in_rigid_set() || edge.is_in_rigid_set() || set.is_known(true));
+  EXPECT_FALSE(a.is_in_rigid_set() || edge.is_in_rigid_set() || set.is_known());
   EXPECT_TRUE(copy.is_in_rigid_set() && edge_copy.is_in_rigid_set());
   EXPECT_TRUE(a.find_open_d_node_to(copy, HXL3_COINCIDENT));
   EXPECT_TRUE(edge.find_open_d_node_to(edge_copy, HXL3_COINCIDENT));

@@ -78,12 +78,11 @@ TEST(variables, are_placed_one_after_the_other) {
   }
   EXPECT_EQ(unknown[1]->mark_resolved(false), HXL3_resolvability::not_now);
 
-  int freedoms = 0;
   g.lists.unknown_g_nodes.destroy_nodes();
   unknown[0]->take_into(g.lists.unknown_g_nodes);
   while (HXL3_basic_g_node* next = g.lists.unknown_g_nodes.first()) {
     ASSERT_EQ(next->mark_resolved(false), HXL3_resolvability::after_others);
-    next->try_resolve(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes, &g.lists.d_nodes, freedoms);
+    next->try_resolve(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes, g.lists.d_nodes);
   }
   EXPECT_EQ(g.lists.resolved_g_nodes.count(), 3);
   for (HXL3_basic_g_node& node : g.lists.resolved_g_nodes)

@@ -1,9 +1,14 @@
+#include "numeric/minimisation.h"
+
 #include <gtest/gtest.h>
 
 #include <numbers>
 
-#include "nodes/dimensions/minimum_d_node.h"
-#include "numeric/subdiagram.h"
+#include "nodes/dimensions/d_node.h"
+#include "numeric/equation_system.h"
+#include "numeric/iteration.h"
+#include "numeric/row_assembly.h"
+#include "numeric/rows/pull_rows.h"
 #include "support/formula_geometry.h"
 #include "support/graph.h"
 #include "support/random_values.h"
@@ -31,25 +36,33 @@ class drawn : public graph {
     }
     return joints;
   }
-  void draw(HXL3_g_node& g_node, HXL3_g_node& to) {
-    new HXL3_minimum_d_node(HXL3_int_dim_tv(HXL3_DISTANCE), g_node, to, lists.minimum_d_nodes);
-  }
 
-  // Tries the group first, which moves nothing.
-  void solve(HXL3_basic_g_node& start) {
-    HXL3_subdiagram group(start, false);
-    ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
-    ASSERT_TRUE(group.solve_dense());
+  // Draws a point to a place; all bodies that are named may move for that.
+  void draw(HXL3_g_node& end, const HXL3_vec_3d& to, const std::vector<HXL3_g_node*>& bodies) {
+    HXL3_equation_system system(10.0);
+    for (HXL3_g_node* body : bodies) system.add_unknown(*body);
+    std::vector<HXL3_v_node*> constraints;
+    for (HXL3_d_node& d : lists.d_nodes) constraints.push_back(&d);
+    HXL3_add_rows(system, constraints);
+    constexpr double weight = 1.0;
+    system.add_row<HXL3_point_pull_row>(end, end.geometry->position(), to, weight);
+    HXL3_normal_equations normal(system);
+    ASSERT_EQ(HXL3_iterate(system, normal), HXL3_iteration_end::solved);
+    HXL3_minimise(system);
+    system.commit();
     for (const HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met());
+  }
+  void draw(const std::vector<HXL3_g_node*>& arm, const HXL3_vec_3d& to) {
+    draw(*arm.back(), to, {arm.begin() + 1, arm.end()});
   }
 };
 
-double apart(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return distance(a.geometry->position(), b.geometry->position());
+double apart(const HXL3_g_node& a, const HXL3_vec_3d& place) {
+  return distance(a.geometry->position(), place);
 }
 
 // It can't reach farther than all bars together, nor nearer than the longest bar less the others.
-TEST(minimum_distance, an_arm_reaches_as_far_as_its_bars_allow) {
+TEST(minimisation, takes_an_arm_as_far_as_its_bars_allow) {
   random_values random;
   for (int round = 0; round < 100; ++round) {
     SCOPED_TRACE(round);
@@ -62,105 +75,90 @@ TEST(minimum_distance, an_arm_reaches_as_far_as_its_bars_allow) {
       reach += distance(places[i - 1], places[i]);
       longest = std::max(longest, distance(places[i - 1], places[i]));
     }
-    HXL3_g_node& place = g.hook(places[0] + random.number(0, 2) * reach * random.direction());
+    const HXL3_vec_3d place = places[0] + random.number(0, 2) * reach * random.direction();
     const double way = apart(*joints[0], place);
-
-    g.draw(*joints.back(), place);
-    g.solve(*joints[1]);
+    g.draw(joints, place);
     EXPECT_NEAR(apart(*joints.back(), place), std::max({0.0, way - reach, 2 * longest - reach - way}), 1e-8);
   }
 }
 
 // By what is drawn no joint moves much farther than it would on a hinge, also when the arm has been
 // stretched.
-TEST(minimum_distance, an_arm_follows_a_hand_without_a_jump) {
+TEST(minimisation, lets_an_arm_follow_a_hand_without_a_jump) {
   drawn g;
   const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 1, 1}});
-  HXL3_g_node& hand = g.hook(joints.back()->geometry->position());
-  g.draw(*joints.back(), hand);
-  HXL3_subdiagram group(*joints[1], false);
-  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+  HXL3_vec_3d hand = joints.back()->geometry->position();
   constexpr int moves = 500;
   for (int i = 0; i < moves; ++i) {
     std::vector<HXL3_vec_3d> before;
     for (const HXL3_g_node* joint : joints) before.push_back(joint->geometry->position());
     const double step = 10.0 / moves, angle = 2 * std::numbers::pi * i / moves;
-    hand.geometry->apply_current(HXL3_transform_3d::translation_by(
-        step * HXL3_vec_3d{std::cos(angle), std::sin(angle), std::sin(2 * angle)}));
-    ASSERT_TRUE(group.solve_dense());
+    hand += step * HXL3_vec_3d{std::cos(angle), std::sin(angle), std::sin(2 * angle)};
+    g.draw(joints, hand);
     EXPECT_NEAR(apart(*joints.back(), hand), std::max(0.0, apart(*joints[0], hand) - 3), 1e-8);
-    for (std::size_t k = 0; k < joints.size(); ++k)
-      EXPECT_LT(distance(before[k], joints[k]->geometry->position()), 10 * step);
+    for (std::size_t k = 0; k < joints.size(); ++k) EXPECT_LT(apart(*joints[k], before[k]), 10 * step);
   }
 }
 
 // There coordinates are rounded to more than the constraints are off elsewhere. Asked again, it stays.
-TEST(minimum_distance, an_arm_reaches_as_far_off_the_origin) {
+TEST(minimisation, reaches_as_far_off_the_origin) {
   constexpr double far = 1e6;
   drawn g;
   HXL3_current_globals().numeric_length_tolerance = 5 * HXL3_singular * far;
   const HXL3_vec_3d origin{far, far, far};
   const std::vector<HXL3_g_node*> joints =
       g.arm({origin, origin + HXL3_vec_3d{1, 0, 0}, origin + HXL3_vec_3d{1, 2, 0}});
-  HXL3_g_node& place = g.hook(origin + HXL3_vec_3d{3, 4, 12});
-  g.draw(*joints.back(), place);
-  g.solve(*joints[1]);
+  const HXL3_vec_3d place = origin + HXL3_vec_3d{3, 4, 12};
+  g.draw(joints, place);
   EXPECT_NEAR(apart(*joints.back(), place), 10, 1e-8);
   const HXL3_vec_3d elbow = joints[1]->geometry->position();
-  g.solve(*joints[1]);
-  EXPECT_LT(distance(elbow, joints[1]->geometry->position()), 1e-6);
+  g.draw(joints, place);
+  EXPECT_LT(apart(*joints[1], elbow), 1e-6);
 }
 
 // In dead centre a crank can't turn, and what holds it there hardly slopes. It still slides along its shaft,
 // if not to the last hundredth.
-TEST(minimum_distance, a_crank_slides_in_dead_centre) {
+TEST(minimisation, slides_a_crank_in_dead_centre) {
   drawn g;
-  HXL3_g_node &pin = g.point({0.6, 0.8, 0}), &axis = g.line(), &shaft = g.line();
-  HXL3_g_node& wall = g.plane({{0.6, 0, 0}, HXL3_dir_3d::x_axis()});
+  HXL3_g_node &pin = g.point({1, 0, 0}), &axis = g.line(), &shaft = g.line();
+  HXL3_g_node& wall = g.plane({{1, 0, 0}, HXL3_dir_3d::x_axis()});
   shaft.toggle_fixed();
   wall.toggle_fixed();
   g.dimension(HXL3_COINCIDENT, axis, shaft);
   g.dimension(HXL3_PARALLEL, axis, shaft);
   g.dimension(HXL3_COINCIDENT, pin, wall);
-  g.draw(pin, g.hook({1, 3, 5}));
-  HXL3_subdiagram group(g.rigid_set({&pin, &axis}), false);
-  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
-  wall.geometry->apply_current(HXL3_transform_3d::translation_by({0.4, 0, 0}));
-  ASSERT_TRUE(group.solve_dense());
-  EXPECT_LT(distance(pin.geometry->position(), {1, 0, 5}), 0.2);
+  g.draw(pin, {1, 3, 5}, {&g.rigid_set({&pin, &axis})});
+  EXPECT_LT(apart(pin, {1, 0, 5}), 0.2);
 }
 
-TEST(minimum_distance, a_straight_arm_folds_when_it_is_pushed_in) {
+TEST(minimisation, folds_a_straight_arm_that_is_pushed_in) {
   drawn g;
   const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
-  HXL3_g_node& place = g.hook({2.5, 0, 0});
-  g.draw(*joints.back(), place);
-  g.solve(*joints[1]);
-  EXPECT_NEAR(apart(*joints.back(), place), 0, 1e-8);
+  g.draw(joints, {2.5, 0, 0});
+  EXPECT_NEAR(apart(*joints.back(), {2.5, 0, 0}), 0, 1e-8);
 }
 
-TEST(minimum_distance, a_door_turns_towards_a_place) {
+TEST(minimisation, turns_a_door_towards_a_place) {
   random_values random;
   for (int round = 0; round < 20; ++round) {
     const HXL3_ray_3d axis(random.point(), random.direction());
     drawn g;
-    HXL3_g_node &handle = g.point(random.point()), &place = g.hook(random.point());
-    HXL3_g_node &low = g.point(axis.point), &high = g.point(axis.point + 2 * axis.direction);
+    HXL3_g_node &handle = g.point(random.point()), &low = g.point(axis.point),
+                &high = g.point(axis.point + 2 * axis.direction);
     g.dimension(HXL3_COINCIDENT, low, g.hook(low.geometry->position()));
     g.dimension(HXL3_COINCIDENT, high, g.hook(high.geometry->position()));
     const HXL3_vec_3d centre = axis.project(handle.geometry->position());
-    const HXL3_cir_3d path(HXL3_ray_3d(centre, axis.direction),
-                           distance(centre, handle.geometry->position()));
+    const HXL3_cir_3d path(HXL3_ray_3d(centre, axis.direction), apart(handle, centre));
 
-    g.draw(handle, place);
-    g.solve(g.rigid_set({&handle, &low, &high}));
+    const HXL3_vec_3d place = random.point();
+    g.draw(handle, place, {&g.rigid_set({&handle, &low, &high})});
     HXL3_vec_3d nearest;
-    ASSERT_TRUE(path.closest_point(nearest, place.geometry->position()));
-    EXPECT_LT(distance(handle.geometry->position(), nearest), 1e-7);
+    ASSERT_TRUE(path.closest_point(nearest, place));
+    EXPECT_LT(apart(handle, nearest), 1e-7);
   }
 }
 
-TEST(minimum_distance, a_bead_stops_at_the_end_of_its_wire) {
+TEST(minimisation, stops_a_bead_at_the_end_of_its_wire) {
   random_values random;
   for (int round = 0; round < 20; ++round) {
     const double end = random.number(0, 1);
@@ -176,26 +174,12 @@ TEST(minimum_distance, a_bead_stops_at_the_end_of_its_wire) {
                     bead, wire, g.lists.d_nodes);
     g.bar(bead, pendant);
 
-    HXL3_g_node& place = g.hook({3, -3, 1});
-    g.draw(pendant, place);
-    g.solve(bead);
+    const HXL3_vec_3d place{3, -3, 1};
+    g.draw(pendant, place, {&bead, &pendant});
     const HXL3_vec_3d last = wire.geometry->evaluate(end).point;
-    EXPECT_LT(distance(bead.geometry->position(), last), 1e-8);
-    EXPECT_NEAR(apart(pendant, place), distance(last, place.geometry->position()) - 1, 1e-8);
+    EXPECT_LT(apart(bead, last), 1e-8);
+    EXPECT_NEAR(apart(pendant, place), distance(last, place) - 1, 1e-8);
   }
-}
-
-TEST(minimum_distance, nothing_moves_where_the_constraints_cannot_hold) {
-  drawn g;
-  const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
-  g.draw(*joints.back(), g.hook({0, 5, 0}));
-  HXL3_subdiagram group(*joints[1], false);
-  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
-  g.dimension(HXL3_DISTANCE, *joints.back(), *joints[0], 9);
-  HXL3_subdiagram impossible(*joints[1], false);
-  EXPECT_EQ(impossible.solve(false), HXL3_subdiagram_outcome::not_solved);
-  EXPECT_FALSE(impossible.solve_dense());
-  EXPECT_EQ(distance(joints.back()->geometry->position(), {1, 1, 0}), 0);
 }
 
 }  // namespace

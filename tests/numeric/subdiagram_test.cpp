@@ -129,11 +129,9 @@ TEST(subdiagram, hands_over_what_it_has_solved) {
   g.hold_all();
   auto group = std::make_unique<HXL3_subdiagram>(*g.points[0], true);
   ASSERT_EQ(group->solve(false), HXL3_subdiagram_outcome::solved);
-  int freedoms = 0;
   HXL3_subdiagram& solved = *group;
   auto* node = new HXL3_numerical_g_node(std::move(group), g.lists.resolved_g_nodes);
-  solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes, freedoms);
-  EXPECT_EQ(freedoms, 6);
+  solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes);
   EXPECT_EQ(g.lists.resolved_g_nodes.count(), 4);
   for (const HXL3_d_node* d : g.held) EXPECT_EQ(d->status(), HXL3_solve_state::solved);
   EXPECT_EQ(node->compute_position(true, true), HXL3_placement::placed);
@@ -170,10 +168,9 @@ TEST(subdiagram, puts_back_all_that_it_has_moved) {
   const auto place_and_put_back = [&g](HXL3_basic_g_node& owner, auto has_moved) {
     auto group = std::make_unique<HXL3_subdiagram>(owner, false);
     ASSERT_EQ(group->solve(false), HXL3_subdiagram_outcome::solved);
-    int freedoms = 0;
     HXL3_subdiagram& solved = *group;
     auto* node = new HXL3_numerical_g_node(std::move(group), g.lists.resolved_g_nodes);
-    solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes, freedoms);
+    solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes);
     ASSERT_EQ(node->compute_position(true, true), HXL3_placement::placed);
     EXPECT_TRUE(has_moved());
     node->mark_not_changed(true);
@@ -217,7 +214,6 @@ TEST(local_subdiagram, solves_one_geometry_from_its_constraints) {
   double measure = 0.0, estimate = 0.0;
   HXL3_local_subdiagram group(*g.points[0], constraints);
   ASSERT_TRUE(group.solve(measure));
-  EXPECT_EQ(group.freedom_count(), 0);
   group.measure_conditioning(estimate);
   EXPECT_NEAR(measure, estimate, 0.1);  // from where it is, which is near
 

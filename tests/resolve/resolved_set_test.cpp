@@ -14,8 +14,7 @@ TEST(resolved_set, passes_on_what_became_of_its_leader) {
   auto& parallels = *new HXL3_parallel_class(registry);
   HXL3_g_node &leader = g.line(), &follower = g.line(), &other = g.line();
   auto& set = *new HXL3_resolved_set(g.lists.unknown_g_nodes, leader, false);
-  int freedoms = 0;
-  set.try_resolve(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes, nullptr, freedoms);
+  set.try_resolve(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes, g.lists.d_nodes);
   for (HXL3_g_node* node : {&follower, &other, &leader}) {
     node->solve_state = HXL3_solve_state::solved;
     node->move_to_list(&g.lists.resolved_g_nodes);

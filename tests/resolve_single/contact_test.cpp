@@ -24,7 +24,6 @@ class contact : public dimension_fixture {
     HXL3_fixed_constraint_list list(moving, false);
     list.add(constraint);
     EXPECT_GE(list.freedom_status().code, 0);
-    EXPECT_TRUE(list.is_parametric_case);
     EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
     return HXL3_ray_3d(moving);
   }

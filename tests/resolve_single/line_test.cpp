@@ -371,23 +371,6 @@ TEST(line, stays_exactly_where_it_is_if_nothing_has_changed) {
   }
 }
 
-// What is only to be near gives way to the rest.
-TEST(line, comes_as_near_as_it_can) {
-  current_system system;
-  HXL3_geometry point(kind::point, HXL3_geometry_data({{0, 0, 0}, {}})),
-      target(kind::point, HXL3_geometry_data({{9, 0, 0}, {}})),
-      along(kind::line, HXL3_geometry_data({{0, 0, 0}, {0, 0, 1}}));
-  HXL3_geometry moving(kind::line, HXL3_geometry_data({{1, 2, 3}, {0, 0, 1}}));
-  HXL3_fixed_constraint_list list(moving, false);
-  list.add({moving, along, HXL3_PARALLEL});
-  list.add({moving, point, HXL3_DISTANCE, 4});
-  HXL3_fixed_constraint near(moving, target, HXL3_DISTANCE, 0);
-  near.is_minimum = true;
-  list.add(near);
-  EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
-  EXPECT_LT(distance(moving.position(), {4, 0, 3}), 1e-12);
-}
-
 TEST(line, runs_through_a_circle_where_that_crosses_its_plane) {
   current_system system;
   const HXL3_vec_3d meetings[] = {{0, 3, 0}, {0, -3, 0}};

@@ -79,14 +79,11 @@ TEST_F(identical_lines, share_their_direction_with_parallel_ones) {
 }
 
 TEST_F(identical_lines, are_represented_by_a_known_one) {
-  EXPECT_EQ(HXL3_find_identity_representative(a, false), nullptr);
-  EXPECT_EQ(HXL3_find_class_representative(p, false), nullptr);
-  c.raw_level = HXL3_level::dragged;
-  EXPECT_EQ(HXL3_find_identity_representative(a, false), &c);
-  EXPECT_EQ(HXL3_find_identity_representative(a, true), nullptr);
-  EXPECT_EQ(HXL3_find_class_representative(d, false), &c);
-  c.raw_level = HXL3_level::fixed;
-  EXPECT_EQ(HXL3_find_class_representative(d, true), &c);
+  EXPECT_EQ(HXL3_find_identity_representative(a), nullptr);
+  EXPECT_EQ(HXL3_find_class_representative(p), nullptr);
+  c.toggle_fixed();
+  EXPECT_EQ(HXL3_find_identity_representative(a), &c);
+  EXPECT_EQ(HXL3_find_class_representative(d), &c);
 }
 
 // A known line that constraints make parallel goes before one that stands in the same rigid set.
@@ -95,8 +92,9 @@ TEST(parallel_lines, are_rather_represented_by_one_outside_their_set) {
   HXL3_g_node &start = g.line(), &in_set = g.line(), &outside = g.line();
   g.dimension(HXL3_PARALLEL, start, outside);
   g.rigid_set({&start, &in_set});
-  in_set.raw_level = outside.raw_level = HXL3_level::dragged;
-  EXPECT_EQ(HXL3_find_class_representative(start, false), &outside);
+  in_set.toggle_fixed();
+  outside.toggle_fixed();
+  EXPECT_EQ(HXL3_find_class_representative(start), &outside);
 }
 
 // As the preprocessor fills them.

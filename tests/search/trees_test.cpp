@@ -28,17 +28,15 @@ TEST(identity_tree, knows_what_leads_out_of_the_group) {
 
 TEST(identity_tree, finds_a_loop_and_known_members) {
   drawn_graph g("a=b b=c c=a");
-  g['b'].raw_level = HXL3_level::dragged;
-  HXL3_identity_tree any_level, only_fixed(true);
-  EXPECT_FALSE(any_level.grow(g['a']));
-  only_fixed.grow(g['a']);
-  EXPECT_EQ(any_level.known_node, &g['b']);
-  EXPECT_EQ(only_fixed.known_node, nullptr);
+  g['b'].toggle_fixed();
+  HXL3_identity_tree tree;
+  EXPECT_FALSE(tree.grow(g['a']));
+  EXPECT_EQ(tree.known_node, &g['b']);
 }
 
 TEST(identity_tree, follows_links_if_asked_to) {
   drawn_graph g("a=b bIc c-d");
-  HXL3_identity_tree plain, following(false, true);
+  HXL3_identity_tree plain, following(true);
   plain.grow(g['a']);
   EXPECT_EQ(g.names(plain.member_list), "ab");
   EXPECT_EQ(g.names(plain.open_list), "bc");
@@ -49,7 +47,7 @@ TEST(identity_tree, follows_links_if_asked_to) {
 
   // The way to c is taken after the one to b and d.
   drawn_graph fork("aIb aIc bId");
-  HXL3_identity_tree all(false, true);
+  HXL3_identity_tree all(true);
   all.grow(fork['a']);
   EXPECT_EQ(fork.names(all.member_list), "abdc");
   EXPECT_EQ(all.identity_link, &fork.between('a', 'c'));
@@ -70,7 +68,7 @@ TEST(parallel_tree, stops_when_it_has_seen_enough) {
   drawn_graph g("a|b b|c c|d b-x");
   g['c'].raw_level = HXL3_level::fixed;
   const auto members = [&](stop when) {
-    HXL3_parallel_tree tree(true, when);
+    HXL3_parallel_tree tree(when);
     tree.grow(g['a']);
     return g.names(tree.member_list);
   };

@@ -40,8 +40,7 @@ void HXL3_d_node::destroy() {
     else
       variable_link->destroy();
   }
-  if (!is_internal() && !is_minimum())
-    HXL3_frustum::HXL3_erased_node(HXL3_D_NODE, this, application_pointer());
+  if (!is_internal()) HXL3_frustum::HXL3_erased_node(HXL3_D_NODE, this, application_pointer());
   h_node_2().destroy();
   h_node_1().destroy();
   HXL3_v_node::destroy();

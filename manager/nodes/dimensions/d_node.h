@@ -48,7 +48,6 @@ class HXL3_d_node : public HXL3_v_node {
            is_point(g_node_2());
   }
   bool is_angle_like() const override { return type_class() == HXL3_ANGLE_LIKE; }
-  virtual bool is_minimum() const { return false; }
   virtual bool is_renormalised() const { return false; }
   virtual bool is_star() const { return false; }  // an arm of a star
   virtual bool is_symmetry() const { return false; }

@@ -62,10 +62,9 @@ bool HXL3_d_node::acts_as_type(std::int32_t type) const {
   return false;
 }
 
-bool HXL3_d_node::is_coincident() const { return !is_minimum() && acts_as_type(HXL3_COINCIDENT); }
+bool HXL3_d_node::is_coincident() const { return acts_as_type(HXL3_COINCIDENT); }
 
 bool HXL3_d_node::is_concentric() const {
-  if (is_minimum()) return false;
   return is_dimension(HXL3_CONCENTRIC) ||
          (is_dimension(HXL3_COINCIDENT) &&
           HXL3_coincidence_counts_as_concentric(*given_g_node_1(), *given_g_node_2()));
@@ -150,9 +149,7 @@ bool HXL3_d_node::radius_end_moved() const {
 
 // --- A constraint without a value ---
 
-bool HXL3_d_node::is_logical() const {
-  return !is_minimum() && HXL3_dimension_type::of(dimension_type()).is_logical;
-}
+bool HXL3_d_node::is_logical() const { return HXL3_dimension_type::of(dimension_type()).is_logical; }
 
 // --- What it says about the directions of its ends ---
 

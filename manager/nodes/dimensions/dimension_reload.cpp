@@ -23,8 +23,7 @@ bool HXL3_dimension_data::reload_cache() {
     is_changed |= axis != angle_axis();
     request_.angle_axis = axis ? axis->reference() : nullptr;
   } else if (has_value) {
-    const bool is_minimum = node_ && node_->is_minimum();
-    read_value(is_minimum ? 0.0 : std::abs(HXL3_frustum::HXL3_dimension_value(application_pointer_)));
+    read_value(std::abs(HXL3_frustum::HXL3_dimension_value(application_pointer_)));
   }
   for (HXL3_dimension_end& end : ends_)
     if (end.geometry) is_changed |= reload_half_space(end);

@@ -97,7 +97,7 @@ bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& 
 }
 
 bool HXL3_d_node::can_be_checked() const {
-  if (substitute || !dimension_data() || is_minimum() || is_dimension(HXL3_BOUNDARY_MEETING)) return false;
+  if (substitute || !dimension_data() || is_dimension(HXL3_BOUNDARY_MEETING)) return false;
   const auto is_sweep = [](const HXL3_g_node* g) { return g->type == HXL3_g_node_type::sweep_surface; };
   return !is_dimension(HXL3_COINCIDENT) || !is_sweep(g_node_1()) || !is_sweep(g_node_2());
 }

@@ -52,7 +52,7 @@ HXL3_resolvability HXL3_equal_size::mark_resolved(bool) {
   return member_count() > 0 ? HXL3_resolvability::not_now : HXL3_resolvability::now;
 }
 
-bool HXL3_equal_size::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list*, int&) {
+bool HXL3_equal_size::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list&) {
   move_to_list(&resolved);
   solve_state = HXL3_solve_state::solved;
   return true;

@@ -41,8 +41,8 @@ class HXL3_equal_size : public HXL3_basic_g_node {
   // When one member is left, it is settled; what can be placed now goes into the list, if there is one.
   virtual void resolve_group(HXL3_g_node_list* list) = 0;
   HXL3_resolvability mark_resolved(bool nearest_first) override;
-  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
-                   int& freedoms) override;
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
+                   HXL3_node_list& dimensions) override;
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
   void mark_not_changed(bool) override {}
   void settle_failure() override {}

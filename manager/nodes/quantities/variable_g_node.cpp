@@ -159,8 +159,8 @@ HXL3_resolvability HXL3_variable_g_node::mark_resolved(bool) {
                                                     : HXL3_resolvability::last;
 }
 
-bool HXL3_variable_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list*,
-                                       int&) {
+bool HXL3_variable_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
+                                       HXL3_node_list&) {
   if (links.live_count > 0) {
     HXL3_cf_node& decisive = *links.first();
     if (HXL3_e_node* equation = decisive.partner.as_e_node()) {

@@ -80,8 +80,8 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
 
   int compare_resolution_order(HXL3_basic_g_node& other) override;
   HXL3_resolvability mark_resolved(bool nearest_first) override;
-  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown, HXL3_node_list* dimensions,
-                   int& freedoms) override;
+  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
+                   HXL3_node_list& dimensions) override;
   bool take_into(HXL3_g_node_list& list);  // moves it there if it can be placed now
   HXL3_placement compute_position(bool real_pass, bool propagate) override;
   void mark_not_changed(bool real_pass) override;

@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
+#include "nodes/dof_counter.h"
 #include "nodes/each_node.h"
-#include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
@@ -65,7 +65,7 @@ class doubtful_bodies {
     const HXL3_g_node* g = node.as_any_g_node();
     if (!g || node.is_auxiliary() || !node.is_defined() || HXL3_free_body_of(node) != &node) return;
     node.tag = static_cast<int>(bodies_.size());
-    bodies_.push_back({&node, HXL3_dof_counter::freedoms_of(node)});
+    bodies_.push_back({&node, HXL3_freedoms_of(node)});
   }
   void add(HXL3_v_node& v, const std::vector<HXL3_g_node*>& joined) {
     const HXL3_d_node* d = v.as_d_node();

@@ -67,7 +67,7 @@ class set_iteration {
     return false;
   }
 
-  std::optional<HXL3_set_trial> try_here() const {
+  std::optional<double> try_here() const {
     if (!may_wait()) return {};
     HXL3_equation_system system(size_);
     add_equations(system);
@@ -76,7 +76,7 @@ class set_iteration {
     HXL3_normal_equations normal(system);
     if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return {};
     if (HXL3_find_redundancy(system, normal).rank < count) return {};
-    return HXL3_set_trial{HXL3_conditioning(system), set_.dof_count() - count};
+    return HXL3_conditioning(system);
   }
 
  private:
@@ -84,7 +84,7 @@ class set_iteration {
   bool may_wait() const {
     const auto concerns_others = [](HXL3_v_node* constraint) {
       const HXL3_d_node& d = *constraint->as_d_node();
-      return d.is_star() || d.is_minimum() || d.is_dependence();
+      return d.is_star() || d.is_dependence();
     };
     const auto is_driven = [](HXL3_v_node* constraint) { return constraint->variable_link != nullptr; };
     return !constraints_.empty() && std::ranges::none_of(constraints_, concerns_others) &&
@@ -174,7 +174,7 @@ bool has_more_constraints_than_motions(const HXL3_set_g_node& set) {
 
 }  // namespace
 
-std::optional<HXL3_set_trial> HXL3_try_set_by_iteration(HXL3_set_g_node& set) {
+std::optional<double> HXL3_try_set_by_iteration(HXL3_set_g_node& set) {
   if (has_more_constraints_than_motions(set)) return {};
   return set_iteration(set).try_here();
 }

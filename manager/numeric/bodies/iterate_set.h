@@ -8,12 +8,7 @@ class HXL3_set_g_node;
 // there are. False when they contradict each other; the set then stays where it was.
 bool HXL3_place_set_by_iteration(HXL3_set_g_node& set);
 
-// What a set would be like that is placed this way.
-struct HXL3_set_trial {
-  double conditioning;  // how well its place is determined, see HXL3_conditioning
-  int freedoms;         // that it keeps
-};
-
 // Whether there is a place for the set wherever the geometry around it will be, at least near where that is
-// now: no constraint may depend on the others. Nothing moves.
-std::optional<HXL3_set_trial> HXL3_try_set_by_iteration(HXL3_set_g_node& set);
+// now: no constraint may depend on the others. Nothing moves. Answers how well the place is determined, see
+// HXL3_conditioning.
+std::optional<double> HXL3_try_set_by_iteration(HXL3_set_g_node& set);

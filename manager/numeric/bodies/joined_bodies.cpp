@@ -99,7 +99,6 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_
     }
     edges.push_back(made);
   }
-  for (HXL3_d_node& d : lists.minimum_d_nodes) others.push_back(&d);
   for (HXL3_d_node* d : others) {
     for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(body->tag);
     if (const HXL3_g_node* axis = d->angle_axis()) leave_out(axis->tag);

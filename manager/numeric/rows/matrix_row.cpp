@@ -21,11 +21,6 @@ bool HXL3_matrix_row::can_be_redundant(int) const {
   return !constraint_ || (d && d->known_value(nullptr));
 }
 
-bool HXL3_matrix_row::is_minimised() const {
-  const HXL3_d_node* d = constraint_ ? constraint_->as_d_node() : nullptr;
-  return !constraint_ || (d && d->is_minimum());
-}
-
 // --- What an equation is made of ---
 
 HXL3_row_end HXL3_matrix_row::end(HXL3_g_node& g_node) {

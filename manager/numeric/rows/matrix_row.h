@@ -140,8 +140,9 @@ class HXL3_matrix_row {
   // Whether the equation may be left out when it says nothing new. By default a constraint without a value
   // may be, but never one whose value the application can vary: then the group is over-defined.
   virtual bool can_be_redundant(int equation) const;
-  // Whether the residuals needn't vanish, but shall become as small as the other equations allow.
-  virtual bool is_minimised() const;
+  // Whether the residuals needn't vanish, but shall become as small as the other equations allow: a pull,
+  // which no constraint states.
+  virtual bool is_minimised() const { return !constraint_; }
   // At a solution: has the constraint end at another place of its geometry, if it should. Then everything has
   // to be solved again from there.
   virtual bool change_place(HXL3_equation_system& /*system*/) const { return false; }

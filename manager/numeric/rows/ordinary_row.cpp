@@ -34,8 +34,7 @@ void add_curve_row(HXL3_equation_system& system, HXL3_d_node& d, int parameter_c
   double asked = 0.0;
   const bool meets = !d.variable_link && d.required_value(asked, true) && asked == 0.0;
   const bool are_tangent = d.is_dimension(HXL3_TANGENT) && meets;
-  // A distance that is minimised may lead to the end of a curve, where it isn't perpendicular.
-  if (are_tangent || d.is_minimum() || (meets && coordinate_count == d.dof() + parameter_count))
+  if (are_tangent || (meets && coordinate_count == d.dof() + parameter_count))
     system.add_row<HXL3_curve_meeting_row>(d, are_tangent);
   else
     system.add_row<HXL3_curve_distance_row>(d);

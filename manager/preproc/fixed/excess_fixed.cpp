@@ -100,7 +100,7 @@ void HXL3_reduce_excess_fixed(HXL3_g_node& node, const HXL3_planes_of_known_circ
   if (!HXL3_is_plain(node) && node.type != kind::circle) return;
   const HXL3_hold hold = HXL3_hold_by_known(node, known_planes);
   if (hold.freedoms <= node.free_dof()) return;
-  HXL3_g_node* direction = hold.direction ? HXL3_find_class_representative(*hold.direction, false) : nullptr;
+  HXL3_g_node* direction = hold.direction ? HXL3_find_class_representative(*hold.direction) : nullptr;
   const placement place = fit_to_known(node, direction);
   if (!place.fit || !holds_everywhere(node, place)) return;
   for (HXL3_d_node* d : find_excess(node, place, direction, known_planes)) d->make_pending();

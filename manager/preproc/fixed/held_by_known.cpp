@@ -43,7 +43,7 @@ HXL3_hold HXL3_hold_by_known(HXL3_g_node& node, const HXL3_planes_of_known_circl
       hold.freedoms += d.dof();
     if (is_fixed && d.is_dimension(HXL3_PARALLEL)) hold.direction = &far;
   }
-  if (!hold.direction && (hold.direction = HXL3_find_class_representative(node, false))) hold.freedoms += 2;
+  if (!hold.direction && (hold.direction = HXL3_find_class_representative(node))) hold.freedoms += 2;
   return hold;
 }
 

@@ -88,16 +88,13 @@ separation separation_by(const HXL3_d_node& d) {
   return {separates && !d.depends_on(*d.given_g_node_1()) && !d.depends_on(*d.given_g_node_2()), false};
 }
 
-bool mark_separated(const HXL3_d_node& d) {
+void mark_separated(const HXL3_d_node& d) {
   HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();
-  bool centres = HXL3_g_node::same_centre(a, b), directions = a.is_parallel(b);
-  if (!centres && !directions) return false;
+  const bool are_centres_tied = HXL3_g_node::same_centre(a, b), are_parallel = a.is_parallel(b);
+  if (!are_centres_tied && !are_parallel) return;
   const separation found = separation_by(d);
-  centres &= found.of_centres;
-  directions &= found.of_directions;
-  if (centres) mark_contradiction(a, b, tie::centre);
-  if (directions) mark_contradiction(a, b, tie::direction);
-  return centres || directions;
+  if (are_centres_tied && found.of_centres) mark_contradiction(a, b, tie::centre);
+  if (are_parallel && found.of_directions) mark_contradiction(a, b, tie::direction);
 }
 
 // The distance or the sine of the angle that a constraint asks for between two centres or axes.
@@ -129,46 +126,38 @@ bool has_second_value(const HXL3_d_node& d) {
 
 // Members that constraints outside of a rigid set tie together, though the set holds them apart.
 template <typename Related, typename Fits>
-bool mark_in_set(const HXL3_set_g_node& set, tie kind, Related class_of, Fits fit) {
+void mark_in_set(const HXL3_set_g_node& set, tie kind, Related class_of, Fits fit) {
   std::unordered_map<const void*, HXL3_g_node*> first_members;
-  bool found = false;
   for (const HXL3_si_node& entry : set.member_list) {
     HXL3_g_node& member = entry.member;
     const void* related = entry.loose ? nullptr : class_of(member);
     if (!related) continue;
     HXL3_g_node& first = *first_members.try_emplace(related, &member).first->second;
-    if (fit(*first.geometry, *member.geometry)) continue;
-    mark_contradiction(first, member, kind);
-    found = true;
+    if (!fit(*first.geometry, *member.geometry)) mark_contradiction(first, member, kind);
   }
-  return found;
 }
 
-bool mark_in_set(const HXL3_set_g_node& set) {
-  const bool centres = mark_in_set(
+void mark_in_set(const HXL3_set_g_node& set) {
+  mark_in_set(
       set, tie::centre, [](const HXL3_g_node& node) { return node.same_centre_class_record(); },
       [](const HXL3_geometry& a, const HXL3_geometry& b) { return HXL3_lies_on(a, true, b, true); });
-  const bool directions = mark_in_set(
+  mark_in_set(
       set, tie::direction, [](const HXL3_g_node& node) { return node.parallel_class_record(); },
       HXL3_directions_parallel);
-  return centres || directions;
 }
 
 }  // namespace
 
 void HXL3_preproc::mark_unresolvable() {
   const HXL3_timer timer("HXL3_preproc::mark_unresolvable");
-  bool found = false;
   std::vector<HXL3_d_node*> contradicting;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (d.between_known || d.is_set_aside() || d.variable_link) continue;
-    found |= mark_separated(d);
+    mark_separated(d);
     if (has_second_value(d)) contradicting.push_back(&d);
   }
   // Without them, the rest can be solved.
   for (HXL3_d_node* d : contradicting) d->set_aside(HXL3_solve_state::over_defined);
-  found |= !contradicting.empty();
   for (const HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes))
-    if (!is_fixed(set)) found |= mark_in_set(set);
-  if (found) node_lists.resolution_tally.remaining_freedoms = HXL3_dof_counter::unknown;
+    if (!is_fixed(set)) mark_in_set(set);
 }

@@ -36,8 +36,8 @@ bool has_value(const HXL3_d_node& d) { return d.is_dimension(HXL3_DISTANCE) || d
 
 bool is_candidate(const HXL3_d_node& d) {
   const bool is_rule = d.is_logical() || (has_value(d) && d.is_rigid() && !d.variable_link);
-  return !d.is_set_aside() && !d.ends_not_open() && is_rule && !d.is_minimum() &&
-         !d.is_dimension(HXL3_MEETING) && !d.is_star() && !d.is_symmetry();
+  return !d.is_set_aside() && !d.ends_not_open() && is_rule && !d.is_dimension(HXL3_MEETING) &&
+         !d.is_star() && !d.is_symmetry();
 }
 
 // One end of two constraints that hang on the same node there, and may have been made on other geometry.

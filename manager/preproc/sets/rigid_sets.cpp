@@ -19,10 +19,6 @@ void for_each_set(const HXL3_node_lists& lists, Step step) {
 
 }  // namespace
 
-void HXL3_preproc::prepare_set_dimensions() {
-  for_each_set(node_lists, [](HXL3_set_g_node& set) { set.activate_and_resort_dimensions(); });
-}
-
 // Nothing holds these members but their set, so nothing is to be found out about them.
 void HXL3_preproc::set_aside_idle_members() {
   if (!node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::set))) return;

@@ -8,20 +8,11 @@
 
 namespace {
 
-struct surroundings {
-  explicit surroundings(const HXL3_g_node& element) : freedoms(element.free_dof()) {
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(element)) {
-      freedoms -= half.d_node().dof();
-      is_dragged |= half.d_node().is_minimum();
-    }
-  }
-  bool leads(const surroundings& other) const {
-    return is_dragged != other.is_dragged ? is_dragged : freedoms <= other.freedoms;
-  }
-
-  int freedoms;  // that constraints don't take
-  bool is_dragged = false;
-};
+int freedoms_left_by_constraints(const HXL3_g_node& element) {
+  int left = element.free_dof();
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(element)) left -= half.d_node().dof();
+  return left;
+}
 
 bool can_be_repeated(const HXL3_d_node& d) {
   return d.is_logical() && !d.is_star() && !d.makes_identical() && !d.is_dimension(HXL3_PARALLEL);
@@ -44,7 +35,8 @@ void HXL3_retire_mirrored_constraints(const HXL3_symmetries& symmetries) {
   const HXL3_mirror_images images(symmetries);
   for (HXL3_symmetry_star* symmetry : symmetries) {
     HXL3_g_node *leader = symmetry->arm1_g_node(), *follower = symmetry->arm2_g_node();
-    if (!surroundings(*leader).leads(surroundings(*follower))) std::swap(leader, follower);
+    if (freedoms_left_by_constraints(*leader) > freedoms_left_by_constraints(*follower))
+      std::swap(leader, follower);
     for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*follower))) {
       HXL3_d_node& d = half.d_node();
       if (!can_be_repeated(d)) continue;

@@ -68,8 +68,8 @@ bool touch_apart(const HXL3_geometry& a, const HXL3_geometry& b) {
 
 // By where they are known to be, or stand in their body, or else by a constraint.
 bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
-  const HXL3_g_node* known_first = HXL3_find_identity_representative(first, false);
-  const HXL3_g_node* known_second = HXL3_find_identity_representative(second, false);
+  const HXL3_g_node* known_first = HXL3_find_identity_representative(first);
+  const HXL3_g_node* known_second = HXL3_find_identity_representative(second);
   if (known_first && known_second) return are_apart(*known_first, *known_second);
   HXL3_set_g_node* set = first.rigid_set();
   const HXL3_g_node* member = set ? HXL3_find_identical_in_set(second, *set, nullptr) : nullptr;
