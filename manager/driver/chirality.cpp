@@ -150,7 +150,10 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
   if (chosen.code < 0 || chosen.n_free_bits() == 0 || !has_other_place(*node, node_lists))
     return HXL3_CHIRALITY_NOT_CHANGEABLE;
   *n_placements = 1 << chosen.n_free_bits();
-  if (change) node_lists.changes.lose_sight();
+  if (change) {
+    node_lists.changes.lose_sight();
+    is_place_chosen_ = true;
+  }
   *placement = change ? chosen.next_choice() : chosen.choice_index() + 1;
   return HXL3_CHIRALITY_CHANGEABLE;
 }

@@ -156,7 +156,8 @@ void HXL3_idimension_system::settle(pass which) {
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
 
-  const bool has_moved_more = HXL3_place_failed_together(node_lists, !is_real);
+  bool has_moved_more = HXL3_place_failed_together(node_lists, !is_real);
+  if (!is_place_chosen_) has_moved_more |= HXL3_bring_together_near(node_lists, !is_real);
   if (!is_real) {
     for (const HXL3_g_node_list* list : {&resolved, &unresolved})
       for (HXL3_basic_g_node& node : *list) {

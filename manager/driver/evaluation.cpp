@@ -118,6 +118,7 @@ void HXL3_idimension_system::reset(bool force) {
   expect_any_change();
   if (state == HXL3_driver_state::reset && !force) return;
 
+  is_place_chosen_ = false;
   outward_order_->forget();
   for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
   node_lists.determined_sets.clear();

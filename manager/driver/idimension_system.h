@@ -280,6 +280,7 @@ class HXL3_idimension_system {
   std::optional<HXL3_linked_bodies> moved_last_;       // by the last evaluation; none when it may be anything
   bool is_history_short_ = false;                      // an undo to the initial state concerns nothing else
   bool are_definitions_new_ = false;                   // the last evaluation has found out what can move
+  bool is_place_chosen_ = false;                       // by the application, among mirror solutions
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;
   HXL3_timer_registry timer_registry_;

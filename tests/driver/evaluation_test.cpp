@@ -297,6 +297,26 @@ TEST(evaluation, places_mirrored_balls_with_what_hangs_on_them) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// The tip of a post is drawn where the foot of a table stands, but for a little. As long as both can move,
+// the table needn't lean by that to keep its height above the tip.
+TEST(evaluation, leaves_everything_near_where_it_is_drawn) {
+  application app;
+  auto *left = app.fixed(app.point({0, 0, 0})), *right = app.fixed(app.point({10, 0, 0}));
+  const double reach = length({5, 5, 0});
+  auto *foot = app.point({5, 5, 0}), *top = app.plane({5, 5, -2}, {0, 0, 1});
+  app.set({foot, top});
+  auto *tip = app.point({5, 5, 0.01}), *other_foot = app.point({5.01, 5, 0});
+  app.set({tip});
+  app.coincident(other_foot, foot);
+  app.distance(left, foot, reach);
+  app.distance(left, other_foot, reach);
+  app.distance(right, tip, reach);
+  app.distance(top, tip, 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(top->along - vec{0, 0, 1}), 0.01);
+}
+
 TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
   application app;
   auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, {0, -0.12, 0.99});

@@ -206,3 +206,25 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
   if (!placed.empty()) mark_placed(lists, placed, incomparable, does_all_hold);
   return !failed.empty();
 }
+
+namespace {
+
+// Elsewhere a dimension may end at more than one place.
+bool has_evaluated_ends(const HXL3_linked_bodies& linked) {
+  return std::ranges::any_of(linked.constraints, [](const HXL3_d_node* d) {
+    return d->given_g_node_1()->n_parameters() > 0 || d->given_g_node_2()->n_parameters() > 0;
+  });
+}
+
+}  // namespace
+
+bool HXL3_bring_together_near(const HXL3_node_lists& lists, bool is_trial) {
+  constexpr std::size_t most_bodies = 300;
+  body_set placed;
+  for (const HXL3_linked_bodies& linked : HXL3_find_moved_bodies(lists))
+    if (linked.bodies.size() <= most_bodies && linked.can_be_placed() && !has_evaluated_ends(linked) &&
+        linked.hold() && HXL3_search_nearer_place(linked, is_trial))
+      placed.insert(linked.bodies.begin(), linked.bodies.end());
+  if (!placed.empty()) mark_placed(lists, placed, {}, false);
+  return !placed.empty();
+}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
@@ -74,11 +75,23 @@ class joint_search {
   bool run(bool is_trial) {
     if (descend_from_start(is_trial) || descend_facing_mirrors(is_trial) || assemble(is_trial)) return true;
     if (!is_trial) find_contradicting();
-    go_to_start(false);
-    for (const auto& [geometry, change] : places_) {
-      geometry->set_transform(change.motion);
-      geometry->set_value(change.value);
-    }
+    put_back();
+    return false;
+  }
+  bool find_nearer(bool is_trial) {
+    constexpr double far = 20.0;  // for what is to be corrected
+    constexpr double nearer = 0.3;
+    const double gone = linked_.greatest_motion(size_);
+    const auto approach = [gone](HXL3_equation_system& system, HXL3_normal_equations& normal) {
+      if (!system.evaluate()) return HXL3_iteration_end::undefined;
+      double error = 0.0;
+      for (const HXL3_equation_system::equation& equation : system.equations())
+        error = std::max(error, std::abs(equation.residual));
+      return gone > far * error ? HXL3_balance(system, normal) : HXL3_iteration_end::stuck;
+    };
+    go_to_start(is_trial);
+    if (descend(linked_, true, approach) && linked_.greatest_motion(size_) < nearer * gone) return true;
+    put_back();
     return false;
   }
   // Once no place was found.
@@ -236,6 +249,14 @@ class joint_search {
     places_.emplace_back(&g, HXL3_geometry_change{g.current_transform(), g.current_value()});
   }
 
+  // To where everything was found.
+  void put_back() {
+    go_to_start(false);
+    for (const auto& [geometry, change] : places_) {
+      geometry->set_transform(change.motion);
+      geometry->set_value(change.value);
+    }
+  }
   void go_to_start(bool is_off) {
     sides_.restore();
     for (const auto& [geometry, change] : places_) {
@@ -271,8 +292,8 @@ class joint_search {
   }
 
   bool descend(bool with_sides) { return descend(linked_, with_sides); }
-  bool descend(const HXL3_linked_bodies& moving, bool with_sides,
-               HXL3_iteration_end (*iterate)(HXL3_equation_system&, HXL3_normal_equations&) = HXL3_iterate) {
+  using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+  bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate = HXL3_iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // the radii say that
@@ -322,4 +343,8 @@ std::optional<HXL3_constraint_set> HXL3_search_joint_place(const HXL3_linked_bod
   joint_search search(linked);
   if (search.run(is_trial)) return {};
   return search.contradicting();
+}
+
+bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked, bool is_trial) {
+  return joint_search(linked).find_nearer(is_trial);
 }

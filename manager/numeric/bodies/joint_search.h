@@ -13,3 +13,7 @@ using HXL3_constraint_set = std::unordered_set<const HXL3_v_node*>;
 // once, then for one after the other. None when it has found them. Else all stay where they are, and it
 // answers the constraints that contradict each other; in the trial nobody asks for these.
 std::optional<HXL3_constraint_set> HXL3_search_joint_place(const HXL3_linked_bodies& linked, bool is_trial);
+
+// Placed one after the other, a body may have to go far for a small difference between two others, where all
+// would fit close to their places. Then they are placed like that, and it answers true.
+bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked, bool is_trial);

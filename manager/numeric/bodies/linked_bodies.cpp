@@ -115,6 +115,27 @@ HXL3_whole_bodies::~HXL3_whole_bodies() {
   for (const auto& [entry, copy] : asked_of_copies_) entry->move_to(copy->radius_entries);
 }
 
+namespace {
+
+double motion_of(HXL3_g_node& body, double size) {
+  const HXL3_transform_3d motion = body.geometry->step_motion();
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  const HXL3_vec_3d place = set ? set->centroid() : body.geometry->position();
+  double moved = length(place - motion.inverse().apply_to_point(place));
+  if (!set && !body.geometry->has_direction()) return moved;
+  for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
+    moved = std::max(moved, 0.5 * size * length(motion.apply_to_vector(axis) - axis));
+  return moved;
+}
+
+}  // namespace
+
+double HXL3_linked_bodies::greatest_motion(double size) const {
+  double greatest = 0.0;
+  for (HXL3_g_node* body : bodies) greatest = std::max(greatest, motion_of(*body, size));
+  return greatest;
+}
+
 double HXL3_linked_bodies::size() const {
   HXL3_bounding_box box;
   for (const HXL3_d_node* d : constraints)
@@ -220,6 +241,18 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
   const std::vector<HXL3_d_node*> failed = asked_constraints(lists, has_failed);
   if (failed.empty()) return {};
   return find_groups(asked_constraints(lists, is_any), failed);
+}
+
+std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists) {
+  constexpr double clearly = 0.02;
+  const double size = lists.bounding_box.largest_extent();
+  const auto has_moved = [&](HXL3_d_node& d) {
+    return std::ranges::any_of(HXL3_free_bodies_at(d),
+                               [size](HXL3_g_node* body) { return motion_of(*body, size) > clearly * size; });
+  };
+  const std::vector<HXL3_d_node*> moved = asked_constraints(lists, has_moved);
+  if (moved.empty()) return {};
+  return find_groups(asked_constraints(lists, is_any), moved);
 }
 
 std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked) {

@@ -33,7 +33,8 @@ struct HXL3_linked_bodies {
   std::vector<HXL3_g_node*> bodies;
   std::vector<HXL3_d_node*> constraints;
 
-  double size() const;  // of all that they hang on
+  double size() const;                        // of all that they hang on
+  double greatest_motion(double size) const;  // of a body since the step began; turns count as in this size
   void add(const HXL3_linked_bodies& more);
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone
@@ -55,6 +56,9 @@ class HXL3_whole_bodies {
 
 // The groups in which a constraint has failed: mostly few or none, however large the model is.
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists);
+
+// The groups in which a body has gone clearly away from where it was.
+std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists);
 
 // What hangs on the body with the most constraints, each for itself: if that one stays, a contradiction in
 // one part is none of the others' business. None when there is only one.
