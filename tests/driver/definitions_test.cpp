@@ -116,6 +116,19 @@ TEST(definition, sees_that_a_wall_turns_with_a_block_that_slides_along_it) {
   EXPECT_EQ(app.status(wall), HXL3_G_UNDER_DEFINED);
 }
 
+TEST(definition, of_a_mirrored_circle_includes_its_radius) {
+  application app;
+  auto *mirror = app.fixed(app.plane({}, x)), *held = app.fixed(app.circle({-3, 1, 1}, z, 2)),
+       *image = app.circle({3.2, 1, 1}, z, 3);
+  app.symmetric(held, image, mirror);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(image), HXL3_G_WELL_DEFINED);
+  int freedoms = 0, taken = 0, as_one_body = 0;
+  HXL3_constraint_balance(app.system(), &freedoms, &taken, &as_one_body);
+  EXPECT_EQ(freedoms, taken);
+}
+
 TEST(definition, stays_when_only_values_change) {
   application app;
   auto *held = app.point({1, 1, 3}), *loose = app.point({5, 5, 5});

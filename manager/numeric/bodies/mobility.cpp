@@ -53,10 +53,12 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked)
     idle_motions_ += 6 - set->dof_count();
   }
   for (HXL3_v_node* v : linked.constraints)
-    if (HXL3_d_node* d = v->as_d_node())
+    if (HXL3_d_node* d = v->as_d_node()) {
       stated_.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
-    else
+      if (d->symmetry_plane()) stated_.state_equal_radii(*d);
+    } else {
       stated_.state_as_it_is(*v);
+    }
   HXL3_add_rows(system_, stated_.nodes());
   normal_.emplace(system_);
   system_.save(start_);

@@ -79,6 +79,12 @@ void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
   }
 }
 
+void HXL3_stated_constraints::state_equal_radii(HXL3_d_node& symmetry) {
+  HXL3_g_node &g1 = *symmetry.given_g_node_1(), &g2 = *symmetry.given_g_node_2();
+  if (g1.geometry->has_declared_radius())
+    enter(HXL3_make_d_node(g1, g2, HXL3_EQUAL_RADIUS, lists_.d_nodes), symmetry);
+}
+
 void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
   for (HXL3_g_node* member : set.own_members()) {
     if (member->level() != HXL3_level::fixed) continue;

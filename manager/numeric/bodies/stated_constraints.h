@@ -24,6 +24,7 @@ class HXL3_stated_constraints {
   void state(HXL3_d_node& d, HXL3_alignment sense);
   void state_directions(HXL3_d_node& d, HXL3_alignment sense);  // only what it implies about them
   void state_radii(HXL3_g_node& body);                          // that are asked of it, or equal to others
+  void state_equal_radii(HXL3_d_node& symmetry);                // as mirrored elements have
   void state_held_members(HXL3_set_g_node& set);                // of a free set; they stay where they are
   void state_as_it_is(HXL3_v_node& v);                          // a radius or an equation
 
