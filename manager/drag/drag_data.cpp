@@ -250,8 +250,10 @@ bool hold_again(HXL3_equation_system& system) {
 }  // namespace
 
 // First all are drawn at once, the others but slightly: so each goes its own way, and comes back on it. What
-// they still keep the hand from is little.
+// they still keep the hand from is little. Where it is held back by those that stand still so far, these have
+// to join in first.
 void HXL3_drag_data::pull(const pulls& add_pulls) {
+  constexpr double hardly_nearer = 0.9;
   if (moving_.bodies.empty()) return;
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints)
@@ -270,12 +272,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
     HXL3_add_rows(system, stated.nodes());
     HXL3_add_rows(system, equations_);
     add_pulls(system);
-    std::vector<double> weights;
-    for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
-      const double of_distance = std::min(steps_away_[i], 4);
-      weights.push_back(
-          0.01 * (manner.mode == HXL3_DRAG_MINIMUM_MOVE ? std::max(0.3, of_distance * of_distance) : 1.0));
-    }
+    std::vector<double> weights(moving_.bodies.size());  // nothing but the hand counts yet
     for (std::size_t i = 0; i < weights.size(); ++i) {
       HXL3_g_node& body = *moving_.bodies[i];
       const bool comes_along = manner.mode == HXL3_DRAG_MAXIMUM_MOVE || is_dragged(body);
@@ -290,9 +287,17 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
       has_contradiction_ = true;
       return;
     }
+    const double way_of_hand = HXL3_distance_left(system);
+    for (std::size_t i = 0; i < weights.size(); ++i) {
+      const double of_distance = std::min(steps_away_[i], 4);
+      weights[i] =
+          0.01 * (manner.mode == HXL3_DRAG_MINIMUM_MOVE ? std::max(0.3, of_distance * of_distance) : 1.0);
+    }
     if (!HXL3_approach_minimum(system)) HXL3_minimise(system);
     std::ranges::fill(weights, 0.0);
-    HXL3_minimise_nearby(system, arm_);
+    const bool are_all = moving_.bodies.size() == linked_.bodies.size();
+    if (are_all || HXL3_distance_left(system) < hardly_nearer * way_of_hand)
+      HXL3_minimise_nearby(system, arm_);
     system.commit();
   }
   for (HXL3_g_node* body : moving_.bodies)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 #include <vector>
 
 #include "foundation/dense_kernels.h"
@@ -24,6 +25,12 @@ double dot(const columns& a, const columns& b) {
 double length(const columns& v) { return std::sqrt(dot(v, v)); }
 void add_scaled(columns& sum, double factor, const columns& term) {
   HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
+}
+
+double length_of(std::span<const HXL3_equation_system::equation> distances) {
+  double sum = 0.0;
+  for (const HXL3_equation_system::equation& each : distances) sum += each.residual * each.residual;
+  return std::sqrt(sum);
 }
 
 // Imagine a spring in place of each distance. The springs pull at the geometry, and the equations hold it by
@@ -85,12 +92,7 @@ class held_descent {
     flat_ = 1e-4 * distance_ / system_.size();
     slight_pull_ = 0.1 * flat_ * tiny_;
   }
-  double distance() const {
-    double sum = 0.0;
-    for (const HXL3_equation_system::equation& each : system_.minimised())
-      sum += each.residual * each.residual;
-    return std::sqrt(sum);
-  }
+  double distance() const { return length_of(system_.minimised()); }
 
   double lost_in_rounding() const { return 1e-16 * distance_ * distance_; }
 
@@ -202,7 +204,7 @@ class held_descent {
   // conjugate gradients, which see how the pull changes indeed. The equations count as much stiffer springs,
   // whose forces soon leave them no play (the method of multipliers, Hestenes 1969).
   double propose_guided() {
-    constexpr double stiffness = 1e4;
+    constexpr double stiffness = 1e6;
     double gained = 0.0;
     const double part = keep_within_limits([&] {
       system_.evaluate();
@@ -321,6 +323,10 @@ class held_descent {
 
 }  // namespace
 
+double HXL3_distance_left(HXL3_equation_system& system) {
+  return system.evaluate() ? length_of(system.minimised()) : std::numeric_limits<double>::infinity();
+}
+
 bool HXL3_approach_minimum(HXL3_equation_system& system) {
   return system.minimised().empty() || held_descent(system).run_guided();
 }
@@ -333,5 +339,6 @@ void HXL3_minimise_nearby(HXL3_equation_system& system, double arm) {
   if (system.minimised().empty()) return;
   held_descent descent(system);
   descent.keep_close(arm);
+  descent.run_guided();
   descent.run();
 }

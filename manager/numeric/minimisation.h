@@ -2,6 +2,9 @@
 
 class HXL3_equation_system;
 
+// How long the distances are that a system minimises, taken together.
+double HXL3_distance_left(HXL3_equation_system& system);
+
 // Makes the distances that a system minimises as small as its equations allow, near the place where it is.
 // There the equations must hold, and they do so again in the end.
 void HXL3_minimise(HXL3_equation_system& system);
