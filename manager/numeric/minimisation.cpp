@@ -98,8 +98,11 @@ class held_descent {
 
   // False when nothing is left to gain.
   bool advance() {
-    double expected = propose(pull_);
-    if (length(step_) < tiny_) expected = propose(any_slight_pull());  // a summit is in balance too
+    constexpr double noise = 1e-11;
+    constexpr std::size_t enough_to_slip = 30;
+    double expected = propose(pull_, noise * distance_, 2 * step_.size());
+    if (length(step_) < tiny_)  // a summit is in balance too
+      expected = propose(any_slight_pull(), 1e-3 * slight_pull_, enough_to_slip);
     const double way = length(step_);
     if (way < tiny_) return false;
     try_step(expected, way);
@@ -122,12 +125,13 @@ class held_descent {
     }
   }
 
-  // Finds the step by which the geometry gives in to the pull. Answers what it should gain.
-  double propose(const columns& pull) {
+  // Finds the step by which the geometry gives in to the pull, in so many parts at most. Answers what it
+  // should gain.
+  double propose(const columns& pull, double no_pull, std::size_t most) {
     double gained = 0.0;
     const double part = keep_within_limits([&] {
       balance_forces();
-      gained = find_step(pull);
+      gained = find_step(pull, no_pull, most);
     });
     return part * gained;
   }
@@ -243,14 +247,14 @@ class held_descent {
 
   // Conjugate gradients within a radius (Steihaug 1983), along what the equations allow (Gould, Hribar and
   // Nocedal 2001). They end early: what hardly pulls needn't move. Answers what the step should gain.
-  double find_step(const columns& pull) {
+  double find_step(const columns& pull, double no_pull, std::size_t most) {
     std::ranges::fill(step_, 0.0);
     std::ranges::fill(direction_, 0.0);
     rest_ = pull;
     double slope = find_allowed(), share = 0.0, gained = 0.0;
-    const double none = 1e-3 * slight_pull_;
-    const double enough = std::max(none * none, slope * std::min(0.01, std::sqrt(slope) / system_.size()));
-    for (std::size_t i = 0; i < 2 * step_.size() && slope > enough; ++i) {
+    const double enough =
+        std::max(no_pull * no_pull, slope * std::min(0.01, std::sqrt(slope) / system_.size()));
+    for (std::size_t i = 0; i < most && slope > enough; ++i) {
       for (std::size_t k = 0; k < step_.size(); ++k) direction_[k] = share * direction_[k] - allowed_[k];
       find_change();
       if (!go_along_direction(slope, find_curvature(), gained)) break;
