@@ -69,10 +69,8 @@ void HXL3_idimension_system::place_geometries(bool full) {
   }
   settle(pass::real);
   apply_soft_references();
-  if (is_full)
-    settle_definitions(true);
-  else
-    keep_definitions(node_lists);
+  if (!is_full) return keep_definitions(node_lists);
+  settle_definitions();
   HXL3_settle_doubtful_definitions(node_lists);
 }
 
@@ -207,7 +205,7 @@ void settle_dependence(HXL3_g_node& g) {
 
 }  // namespace
 
-void HXL3_idimension_system::settle_definitions(bool is_full) {
+void HXL3_idimension_system::settle_definitions() {
   // A constraint that no stage has taken up leaves its ends in doubt.
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (d.between_known || d.status() != HXL3_solve_state::unsolved) continue;
@@ -225,7 +223,6 @@ void HXL3_idimension_system::settle_definitions(bool is_full) {
   for (HXL3_basic_g_node* node : nodes)
     if (HXL3_g_node* g = node->as_g_node(); g && g->is_defined() && g->is_first_of_dependence())
       settle_dependence(*g);
-  if (!is_full) return;
 
   for (HXL3_basic_g_node* node : nodes) {
     if (HXL3_g_node* g = node->as_any_g_node())

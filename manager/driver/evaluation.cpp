@@ -21,7 +21,10 @@ void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) { evaluate({}, a
 
 void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
-  if (listed.empty() && evaluate_changes(asked)) return;
+  if (!listed.empty() || !evaluate_changes(asked)) evaluate_anew(listed, asked);
+}
+
+void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked) {
   reset();
   set_mode(asked);
   for (body_set unsettled;; reset()) {
@@ -59,25 +62,9 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 // the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  const bool is_placed_outward = outward_order_->is_known();
-  const small_step found = is_all_known(asked) ? follow_changes(full)
-                           : is_placed_outward ? small_step::impossible
-                                               : small_step::leaves_others;
-  if (found == small_step::done) return HXL3_INCREMENTAL;
-  if (found == small_step::impossible) return evaluate(asked), HXL3_FULL;
-  if (is_placed_outward) {
-    outward_order_->settle();
-    outward_order_->take_out();
-  }
-  if (!resolve_again(asked)) return finish_outward(), HXL3_FULL;
-  place_geometries(full);
-  const bool is_in_doubt = prepare_kind != HXL3_prepare_kind::full && !do_all_hold(node_lists);
-  if (is_in_doubt || !left_without_place().empty()) {
-    was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);
-    return evaluate(asked), HXL3_FULL;
-  }
-  hand_out();
-  return prepare_kind == HXL3_prepare_kind::full ? HXL3_FULL : HXL3_INCREMENTAL;
+  if (place_again(full, asked)) return HXL3_INCREMENTAL;
+  if (!rests_without_geometry()) evaluate_anew({}, asked);
+  return HXL3_FULL;
 }
 
 HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool full, HXL3_evaluate_mode asked) {
@@ -86,18 +73,30 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool ful
     if (!outward_order_->is_known()) process_soft_references(listed);
     return HXL3_INCREMENTAL;
   }
-  if (!resolve_again(asked)) return HXL3_FULL;
+  if (!keeps_order(asked)) {
+    if (!rests_without_geometry()) evaluate_anew(listed, asked);
+    return HXL3_FULL;
+  }
   process_soft_references(listed);
   compute(full);
-  return prepare_kind == HXL3_prepare_kind::full ? HXL3_FULL : HXL3_INCREMENTAL;
+  return HXL3_INCREMENTAL;
 }
 
-bool HXL3_idimension_system::resolve_again(HXL3_evaluate_mode asked) {
-  HXL3_set_phase(1);
-  if (prepare_kind == HXL3_prepare_kind::move) state = HXL3_driver_state::made;
-  if (evaluate_mode() != asked) reset();
-  set_mode(asked);
-  return resolve();
+bool HXL3_idimension_system::place_again(bool full, HXL3_evaluate_mode asked) {
+  const bool is_placed_outward = outward_order_->is_known();
+  const small_step found = is_all_known(asked) ? follow_changes(full)
+                           : is_placed_outward ? small_step::impossible
+                                               : small_step::leaves_others;
+  if (found != small_step::leaves_others) return found == small_step::done;
+  if (is_placed_outward) {
+    outward_order_->settle();
+    outward_order_->take_out();
+  }
+  if (!keeps_order(asked)) return false;
+  place_geometries(full);
+  if (do_all_hold(node_lists) && left_without_place().empty()) return hand_out(), true;
+  was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);
+  return false;
 }
 
 // --- Reset ---
@@ -172,17 +171,8 @@ bool HXL3_idimension_system::prepare() {
   const HXL3_timer timer("HXL3_idimension_system::prepare");
   clear_marks();
   HXL3_set_phase(1);
-  was_undone = state == HXL3_driver_state::undone;
-  const bool is_in_graph = !outward_order_->is_known() || outward_order_->is_taken_out();
-  if (!is_in_graph || !std::ranges::all_of(node_lists.taken_as_rules, HXL3_is_value_of_rule)) reset();
-  const bool is_increment = is_computed();
-  prepare_kind = is_increment ? HXL3_prepare_kind::incremental : HXL3_prepare_kind::full;
-  const bool has_work = is_increment ? prepare_increment() : prepare_graph();
-  if (!has_work && !is_increment) state = HXL3_driver_state::computed;  // else nothing has changed
-  return has_work;
-}
-
-bool HXL3_idimension_system::prepare_graph() {
+  was_undone = false;
+  prepare_kind = HXL3_prepare_kind::full;
   reset();
   initialise_graph();
   if (node_lists.unknown_g_nodes.is_empty()) return false;
@@ -264,33 +254,36 @@ bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
 
 }  // namespace
 
+bool HXL3_idimension_system::resolve() {
+  const HXL3_timer timer("HXL3_idimension_system::resolve");
+  if (!prepare()) return false;
+  resolve_geometries();
+  state = HXL3_driver_state::resolved;
+  return true;
+}
+
 // The order of placing is known from the last evaluation. Only geometry added since then has to find its
-// place in it.
-bool HXL3_idimension_system::prepare_increment() {
+// place in it. False when it no longer holds.
+bool HXL3_idimension_system::keeps_order(HXL3_evaluate_mode asked) {
+  const bool is_in_graph = !outward_order_->is_known() || outward_order_->is_taken_out();
+  if (!is_computed() || prepare_kind == HXL3_prepare_kind::move || evaluate_mode() != asked || !is_in_graph ||
+      !std::ranges::all_of(node_lists.taken_as_rules, HXL3_is_value_of_rule))
+    return false;
+  clear_marks();
+  HXL3_set_phase(1);
   while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first()) resolve_node(*node);
-  if (node_lists.resolved_g_nodes.is_empty()) {
-    if (node_lists.unresolved_g_nodes.is_empty()) return false;
-    prepare_kind = HXL3_prepare_kind::full;  // there is no order that could hold
-    return prepare_graph();
-  }
+  if (node_lists.resolved_g_nodes.is_empty()) return false;
+
+  prepare_kind = HXL3_prepare_kind::incremental;
+  was_undone = state == HXL3_driver_state::undone;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
   const bool may_merge_more = is_merged_body_contradicted(node_lists);
   // What was placed outwards has a new step open, and the last one of all is closed.
   if (!outward_order_->is_taken_out()) save_as_previous();
+  // With these values, bodies may not hold each other as they did.
   if (start_pass(pass::real) && !may_merge_more) return true;
-  // With these values, bodies don't hold each other as they did.
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);  // the application has heard the earlier ones
-  prepare_kind = HXL3_prepare_kind::full;
-  reset();
-  return !place_outward() && prepare_graph();
-}
-
-bool HXL3_idimension_system::resolve() {
-  const HXL3_timer timer("HXL3_idimension_system::resolve");
-  if (!prepare()) return false;
-  if (prepare_kind == HXL3_prepare_kind::full) resolve_geometries();
-  state = HXL3_driver_state::resolved;
-  return true;
+  return false;
 }
 
 // An interrupted walk may have left marks.

@@ -207,10 +207,15 @@ class HXL3_idimension_system {
   // All nodes are placed twice: on trial, from a start that is a little off, and then for real.
   enum class pass { trial, real };
 
-  bool resolve_again(HXL3_evaluate_mode asked);
-  bool prepare_graph();
+  void evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked);
+  // As the last evaluation has found out; false when that leaves something unsolved.
+  bool place_again(bool full, HXL3_evaluate_mode asked);
+  bool keeps_order(HXL3_evaluate_mode asked);
+  bool rests_without_geometry() const {  // evaluated, and nothing in it has a place or a value to find
+    return is_computed() && node_lists.unknown_g_nodes.is_empty() && node_lists.resolved_g_nodes.is_empty() &&
+           node_lists.unresolved_g_nodes.is_empty();
+  }
   void adapt_tolerance();  // to the size of the model
-  bool prepare_increment();
   void reset_constraints();
   void clear_marks();
   HXL3_driver_state undone_state() const;
@@ -224,7 +229,7 @@ class HXL3_idimension_system {
   void perturb();
   void settle(pass which);
   void settle_node(HXL3_basic_g_node& node, bool real_pass);
-  void settle_definitions(bool is_full);
+  void settle_definitions();
   void derive_statuses();
   void output_results();
   void output_statuses(HXL3_undo_mode since);

@@ -54,13 +54,14 @@ void HXL3_idimension_system::begin_history() {
   HXL3_set_phase(0);
 }
 
-// An evaluation finds the same as a re-evaluation where geometry is held outwards from what is known, and
-// where nothing has changed.
+// Where only values have changed, an evaluation finds the same as a re-evaluation.
 bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
-  if (!is_all_known(asked) || !outward_order_->covers(node_lists.changes)) return false;
+  const HXL3_changes& changes = node_lists.changes;
+  const bool has_only_values = changes.are_known() && changes.geometry().empty();
+  if (!is_all_known(asked) || (!has_only_values && !outward_order_->covers(changes))) return false;
   begin_history();
-  const bool is_done = follow_changes(true) == small_step::done;
-  is_history_short_ = is_done;
+  const bool is_done = place_again(true, asked);
+  is_history_short_ = moved_last_.has_value();
   return is_done;
 }
 

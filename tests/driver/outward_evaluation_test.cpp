@@ -144,9 +144,32 @@ TEST_F(outward_evaluation, leads_on_to_what_is_placed_in_the_graph) {
   expect_solved();
   EXPECT_NEAR(ball->at.x, 50, 1e-7);
 
-  app.undo();
+  app.undo();  // to before the first one
   EXPECT_LT(length(ball->at - ball_before), 1e-7);
   EXPECT_LT(length(top->at - top_before), 1e-7);
+}
+
+// Nothing of the graph is looked at afresh for that.
+TEST_F(outward_evaluation, finds_the_same_as_a_re_evaluation_where_only_values_have_changed) {
+  geometry *ball = app.sphere({50, 30, 10}, 10), *apart = app.sphere({90, 90, 10}, 10);
+  for (geometry* each : {ball, apart}) {
+    app.radius(each, 10);
+    app.tangent(each, floor);
+    app.distance(each, side, each->at.y)->to_centre();
+  }
+  app.distance(ball, top, std::hypot(30, 30))->to_centre();
+  app.evaluate();
+  const int moves_before = apart->n_moves;
+  for (const double value : {45, 50}) {
+    height->value = value;
+    app.evaluate();
+    expect_solved();
+    EXPECT_EQ(app.status(ball), HXL3_G_WELL_DEFINED);
+    EXPECT_EQ(app.status(apart), HXL3_G_UNDER_DEFINED);
+  }
+  EXPECT_EQ(apart->n_moves, moves_before);
+  app.undo();
+  EXPECT_NEAR(top->at.z, 45, 1e-7);
 }
 
 TEST_F(outward_evaluation, follows_what_the_application_has_moved) {

@@ -184,14 +184,17 @@ std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& bod
 bool HXL3_outward_order::covers(const HXL3_changes& changes) {
   if (is_complete_) return true;
   const auto is_placed = [this](const HXL3_g_node* body) { return body && step_of(*body) != none; };
+  const auto holds_placed = [this](HXL3_d_node& d) {
+    return std::ranges::any_of(HXL3_free_bodies_at(d), [&](const HXL3_g_node* body) {
+      return std::ranges::count(held_by(*body), &d) > 0;
+    });
+  };
   return changes.are_known() &&
          std::ranges::all_of(changes.geometry(),
                              [&](HXL3_basic_g_node* node) { return is_placed(HXL3_free_body_of(*node)); }) &&
          std::ranges::all_of(changes.constraints(), [&](HXL3_v_node* v) {
            if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->given_g_node()));
-           if (!v->as_d_node()) return false;
-           const auto bodies = HXL3_free_bodies_at(*v->as_d_node());  // one that was left out keeps it
-           return !bodies.empty() && std::ranges::all_of(bodies, is_placed);
+           return v->as_d_node() && holds_placed(*v->as_d_node());
          });
 }
 
