@@ -165,6 +165,27 @@ TEST(assemblies, know_that_a_symmetry_says_nothing_new) {
   EXPECT_EQ(app.status(body), HXL3_G_WELL_DEFINED);
 }
 
+// An arm can't be longer than it is. What hangs on its other end has nothing to do with that.
+TEST(assemblies, are_not_blamed_for_the_body_that_they_hang_on) {
+  const vec z{0, 0, 1};
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    random_places places(seed);
+    application app;
+    auto *axis = app.line({}, z), *pin = app.line({}, z);
+    pin->move(places.any());
+    const double arm = std::abs(dot(pin->at, unit(cross(pin->along, z))));
+    auto *hole = app.line(pin->at, pin->along), *next = app.point(places.any()({}));
+    app.set({axis, pin}), app.set({hole, next});
+    auto* post = app.fixed(app.line({}, z));
+    app.coincident(axis, post);
+    auto* hinge = app.coincident(hole, pin);
+    auto* too_long = app.distance(pin, post, arm + 0.03);
+    app.evaluate();
+    EXPECT_EQ(app.status(hinge), HXL3_D_SOLVED) << seed;
+    EXPECT_EQ(app.status(too_long), HXL3_D_OVER_DEFINED) << seed;
+  }
+}
+
 // The angle is that to the cover, which looks the other way than the face below it.
 TEST(assemblies, are_opened_by_an_angle_to_what_lies_against_a_face) {
   for (unsigned seed = 0; seed < 20; ++seed) {

@@ -117,6 +117,9 @@ void clear_of_blame(const HXL3_linked_bodies& linked, const HXL3_constraint_set&
            (v->status() > HXL3_solve_state::between_set_members &&
             v->status() < HXL3_solve_state::not_changed);
   };
+  const auto is_in_doubt = [&](const HXL3_v_node* v) {
+    return is_blamed(v) || v->status() == HXL3_solve_state::not_changed;
+  };
   const auto takes_part = [&](const HXL3_v_node* v) { return contradicting.contains(v); };
   if (std::ranges::none_of(contradicting, is_blamed)) return;
 
@@ -134,8 +137,7 @@ void clear_of_blame(const HXL3_linked_bodies& linked, const HXL3_constraint_set&
     }
     const bool does_hold = d->is_met_as_given();
     lower(*d, does_hold ? HXL3_solve_state::under_defined : HXL3_solve_state::not_changed);
-    if (is_blamed(d) || d->status() == HXL3_solve_state::not_changed)
-      d->set_status(does_hold ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
+    if (is_in_doubt(d)) d->set_status(does_hold ? HXL3_solve_state::solved : HXL3_solve_state::not_changed);
     for (HXL3_v_node* implying : d->implied_by) implying->implies.remove(d);
     d->implied_by.clear();
   }
@@ -147,7 +149,7 @@ void clear_of_blame(const HXL3_linked_bodies& linked, const HXL3_constraint_set&
         node.solve_state = found->second;
     }
   for (HXL3_d_node& d : lists.d_nodes)
-    if (d.is_internal() && is_blamed(&d) && std::ranges::none_of(d.derived_from, takes_part) &&
+    if (d.is_internal() && is_in_doubt(&d) && std::ranges::none_of(d.derived_from, takes_part) &&
         std::ranges::any_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) { return bodies.contains(body); }))
       d.set_status(HXL3_solve_state::solved);
 }

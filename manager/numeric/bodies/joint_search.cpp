@@ -291,6 +291,20 @@ class joint_search {
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
+  // By how much each equation is off. Where they only balance each other, a descent ends a little before.
+  static std::vector<double> errors_in(const HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                       bool is_balance) {
+    constexpr double damping = 1e-10;  // hardly matters where the equations say anything
+    std::vector<double> rest_of_way(system.column_count()), errors;
+    if (is_balance) {
+      normal.read(system);
+      normal.solve(damping, rest_of_way);
+    }
+    for (const HXL3_equation_system::equation& equation : system.equations())
+      errors.push_back(std::abs(equation.residual + equation.change_by(rest_of_way)));
+    return errors;
+  }
+
   bool descend(bool with_sides) { return descend(linked_, with_sides); }
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
   bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate = HXL3_iterate) {
@@ -311,9 +325,10 @@ class joint_search {
       HXL3_normal_equations normal(system);
       end = iterate(system, normal);
       errors_.clear();
-      for (const HXL3_equation_system::equation& equation : system.equations()) {
-        double& error = errors_[stated.original(equation.row->constraint())];
-        error = std::max(error, std::abs(equation.residual));
+      const std::vector<double> errors = errors_in(system, normal, iterate == HXL3_balance);
+      for (std::size_t i = 0; i < errors.size(); ++i) {
+        double& greatest = errors_[stated.original(system.equations()[i].row->constraint())];
+        greatest = std::max(greatest, errors[i]);
       }
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
