@@ -219,4 +219,25 @@ TEST(outward_evaluation_of_loose_geometry, begins_next_to_what_stays) {
   EXPECT_NEAR(length(links[2]->at - vec{1.8, 0, 1}), 0, 1e-7);
 }
 
+// A box stands on the floor, at some distance from two walls. It goes there however it was drawn.
+TEST(outward_placement, turns_a_body_to_the_directions_that_hold_it) {
+  for (const double angle : {0.0, 0.1, 1.0, 3.0}) {
+    application app;
+    geometry *bottom = app.plane({}, {0, 0, -1}), *back = app.plane({}, {-1, 0, 0}),
+             *left = app.plane({}, {0, -1, 0}), *corner = app.point({10, 20, 30});
+    geometry* box = app.set({bottom, back, left, corner});
+    const motion off =
+        motion::translation({50, 60, 70}) * motion::rotation({5, 5, 5}, unit({1, 2, 3}), angle);
+    for (geometry* member : box->members) member->move(off);
+
+    app.coincident(bottom, app.fixed(app.plane({}, {0, 0, 1})))->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+    app.distance(back, app.fixed(app.plane({}, {1, 0, 0})), 5)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+    app.distance(left, app.fixed(app.plane({}, {0, 1, 0})), 7)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(box), HXL3_G_WELL_DEFINED);
+    EXPECT_NEAR(corner->at.z, 30, 1e-7);
+  }
+}
+
 }  // namespace

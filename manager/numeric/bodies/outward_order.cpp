@@ -98,6 +98,7 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
   }
 
   number_steps();
+  // Whether these are solved, too, only the graph knows.
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   is_complete_ = steps_.size() == model.bodies.size() && !has_numbers;
   if (steps_.empty() || is_complete_) return;
