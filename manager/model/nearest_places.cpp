@@ -155,31 +155,52 @@ std::optional<sliding_pair> places_of(const HXL3_dimension_data& dimension, cons
 
 }  // namespace
 
-bool HXL3_has_nearest_places(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                             const HXL3_geometry& g2) {
+void HXL3_nearest_distances::add(HXL3_dimension_data& dimension, HXL3_geometry& g1, HXL3_geometry& g2) {
   const std::optional<sliding_pair> places = places_of(dimension, g1, g2);
-  return places && !places->find_way_down();
+  if (places && !places->find_way_down())
+    distances_.push_back({&dimension, &g1, &g2, HXL3_help_point(g1), HXL3_help_point(g2)});
 }
 
-bool HXL3_move_to_nearest_places(HXL3_dimension_data& dimension, HXL3_geometry& g1, HXL3_geometry& g2,
-                                 bool moves_first) {
+namespace {
+
+// Until the places are as far apart as is asked.
+void move_to_value(HXL3_geometry& moving, const HXL3_geometry& g1, sliding_pair& places, double value) {
   constexpr int most_moves = 30;
-  const std::optional<sliding_pair> places = places_of(dimension, g1, g2);
-  std::optional<sliding_pair> down = places ? places->find_way_down() : std::nullopt;
-  if (!down) return false;
-  const double asked = dimension.value() + down->a.thickness() + down->b.thickness();
+  const double asked = value + places.a.thickness() + places.b.thickness();
   for (int i = 0; i < most_moves; ++i) {
-    down->settle();
-    const HXL3_vec_3d between = down->b.point() - down->a.point();
+    places.settle();
+    const HXL3_vec_3d between = places.b.point() - places.a.point();
     const double missing = asked - length(between);
     if (HXL3_is_zero_length(missing)) break;
-    const HXL3_vec_3d step = missing * HXL3_vec_3d(unit(between));
-    (moves_first ? g1 : g2).apply_current(HXL3_transform_3d::translation_by(moves_first ? -step : step));
-    (moves_first ? down->a : down->b).follow(moves_first ? -step : step);
+    const bool is_first = &moving == &g1;
+    const HXL3_vec_3d step = (is_first ? -missing : missing) * HXL3_vec_3d(unit(between));
+    moving.apply_current(HXL3_transform_3d::translation_by(step));
+    (is_first ? places.a : places.b).follow(step);
   }
-  if (g1.n_parameters() > 0) dimension.set_help_parameters_for(g1, down->a.place());
-  if (g2.n_parameters() > 0) dimension.set_help_parameters_for(g2, down->b.place());
-  return true;
+}
+
+}  // namespace
+
+bool HXL3_nearest_distances::leave_saddles(HXL3_geometry& moving) {
+  bool has_left = false;
+  for (auto& [dimension, g1, g2, last1, last2] : distances_) {
+    dimension->copy_help_point_for(*g1, last1);
+    dimension->copy_help_point_for(*g2, last2);
+    std::optional<sliding_pair> down = places_of(*dimension, *g1, *g2)->find_way_down();
+    if (!down) continue;
+    has_left = true;
+    move_to_value(moving, *g1, *down, dimension->value());
+    if (g1->n_parameters() > 0) dimension->set_help_parameters_for(*g1, down->a.place());
+    if (g2->n_parameters() > 0) dimension->set_help_parameters_for(*g2, down->b.place());
+  }
+  return has_left;
+}
+
+void HXL3_nearest_distances::restore_places() {
+  for (const distance_between& each : distances_) {
+    each.dimension->set_help_parameters_for(*each.g1, each.last1);
+    each.dimension->set_help_parameters_for(*each.g2, each.last2);
+  }
 }
 
 void HXL3_slide_together(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,

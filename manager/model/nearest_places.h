@@ -1,8 +1,10 @@
 #pragma once
 
+#include <vector>
+
+#include "values/help_point.h"
+
 class HXL3_dimension_data;
-class HXL3_geometry;
-class HXL3_help_point;
 
 // A distance is measured where it is stationary. On curves and surfaces that wind, that may be a saddle: then
 // other places nearby are nearer to each other, though the equations hold.
@@ -11,11 +13,24 @@ class HXL3_help_point;
 void HXL3_slide_together(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
                          HXL3_help_point& place2);
 
-// Whether the dimension is a distance from the boundary of a curve or surface, and no places nearby are
-// nearer than its own.
-bool HXL3_has_nearest_places(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                             const HXL3_geometry& g2);
-// Otherwise slides them there, and moves one of the geometries to and fro until they are as far apart as is
-// asked. False when they are the nearest.
-bool HXL3_move_to_nearest_places(HXL3_dimension_data& dimension, HXL3_geometry& g1, HXL3_geometry& g2,
-                                 bool moves_first);
+// The distances that have started at nearest places when something is placed. They shall end at such places:
+//
+//   while (distances.leave_saddles(it)) place it again
+class HXL3_nearest_distances {
+ public:
+  // Passes over what isn't a distance from the boundary of a curve or surface, or hasn't started so.
+  void add(HXL3_dimension_data& dimension, HXL3_geometry& g1, HXL3_geometry& g2);
+
+  // Slides those that aren't at the nearest places to there, and moves the geometry to and fro until these
+  // are as far apart as is asked. False when there was nothing to do.
+  bool leave_saddles(HXL3_geometry& moving);
+  void restore_places();  // to where they were before
+
+ private:
+  struct distance_between {
+    HXL3_dimension_data* dimension;
+    HXL3_geometry *g1, *g2;
+    HXL3_help_point last1, last2;
+  };
+  std::vector<distance_between> distances_;
+};

@@ -77,64 +77,28 @@ class single_placement {
     }
   }
 
-  // A distance that starts at the nearest places of what winds ends at such places too, where it can.
   HXL3_placement run() {
-    constexpr int most_moves = 10;
-    HXL3_placement result = follow_and_place();
-    if (result != HXL3_placement::placed) return result;
-    for (int i = 0; i < most_moves; ++i) {
-      const HXL3_transform_3d before = node_.geometry->current_transform();
-      const HXL3_vec_3d last = node_.geometry->position();
-      const std::vector<kept_places> places = places_now();
-      if (!move_to_nearest_places()) break;
-      if (place(1) != HXL3_placement::placed) {
-        node_.geometry->set_transform(before);
-        for (const kept_places& each : places) each.restore();
-        break;
-      }
-      if (distance(node_.geometry->position(), last) < 1e3 * HXL3_linear_resolution()) break;  // it came back
-    }
+    const HXL3_placement result = follow_and_place();
+    if (result == HXL3_placement::placed) leave_saddles();
     return result;
   }
 
  private:
-  // Where a distance ends.
-  struct kept_places {
-    HXL3_dimension_data& data;
-    const HXL3_geometry &g1, &g2;
-    HXL3_help_point place1{g1}, place2{g2};
-
-    explicit kept_places(HXL3_d_node& d)
-        : data(*d.dimension_data()), g1(*d.g_node_1()->geometry), g2(*d.g_node_2()->geometry) {
-      data.copy_help_point_for(g1, place1);
-      data.copy_help_point_for(g2, place2);
+  // A distance that starts at the nearest places of what winds ends at such places too, where it can.
+  void leave_saddles() {
+    constexpr int most_moves = 10;
+    HXL3_geometry& geometry = *node_.geometry;
+    for (int i = 0; i < most_moves; ++i) {
+      const HXL3_transform_3d start = geometry.current_transform();
+      const HXL3_vec_3d last = geometry.position();
+      if (!nearest_->leave_saddles(geometry)) return;
+      if (place(1) != HXL3_placement::placed) {
+        geometry.set_transform(start);
+        nearest_->restore_places();
+        return;
+      }
+      if (distance(geometry.position(), last) < 1e3 * HXL3_linear_resolution()) return;  // it came back
     }
-    void restore() const {
-      data.set_help_parameters_for(g1, place1);
-      data.set_help_parameters_for(g2, place2);
-    }
-  };
-  std::vector<kept_places> places_now() const {
-    std::vector<kept_places> places;
-    for (HXL3_d_node* d : *nearest_) places.emplace_back(*d);
-    return places;
-  }
-
-  void note_nearest_places() {
-    nearest_.emplace();
-    for (const HXL3_h_node* half : constraints_) {
-      HXL3_d_node& d = half->d_node();
-      const HXL3_dimension_data* data = d.dimension_data();
-      if (data && HXL3_has_nearest_places(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry))
-        nearest_->push_back(&d);
-    }
-  }
-  bool move_to_nearest_places() {
-    bool has_moved = false;
-    for (HXL3_d_node* d : *nearest_)
-      has_moved |= HXL3_move_to_nearest_places(*d->dimension_data(), *d->g_node_1()->geometry,
-                                               *d->g_node_2()->geometry, d->g_node_1() == &node_);
-    return has_moved;
   }
 
   HXL3_placement follow_and_place() {
@@ -193,7 +157,14 @@ class single_placement {
       if (HXL3_dimension_data* data = d.dimension_data())
         HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
     }
-    if (!nearest_) note_nearest_places();
+    if (!nearest_) {
+      nearest_.emplace();
+      for (const HXL3_h_node* half : constraints_) {
+        const HXL3_d_node& d = half->d_node();
+        if (HXL3_dimension_data* data = d.dimension_data())
+          nearest_->add(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+      }
+    }
     if (node_.is_first_of_dependence()) {
       node_.reset_subtree(true);
       return HXL3_placement::placed;
@@ -256,7 +227,7 @@ class single_placement {
   HXL3_g_node& node_;
   std::vector<HXL3_h_node*> constraints_;
   std::optional<HXL3_neighbour_motion> neighbours_;
-  std::optional<std::vector<HXL3_d_node*>> nearest_;  // distances that have started at such places
+  std::optional<HXL3_nearest_distances> nearest_;
   bool sides_are_new_ = false;  // across a split: only now is it known on which side the geometry lies
 };
 
