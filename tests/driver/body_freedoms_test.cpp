@@ -132,6 +132,18 @@ const joint joints[] = {
        app.fixed(held.corner);
        return held.set;
      }},
+    {"in_a_bore_with_a_ball", "0+0 turns, 0+0 shifts",
+     [](application& app) {
+       const auto ball = [&app] { return app.sphere({2, 1, 2}, 2); };
+       const auto shaft = [&app] { return app.cylinder({2, 0, 2}, z, 2); };
+       auto *held_ball = ball(), *bore = shaft(), *own_ball = ball(), *own_shaft = shaft();
+       app.fixed(app.set({held_ball, bore}));
+       for (geometry* own : {own_ball, own_shaft}) own->move(motion::rotation({1, 1, 1}, {1, 2, 3}, 0.05));
+       app.concentric(bore, own_shaft);
+       app.concentric(own_ball, held_ball);
+       app.equal_radius(own_ball, held_ball);
+       return app.set({own_ball, own_shaft});
+     }},
     {"on_a_cord", "3+0 turns free about (1 2 3), 0+2 shifts momentary plane (0 0 1)",
      [](application& app) {
        const block held(app, {1, 2, 3});

@@ -156,6 +156,24 @@ TEST(verdict, on_what_holds_is_solved_although_it_is_said_twice) {
   EXPECT_EQ(HXL3_check(app.system(), &asked, app.node(left), app.node(mirror)), HXL3_CHECK_NOT_POSSIBLE);
 }
 
+// The block has its place by its edge and face already.
+TEST(verdict, on_a_symmetry_that_others_imply_is_solved) {
+  application app;
+  auto *edge = app.line({1, 1, 0}, x), *face = app.plane({2, 0, 2}, {0.6, 0, 0.8}),
+       *edge_on_it = app.line({1, 1, 0}, x), *face_on_it = app.plane({2, 0, 2}, {0.6, 0, 0.8}),
+       *mirror = app.plane({1, 1, 1}, y);
+  for (geometry* member : {edge, face, mirror}) member->move(motion::rotation({1, 1, 1}, {1, 2, 3}, 0.05));
+  app.fixed(app.set({edge_on_it, face_on_it}));
+  auto* block = app.set({edge, face, mirror});
+  app.coincident(edge, edge_on_it);
+  app.coincident(face, face_on_it);
+  auto* symmetry = app.symmetric(edge_on_it, edge, mirror);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(symmetry), HXL3_D_SOLVED);
+  for (geometry* part : {block, edge, mirror}) EXPECT_EQ(app.status(part), HXL3_G_WELL_DEFINED);
+}
+
 // --- What is told of a contradiction ---
 
 bool is_blamed(HXL3_d_node_status status) {

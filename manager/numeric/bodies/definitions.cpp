@@ -245,12 +245,16 @@ void tell_placed(HXL3_basic_g_node& node, bool is_movable) {
     for (HXL3_g_node* member : set->own_members()) tell(*member);
 }
 
-// What is held to a fixed body belongs to none of the linked groups.
-void clear_held_to_fixed(HXL3_node_lists& lists) {
+// What can't move belongs to none of the linked groups, nor does what joins only such geometry.
+void clear_between_placed(HXL3_node_lists& lists) {
   std::unordered_set<const HXL3_basic_g_node*> contradicted;
-  for (const HXL3_d_node& d : lists.d_nodes)
-    if (!d.is_internal() && !d.between_known && !d.is_met_as_given())
+  for (HXL3_d_node& d : lists.d_nodes) {
+    if (d.is_internal() || d.between_known) continue;
+    if (!d.is_met_as_given())
       contradicted.insert({d.given_g_node_1(), d.given_g_node_2()});
+    else if (is_blamed(d) && HXL3_free_bodies_at(d).empty())
+      d.reported.current = HXL3_D_SOLVED;
+  }
   for (HXL3_r_node& r : lists.r_nodes)
     if (!r.is_internal() && !r.between_known && !r.is_met()) contradicted.insert(&r.given_g_node());
   HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) {
@@ -266,7 +270,7 @@ void HXL3_clear_what_holds(HXL3_node_lists& lists) {
   HXL3_for_each_v_node(lists, [&](const HXL3_v_node& v) { is_one_blamed |= is_blamed(v); });
   HXL3_for_each_g_node(lists, [&](const HXL3_basic_g_node& node) { is_one_blamed |= is_blamed(node); });
   if (!is_one_blamed) return;
-  clear_held_to_fixed(lists);
+  clear_between_placed(lists);
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     if (!is_any_blamed(linked) || !std::ranges::all_of(linked.constraints, does_hold)) continue;
     for (HXL3_v_node* v : linked.constraints)

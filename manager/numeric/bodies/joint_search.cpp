@@ -139,7 +139,7 @@ class joint_search {
     is_as_inferred_ = false;
     go_to_start(false);
     read_sides();
-    descend(linked_, true, HXL3_balance);
+    descend(linked_, true, HXL3_balance, true);
     double greatest = 0.0, second = 0.0;
     for (const auto& [d, error] : errors_) {
       second = std::max(second, std::min(error, greatest));
@@ -293,10 +293,10 @@ class joint_search {
 
   // By how much each equation is off. Where they only balance each other, a descent ends a little before.
   static std::vector<double> errors_in(const HXL3_equation_system& system, HXL3_normal_equations& normal,
-                                       bool is_balance) {
+                                       bool balances) {
     constexpr double damping = 1e-10;  // hardly matters where the equations say anything
     std::vector<double> rest_of_way(system.column_count()), errors;
-    if (is_balance) {
+    if (balances) {
       normal.read(system);
       normal.solve(damping, rest_of_way);
     }
@@ -307,7 +307,8 @@ class joint_search {
 
   bool descend(bool with_sides) { return descend(linked_, with_sides); }
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate = HXL3_iterate) {
+  bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate = HXL3_iterate,
+               bool balances = false) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // the radii say that
@@ -325,7 +326,7 @@ class joint_search {
       HXL3_normal_equations normal(system);
       end = iterate(system, normal);
       errors_.clear();
-      const std::vector<double> errors = errors_in(system, normal, iterate == HXL3_balance);
+      const std::vector<double> errors = errors_in(system, normal, balances);
       for (std::size_t i = 0; i < errors.size(); ++i) {
         double& greatest = errors_[stated.original(system.equations()[i].row->constraint())];
         greatest = std::max(greatest, errors[i]);

@@ -93,6 +93,7 @@ void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
     const HXL3_alignment sense = HXL3_current_alignment(*member, place, HXL3_COINCIDENT);
     HXL3_d_node& stay = HXL3_make_d_node(*member, place, HXL3_COINCIDENT, lists_.d_nodes, sense);
     enter(stay, stay);
+    state_directions(stay, sense);
   }
 }
 
