@@ -219,6 +219,16 @@ TEST(outward_evaluation_of_loose_geometry, begins_next_to_what_stays) {
   EXPECT_NEAR(length(links[2]->at - vec{1.8, 0, 1}), 0, 1e-7);
 }
 
+TEST(outward_placement, takes_no_side_where_two_radii_are_asked_for) {
+  application app;
+  geometry* ball = app.sphere({1, 2, 3}, 1);
+  app.concentric(ball, app.fixed(app.point({})));
+  const dimension *one = app.radius(ball, 2), *other = app.radius(ball, 3);
+  app.evaluate();
+  EXPECT_NE(one->status, HXL3_D_SOLVED);
+  EXPECT_NE(other->status, HXL3_D_SOLVED);
+}
+
 // A box stands on the floor, at some distance from two walls. It goes there however it was drawn.
 TEST(outward_placement, turns_a_body_to_the_directions_that_hold_it) {
   for (const double angle : {0.0, 0.1, 1.0, 3.0}) {

@@ -16,16 +16,15 @@ using kind = HXL3_g_node_type;
 
 constexpr double least_share = 1e-3;  // what is nearly parallel holds nothing
 
-// What a geometry of the body shall have in common with a known one: the wider of the two, or a parallel
-// plane.
+// Where a geometry of the body meets a known one: on the wider of the two, or at a height over that plane.
 struct meeting {
-  HXL3_held_place place;  // its direction turns with the body if it belongs to that
-  bool turns;
-  double height;  // of the other one over a plane
+  HXL3_held_place place;
+  bool turns;  // its direction, since the wider one belongs to the body
+  double height;
   HXL3_vec_3d from, to;
 };
 
-// All else that the others may ask for is true once the body has its place.
+// Once the body has its place, the others hold in all that they ask for.
 bool may_ask_for_side(const HXL3_d_node& d) {
   return d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->surface_orientation();
 }
@@ -135,13 +134,18 @@ class direct_placement {
     }
   }
 
-  // Of its radius. None when nothing holds that.
+  // Of its radius. None when nothing holds that, or not to one that it can have.
   std::optional<double> find_growth() const {
     if (!body_.radius_free()) return 0.0;
-    const HXL3_hr_node* asked = body_.radius_entries.first();
-    double radius = 0.0;
-    if (!asked || !asked->r_node.required_value(radius)) return {};
-    return radius - body_.geometry->radius();
+    std::optional<double> radius;
+    for (const HXL3_hr_node& entry : body_.radius_entries) {
+      double asked = 0.0;
+      const bool is_possible = entry.r_node.required_value(asked) && asked > 2.0 * HXL3_linear_resolution();
+      if (!is_possible || !HXL3_equal_lengths(asked, radius.value_or(asked))) return {};
+      radius = asked;
+    }
+    if (!radius) return {};
+    return *radius - body_.geometry->radius();
   }
 
   HXL3_g_node& body_;
