@@ -21,7 +21,6 @@ HXL3_fixed_constraint::HXL3_fixed_constraint(const HXL3_g_node& moving, const HX
   order = known.sequence_number;
   freedoms = d.dof();
   fixed_is_end1 = half.partner() == &d.h_node_1();
-  is_measured = d.known_value(nullptr);
   ends_fixed_or_in_one_set = d.is_between_fixed_or_set();
   if (const HXL3_d_node* other_side = d.next_renormalised();
       other_side && other_side->is_between_fixed_or_set() && other_side->g_node_1()->is_in_rigid_set())

@@ -47,7 +47,6 @@ struct HXL3_fixed_constraint {
   bool is_coincidence_type() const;  // concentric, coincident or identical
   // The type puts the point, axis or centre of the moving geometry onto that of the known one.
   bool is_reference_coincidence() const;
-  // The same, or a distance that is measured to be 0.
 
   // Whether it is said on which side of a boundary the other geometry lies.
   bool moving_side_given() const { return side_given(!fixed_is_end1); }
@@ -81,7 +80,6 @@ struct HXL3_fixed_constraint {
   std::int32_t order = 0;     // number of the known node; higher ones are dealt with first
   std::int32_t freedoms = 1;  // that the constraint takes
   bool fixed_is_end1 = false;
-  bool is_measured = false;  // no value is asked for, and it has one now
   bool ends_fixed_or_in_one_set = false;
 
  private:
