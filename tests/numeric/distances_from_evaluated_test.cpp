@@ -250,6 +250,27 @@ TEST(distance_from_evaluated, ends_where_a_bowl_is_nearer_than_beside) {
     }
 }
 
+// Which would cross if they went apart the other way.
+TEST(distance_from_evaluated, parts_what_touches_or_cuts_a_little) {
+  const auto arch = [](double side) {
+    return [side](double t) {
+      return curve_point{{t, side * t * t, 0}, {1, 2 * side * t, 0}, {0, 2 * side, 0}};
+    };
+  };
+  for (const double cut : {0.0, 0.05})
+    for (const bool is_curve_fixed : {false, true})
+      for (const bool is_curve_first : {false, true}) {
+        application app;
+        geometry *curve = app.curve(arch(1), {-2, 2}), *vault = app.sweep(arch(-1), {0, 0, 1}, {-2, 2});
+        geometry* free = app.fixed(is_curve_fixed ? curve : vault) == curve ? vault : curve;
+        free->move(motion::translation({0, free == curve ? -cut : cut, 0}));
+        auto* d = is_curve_first ? app.distance(curve, vault, 1) : app.distance(vault, curve, 1);
+        d->to_boundary()->to_parameter(curve, 0.1)->to_parameter(vault, -0.1);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << cut << ' ' << is_curve_fixed << ' ' << is_curve_first;
+      }
+}
+
 TEST(distance_from_evaluated, stays_at_the_far_side_where_it_is_told_to_end) {
   const auto ring = [](double t) {
     return curve_point{{3 * std::cos(t), 2 * std::sin(t), 0},

@@ -16,9 +16,29 @@ HXL3_g_node& surface_end(const HXL3_d_node& d) {
   return end2.geometry->is_plane() || (end2.n_parameters() > 0 && end2.geometry->is_surface()) ? end2 : end1;
 }
 
-double side_of(const HXL3_d_node& d, const HXL3_g_node& surface) {
+// What touches lies on neither side, and what cuts into the other a little isn't on the side that it should
+// be on. Both part to where they bend away from each other: else they would still cross beside.
+bool parts_by_bend(const HXL3_d_node& d, const HXL3_row_place& surface, const HXL3_row_place& other,
+                   double distance, double asked) {
+  const HXL3_dimension_data* data = d.dimension_data();
+  if (!data || !d.is_dimension(HXL3_DISTANCE)) return false;
+  const HXL3_half_space_pair& sides = data->half_space_pair;
+  if (sides.is_unspecified()) return true;
+  const bool has_plane = surface.kind == extent::plane || other.kind == extent::plane;
+  return !HXL3_is_given(sides.end1) && !HXL3_is_given(sides.end2) && !has_plane &&
+         std::abs(distance) < 0.5 * std::abs(asked) && !HXL3_are_nearest(surface, other);
+}
+
+double side_of(const HXL3_d_node& d, const HXL3_row_place& surface, const HXL3_row_place& other,
+               double asked) {
+  const HXL3_located_place on_surface(surface), on_other(other);
+  const HXL3_vec_3d& normal = on_surface.normal.now;
+  const double distance = dot(on_other.point.now - on_surface.point.now, normal),
+               bend = dot(on_other.curvature() - on_surface.curvature(), normal);
+  if (std::abs(bend) > HXL3_singular && parts_by_bend(d, surface, other, distance, asked))
+    return (bend > 0.0) == (asked >= 0.0) ? 1.0 : -1.0;
   const HXL3_alignment_code code = d.alignment_code_for(*d.g_node_2());
-  return &surface == d.g_node_1() ? code.sign1() : code.sign2();
+  return &surface_end(d) == d.g_node_1() ? code.sign1() : code.sign2();
 }
 
 // In which it can slide without a parameter.
@@ -43,7 +63,7 @@ HXL3_surface_row::HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d)
       surface_(place(d, surface_end(d))),
       other_(place(d, *d.other_end(&surface_end(d)))),
       asked_(asked_distance(d, true)),
-      side_(side_of(d, surface_end(d))),
+      side_(side_of(d, surface_, other_, asked_.value())),
       slide_alike_(slide_alike(surface_, other_)),
       sense_(d.alignment_code_for(*d.g_node_2()).relative_sign()),
       begins_nearest_(d.is_dimension(HXL3_DISTANCE) && HXL3_are_nearest(surface_, other_)) {
