@@ -139,7 +139,14 @@ class joint_search {
     is_as_inferred_ = false;
     go_to_start(false);
     read_sides();
-    descend(linked_, true, HXL3_balance, true);
+    descend(linked_, true, [this](HXL3_equation_system& system, HXL3_normal_equations& normal) {
+      constexpr double damping = 1e-10;  // hardly matters where the equations say anything
+      const HXL3_iteration_end end = HXL3_balance(system, normal);
+      if (end == HXL3_iteration_end::undefined) return end;
+      normal.read(system);
+      normal.solve(damping, rest_of_way_);
+      return end;
+    });
     double greatest = 0.0, second = 0.0;
     for (const auto& [d, error] : errors_) {
       second = std::max(second, std::min(error, greatest));
@@ -291,24 +298,9 @@ class joint_search {
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
-  // By how much each equation is off. Where they only balance each other, a descent ends a little before.
-  static std::vector<double> errors_in(const HXL3_equation_system& system, HXL3_normal_equations& normal,
-                                       bool balances) {
-    constexpr double damping = 1e-10;  // hardly matters where the equations say anything
-    std::vector<double> rest_of_way(system.column_count()), errors;
-    if (balances) {
-      normal.read(system);
-      normal.solve(damping, rest_of_way);
-    }
-    for (const HXL3_equation_system::equation& equation : system.equations())
-      errors.push_back(std::abs(equation.residual + equation.change_by(rest_of_way)));
-    return errors;
-  }
-
   bool descend(bool with_sides) { return descend(linked_, with_sides); }
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate = HXL3_iterate,
-               bool balances = false) {
+  bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate = HXL3_iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // the radii say that
@@ -324,12 +316,12 @@ class joint_search {
       for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
       HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
+      rest_of_way_.assign(system.column_count(), 0.0);
       end = iterate(system, normal);
       errors_.clear();
-      const std::vector<double> errors = errors_in(system, normal, balances);
-      for (std::size_t i = 0; i < errors.size(); ++i) {
-        double& greatest = errors_[stated.original(system.equations()[i].row->constraint())];
-        greatest = std::max(greatest, errors[i]);
+      for (const HXL3_equation_system::equation& equation : system.equations()) {
+        double& error = errors_[stated.original(equation.row->constraint())];
+        error = std::max(error, std::abs(equation.residual + equation.change_by(rest_of_way_)));
       }
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
@@ -347,7 +339,8 @@ class joint_search {
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
-  std::vector<double> misfits_;                            // of all that got stuck
+  std::vector<double> rest_of_way_;  // a step that it has left out: a balance is only reached in the limit
+  std::vector<double> misfits_;      // of all that got stuck
   const std::vector<rotation> rotations_ = spread_rotations();
   int attempts_left_ = 0;  // to place a body beside others
   HXL3_constraint_set contradicting_;
