@@ -194,7 +194,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // Whether their constraints leave two concentric geometries no choice but to have one radius. Makes them
   // coincident, when that follows too.
   static bool radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b);
-  static bool are_mirror_images(HXL3_g_node& a, HXL3_g_node& b, HXL3_g_node& plane);
   // How the plane mirrors it onto itself: 1 keeps its sense, -1 turns it round; 0 not at all.
   int is_incident(const HXL3_g_node& plane);
   int is_direction_incident(const HXL3_g_node& plane) const;

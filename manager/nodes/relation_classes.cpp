@@ -20,11 +20,6 @@ void add_tag(HXL3_g_node& node, const HXL3_coplanar_class& planes) {
   node.geometry->add_tag(static_cast<std::uint32_t>(planes.number));
 }
 
-void renew_tags(HXL3_g_node& node) {
-  node.geometry->clear_tags();
-  for (const HXL3_coplanar_node* record : node.links.coplanar) add_tag(node, record->class_owner());
-}
-
 }  // namespace
 
 // --- Registries ---
@@ -101,7 +96,7 @@ Class& HXL3_relation_class<Class>::unite(Class& a, Class& b) {
 
 template <typename Class>
 HXL3_relation_node<Class>::HXL3_relation_node(Class& joined, HXL3_g_node& member)
-    : HXL3_node(&joined.members), g_node_(&member) {
+    : HXL3_node(&joined.members), g_node_(member) {
   take_place();
   enter_links();
   write_number();
@@ -123,25 +118,12 @@ void HXL3_relation_node<Class>::move_to_class(Class& target) {
 
 template <typename Class>
 void HXL3_relation_node<Class>::take_place() {
-  g_node_->level_not_0() ? move_to_front() : move_to_back();
-}
-
-template <typename Class>
-void HXL3_relation_node<Class>::replace_g_node(HXL3_g_node& successor) {
-  if (&successor == g_node_) return;
-  HXL3_g_node& former = *g_node_;
-  leave_links();
-  g_node_ = &successor;
-  enter_links();
-  write_number();
-  if constexpr (has_many<Class>) {
-    if (!is_in_set()) renew_tags(former);
-  }
+  g_node_.level_not_0() ? move_to_front() : move_to_back();
 }
 
 template <typename Class>
 HXL3_relation_links& HXL3_relation_node<Class>::links() const {
-  return is_in_set() ? g_node_->local_links : g_node_->links;
+  return is_in_set() ? g_node_.local_links : g_node_.links;
 }
 
 template <typename Class>
@@ -155,8 +137,7 @@ void HXL3_relation_node<Class>::enter_links() {
   }
 }
 
-// The tags stay, as long as no other node takes the place: a geometry can have been given tags without a
-// record.
+// The tags stay: a geometry can have been given tags without a record.
 template <typename Class>
 void HXL3_relation_node<Class>::leave_links() {
   auto& link = links().*Class::link;
@@ -164,7 +145,7 @@ void HXL3_relation_node<Class>::leave_links() {
     std::erase(link, this);
   } else {
     link = nullptr;
-    if (!is_in_set()) g_node_->geometry->relations().*Class::class_number = 0;
+    if (!is_in_set()) g_node_.geometry->relations().*Class::class_number = 0;
   }
 }
 
@@ -172,9 +153,9 @@ template <typename Class>
 void HXL3_relation_node<Class>::write_number() {
   if (is_in_set()) return;
   if constexpr (has_many<Class>) {
-    add_tag(*g_node_, class_owner());
+    add_tag(g_node_, class_owner());
   } else {
-    g_node_->geometry->relations().*Class::class_number = class_owner().number;
+    g_node_.geometry->relations().*Class::class_number = class_owner().number;
   }
 }
 

@@ -63,10 +63,8 @@ class HXL3_relation_node final : public HXL3_node {
   void destroy() override;
 
   Class& class_owner() const { return static_cast<Class&>(*list_owner<HXL3_relation_class<Class>>()); }
-  HXL3_g_node& g_node() const { return *g_node_; }
+  HXL3_g_node& g_node() const { return g_node_; }
   void move_to_class(Class& target);
-  // Hands the place in the class to another node, which gives up the one that it had.
-  void replace_g_node(HXL3_g_node& successor);
 
  private:
   bool is_in_set() const { return class_owner().registry().owner_set() != nullptr; }
@@ -76,7 +74,7 @@ class HXL3_relation_node final : public HXL3_node {
   void leave_links();
   void write_number();
 
-  HXL3_g_node* g_node_;
+  HXL3_g_node& g_node_;
 };
 
 // --- The four relations ---

@@ -139,17 +139,6 @@ bool HXL3_g_node::radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b) {
 
 // --- Mirror images ---
 
-bool HXL3_g_node::are_mirror_images(HXL3_g_node& a, HXL3_g_node& b, HXL3_g_node& plane) {
-  if (a.type != b.type) return false;
-  if (same_centre(a, b) && a.is_incident(plane)) return true;
-  return first_across_coincidences(a, HXL3_STAR_ARM, [&](const HXL3_h_node& half) {
-    HXL3_d_node& arm = half.d_node();
-    if (!arm.is_symmetry()) return false;
-    const HXL3_g_node *image = arm.other_arm_g_node(half.owner()), *mirror = arm.symmetry_plane();
-    return image && same_centre(*image, b) && mirror && same_centre(*mirror, plane);
-  });
-}
-
 int HXL3_g_node::is_incident(const HXL3_g_node& plane) {
   const HXL3_g_node_type kind = geometry->centre_kind();
   if (kind == HXL3_g_node_type::plane) {

@@ -261,10 +261,9 @@ TEST(verdict, on_a_contradiction_spares_what_holds_the_body) {
 // --- The balance of freedoms ---
 
 struct balance {
-  int freedoms = 0, taken = 0;
+  int freedoms = 0, taken = 0, as_one_body = 0;
 
   explicit balance(application& app) {
-    int as_one_body = 0;
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
     EXPECT_EQ(HXL3_constraint_balance(app.system(), &freedoms, &taken, &as_one_body), HXL3_CONSBAL_COMPLETED);
@@ -305,6 +304,18 @@ TEST(constraint_balance, counts_numbers_too) {
   const balance found(app);
   EXPECT_EQ(found.freedoms, 4 + 4 + 1 + 1);
   EXPECT_EQ(found.taken, 3);
+}
+
+TEST(constraint_balance, tells_how_all_can_move_as_one_body) {
+  application app;
+  auto *a = app.point({}), *b = app.point({5, 0, 0}), *c = app.point({0, 5, 0});
+  app.distance(a, b, 5);
+  app.distance(a, c, 5);
+  EXPECT_EQ(balance(app).as_one_body, 6);
+  app.fixed(a);
+  EXPECT_EQ(balance(app).as_one_body, 3);
+  app.fixed(b);
+  EXPECT_EQ(balance(app).as_one_body, 1);
 }
 
 TEST(constraint_balance, forgets_what_is_erased) {

@@ -73,11 +73,6 @@ TEST_F(relation_classes, of_a_rigid_set_are_its_own_affair) {
   EXPECT_EQ(a.local_parallel_class(), &local);
   EXPECT_EQ(parallel_class(b), 0);
 
-  a.local_links.parallel->replace_g_node(c);  // as a copy takes over from a member
-  EXPECT_EQ(a.local_parallel_class(), nullptr);
-  EXPECT_EQ(c.local_parallel_class(), &local);
-  c.local_links.parallel->replace_g_node(b);  // which was a member already
-  EXPECT_EQ(local.members.count(), 1);
   EXPECT_EQ(parallel_class(a), system_wide.number);
 
   set.destroy();
@@ -114,11 +109,9 @@ TEST_F(relation_classes, let_a_line_lie_in_several_planes) {
   EXPECT_EQ(in_floor.plane(), &floor);
   EXPECT_EQ(in_wall.plane(), &wall);
 
-  a.links.coplanar.front()->replace_g_node(b);  // the wall, which came last
-  EXPECT_TRUE(b.coplanar_with(wall) && a.coplanar_with(floor));
-  EXPECT_FALSE(a.coplanar_with(wall));
   wall.clear_coplanar();
-  EXPECT_FALSE(b.coplanar_with(wall));
+  EXPECT_TRUE(a.coplanar_with(floor));
+  EXPECT_FALSE(a.coplanar_with(wall));
   EXPECT_EQ(in_wall.plane(), nullptr);
 }
 

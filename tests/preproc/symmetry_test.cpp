@@ -6,6 +6,7 @@
 
 #include "nodes/star_nodes.h"
 #include "preproc/prepared_application.h"
+#include "preproc/symmetry/mirror_images.h"
 
 namespace {
 
@@ -24,6 +25,13 @@ class symmetries : public testing::Test, protected prepared_application {
   }
   bool are_in_one_place(geometry* a, geometry* b) {
     return HXL3_g_node::same_centre(*app.node(a), *app.node(b));
+  }
+  bool are_mirror_images(geometry* a, geometry* b) {
+    HXL3_mirror_images images;
+    for (HXL3_basic_g_node& node : HXL3_current_graph().unknown_g_nodes)
+      if (node.is_symmetry_star()) images.add(*node.as_any_g_node()->as_symmetry_star());
+    const HXL3_g_node* image = images.image_of(*app.node(a), *app.node(mirror));
+    return image && HXL3_are_in_one_place(*image, *app.node(b));
   }
   bool are_parallel(geometry* a, geometry* b) { return app.node(a)->is_parallel(*app.node(b)); }
   bool are_perpendicular(geometry* a, geometry* b) { return app.node(a)->is_perpendicular(*app.node(b)); }
@@ -157,10 +165,7 @@ TEST_F(symmetries, follow_where_constraints_leave_one_place) {
   }
   look_at_symmetries(false);
   for (std::size_t i = 0; i < images.size(); ++i)
-    EXPECT_EQ(
-        HXL3_g_node::are_mirror_images(*app.node(cases[i].held), *app.node(images[i]), *app.node(mirror)),
-        cases[i].has_image)
-        << cases[i].what;
+    EXPECT_EQ(are_mirror_images(cases[i].held, images[i]), cases[i].has_image) << cases[i].what;
 }
 
 // Where a point and its image lie on lines that are images too, one of them is placed by its line.

@@ -81,15 +81,6 @@ TEST_F(mirrored_geometry, is_its_own_image_when_it_stands_on_the_mirror) {
   EXPECT_EQ(axis.is_incident(mirror), -1);
 }
 
-TEST_F(mirrored_geometry, is_known_by_its_symmetry) {
-  HXL3_g_node &left = point({-1, 0, 0}), &right = point({1, 0, 0}), &other = point({1, 0, 0});
-  (new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), left, right, mirror, lists.d_nodes))->reset();
-  EXPECT_TRUE(HXL3_g_node::are_mirror_images(left, right, mirror));
-  EXPECT_TRUE(HXL3_g_node::are_mirror_images(right, left, mirror));
-  EXPECT_FALSE(HXL3_g_node::are_mirror_images(left, other, mirror));
-  EXPECT_FALSE(HXL3_g_node::are_mirror_images(left, right, plane()));
-}
-
 TEST(constraints, are_found_also_on_equal_geometry) {
   drawn_graph g("a=b b-c");
   EXPECT_EQ(g['a'].find_dimension_to(HXL3_DISTANCE, g['c']), &g.between('b', 'c'));

@@ -34,11 +34,6 @@ HXL3_d_node& HXL3_make_d_node_valued(HXL3_g_node& g1, HXL3_g_node& g2, std::int3
   return make(g1, g2, list, HXL3_int_dim_tvah(type, value, alignment, half_space_code));
 }
 
-HXL3_d_node& HXL3_make_d_node_plain_value(HXL3_g_node& g1, HXL3_g_node& g2, std::int32_t type,
-                                          HXL3_node_list& list, double value) {
-  return make(g1, g2, list, HXL3_int_dim_tvb(type, value));
-}
-
 void HXL3_share_component(HXL3_g_node& g1, HXL3_g_node& g2) {
   const int number1 = g1.set_or_self()->component_number(), number2 = g2.set_or_self()->component_number();
   if (number1 == 0) g1.set_component_number(number2);

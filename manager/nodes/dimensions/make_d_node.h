@@ -23,9 +23,6 @@ HXL3_d_node& HXL3_make_d_node_valued(HXL3_g_node& g1, HXL3_g_node& g2, std::int3
                                      HXL3_node_list& list,
                                      HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED,
                                      int half_space_code = 0);
-// Leaves the component numbers of the ends alone; measured at the boundary of its geometries.
-HXL3_d_node& HXL3_make_d_node_plain_value(HXL3_g_node& g1, HXL3_g_node& g2, std::int32_t type,
-                                          HXL3_node_list& list, double value);
 
 // --- Dimensions that say what the present geometry already fulfils. They are quiet ---
 
