@@ -174,6 +174,21 @@ TEST(verdict, on_a_symmetry_that_others_imply_is_solved) {
   for (geometry* part : {block, edge, mirror}) EXPECT_EQ(app.status(part), HXL3_G_WELL_DEFINED);
 }
 
+TEST(definition, of_a_member_is_not_that_of_its_set_which_turns_about_it) {
+  application app;
+  const vec along = unit({0.42, -0.79, 0.45}), image = unit({-0.42, -0.79, 0.45});
+  auto *mirror = app.fixed(app.plane({}, x)), *held = app.fixed(app.cylinder({1, 2, 0}, along, 1)),
+       *shaft = app.cylinder({-1.03, 2.02, 0.01}, image, 1);
+  auto* body = app.set({shaft});
+  app.move_to_set(app.point({3, 3, 3}), body);
+  for (int i = 0; i < 2; ++i) app.angle(shaft, held, std::acos(dot(along, image)));
+  app.symmetric(held, shaft, mirror);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(shaft), HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(app.status(body), HXL3_G_UNDER_DEFINED);
+}
+
 // --- What is told of a contradiction ---
 
 bool is_blamed(HXL3_d_node_status status) {

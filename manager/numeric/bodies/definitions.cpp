@@ -234,15 +234,17 @@ bool does_hold(HXL3_v_node* v) {
 }
 
 void tell_placed(HXL3_basic_g_node& node, bool is_movable) {
-  const auto tell = [is_movable](HXL3_basic_g_node& placed) {
+  const auto tell = [is_movable](HXL3_basic_g_node& placed, bool is_known) {
     const HXL3_g_node_status status = placed.status.current;
     if (status == HXL3_G_FIXED || status == HXL3_G_WELL_DEFINED || status == HXL3_G_UNDER_DEFINED) return;
-    placed.solve_state = is_movable ? HXL3_solve_state::under_defined : HXL3_solve_state::well_defined;
+    if (!is_known)
+      placed.solve_state = is_movable ? HXL3_solve_state::under_defined : HXL3_solve_state::well_defined;
     placed.status.current = placed.status_from_state();
   };
-  tell(node);
+  tell(node, false);
+  // A set may turn about a member that stays in place.
   if (const HXL3_set_g_node* set = node.as_set_g_node())
-    for (HXL3_g_node* member : set->own_members()) tell(*member);
+    for (HXL3_g_node* member : set->own_members()) tell(*member, is_movable && member->is_defined());
 }
 
 // What can't move belongs to none of the linked groups, nor does what joins only such geometry.
