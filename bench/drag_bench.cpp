@@ -1,6 +1,6 @@
 // A hand that pulls at the end of a chain, of twelve links and more, alone and with 10,000 parts around it
-// that have nothing to do with it. The columns are the seconds for one step, beside those for a full
-// evaluation.
+// that have nothing to do with it; and at a framework, which has to follow as a whole. The columns are the
+// seconds for one step, beside those for a full evaluation.
 
 #include <benchmark/benchmark.h>
 
@@ -34,6 +34,18 @@ geometry* add_chain(application& app, int n) {
   return end;
 }
 
+// Triangles in a row, a little apart, which nothing holds.
+geometry* add_framework(application& app, int n) {
+  geometry* last[2] = {};
+  for (int i = 0; i < n; ++i) {
+    geometry* next = app.point({0.51 * i, i % 2 ? 0.87 : 0.0, 0});
+    for (geometry* each : last)
+      if (each) app.distance(each, next, 1);
+    last[i % 2] = next;
+  }
+  return last[0];
+}
+
 void add_others(application& app, int n) {
   for (int i = 0; i < n; i += 2) {
     const vec at = {0.1 * i, 20, 0};
@@ -41,14 +53,14 @@ void add_others(application& app, int n) {
   }
 }
 
-void drag_a_chain(benchmark::State& state) {
+void drag(benchmark::State& state, geometry* (*draw)(application&, int)) {
   constexpr int steps = 100;
   for (auto _ : state) {
     application app(1e-8, 1000);
-    geometry* end = add_chain(app, static_cast<int>(state.range(0)));
+    geometry* end = draw(app, static_cast<int>(state.range(0)));
     add_others(app, static_cast<int>(state.range(1)));
-    const vec start = end->at;
     state.counters["2_evaluation"] = seconds_for([&] { app.evaluate(); });
+    const vec start = end->at;
     const auto pull = [&](int i) {
       app.drag_to_ray(end, start + vec{-0.05 * i, 0.5 * std::sin(0.1 * i), 0}, {0, 0, 1});
     };
@@ -59,7 +71,7 @@ void drag_a_chain(benchmark::State& state) {
                                steps;
   }
 }
-BENCHMARK(drag_a_chain)
+BENCHMARK_CAPTURE(drag, chain, add_chain)
     ->ArgNames({"links", "others"})
     ->Args({12, 0})
     ->Args({12, 10000})
@@ -67,5 +79,11 @@ BENCHMARK(drag_a_chain)
     ->Args({200, 0})
     ->Args({800, 0})
     ->Iterations(3);
+BENCHMARK_CAPTURE(drag, framework, add_framework)
+    ->ArgNames({"points", "others"})
+    ->Args({30, 0})
+    ->Args({300, 0})
+    ->Args({1000, 0})
+    ->Iterations(1);
 
 }  // namespace
