@@ -22,18 +22,23 @@ class proposed_dimension : public HXL3_d_node {
   bool is_internal() const override { return true; }
 };
 
-// Phase 2 shows the geometry in its other placement, seen from where the application has it now.
+bool is_determined(const HXL3_g_node& g) {
+  return g.level_not_0() || g.status.current == HXL3_G_WELL_DEFINED;
+}
+
+// Phase 2 shows the geometry in its other placement, seen from where the application has it now. What is
+// determined has none.
 class other_placement {
  public:
-  explicit other_placement(HXL3_geometry& geometry) : geometry_(geometry) {
+  explicit other_placement(const HXL3_g_node& g) : geometry_(*g.geometry) {
     HXL3_transform_3d present;
     {
       const HXL3_phase_scope first_copy(1);
-      present = geometry.last_change().motion;
+      present = geometry_.last_change().motion;
     }
     const HXL3_phase_scope second_copy(2);
-    placement_ = geometry.current_transform();
-    geometry.set_transform(placement_ * present.inverse());
+    placement_ = geometry_.current_transform();
+    geometry_.set_transform(is_determined(g) ? HXL3_transform_3d() : placement_ * present.inverse());
   }
   ~other_placement() {
     const HXL3_phase_scope second_copy(2);
@@ -74,7 +79,7 @@ comparison deviation_from(double wanted_angle, const HXL3_geometry& g1, const HX
 
 HXL3_check_result compare_placements(const HXL3_d_node& proposed) {
   HXL3_geometry &g1 = *proposed.g_node_1()->geometry, &g2 = *proposed.g_node_2()->geometry;
-  const other_placement placement1(g1), placement2(g2);
+  const other_placement placement1(*proposed.g_node_1()), placement2(*proposed.g_node_2());
   const HXL3_globals& settings = HXL3_current_globals();
   const int freedoms = HXL3_dimension_n_dof(*proposed.dimension_data(), g1, g2);
   const auto judge = [](bool can_be_chosen, int removed) {
@@ -116,12 +121,9 @@ HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_
     if (g1->is_rigid_with(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
     const auto has_place = [](const HXL3_g_node* g) { return g->level_not_0() || g->is_defined(); };
     const auto can_be_compared = [](const HXL3_g_node* g) { return g->level_not_0() || g->defined_before; };
-    const auto is_determined = [](const HXL3_g_node* g) {
-      return g->level_not_0() || g->status.current == HXL3_G_WELL_DEFINED;
-    };
     if (state != HXL3_driver_state::computed || !has_place(g1) || !has_place(g2))
       return HXL3_CHECK_NOT_EVALUATED;
-    if (is_determined(g1) && is_determined(g2)) return HXL3_CHECK_NOT_POSSIBLE;
+    if (is_determined(*g1) && is_determined(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
     return can_be_compared(g1) && can_be_compared(g2) ? compare_placements(proposed) : HXL3_CHECK_UNKNOWN;
   };
   const HXL3_check_result result = judge();

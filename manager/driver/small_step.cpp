@@ -65,6 +65,17 @@ bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
   return is_done;
 }
 
+namespace {
+
+// Where it could be as well tells which dimensions are still free.
+void move_trial_along(HXL3_g_node& node) {
+  const HXL3_transform_3d motion = node.geometry->current_transform();
+  const HXL3_phase_scope trial(2);
+  node.geometry->apply_current(motion);
+}
+
+}  // namespace
+
 HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool full) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
   const HXL3_changes changes = node_lists.changes;
@@ -85,6 +96,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool f
     moved_last_.reset();
     return small_step::leaves_others;
   }
+  HXL3_for_each_moving(*moved_last_, &move_trial_along);
   for (HXL3_d_node* d : moved_last_->constraints) d->move_help_points();
   for (HXL3_d_node* d : moved_last_->constraints) d->output_help_points();
   HXL3_for_each_moving(*moved_last_, [](HXL3_g_node& node) { node.output_to_application(); });

@@ -109,6 +109,14 @@ TEST_F(outward_evaluation, goes_on_from_what_can_still_move) {
   EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
   EXPECT_TRUE(app.satisfied());
   EXPECT_EQ(length(foot->at - foot_before), 0);
+
+  dimension proposed;
+  proposed.type = HXL3_DISTANCE;
+  const auto check = [&](geometry* a, geometry* b) {
+    return HXL3_check(app.system(), &proposed, app.node(a), app.node(b));
+  };
+  EXPECT_EQ(check(foot, top), HXL3_CHECK_NOT_POSSIBLE) << "they slide together";
+  EXPECT_EQ(check(foot, hook), HXL3_CHECK_POSSIBLE);
 }
 
 // Under the floor it would be nearer, but there is no place for the lamp.
