@@ -252,23 +252,28 @@ TEST(distance_from_evaluated, ends_where_a_bowl_is_nearer_than_beside) {
 
 // Which would cross if they went apart the other way.
 TEST(distance_from_evaluated, parts_what_touches_or_cuts_a_little) {
-  const auto arch = [](double side) {
-    return [side](double t) {
-      return curve_point{{t, side * t * t, 0}, {1, 2 * side * t, 0}, {0, 2 * side, 0}};
+  const auto arch = [](double bend, double twist) {
+    return [=](double t) {
+      return curve_point{{t, bend * t * t, twist * t * t * t},
+                         {1, 2 * bend * t, 3 * twist * t * t},
+                         {0, 2 * bend, 6 * twist * t}};
     };
   };
-  for (const double cut : {0.0, 0.05})
-    for (const bool is_curve_fixed : {false, true})
-      for (const bool is_curve_first : {false, true}) {
-        application app;
-        geometry *curve = app.curve(arch(1), {-2, 2}), *vault = app.sweep(arch(-1), {0, 0, 1}, {-2, 2});
-        geometry* free = app.fixed(is_curve_fixed ? curve : vault) == curve ? vault : curve;
-        free->move(motion::translation({0, free == curve ? -cut : cut, 0}));
-        auto* d = is_curve_first ? app.distance(curve, vault, 1) : app.distance(vault, curve, 1);
-        d->to_boundary()->to_parameter(curve, 0.1)->to_parameter(vault, -0.1);
-        app.evaluate();
-        EXPECT_TRUE(app.satisfied()) << cut << ' ' << is_curve_fixed << ' ' << is_curve_first;
-      }
+  for (const auto& [is_sweep, cut] : {std::pair{true, 0.0}, {true, 0.05}, {false, 0.0}})
+    for (const double twist : {-0.1, 0.2})
+      for (const bool is_curve_fixed : {false, true})
+        for (const bool is_curve_first : {false, true}) {
+          application app;
+          geometry *curve = app.curve(arch(1, twist), {-3, 3}),
+                   *vault = is_sweep ? app.sweep(arch(-0.5, 0), {0, 0, 1}, {-3, 3})
+                                     : app.curve(arch(-0.5, -0.5 * twist), {-3, 3});
+          geometry* free = app.fixed(is_curve_fixed ? curve : vault) == curve ? vault : curve;
+          free->move(motion::translation({0, free == curve ? -cut : cut, 0}));
+          auto* d = is_curve_first ? app.distance(curve, vault, 1) : app.distance(vault, curve, 1);
+          d->to_boundary()->to_parameter(curve, 0.1)->to_parameter(vault, -0.1);
+          app.evaluate();
+          EXPECT_TRUE(app.satisfied()) << is_sweep << ' ' << cut << ' ' << twist;
+        }
 }
 
 TEST(distance_from_evaluated, stays_at_the_far_side_where_it_is_told_to_end) {
