@@ -227,6 +227,22 @@ TEST(evaluation, places_a_circle_by_its_axis_together_with_others) {
   EXPECT_EQ(app.status(rim), HXL3_G_UNDER_DEFINED);
 }
 
+// From rim to rim, in whatever planes they lie.
+TEST(evaluation, keeps_circles_around_one_axis_at_a_distance) {
+  for (const double height : {-7.0, 1.0, 7.0})
+    for (const double radius : {3.0, 6.0}) {
+      application app;
+      auto *seat = app.fixed(app.circle({}, {0, 0, 1}, radius)),
+           *rim = app.circle({0, 1, height}, {0, 0, 1}, 2);
+      app.radius(rim, 2);
+      app.concentric(rim, seat);
+      app.distance(rim, seat, 5)->to_boundary();
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_EQ(rim->at.z > 0, height > 0);
+    }
+}
+
 // How circles are turned about their axes is kept, so that places on them stay what they are.
 TEST(evaluation, of_circles_leads_to_the_same_place_again) {
   application app;

@@ -347,9 +347,10 @@ const row_case cases[] = {
        free_all(system, {&a, &b, &across});
        system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), a, across);
      }},
-    {"the distance of the boundaries of two circles with one centre",
+    {"the distance of the boundaries of two circles around one axis",
      [](row_graph& g, HXL3_equation_system& system) {
-       HXL3_g_node &a = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 2)), &b = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 3));
+       HXL3_g_node &a = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 2)),
+                   &b = g.circle(HXL3_cir_3d(HXL3_ray_3d({0, 0, 4}, HXL3_dir_3d::z_axis()), 3));
        HXL3_make_equal_radius_group(a, b);  // which frees the radii
        free_all(system, {&a, &b});
        system.add_row<HXL3_circle_boundary_row>(g.dimension(HXL3_DISTANCE, a, b, 1));

@@ -224,16 +224,32 @@ bool HXL3_section_row::evaluate(HXL3_equation* equations) const {
 
 HXL3_circle_boundary_row::HXL3_circle_boundary_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
+      first_(end(*d.g_node_1())),
+      second_(end(*d.g_node_2())),
       radius1_(number_of(*d.g_node_1())),
       radius2_(number_of(*d.g_node_2())),
-      asked_(asked_value(d)),
-      sign_(radius1_.value() < radius2_.value() ? -1.0 : 1.0) {}
+      asked_(asked_value(d)) {}
 
 bool HXL3_circle_boundary_row::evaluate(HXL3_equation* equations) const {
-  equations[0].residual = sign_ * (radius1_.value() - radius2_.value()) - asked_.value();
-  equations[0].change(radius1_, sign_);
-  equations[0].change(radius2_, -sign_);
+  const double height = dot(second_->point - first_->point, first_->direction);
+  const double step = radius2_.value() - radius1_.value();
+  const double gap = std::hypot(height, step);
+  equations[0].residual = gap - asked_.value();
   equations[0].change(asked_, -1.0);
+  const double rise = gap > 0.0 ? height / gap : 0.0, widening = gap > 0.0 ? step / gap : 1.0;
+  equations[0].push_apart(first_, second_, second_->point, rise * first_->direction);
+  equations[0].change(radius1_, -widening);
+  equations[0].change(radius2_, widening);
+  return true;
+}
+
+HXL3_equal_radius_row::HXL3_equal_radius_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 1), radius1_(number_of(*d.g_node_1())), radius2_(number_of(*d.g_node_2())) {}
+
+bool HXL3_equal_radius_row::evaluate(HXL3_equation* equations) const {
+  equations[0].residual = radius1_.value() - radius2_.value();
+  equations[0].change(radius1_, 1.0);
+  equations[0].change(radius2_, -1.0);
   return true;
 }
 

@@ -89,5 +89,5 @@ void HXL3_add_ordinary_row(HXL3_equation_system& system, HXL3_d_node& d) {
   else if (d.is_dimension(HXL3_EQUAL_PARAMETER))
     system.add_row<HXL3_equal_places_row>(d);
   else if (d.is_dimension(HXL3_EQUAL_RADIUS))
-    system.add_row<HXL3_circle_boundary_row>(d);
+    system.add_row<HXL3_equal_radius_row>(d);
 }
