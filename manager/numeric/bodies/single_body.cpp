@@ -12,12 +12,14 @@
 #include "numeric/row_assembly.h"
 
 HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size)
-    : system_(size) {
-  system_.add_unknown(body);
+    : point_(HXL3_single_point::read(body, constraints)), column_count_(3) {
+  if (point_) return;
+  system_.emplace(size).add_unknown(body);
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
-  HXL3_add_rows(system_, rows);
-  for (HXL3_d_node* d : constraints) HXL3_add_implied_rows(system_, *d);
+  HXL3_add_rows(*system_, rows);
+  for (HXL3_d_node* d : constraints) HXL3_add_implied_rows(*system_, *d);
+  column_count_ = system_->column_count();
 }
 
 // Newton's method. It has to be on the way to the nearest solution from the start: then its steps shrink
@@ -25,37 +27,50 @@ HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* con
 HXL3_single_body::outcome HXL3_single_body::place(bool may_be_loose) {
   constexpr double shrinking = 0.25;
   constexpr int most_steps = 20;
-  if (system_.column_count() > most_columns) return outcome::lost;  // places on curves are solved for, too
+  if (column_count_ > most_columns) return outcome::lost;  // places on curves are solved for, too
   const double exact = HXL3_rounding_error(), nothing = 1e-3 * HXL3_linear_resolution();
   double last = std::numeric_limits<double>::infinity();
   for (int i = 0; i < most_steps; ++i) {
-    if (!system_.evaluate()) return outcome::lost;
-    const double error = HXL3_greatest_error(system_);
-    if (may_be_loose && i == 0 && error <= exact) return outcome::placed;
-    read_equations();
+    const std::optional<double> error = read_equations();
+    if (!error) return outcome::lost;
+    if (may_be_loose && i == 0 && *error <= exact) return outcome::placed;
     if (may_be_loose)
       find_shortest_step();
     else if (!find_step())
       return outcome::loose;
     const double length = std::sqrt(std::inner_product(step_.begin(), step_.end(), step_.begin(), 0.0));
     // What is hardly held still moves on where its constraints hold already.
-    const bool is_in_place = may_be_loose ? error <= 1.0 && length <= nothing : error <= exact;
-    if (is_in_place || (error <= 1.0 && length > shrinking * last)) {
-      if (i > 0) system_.commit();
+    const bool is_in_place = may_be_loose ? *error <= 1.0 && length <= nothing : *error <= exact;
+    if (is_in_place || (*error <= 1.0 && length > shrinking * last)) {
+      if (i > 0) commit();
       return outcome::placed;
     }
     if (!(length <= shrinking * last)) return outcome::lost;
-    system_.take_step(step_.data());
+    take_step();
     last = length;
   }
   return outcome::lost;
 }
 
 // The lower half of the normal matrix, and the negative gradient in place of the step.
-void HXL3_single_body::read_equations() {
+std::optional<double> HXL3_single_body::read_equations() {
   normal_ = {};
   step_.fill(0.0);
-  for (const HXL3_equation_system::equation& equation : system_.equations())
+  if (point_) {
+    double greatest = 0.0;
+    for (const auto& [residual, slope] : point_->evaluate()) {
+      const double derivatives[] = {slope.x, slope.y, slope.z};
+      for (int row = 0; row < 3; ++row) {
+        step_[row] -= derivatives[row] * residual;
+        for (int column = 0; column <= row; ++column)
+          normal_[row][column] += derivatives[row] * derivatives[column];
+      }
+      greatest = std::max(greatest, std::abs(residual) / HXL3_linear_resolution());
+    }
+    return greatest;
+  }
+  if (!system_->evaluate()) return {};
+  for (const HXL3_equation_system::equation& equation : system_->equations())
     for (std::size_t i = 0; i < equation.columns.size(); ++i) {
       const int row = equation.columns[i];
       const double derivative = equation.derivatives[i];
@@ -64,13 +79,19 @@ void HXL3_single_body::read_equations() {
         if (equation.columns[k] <= row)
           normal_[row][equation.columns[k]] += derivative * equation.derivatives[k];
     }
+  return HXL3_greatest_error(*system_);
 }
+
+void HXL3_single_body::take_step() {
+  point_ ? point_->take_step(step_.data()) : system_->take_step(step_.data());
+}
+void HXL3_single_body::commit() { point_ ? point_->commit() : system_->commit(); }
 
 // By least squares. False when some motion changes nothing.
 bool HXL3_single_body::find_step() {
   constexpr double least_share = 1e-6;   // of a column that the others don't replace, squared
   constexpr double least_effect = 1e-8;  // of a step of 1, squared: what is nearly parallel holds nothing
-  for (int i = 0; i < system_.column_count(); ++i) {
+  for (int i = 0; i < column_count_; ++i) {
     const double whole = normal_[i][i];
     for (int k = 0; k < i; ++k) {
       for (int j = 0; j < k; ++j) normal_[i][k] -= normal_[i][j] * normal_[k][j];
@@ -88,8 +109,8 @@ bool HXL3_single_body::find_step() {
 void HXL3_single_body::find_shortest_step() {
   constexpr double damping = 1e-9, rounding = 1e-14;
   double greatest = rounding;
-  for (int i = 0; i < system_.column_count(); ++i) greatest = std::max(greatest, normal_[i][i]);
-  for (int i = 0; i < system_.column_count(); ++i) {
+  for (int i = 0; i < column_count_; ++i) greatest = std::max(greatest, normal_[i][i]);
+  for (int i = 0; i < column_count_; ++i) {
     normal_[i][i] += damping * greatest;
     for (int k = 0; k < i; ++k) {
       for (int j = 0; j < k; ++j) normal_[i][k] -= normal_[i][j] * normal_[k][j];
@@ -102,7 +123,7 @@ void HXL3_single_body::find_shortest_step() {
 }
 
 void HXL3_single_body::substitute() {
-  const int n = system_.column_count();
+  const int n = column_count_;
   for (int i = 0; i < n; ++i) {
     for (int k = 0; k < i; ++k) step_[i] -= normal_[i][k] * step_[k];
     step_[i] /= normal_[i][i];
@@ -116,9 +137,8 @@ void HXL3_single_body::substitute() {
 int HXL3_single_body::freedoms_taken() {
   constexpr double least_share = 1e-3;  // what directions only say because they aren't in place yet is less
   constexpr double least_effect = 1e-8;
-  const int n = system_.column_count();
-  if (n > most_columns || !system_.evaluate()) return n;
-  read_equations();
+  const int n = column_count_;
+  if (n > most_columns || !read_equations()) return n;
   int taken = 0;
   for (int i = 0; i < n; ++i) {
     const double whole = normal_[i][i];

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 
+#include "numeric/bodies/single_point.h"
 #include "numeric/equation_system.h"
 
 // One body, while all others stay where they are. In an equation system there are few that are so small, so
@@ -26,12 +28,17 @@ class HXL3_single_body {
   int freedoms_taken();
 
  private:
-  void read_equations();
+  // What they ask for at the present place, beside the resolution; none when that can't be told.
+  std::optional<double> read_equations();
+  void take_step();
+  void commit();
   bool find_step();
   void find_shortest_step();
   void substitute();
 
-  HXL3_equation_system system_;
+  std::optional<HXL3_single_point> point_;
+  std::optional<HXL3_equation_system> system_;  // of anything else
+  int column_count_;
   std::array<std::array<double, most_columns>, most_columns> normal_;  // its factor in the lower half
   std::array<double, most_columns> step_;
 };

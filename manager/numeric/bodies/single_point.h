@@ -1,0 +1,45 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "foundation/vec_3d.h"
+
+class HXL3_d_node;
+class HXL3_g_node;
+
+// A point that is held by known points, lines and planes alone, as most points are. Its equations are read
+// off these, without an equation system.
+class HXL3_single_point {
+ public:
+  struct equation {
+    double residual;
+    HXL3_dir_3d slope;
+  };
+
+  // None when anything else is asked for.
+  static std::optional<HXL3_single_point> read(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);
+
+  std::span<const equation> evaluate();
+  void take_step(const double* step) { at_ += HXL3_vec_3d(step[0], step[1], step[2]); }
+  void commit();  // moves the geometry there
+
+ private:
+  // All that is at a distance from known geometry. That from a plane has a sign.
+  struct surface {
+    HXL3_vec_3d point;
+    std::optional<HXL3_dir_3d> direction;  // of a line or plane
+    bool is_plane;
+    double distance;
+  };
+  explicit HXL3_single_point(HXL3_g_node& body);
+
+  bool add(const HXL3_d_node& d);
+  void add_equations_of(const surface& held);
+
+  HXL3_g_node* body_;
+  HXL3_vec_3d at_;
+  std::vector<surface> surfaces_;
+  std::vector<equation> equations_;
+};
