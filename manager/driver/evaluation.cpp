@@ -62,7 +62,7 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 // the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  if (place_again(full, asked)) return HXL3_INCREMENTAL;
+  if (place_as_before(full, asked)) return HXL3_INCREMENTAL;
   if (!rests_without_geometry()) evaluate_anew({}, asked);
   return HXL3_FULL;
 }
@@ -82,7 +82,7 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool ful
   return HXL3_INCREMENTAL;
 }
 
-bool HXL3_idimension_system::place_again(bool full, HXL3_evaluate_mode asked) {
+bool HXL3_idimension_system::place_as_before(bool full, HXL3_evaluate_mode asked) {
   const bool is_placed_outward = outward_order_->is_known();
   const small_step found = is_all_known(asked) ? follow_changes(full)
                            : is_placed_outward ? small_step::impossible

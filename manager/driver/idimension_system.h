@@ -209,7 +209,7 @@ class HXL3_idimension_system {
 
   void evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked);
   // As the last evaluation has found out; false when that leaves something unsolved.
-  bool place_again(bool full, HXL3_evaluate_mode asked);
+  bool place_as_before(bool full, HXL3_evaluate_mode asked);
   bool keeps_order(HXL3_evaluate_mode asked);
   bool rests_without_geometry() const {  // evaluated, and nothing in it has a place or a value to find
     return is_computed() && node_lists.unknown_g_nodes.is_empty() && node_lists.resolved_g_nodes.is_empty() &&

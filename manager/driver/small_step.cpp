@@ -60,7 +60,7 @@ bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
   if (!is_all_known(asked) || (!has_only_values && !outward_order_->covers(changes))) return false;
   begin_history();
-  const bool is_done = place_again(true, asked);
+  const bool is_done = place_as_before(true, asked);
   is_history_short_ = moved_last_.has_value();
   return is_done;
 }
