@@ -68,4 +68,19 @@ TEST_F(lines_along_planes, are_parallel_if_they_can_not_cross_at_their_distance)
     }
 }
 
+TEST_F(lines_along_planes, are_also_the_axes_of_cylinders_that_lie_on_them) {
+  for (const bool is_fixed : {false, true}) {
+    auto *floor = app.plane({}, {0, 0, 1}), *edge = app.line({}, {1, 0, 0}),
+         *pipe = app.cylinder({0, 15, 2.5}, {1, 0, 0.1}, 2);
+    is_fixed ? void(app.fixed(pipe)) : void(app.radius(pipe, 2));
+    app.coincident(edge, floor);
+    app.tangent(pipe, floor);
+    app.distance(pipe, edge, 20);
+    HXL3_preproc& preproc = prepare();
+    classify();
+    preproc.l_l_pl_triangles();
+    EXPECT_TRUE(app.node(pipe)->is_parallel(*app.node(edge)));
+  }
+}
+
 }  // namespace

@@ -13,25 +13,17 @@ namespace {
 
 HXL3_r_node& radius_in(const HXL3_hes_node& entry) { return *entry.member.as_r_node(); }
 
-// What the application asks for by a radius of this geometry alone.
-std::optional<double> asked_radius(const HXL3_g_node& node) {
-  double asked = 0.0;
-  for (const HXL3_hr_node& entry : HXL3_live_entries(node.radius_entries))
-    if (!entry.r_node.group_link() && !entry.r_node.variable_link && entry.r_node.required_value(asked))
-      return asked;
-  return std::nullopt;
-}
-
 // Geometry that already has a radius to keep needn't have the same one from its group. Without known geometry
 // the first such member stays, for the others to follow.
 void release_agreeing(const std::vector<HXL3_hes_node*>& members, std::optional<double> common) {
   for (const HXL3_hes_node* entry : members) {
     HXL3_g_node& node = radius_in(*entry).g_node();
-    const std::optional<double> asked = node.radius_free() ? asked_radius(node) : std::nullopt;
-    if (!asked) continue;
+    const HXL3_r_node* own = node.radius_free() ? HXL3_own_radius_of(node) : nullptr;
+    double asked = 0.0;
+    if (!own || !own->required_value(asked)) continue;
     if (!common)
       common = asked;
-    else if (std::abs(*asked - *common) < HXL3_linear_resolution())
+    else if (std::abs(asked - *common) < HXL3_linear_resolution())
       entry->member.set_aside(HXL3_solve_state::solved);
   }
 }
@@ -41,6 +33,14 @@ void release_agreeing(const std::vector<HXL3_hes_node*>& members, std::optional<
 HXL3_r_node* HXL3_radius_entry_of(const HXL3_g_node& node) {
   for (const HXL3_hr_node& entry : node.radius_entries)
     if (entry.r_node.group_link()) return &entry.r_node;
+  return nullptr;
+}
+
+HXL3_r_node* HXL3_own_radius_of(const HXL3_g_node& node) {
+  double asked = 0.0;
+  for (HXL3_hr_node& entry : HXL3_live_entries(node.radius_entries))
+    if (!entry.r_node.group_link() && !entry.r_node.variable_link && entry.r_node.required_value(asked))
+      return &entry.r_node;
   return nullptr;
 }
 

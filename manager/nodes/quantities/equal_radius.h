@@ -47,6 +47,8 @@ class HXL3_equal_r_node : public HXL3_r_node {
 
 // The radius by which a geometry is a member of a group; null without one.
 HXL3_r_node* HXL3_radius_entry_of(const HXL3_g_node& node);
+// The one that asks for a value for this geometry alone; null without one.
+HXL3_r_node* HXL3_own_radius_of(const HXL3_g_node& node);
 
 // Puts two geometries with radii into one group, where they get the radius class of the first.
 HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b);
