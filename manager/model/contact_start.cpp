@@ -8,7 +8,7 @@
 #include "model/dd_help_point.h"
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
-#include "model/nearest_places.h"
+#include "model/slide_together.h"
 
 bool HXL3_lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const HXL3_vec_3d& point) {
   constexpr double nearly = 0.1;

@@ -1,7 +1,7 @@
 #include "model/help_point_pair.h"
 
 #include "model/geometry.h"
-#include "model/nearest_places.h"
+#include "model/slide_together.h"
 #include "values/geo_3d.h"
 #include "values/newton_data.h"
 

@@ -5,7 +5,6 @@
 #include "foundation/resolution_statistics.h"
 #include "foundation/undoable.h"
 #include "model/dimension_help_points.h"
-#include "model/nearest_places.h"
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/r_node.h"
@@ -78,30 +77,6 @@ class single_placement {
   }
 
   HXL3_placement run() {
-    const HXL3_placement result = follow_and_place();
-    if (result == HXL3_placement::placed) leave_saddles();
-    return result;
-  }
-
- private:
-  // A distance that starts at the nearest places of what winds ends at such places too, where it can.
-  void leave_saddles() {
-    constexpr int most_moves = 10;
-    HXL3_geometry& geometry = *node_.geometry;
-    for (int i = 0; i < most_moves; ++i) {
-      const HXL3_transform_3d start = geometry.current_transform();
-      const HXL3_vec_3d last = geometry.position();
-      if (!nearest_->leave_saddles(geometry)) return;
-      if (place(1) != HXL3_placement::placed) {
-        geometry.set_transform(start);
-        nearest_->restore_places();
-        return;
-      }
-      if (distance(geometry.position(), last) < 1e3 * HXL3_linear_resolution()) return;  // it came back
-    }
-  }
-
-  HXL3_placement follow_and_place() {
     const int steps = count_steps();
     if (steps > 1) {
       const HXL3_transform_3d start = node_.geometry->current_transform();
@@ -113,6 +88,7 @@ class single_placement {
     return place(1);
   }
 
+ private:
   // The place where something meets a curve or surface is found from the last one. When the neighbours have
   // turned far, it is followed there in steps.
   int count_steps() const {
@@ -156,14 +132,6 @@ class single_placement {
       const HXL3_d_node& d = half.d_node();
       if (HXL3_dimension_data* data = d.dimension_data())
         HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
-    }
-    if (!nearest_) {
-      nearest_.emplace();
-      for (const HXL3_h_node* half : constraints_) {
-        const HXL3_d_node& d = half->d_node();
-        if (HXL3_dimension_data* data = d.dimension_data())
-          nearest_->add(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
-      }
     }
     if (node_.is_first_of_dependence()) {
       node_.reset_subtree(true);
@@ -227,7 +195,6 @@ class single_placement {
   HXL3_g_node& node_;
   std::vector<HXL3_h_node*> constraints_;
   std::optional<HXL3_neighbour_motion> neighbours_;
-  std::optional<HXL3_nearest_distances> nearest_;
   bool sides_are_new_ = false;  // across a split: only now is it known on which side the geometry lies
 };
 

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "application/application.h"
-#include "model/nearest_places.h"
+#include "model/slide_together.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "support/random_values.h"
