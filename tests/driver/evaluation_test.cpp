@@ -227,6 +227,17 @@ TEST(evaluation, places_a_circle_by_its_axis_together_with_others) {
   EXPECT_EQ(app.status(rim), HXL3_G_UNDER_DEFINED);
 }
 
+TEST(evaluation, changes_a_radius_that_is_not_asked_for_only_where_it_has_to) {
+  application app;
+  auto *ball = app.sphere({1, 2, 3}, 2), *seated = app.sphere({1, 2, 3}, 2);
+  app.coincident(ball, app.fixed(app.point({5, 0, 0})));
+  app.coincident(seated, app.fixed(app.circle({}, {0, 0, 1}, 3)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(ball->radius, 2, 1e-9);
+  EXPECT_GE(seated->radius, 3 - 1e-8);
+}
+
 // From rim to rim, in whatever planes they lie.
 TEST(evaluation, keeps_circles_around_one_axis_at_a_distance) {
   for (const double height : {-7.0, 1.0, 7.0})

@@ -18,10 +18,19 @@ namespace {
 
 using outcome = HXL3_single_body::outcome;
 
+// A radius that nobody asks for stays as it is where it can.
+outcome iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                bool may_be_loose) {
+  const bool may_keep_radius = may_be_loose && HXL3_may_have_any_radius(body);
+  if (may_keep_radius && HXL3_single_body(body, constraints, size, true).place(true) == outcome::placed)
+    return outcome::placed;
+  return HXL3_single_body(body, constraints, size).place(may_be_loose);
+}
+
 outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
               bool may_be_loose = false) {
   if (may_be_loose || !HXL3_place_directly(body, constraints)) {
-    const outcome found = HXL3_single_body(body, constraints, size).place(may_be_loose);
+    const outcome found = iterate(body, constraints, size, may_be_loose);
     if (found != outcome::placed) return found;
     if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
   }

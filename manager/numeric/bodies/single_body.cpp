@@ -11,10 +11,15 @@
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
 
-HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size)
+HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                                   bool keeps_radius)
     : point_(HXL3_single_point::read(body, constraints)), column_count_(3) {
   if (point_) return;
-  system_.emplace(size).add_unknown(body);
+  system_.emplace(size);
+  if (keeps_radius)
+    system_->add_mover(body, body.type);
+  else
+    system_->add_unknown(body);
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
   HXL3_add_rows(*system_, rows);

@@ -14,7 +14,8 @@ class HXL3_single_body {
   static constexpr int most_columns = 7;  // of a body, or a circle with its radius
 
   // The radii that are asked of it count as well. The size is that of the model.
-  HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);
+  HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                   bool keeps_radius = false);
 
   enum class outcome {
     placed,
