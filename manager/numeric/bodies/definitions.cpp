@@ -1,7 +1,6 @@
 #include "numeric/bodies/definitions.h"
 
 #include <algorithm>
-#include <array>
 #include <numeric>
 #include <set>
 #include <unordered_set>
@@ -177,9 +176,7 @@ class doubtful_bodies {
     return true;
   }
   bool is_tied_to_others(HXL3_d_node& d) const {
-    std::array<HXL3_g_node*, 3> ends{};
-    d.g_nodes(3, ends.data(), nullptr);
-    return std::ranges::any_of(ends, [this](HXL3_g_node* end) {
+    return std::ranges::any_of(HXL3_ends_of(d), [this](HXL3_g_node* end) {
       const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
       return end && (!body || body->tag < 0 || bodies_[body->tag].is_well_defined());
     });

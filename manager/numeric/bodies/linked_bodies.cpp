@@ -1,7 +1,6 @@
 #include "numeric/bodies/linked_bodies.h"
 
 #include <algorithm>
-#include <array>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -19,14 +18,13 @@ namespace {
 // At a parameter of the curve.
 bool ties_point_to_spline(const HXL3_d_node& d) { return d.is_internal() && d.has_fixed_p_node; }
 
-// A symmetry and equal parameters have three.
-std::array<HXL3_g_node*, 3> ends_of(const HXL3_d_node& d) {
+}  // namespace
+
+std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d) {
   std::array<HXL3_g_node*, 3> ends{};
   d.g_nodes(3, ends.data(), nullptr);
   return ends;
 }
-
-}  // namespace
 
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
   HXL3_g_node *own = node.as_any_g_node(), *original = node.as_basic_g_node()->as_any_g_node();
@@ -40,7 +38,7 @@ HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
 
 std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
   std::vector<HXL3_g_node*> bodies;
-  for (HXL3_g_node* end : ends_of(d))
+  for (HXL3_g_node* end : HXL3_ends_of(d))
     if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
   return bodies;
 }
@@ -56,7 +54,7 @@ bool HXL3_holds_member(HXL3_d_node& d) {
 
 bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
   const auto ends = [](const HXL3_d_node& d) {
-    std::array<HXL3_g_node*, 3> sorted = ends_of(d);
+    std::array<HXL3_g_node*, 3> sorted = HXL3_ends_of(d);
     std::ranges::sort(sorted);
     return sorted;
   };

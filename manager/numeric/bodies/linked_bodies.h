@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -13,7 +14,9 @@ struct HXL3_node_lists;
 // What a node or its original moves with: its rigid set, or the original alone. None for what is known.
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
 
-// The free bodies at the ends of a constraint, all three if it has as many.
+// Null behind the last one. A symmetry and equal parameters have three.
+std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d);
+// The free bodies there.
 std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d);
 
 // Whether it ties a free body to one of its members that is fixed.
