@@ -1,5 +1,3 @@
-#include <optional>
-
 #include "values/common_normal.h"
 #include "values/curve_3d.h"
 #include "values/help_point.h"
@@ -103,25 +101,8 @@ bool solve_curves(parameters& ts, const HXL3_geo_3d& a, const HXL3_geo_3d& b, HX
     residuals = {dot(between, on_a.tangent), dot(between, on_b.tangent)};
     return true;
   };
-  // By the second derivatives of half the square of the distance.
-  const auto is_least = [&](const parameters& at) {
-    const HXL3_curve_evaluation on_a = a.evaluate(at[0]), on_b = b.evaluate(at[1]);
-    const HXL3_vec_3d between = on_a.point - on_b.point;
-    const double aa = dot(on_a.first, on_a.first) + dot(between, on_a.second),
-                 bb = dot(on_b.first, on_b.first) - dot(between, on_b.second),
-                 ab = dot(on_a.first, on_b.first);
-    return aa >= 0.0 && bb >= 0.0 && aa * bb >= ab * ab;
-  };
-  std::optional<parameters> greatest;  // or a saddle: only for a start there, or when nothing else is found
   const auto search = [&](parameters& at) {
-    const parameters start = at;
-    if (HXL3_search_tangent(at, {&a, &b}, HXL3_compared::angles, status, conditions)) {
-      const bool has_stayed = HXL3_is_same_place(a.parameter_range(), start[0], at[0]) &&
-                              HXL3_is_same_place(b.parameter_range(), start[1], at[1]);
-      if (has_stayed || is_least(at)) return true;
-      if (!greatest) greatest = at;
-      return false;
-    }
+    if (HXL3_search_tangent(at, {&a, &b}, HXL3_compared::angles, status, conditions)) return true;
     if (has_touched) at = touched_at;
     return has_touched;
   };
@@ -132,9 +113,7 @@ bool solve_curves(parameters& ts, const HXL3_geo_3d& a, const HXL3_geo_3d& b, HX
     at = {on_a[0], on_b[0]};
     return is_found;
   };
-  if (HXL3_search_in_turns(ts, a, b, search, approach)) return true;
-  if (greatest) ts = *greatest;
-  return greatest.has_value();
+  return HXL3_search_least_distance(ts, a, b, {}, search, approach);
 }
 
 // Where a curve and the ruling of a sweep have a common normal.
@@ -161,7 +140,7 @@ bool solve_sweep(parameters& ts, const HXL3_geo_3d& curve, const HXL3_geo_3d& sw
     at[0] = on_curve[0];
     return is_found;
   };
-  return HXL3_search_in_turns(ts, curve, sweep, search, approach);
+  return HXL3_search_least_distance(ts, curve, sweep, sweep.swp()->direction, search, approach);
 }
 
 }  // namespace

@@ -77,7 +77,7 @@ bool find_common_normal(double& t1, const HXL3_swp_3d& sweep1, double& t2, const
            sweep2.nearest_ruling(at[1], sweep1.evaluate(at[0]).point, status);
   };
   std::array<double, 2> both{t1, t2};
-  const bool is_found = HXL3_search_in_turns(both, a, b, search, approach);
+  const bool is_found = HXL3_search_least_distance(both, a, b, sweep1.direction, search, approach);
   t1 = both[0];
   t2 = both[1];
   return is_found;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 #include "foundation/bounding_box.h"
 #include "foundation/jet.h"
@@ -247,4 +248,29 @@ bool HXL3_search_in_turns(std::array<double, 2>& at, const HXL3_geo_3d& a, const
     last_step = step;
   }
   return false;
+}
+
+// Whether the distance between two curves is least where both were evaluated: by the second derivatives of
+// half its square. What lies along a direction doesn't count.
+bool HXL3_is_least_distance(const HXL3_curve_evaluation& a, const HXL3_curve_evaluation& b,
+                            const HXL3_vec_3d& along);
+
+// The same search for curves, or for sweeps along the direction. `solve` also finds the greatest distance, or
+// one at a saddle: these are taken only for a start there, or when nothing else is found.
+template <typename Solve, typename Approach>
+bool HXL3_search_least_distance(std::array<double, 2>& at, const HXL3_geo_3d& a, const HXL3_geo_3d& b,
+                                const HXL3_vec_3d& along, const Solve& solve, const Approach& approach) {
+  std::optional<std::array<double, 2>> greatest;
+  const auto search = [&](std::array<double, 2>& now) {
+    const std::array<double, 2> start = now;
+    if (!solve(now)) return false;
+    const bool has_stayed = HXL3_is_same_place(a.parameter_range(), start[0], now[0]) &&
+                            HXL3_is_same_place(b.parameter_range(), start[1], now[1]);
+    if (has_stayed || HXL3_is_least_distance(a.evaluate(now[0]), b.evaluate(now[1]), along)) return true;
+    if (!greatest) greatest = now;
+    return false;
+  };
+  if (HXL3_search_in_turns(at, a, b, search, approach)) return true;
+  if (greatest) at = *greatest;
+  return greatest.has_value();
 }

@@ -156,6 +156,19 @@ TEST_F(sweep, pairs_with_another_sweep) {
   EXPECT_LT(distance(skew.on_other.point(), {4, 0, 7}), 1e-8);
 }
 
+// There are three more pairs of places with a common normal.
+TEST_F(sweep, pairs_where_what_is_closed_too_is_nearest) {
+  const formula_sweep small_tube(circle_formula({6, 0, 0}, 1), full_turn);
+  const HXL3_cir_3d ring(HXL3_ray_3d({6, 0, 3}, HXL3_dir_3d::z_axis()), 1);
+  for (const HXL3_geo_3d& other : {HXL3_geo_3d(ring), HXL3_geo_3d(HXL3_swp_3d(small_tube))})
+    for (double t = 0.1; t < 2 * pi; t += 0.4)
+      for (double other_t = 0.2; other_t < 2 * pi; other_t += 0.4) {
+        const pair p = solve(HXL3_swp_3d(tube), t, {}, other, other_t);
+        EXPECT_TRUE(p.found);
+        EXPECT_NEAR(distance(p.on_sweep.point(), p.on_other.point()), 3, 1e-8) << t << " and " << other_t;
+      }
+}
+
 TEST_F(sweep, finds_the_tangent_plane_from_a_straight_stretch) {
   const formula_sweep surface(straight_then_curved, {0, 3, false});
   const HXL3_dir_3d slope = unit(HXL3_vec_3d{-2, 1, 0});  // where the tangent is (1, 2)
