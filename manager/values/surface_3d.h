@@ -30,10 +30,15 @@ struct HXL3_sur_3d {
   static HXL3_vec_3d project(const HXL3_vec_3d&) { return {0.0, 0.0, 0.0}; }
   static bool pair_solve_2(HXL3_vec_3d&, HXL3_vec_3d&, const HXL3_geo_3d&) { return false; }
 
-  // Places the pair of points where the two values have a common normal, by iteration from the hints. When
-  // that fails and the status record allows it, the nearest place on the surface's boundary.
+  // Places the pair of points where the two values have a common normal, by iteration from the hints. Unless
+  // these are at another such pair, it is one that is nearest, if there is one near by. When there is none at
+  // all and the status record allows it, the nearest place on the surface's boundary.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
                   HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
+  // Any such pair.
+  bool find_common_normal(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                          const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                          HXL3_help_point& on_other, HXL3_nr_status* status) const;
   // The place on the edges that is nearest to a point.
   bool pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_vec_3d& point, HXL3_help_point& on_this,
                               HXL3_help_point& on_point, HXL3_nr_status* status) const;

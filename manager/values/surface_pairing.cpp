@@ -62,16 +62,6 @@ void approach(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec
   step(uv[1], at.v, v);
 }
 
-// Or else greatest there, or greatest one way and least the other. By the second derivatives of half its
-// square.
-bool is_distance_least(const surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point) {
-  const HXL3_surface_evaluation at = surface.sur()->evaluate_surface(uv[0], uv[1]);
-  const HXL3_vec_3d offset = point - at.point;
-  const double uu = dot(at.u, at.u) - dot(offset, at.uu), vv = dot(at.v, at.v) - dot(offset, at.vv),
-               mixed = dot(at.u, at.v) - dot(offset, at.uv);
-  return uu >= 0.0 && vv >= 0.0 && uu * vv >= mixed * mixed;
-}
-
 // Unless it starts at another one, it ends where the distance is least, if there is such a place near by.
 bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d& point,
            HXL3_nr_status* status) {
@@ -86,7 +76,8 @@ bool solve(surface_parameters& uv, const HXL3_geo_3d& surface, const HXL3_vec_3d
   for (int i = 0; i < most_approaches; ++i) {
     surface_parameters found = nearer;
     if (find_foot(found, surface, point, status)) {
-      if (has_stayed(found) || is_distance_least(found, surface, point)) {
+      if (has_stayed(found) ||
+          HXL3_is_least_distance(surface.sur()->evaluate_surface(found[0], found[1]), point)) {
         uv = found;
         return true;
       }
@@ -204,9 +195,9 @@ bool move_nearest(const HXL3_geo_3d& value, HXL3_help_point& place, const HXL3_v
 
 }  // namespace
 
-bool HXL3_sur_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
-                             const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
+bool HXL3_sur_3d::find_common_normal(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                                     const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                                     HXL3_help_point& on_other, HXL3_nr_status* status) const {
   const HXL3_geo_3d surface = HXL3_sur_3d(*geometry);
   const HXL3_surface_parameters start = hint.uv();
   surface_parameters uv{start.u, start.v};
@@ -218,48 +209,88 @@ bool HXL3_sur_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     on_this.set_uv(uv[0], uv[1]);
     return true;
   };
-  const auto find = [&] {
-    switch (other.solve_type()) {
-      case HXL3_g_node_type::point:
-      case HXL3_g_node_type::sphere: return solve(uv, surface, *other.vec(), status) && pair_place();
-      case HXL3_g_node_type::line:
-      case HXL3_g_node_type::cylinder: return solve(uv, surface, *other.ray(), status) && pair_place();
-      case HXL3_g_node_type::plane: return solve(uv, surface, *other.pla(), status) && pair_place();
-      case HXL3_g_node_type::circle:
-      case HXL3_g_node_type::ellipse:
-      case HXL3_g_node_type::parametric_curve:
-      case HXL3_g_node_type::spline_curve:
-      case HXL3_g_node_type::iso_parameter_curve: {
-        three_parameters uvt{start.u, start.v, other_hint.parameter()};
-        if (!solve_curve(uvt, surface, other, status)) return false;
-        on_this.set_uv(uvt[0], uvt[1]);
-        on_other.set_parameter(uvt[2]);
-        return true;
-      }
-      case HXL3_g_node_type::sweep_surface: {
-        three_parameters uvt{start.u, start.v, other_hint.parameter()};
-        if (!solve_sweep(uvt, surface, other, status)) return false;
-        on_this.set_uv(uvt[0], uvt[1]);
-        on_other.set_parameter(uvt[2]);
-        on_other.set_point(other.swp()->ruling(uvt[2]).project(evaluate_surface(uvt[0], uvt[1]).point));
-        return true;
-      }
-      case HXL3_g_node_type::parametric_surface: {
-        const HXL3_surface_parameters there = other_hint.uv();
-        four_parameters both{start.u, start.v, there.u, there.v};
-        if (!solve_surface(both, surface, other, status)) return false;
-        on_this.set_uv(both[0], both[1]);
-        on_other.set_uv(both[2], both[3]);
-        return true;
-      }
-      default: return other.pair_solve(other_hint, surface, hint, on_other, on_this, status);
+  switch (other.solve_type()) {
+    case HXL3_g_node_type::point:
+    case HXL3_g_node_type::sphere: return solve(uv, surface, *other.vec(), status) && pair_place();
+    case HXL3_g_node_type::line:
+    case HXL3_g_node_type::cylinder: return solve(uv, surface, *other.ray(), status) && pair_place();
+    case HXL3_g_node_type::plane: return solve(uv, surface, *other.pla(), status) && pair_place();
+    case HXL3_g_node_type::circle:
+    case HXL3_g_node_type::ellipse:
+    case HXL3_g_node_type::parametric_curve:
+    case HXL3_g_node_type::spline_curve:
+    case HXL3_g_node_type::iso_parameter_curve: {
+      three_parameters uvt{start.u, start.v, other_hint.parameter()};
+      if (!solve_curve(uvt, surface, other, status)) return false;
+      on_this.set_uv(uvt[0], uvt[1]);
+      on_other.set_parameter(uvt[2]);
+      return true;
     }
+    case HXL3_g_node_type::sweep_surface: {
+      three_parameters uvt{start.u, start.v, other_hint.parameter()};
+      if (!solve_sweep(uvt, surface, other, status)) return false;
+      on_this.set_uv(uvt[0], uvt[1]);
+      on_other.set_parameter(uvt[2]);
+      on_other.set_point(other.swp()->ruling(uvt[2]).project(evaluate_surface(uvt[0], uvt[1]).point));
+      return true;
+    }
+    case HXL3_g_node_type::parametric_surface: {
+      const HXL3_surface_parameters there = other_hint.uv();
+      four_parameters both{start.u, start.v, there.u, there.v};
+      if (!solve_surface(both, surface, other, status)) return false;
+      on_this.set_uv(both[0], both[1]);
+      on_other.set_uv(both[2], both[3]);
+      return true;
+    }
+    default: return other.pair_solve(other_hint, surface, hint, on_other, on_this, status);
+  }
+}
+
+namespace {
+
+// Of curves, sweeps and surfaces.
+bool is_same_place(const HXL3_geo_3d& value, const HXL3_help_point& a, const HXL3_help_point& b) {
+  if (!value.sur()) return HXL3_is_same_place(value.parameter_range(), a.parameter(), b.parameter());
+  HXL3_parameter_range u, v;
+  value.sur()->surface_limits(u, v);
+  return HXL3_is_same_place(u, a.uv().u, b.uv().u) && HXL3_is_same_place(v, a.uv().v, b.uv().v);
+}
+
+HXL3_movable_place movable(const HXL3_geo_3d& value, const HXL3_help_point& at) {
+  if (!value.sur()) return value.evaluate(at.parameter());
+  return value.sur()->evaluate_surface(at.uv().u, at.uv().v);
+}
+
+}  // namespace
+
+bool HXL3_sur_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
+                             const HXL3_help_point& other_hint, HXL3_help_point& on_this,
+                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
+  const HXL3_help_point start = hint, other_start = other_hint;  // the answer may go where they are
+  if (!find_common_normal(start, other, other_start, on_this, on_other, status)) {
+    if (!status || !status->accept_bound) return false;
+    return other.solve_type() == HXL3_g_node_type::point
+               ? pair_solve_on_boundary(start, *other.vec(), on_this, on_other, status)
+               : pair_solve_in_turns(start, other, other_start, on_this, on_other, status);
+  }
+  // Two that are evaluated may have many common normals.
+  if (!other.has_parameter() && !other.sur()) return true;
+  const HXL3_geo_3d surface = HXL3_sur_3d(*geometry);
+  const auto is_least = [&](const HXL3_help_point& here, const HXL3_help_point& there) {
+    const HXL3_vec_3d along = other.swp() ? HXL3_vec_3d(other.swp()->direction) : HXL3_vec_3d();
+    return HXL3_is_least_distance(movable(surface, here), movable(other, there), along);
   };
-  if (find()) return true;
-  if (!status || !status->accept_bound) return false;
-  return other.solve_type() == HXL3_g_node_type::point
-             ? pair_solve_on_boundary(hint, *other.vec(), on_this, on_other, status)
-             : pair_solve_in_turns(hint, other, other_hint, on_this, on_other, status);
+  const bool has_stayed =
+      is_same_place(surface, start, on_this) && is_same_place(other, other_start, on_other);
+  if (has_stayed || is_least(on_this, on_other)) return true;
+  HXL3_help_point here = start, there = other_start;
+  HXL3_nr_status on_the_way{.accept_bound = true};
+  if (pair_solve_in_turns(start, other, other_start, here, there, &on_the_way) &&
+      find_common_normal(here, other, there, here, there, nullptr) && is_least(here, there)) {
+    on_this = here;
+    on_other = there;
+  }
+  return true;
 }
 
 bool HXL3_sur_3d::pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_vec_3d& point,

@@ -58,13 +58,3 @@ double HXL3_step_to_discontinuity(HXL3_searched_values values, const double* at,
   }
   return nearest;
 }
-
-bool HXL3_is_least_distance(const HXL3_curve_evaluation& a, const HXL3_curve_evaluation& b,
-                            const HXL3_vec_3d& along) {
-  const auto across = [&along](const HXL3_vec_3d& v) { return v - dot(v, along) * along; };
-  const HXL3_vec_3d between = across(a.point - b.point), on_a = across(a.first), on_b = across(b.first);
-  if (length(between) < HXL3_current_globals().numeric_length_tolerance) return true;
-  const double aa = dot(on_a, on_a) + dot(between, a.second), bb = dot(on_b, on_b) - dot(between, b.second),
-               ab = dot(on_a, on_b);
-  return aa >= 0.0 && bb >= 0.0 && aa * bb >= ab * ab;
-}

@@ -9,6 +9,7 @@
 #include "model/geometry.h"
 #include "values/curve_tangent.h"
 #include "values/geo_3d.h"
+#include "values/least_distance.h"
 #include "values/newton_solver.h"
 #include "values/pole.h"
 #include "values/sign_search.h"
@@ -249,11 +250,6 @@ bool HXL3_search_in_turns(std::array<double, 2>& at, const HXL3_geo_3d& a, const
   }
   return false;
 }
-
-// Whether the distance between two curves is least where both were evaluated: by the second derivatives of
-// half its square. What lies along a direction doesn't count.
-bool HXL3_is_least_distance(const HXL3_curve_evaluation& a, const HXL3_curve_evaluation& b,
-                            const HXL3_vec_3d& along);
 
 // The same search for curves, or for sweeps along the direction. `solve` also finds the greatest distance, or
 // one at a saddle: these are taken only for a start there, or when nothing else is found.

@@ -185,6 +185,29 @@ TEST_F(curve_and_surface_pairing, pairs_evaluated_values_with_each_other) {
   EXPECT_GT(found, 0.97 * wanted);
 }
 
+// Rings have many common normals. This starts anywhere on the halves that face each other.
+TEST_F(curve_and_surface_pairing, ends_where_closed_values_are_nearest) {
+  const formula_surface ring = tube();
+  const HXL3_geo_3d surface = HXL3_sur_3d(ring);
+  const formula_curve curve(circle_formula({9, 0, 0}, 1.5), turn);
+  const formula_sweep pillar(circle_formula({9, 0, 0}, 1.5), turn);
+  formula_surface other_ring = tube();
+  other_ring.set_transform(HXL3_transform_3d::translation_by({11.5, 0, 0}));
+  for (const HXL3_geo_3d& other : {HXL3_geo_3d(HXL3_par_3d(curve)), HXL3_geo_3d(HXL3_swp_3d(pillar)),
+                                   HXL3_geo_3d(HXL3_sur_3d(other_ring))})
+    for (const double u : {-1.2, -0.4, 0.3, 1.1})
+      for (double v = 0.2; v < 2 * pi; v += 0.9)
+        for (const double t : {1.9, 2.7, 3.4, 4.3}) {
+          HXL3_help_point on_surface(surface), on_other(other);
+          on_surface.set_uv(u, v);
+          other.sur() ? on_other.set_uv(t, v) : on_other.set_parameter(t);
+          HXL3_nr_status status{.accept_bound = true};
+          ASSERT_TRUE(surface.pair_solve(on_surface, other, on_other, on_surface, on_other, &status));
+          EXPECT_NEAR(distance(on_surface.point(), on_other.point()), 3.5, 1e-7)
+              << "from " << u << ", " << v << " and " << t;
+        }
+}
+
 // Beside a surface that ends before it runs across anything, and wherever the search starts.
 TEST_F(curve_and_surface_pairing, falls_back_on_the_nearest_place_at_the_edge_of_a_surface) {
   const formula_surface patch = wave();

@@ -8,6 +8,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/row_place.h"
+#include "values/least_distance.h"
 
 using extent = HXL3_row_place::extent;
 
@@ -38,73 +39,32 @@ class place_pair {
   parameters nearest() const;
 
  private:
-  static constexpr int most_parameters = 4;
-
   std::array<const HXL3_row_place*, 2> places_;
   const HXL3_row_place* sliding_;
 };
 
-// How a place moves with the parameters that it can be moved by.
-struct derivatives {
-  int count = 0;
-  std::array<HXL3_vec_3d, 2> first;
-  std::array<std::array<HXL3_vec_3d, 2>, 2> second;
-  HXL3_vec_3d point;
+bool is_at_end(const HXL3_row_number& t) {
+  return !t.range().periodic && (t.value() <= t.range().low || t.value() >= t.range().high);
+}
 
-  explicit derivatives(const HXL3_row_place& place) : point(place.end->point) {
-    const auto& [u, v, none] = place.numbers;
-    if (place.kind == extent::surface) {
-      const HXL3_surface_evaluation at = place.end->surface_at(u.value(), v.value(), u.side(), v.side());
-      point = at.point;
-      const std::array along{at.u, at.v};
-      const std::array bends{std::array{at.uu, at.uv}, std::array{at.uv, at.vv}};
-      std::array<int, 2> free{};
-      for (const int i : {0, 1})
-        if (!is_at_end(place.numbers[i])) free[count++] = i;
-      for (int i = 0; i < count; ++i) {
-        first[i] = along[free[i]];
-        for (int k = 0; k < count; ++k) second[i][k] = bends[free[i]][free[k]];
-      }
-    } else if (place.has_parameters()) {
-      const HXL3_curve_tangent at = place.end->curve_at(u.value(), u.side());
-      point = at.point;
-      first[0] = at.first;
-      second[0][0] = at.second;
-      count = is_at_end(u) ? 0 : 1;
-    }
+HXL3_movable_place movable(const HXL3_row_place& place) {
+  const auto& [u, v, none] = place.numbers;
+  if (!place.has_parameters()) return place.end->point;
+  if (place.kind == extent::surface) {
+    HXL3_movable_place at = place.end->surface_at(u.value(), v.value(), u.side(), v.side());
+    for (const int i : {1, 0})
+      if (is_at_end(place.numbers[i])) at.hold(i);
+    return at;
   }
+  HXL3_movable_place at = place.end->curve_at(u.value(), u.side());
+  if (is_at_end(u)) at.hold(0);
+  return at;
+}
 
-  static bool is_at_end(const HXL3_row_number& t) {
-    return !t.range().periodic && (t.value() <= t.range().low || t.value() >= t.range().high);
-  }
-};
-
-// By the second derivatives of half the square of their distance, along all parameters at once: they bend
-// upwards each way. Each is 1 on a curve itself, and 0 at the centre of its curvature.
 bool place_pair::are_nearest() const {
   constexpr double least_bend = 0.01;  // with less, it would be another place a little further off
-  const derivatives a(*places_[0]), b(*places_[1]);
-  const HXL3_vec_3d gap = across(b.point - a.point);
-  double h[most_parameters][most_parameters] = {};
-  const int n = a.count + b.count;
-  const auto along = [&](int i) { return i < a.count ? a.first[i] : -b.first[i - a.count]; };
-  for (int i = 0; i < n; ++i)
-    for (int k = 0; k <= i; ++k) {
-      HXL3_vec_3d bend;
-      if (i < a.count) bend = -a.second[i][k];
-      if (k >= a.count) bend = b.second[i - a.count][k - a.count];
-      const double size = length(along(i)) * length(along(k));
-      h[i][k] = (dot(across(along(i)), across(along(k))) + dot(gap, bend)) / size;
-      if (i == k) h[i][k] -= least_bend;
-    }
-  // The factors of Cholesky exist only then.
-  for (int i = 0; i < n; ++i)
-    for (int k = 0; k <= i; ++k) {
-      for (int m = 0; m < k; ++m) h[i][k] -= h[i][m] * h[k][m];
-      if (i == k && !(h[i][i] > 0.0)) return false;
-      h[i][k] = i == k ? std::sqrt(h[i][i]) : h[i][k] / h[k][k];
-    }
-  return true;
+  const HXL3_vec_3d along = sliding_ ? HXL3_vec_3d(sliding_->end->direction) : HXL3_vec_3d();
+  return HXL3_is_least_distance(movable(*places_[0]), movable(*places_[1]), along, least_bend);
 }
 
 // Some of the places on a geometry.
