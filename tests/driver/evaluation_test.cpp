@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+
 #include "application/application.h"
 
 namespace {
@@ -342,6 +345,38 @@ TEST(evaluation, leaves_everything_near_where_it_is_drawn) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_LT(length(top->along - vec{0, 0, 1}), 0.01);
+}
+
+// It lies above the floor, and within reach of the anchor there is only a place below.
+TEST(evaluation, finds_a_point_its_place_on_the_other_side) {
+  application app;
+  auto* floor = app.fixed(app.plane({}, {0, 0, 1}));
+  auto* anchor = app.fixed(app.point({0, 0, -1}));
+  auto* point = app.point({0.3, 0, 5});
+  app.distance(point, anchor, 1.5);
+  app.distance(point, floor, 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+// Above the feet the first two keep their distances as well as below, but the third one can only be reached
+// from below.
+TEST(evaluation, moves_points_to_where_the_next_one_has_a_place) {
+  application app;
+  std::array<application::geometry*, 3> feet{};
+  std::ranges::transform(std::array{vec{4, 0, 0}, vec{-2, 3, 0}, vec{-2, -3, 0}}, feet.begin(),
+                         [&app](const vec& foot) { return app.fixed(app.point(foot)); });
+  auto *first = app.point({1, 5, 2}), *second = app.point({-2, -3, -3}), *third = app.point({1, 2, 3});
+  const vec first_place{4, -1, -1}, second_place{4, -1, -2}, third_place{4, 1, -4};
+  for (auto* foot : feet) {
+    app.distance(first, foot, length(first_place - foot->at));
+    app.distance(second, foot, length(second_place - foot->at));
+  }
+  app.distance(third, first, length(third_place - first_place));
+  app.distance(third, second, length(third_place - second_place));
+  app.distance(third, feet[0], length(third_place - feet[0]->at));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
 }
 
 TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {

@@ -208,7 +208,7 @@ class joint_search {
   bool assemble(bool is_trial) {
     constexpr std::size_t most_constraints = 100;  // each is looked at many times
     const auto was_found = [](const HXL3_g_node* body) { return body->defined_before; };  // by the trial
-    if (!has_choices_ || linked_.constraints.size() > most_constraints ||
+    if (linked_.constraints.size() > most_constraints ||
         (!is_trial && !std::ranges::all_of(linked_.bodies, was_found)))
       return false;
     go_to_start(is_trial);
@@ -231,10 +231,10 @@ class joint_search {
     const auto is_known = [&body](const HXL3_transform_3d& known) {
       return (body.geometry->current_transform() * known.inverse()).is_identity();
     };
-    for (const rotation& turn : rotations_) {
+    for (const HXL3_transform_3d& motion : ways_round(body, alone.constraints)) {
       if (attempts_left_-- <= 0) break;
       for (std::size_t i = 0; i < start.size(); ++i) placed.bodies[i]->geometry->set_transform(start[i]);
-      turn_body(body, turn);
+      body.geometry->apply_current(motion);
       let_members_follow();
       for (HXL3_d_node* d : alone.constraints) d->update_record();
       if ((!descend(alone, true) && !descend(placed, true)) || std::ranges::any_of(found, is_known)) continue;
@@ -243,10 +243,25 @@ class joint_search {
     }
     return false;
   }
-  static void turn_body(HXL3_g_node& body, const rotation& by) {
+  // To where it may find another place: turned over, or, where it looks nowhere, across what it is held from.
+  std::vector<HXL3_transform_3d> ways_round(HXL3_g_node& body,
+                                            const std::vector<HXL3_d_node*>& constraints) const {
     const HXL3_set_g_node* set = body.as_set_g_node();
     const HXL3_vec_3d centre = set ? set->centroid() : body.geometry->position();
-    body.geometry->apply_current(HXL3_transform_3d::rotation_about(centre, by.axis, by.sine, by.cosine));
+    std::vector<HXL3_transform_3d> ways;
+    if (set || body.geometry->has_direction()) {
+      for (const rotation& by : rotations_)
+        ways.push_back(HXL3_transform_3d::rotation_about(centre, by.axis, by.sine, by.cosine));
+      return ways;
+    }
+    ways.emplace_back();
+    for (const HXL3_d_node* d : constraints) {
+      const HXL3_g_node *first = d->given_g_node_1(), *second = d->given_g_node_2();
+      const HXL3_geometry& other = *(first == &body ? second : first)->geometry;
+      const HXL3_vec_3d way = other.closest_point_to(centre, true) - centre;
+      ways.push_back(HXL3_transform_3d::translation_by(2.0 * way));
+    }
+    return ways;
   }
 
   // --- Where everything starts ---
