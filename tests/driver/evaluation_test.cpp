@@ -379,6 +379,22 @@ TEST(evaluation, moves_points_to_where_the_next_one_has_a_place) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// The plane has to turn its other side to the anchor.
+TEST(evaluation, leaves_a_ball_its_radius_while_others_are_turned_over) {
+  application app;
+  auto* anchor = app.fixed(app.point({-2.4, 2.5, 3.5}));
+  auto* floor = app.fixed(app.plane({-2.9, -4.6, 0.9}, unit(vec{0.13, 0.71, 0.69})));
+  auto* plane = app.plane({8, -4.5, -3.4}, unit(vec{-0.39, -0.68, 0.62}));
+  auto* ball = app.sphere({7.3, 2.6, -5.9}, 0.75);
+  app.radius(ball, 0.75);
+  app.distance(plane, anchor, 12.2);
+  app.distance(ball, plane, 8.6)->on_side(plane, HXL3_HALF_SPACE_NEGATIVE);
+  app.distance(ball, anchor, 6.8);
+  app.distance(ball, floor, 9.2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
   application app;
   auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, {0, -0.12, 0.99});

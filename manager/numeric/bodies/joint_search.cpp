@@ -225,15 +225,16 @@ class joint_search {
     placed.add(alone);
     if (alone.constraints.empty()) return place_next(next.subspan(1), placed);
 
-    std::vector<HXL3_transform_3d> start, found;
-    for (const HXL3_g_node* body : placed.bodies) start.push_back(body->geometry->current_transform());
+    changes start;
+    for (const HXL3_g_node* each : placed.bodies) start.push_back(change_of(*each));
+    std::vector<HXL3_transform_3d> found;
     HXL3_g_node& body = *alone.bodies.front();
     const auto is_known = [&body](const HXL3_transform_3d& known) {
       return (body.geometry->current_transform() * known.inverse()).is_identity();
     };
     for (const HXL3_transform_3d& motion : ways_round(body, alone.constraints)) {
       if (attempts_left_-- <= 0) break;
-      for (std::size_t i = 0; i < start.size(); ++i) placed.bodies[i]->geometry->set_transform(start[i]);
+      restore(start);
       body.geometry->apply_current(motion);
       let_members_follow();
       for (HXL3_d_node* d : alone.constraints) d->update_record();
@@ -243,6 +244,7 @@ class joint_search {
     }
     return false;
   }
+
   // To where it may find another place: turned over, or, where it looks nowhere, across what it is held from.
   std::vector<HXL3_transform_3d> ways_round(HXL3_g_node& body,
                                             const std::vector<HXL3_d_node*>& constraints) const {
@@ -266,18 +268,23 @@ class joint_search {
 
   // --- Where everything starts ---
 
-  void keep(HXL3_g_node& node) {
+  using changes = std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>>;
+  static changes::value_type change_of(const HXL3_g_node& node) {
     HXL3_geometry& g = *node.geometry;
-    places_.emplace_back(&g, HXL3_geometry_change{g.current_transform(), g.current_value()});
+    return {&g, {g.current_transform(), g.current_value()}};
   }
+  static void restore(const changes& kept) {
+    for (const auto& [geometry, change] : kept) {
+      geometry->set_transform(change.motion);
+      geometry->set_value(change.value);
+    }
+  }
+  void keep(const HXL3_g_node& node) { places_.push_back(change_of(node)); }
 
   // To where everything was found.
   void put_back() {
     go_to_start(false);
-    for (const auto& [geometry, change] : places_) {
-      geometry->set_transform(change.motion);
-      geometry->set_value(change.value);
-    }
+    restore(places_);
   }
   void go_to_start(bool is_off) {
     sides_.restore();
@@ -352,7 +359,7 @@ class joint_search {
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
   bool is_as_inferred_ = true;
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
-  std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
+  changes places_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   std::vector<double> rest_of_way_;  // a step that it has left out: a balance is only reached in the limit
   std::vector<double> misfits_;      // of all that got stuck
