@@ -347,14 +347,15 @@ TEST(evaluation, leaves_everything_near_where_it_is_drawn) {
   EXPECT_LT(length(top->along - vec{0, 0, 1}), 0.01);
 }
 
-// It lies above the floor, and within reach of the anchor there is only a place below.
-TEST(evaluation, finds_a_point_its_place_on_the_other_side) {
+// They lie above the floor, and within reach of the anchor there is only a place below.
+TEST(evaluation, finds_places_on_the_other_side) {
   application app;
   auto* floor = app.fixed(app.plane({}, {0, 0, 1}));
   auto* anchor = app.fixed(app.point({0, 0, -1}));
-  auto* point = app.point({0.3, 0, 5});
-  app.distance(point, anchor, 1.5);
-  app.distance(point, floor, 2);
+  for (auto* each : {app.point({0.3, 0, 5}), app.line({0, 0.3, 5}, {1, 0, 0})}) {
+    app.distance(each, anchor, 1.5);
+    app.distance(each, floor, 2);
+  }
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
 }

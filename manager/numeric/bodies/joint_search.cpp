@@ -44,9 +44,9 @@ struct rotation {
   double sine, cosine;
 };
 
-// Those that take a tetrahedron to itself: about as far from one another as twelve can be.
+// Those that take a tetrahedron to itself: with no rotation, about as far from one another as twelve can be.
 std::vector<rotation> spread_rotations() {
-  std::vector<rotation> spread{{{0, 0, 1}, 0.0, 1.0}};
+  std::vector<rotation> spread;
   for (const HXL3_dir_3d& edge : {HXL3_dir_3d(1, 0, 0), HXL3_dir_3d(0, 1, 0), HXL3_dir_3d(0, 0, 1)})
     spread.push_back({edge, 0.0, -1.0});
   for (double x : {-1.0, 1.0})
@@ -245,24 +245,22 @@ class joint_search {
     return false;
   }
 
-  // To where it may find another place: turned over, or, where it looks nowhere, across what it is held from.
+  // To where it may find another place: across what it is held from, or turned over.
   std::vector<HXL3_transform_3d> ways_round(HXL3_g_node& body,
                                             const std::vector<HXL3_d_node*>& constraints) const {
     const HXL3_set_g_node* set = body.as_set_g_node();
     const HXL3_vec_3d centre = set ? set->centroid() : body.geometry->position();
-    std::vector<HXL3_transform_3d> ways;
-    if (set || body.geometry->has_direction()) {
-      for (const rotation& by : rotations_)
-        ways.push_back(HXL3_transform_3d::rotation_about(centre, by.axis, by.sine, by.cosine));
-      return ways;
-    }
-    ways.emplace_back();
+    std::vector<HXL3_transform_3d> ways{{}};
     for (const HXL3_d_node* d : constraints) {
-      const HXL3_g_node *first = d->given_g_node_1(), *second = d->given_g_node_2();
-      const HXL3_geometry& other = *(first == &body ? second : first)->geometry;
+      if (d->is_purely_angular()) continue;
+      HXL3_g_node *first = d->given_g_node_1(), *second = d->given_g_node_2();
+      const HXL3_geometry& other = *(HXL3_free_body_of(*first) == &body ? second : first)->geometry;
       const HXL3_vec_3d way = other.closest_point_to(centre, true) - centre;
       ways.push_back(HXL3_transform_3d::translation_by(2.0 * way));
     }
+    if (set || body.geometry->has_direction())
+      for (const rotation& by : rotations_)
+        ways.push_back(HXL3_transform_3d::rotation_about(centre, by.axis, by.sine, by.cosine));
     return ways;
   }
 
