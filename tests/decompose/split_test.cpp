@@ -6,6 +6,7 @@
 #include <cmath>
 #include <functional>
 #include <ostream>
+#include <ranges>
 
 #include "decompose/frame.h"
 #include "driver/dimension_system.h"
@@ -245,6 +246,21 @@ TEST(frames_with_an_impossible_bar, leave_the_other_pieces_alone) {
     for (const auto* bar : f.bars)
       EXPECT_TRUE(bar->first.on == a || bar->second.on == a || f.app.satisfied(bar)) << "seed " << seed;
   }
+}
+
+// The joint beside the axis goes round like all others, on a small circle.
+TEST(a_frame_on_a_hinge, can_move_as_a_whole) {
+  frame f;
+  for (joint* end : {f.point({0, 0, 0}), f.point({0, 0, 3})}) f.app.fixed(end);
+  for (const vec& at : {vec{4, 0, 1}, vec{3, 2, 2.5}, vec{0.001, 0, 1.2}, vec{1, 3, 0.5}, vec{-2, 1, 1.5}}) {
+    const std::vector<joint*> before = f.joints;
+    joint* made = f.point(at);
+    for (joint* other : before | std::views::reverse | std::views::take(4)) f.bar(other, made);
+  }
+  f.app.evaluate();
+  EXPECT_TRUE(f.app.satisfied());
+  for (const joint* each : f.joints | std::views::drop(2))
+    EXPECT_EQ(each->status, HXL3_G_UNDER_DEFINED) << each->at.x;
 }
 
 // The floor hangs on the drum and on the point, and takes the distance between them along once.

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr double damping = 1e-10;       // hardly matters where the equations say anything
-constexpr double nothing = 1e-6;        // of a pull, or of the size of everything
+constexpr double nothing = 1e-6;        // of a pull, or of the longest way on which it leads
 constexpr double longest_trial = 1e-3;  // of the size of everything
 
 void add_scaled(std::vector<double>& sum, double factor, const std::vector<double>& term) {
@@ -124,6 +124,7 @@ HXL3_mobility::columns HXL3_mobility::random_step(HXL3_random& random) {
 // so these are pulled again.
 std::vector<HXL3_basic_g_node*> HXL3_mobility::movable_nodes() {
   constexpr int most_pulls = 4;
+  const double least_way = nothing * longest_trial * system_.size();  // near an axis, ways are short
   HXL3_random random;
   std::vector<HXL3_basic_g_node*> movable, waiting = nodes_;
   for (int i = 0; i < most_pulls && !waiting.empty(); ++i) {
@@ -132,7 +133,7 @@ std::vector<HXL3_basic_g_node*> HXL3_mobility::movable_nodes() {
     system_.take_step(step.data());
     std::vector<std::pair<HXL3_basic_g_node*, double>> pulled;
     for (HXL3_basic_g_node* node : waiting)
-      if (const double far = way_of(*node); far > nothing * system_.size()) pulled.emplace_back(node, far);
+      if (const double far = way_of(*node); far > least_way) pulled.emplace_back(node, far);
     HXL3_iterate(system_, *normal_);
     waiting.clear();
     for (const auto& [node, far] : pulled) (way_of(*node) > 0.03 * far ? movable : waiting).push_back(node);
