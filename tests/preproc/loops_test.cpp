@@ -278,6 +278,25 @@ TEST(planes_that_touch_one_surface, look_as_they_face_it) {
     }
 }
 
+// The second one lies on the first, and looks into the cylinder.
+TEST(planes_that_touch_one_surface, may_look_apart) {
+  for (const auto of_second : {HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED, HXL3_SURFACE_ORIENTATION_ANTI_ALIGN}) {
+    application app;
+    auto* drum = app.cylinder({}, {1, 0, 0}, 1);
+    app.radius(drum, 1);
+    app.fixed(drum);
+    auto *outward = app.plane({0, 0, 1.05}, {0, 0.02, 1.01}),
+         *inward = app.plane({0, 1, 0.97}, {-0.01, 0, -1.02});
+    auto* asked = app.tangent(outward, drum)->oriented(HXL3_SURFACE_ORIENTATION_ALIGN);
+    app.tangent(inward, drum)->oriented(of_second);
+    app.coincident(outward, inward);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(asked), HXL3_D_SOLVED);
+    EXPECT_EQ(app.status(inward), HXL3_G_UNDER_DEFINED);
+  }
+}
+
 // Whether or not the solver knows its kind by a direction.
 TEST(lines_at_an_angle, turn_about_any_geometry_with_an_axis) {
   application app;

@@ -33,7 +33,8 @@ double height_above(const HXL3_geometry& plane, const HXL3_vec_3d& point) {
 // --- Sides and senses at the places where the dimension ends ---
 
 bool HXL3_d_node::sense_ok() const {
-  const HXL3_surface_orientation asked = surface_orientation();
+  if (!has_surface_orientation()) return true;
+  const HXL3_surface_orientation asked = dimension_data()->surface_orientation();  // of the given ends
   if (!asked) return true;
   double expected;
   stated_value(expected);
