@@ -358,4 +358,22 @@ TEST(symmetry, that_fails_doesnt_leave_constraints_solved_that_are_violated) {
   for (auto* each : asked) EXPECT_TRUE(app.satisfied(each) || app.status(each) != HXL3_D_SOLVED);
 }
 
+// One of them takes over what touches the other, and its rim still counts.
+TEST(symmetry, lets_circles_be_touched_that_are_their_own_images) {
+  for (double off : {-0.01, 0.0, 0.01})
+    for (bool are_coincident : {true, false}) {
+      application app;
+      auto* mirror = app.fixed(app.plane({}, {1, 0, 0}));
+      auto *ring = app.circle({0, 1, 0}, {0, 1, 0}, 1), *image = app.circle({off, 1, 0}, {0, 1, 0}, 1),
+           *upright = app.circle({1.01, 0, 0}, {1, 0, 0}, 1);
+      are_coincident ? app.coincident(ring, image) : app.concentric(ring, image);
+      app.symmetric(ring, image, mirror);
+      app.parallel(mirror, upright);
+      auto* found = app.tangent(ring, upright);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
+    }
+}
+
 }  // namespace

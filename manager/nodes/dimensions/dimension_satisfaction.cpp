@@ -206,8 +206,11 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
     return HXL3_grade_error(circle_on_plane_or_sphere_distance(), tolerance);
   }
 
-  const bool has_moved = radius_end_moved();
-  const double asked = asked_between_ends();
+  // The given geometry is measured as it is, whatever has taken its place since.
+  const bool is_between_given = &end1 == given_g_node_1() && &end2 == given_g_node_2();
+  const bool has_moved = !is_between_given && radius_end_moved();
+  double asked = asked_between_ends();
+  if (is_between_given) stated_value(asked);
   double measured = 0.0;
   HXL3_help_point place1, place2;
   bool is_measured;
