@@ -37,7 +37,8 @@ std::int32_t overlap_code(double centre_distance, double radius1, double radius2
 }
 
 // While a plane isn't parallel yet to what it has a distance from, it runs through it somewhere, and axes
-// that are nearly parallel pass each other far off. What counts is how things lie where they are.
+// that are nearly parallel, or will be, pass each other far off. What counts is how things lie where they
+// are.
 class seen_from_here {
  public:
   seen_from_here(const HXL3_geometry& g1, const HXL3_geometry& g2) : g1_(g1), g2_(g2) {
@@ -50,7 +51,8 @@ class seen_from_here {
       const HXL3_vec_3d way = g2.position() - g1.position();
       across_ = without(way, g1);
       const double around = std::min(10.0 * length(way), HXL3_current_globals().model_size());
-      is_apart_ = HXL3_direction_sine(g1, g2) * around < length(across_);
+      is_apart_ = same_class(g1.direction(), g2.direction()) ||
+                  HXL3_direction_sine(g1, g2) * around < length(across_);
     }
     is_apart_ &= !is_zero(across_);
   }

@@ -42,6 +42,7 @@ void HXL3_preproc::preprocess() {
 
   // What is parallel or perpendicular.
   tidy_parallel();               // classes of directions, and their links as above
+  look_beside_parallels();       // what will be parallel lies beside each other, however it leans now
   add_fixed_angles();            // between fixed directions
   make_perpendicular_table();    // which classes are perpendicular, or at a known angle
   add_directions_to_circles();   // lying flat beside a plane, or upright

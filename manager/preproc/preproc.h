@@ -40,6 +40,7 @@ class HXL3_preproc {
   void tidy_radius();
   void tidy_identity();
   void tidy_parallel();
+  void look_beside_parallels();
   void tidy_coplanar();
   void make_perpendicular_table();
   void replace_to_same_centre();  // gathers constraints on one member of each class

@@ -396,6 +396,19 @@ TEST(evaluation, leaves_a_ball_its_radius_while_others_are_turned_over) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// It leans over the cylinder, but where it is drawn it lies beside it.
+TEST(evaluation, leaves_a_line_outside_of_what_it_becomes_parallel_to) {
+  application app;
+  auto* cylinder = app.fixed(app.cylinder({}, {0, 0, 1}, 2));
+  app.radius(cylinder, 2);
+  auto* line = app.line({3, 0, 0}, unit(vec{-0.3, 0, 1}));
+  app.parallel(line, cylinder);
+  app.distance(line, cylinder, 0.8)->to_boundary();
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(std::hypot(line->at.x, line->at.y), 2.8, 1e-7);
+}
+
 TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
   application app;
   auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, {0, -0.12, 0.99});
