@@ -32,7 +32,6 @@ class HXL3_dimension_data {
   bool is_internal() const { return is_internal_; }
 
   std::int32_t type() const { return type_; }
-  void read_type(std::int32_t type) { type_ = type; }
   std::int32_t type_class() const { return HXL3_dimension_type_class(type_); }
 
   // --- What is asked for ---

@@ -170,7 +170,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void insert_pending(HXL3_h_node& half);
   void insert_used(HXL3_h_node& half);
   void release_closed(const HXL3_h_node& half);  // before a pending or used half leaves its place
-  bool check_h_nodes() const;                    // true when the list is in order
   HXL3_d_node* find_d_node_to(const HXL3_g_node& other) const;  // the first coincidence with the other
   HXL3_d_node* find_any_d_node_to(const HXL3_g_node& other) const;
   // With an alignment, only a dimension of that counts.

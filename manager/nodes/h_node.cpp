@@ -86,21 +86,6 @@ void HXL3_g_node::release_closed(const HXL3_h_node& half) {
   first_closed_ = half.next() == h_nodes.first() ? nullptr : static_cast<HXL3_h_node*>(half.next());
 }
 
-bool HXL3_g_node::check_h_nodes() const {
-  if (!h_nodes.check()) return false;
-  int open = 0;
-  const HXL3_h_node* pending = nullptr;
-  HXL3_h_state last = HXL3_h_state::open;
-  for (const HXL3_h_node& half : h_nodes) {
-    const HXL3_h_state state = half.state();
-    if (state < last || state > HXL3_h_state::used) return false;
-    open += state == HXL3_h_state::open;
-    if (state == HXL3_h_state::pending && !pending) pending = &half;
-    last = state;
-  }
-  return open == h_count && pending == first_pending();
-}
-
 // --- Where it leads ---
 
 HXL3_g_node* HXL3_h_node::g_node_or_set() const { return owner()->set_or_self(); }

@@ -11,6 +11,22 @@
 
 namespace {
 
+// First the open ones, then the pending, then the used.
+bool is_in_order(const HXL3_g_node& node) {
+  if (!node.h_nodes.check()) return false;
+  int open = 0;
+  const HXL3_h_node* pending = nullptr;
+  HXL3_h_state last = HXL3_h_state::open;
+  for (const HXL3_h_node& half : node.h_nodes) {
+    const HXL3_h_state state = half.state();
+    if (state < last || state > HXL3_h_state::used) return false;
+    open += state == HXL3_h_state::open;
+    if (state == HXL3_h_state::pending && !pending) pending = &half;
+    last = state;
+  }
+  return open == node.h_count && pending == node.first_pending();
+}
+
 // States of the halves in the order of the ring; the first pending one in capitals.
 std::string ring(const HXL3_g_node& node) {
   std::string states;
@@ -98,7 +114,7 @@ class restless_graph : public graph {
 
   bool is_in_order() const {
     for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-      if (!node.as_any_g_node()->check_h_nodes()) return false;
+      if (!::is_in_order(*node.as_any_g_node())) return false;
     return lists.unknown_g_nodes.check() && lists.d_nodes.check();
   }
 

@@ -57,12 +57,6 @@ void HXL3_d_node::set_quiet(bool on, bool note) {
 
 // --- What it is ---
 
-void HXL3_d_node::become(std::int32_t type) {
-  type_ = type;
-  data_->read_type(type);
-  HXL3_current_graph().seen.note_dimension(type);
-}
-
 bool HXL3_d_node::is_rigid() const { return dimension_data() && dimension_data()->is_rigid(); }
 
 // --- An evaluation ---

@@ -38,7 +38,6 @@ class HXL3_d_node : public HXL3_v_node {
   std::int32_t dimension_type() const { return type_; }  // HXL3_d_type or HXL3_internal_d_type
   // HXL3_dimension_class, or else the type.
   std::int32_t type_class() const { return HXL3_dimension_type_class(type_); }
-  void become(std::int32_t type);
   bool is_dimension(std::int32_t type) const { return dimension_type() == type; }
   bool is_dependence() const { return is_dimension(HXL3_DEPENDENCE); }
   // Then nothing of what else a dimension may have matters: sides and senses, radii, places where it ends.
