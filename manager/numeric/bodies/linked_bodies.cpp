@@ -244,13 +244,19 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
 std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists) {
   constexpr double clearly = 0.02;
   const double size = lists.bounding_box.largest_extent();
+  std::unordered_map<const HXL3_g_node*, bool> known;  // a body may have many members and constraints
+  // What a merged body is joined by goes with it.
+  const auto joins_bodies = [](const HXL3_d_node& d) { return !d.common_rigid_set(); };
   const auto has_moved = [&](HXL3_d_node& d) {
-    return std::ranges::any_of(HXL3_free_bodies_at(d),
-                               [size](HXL3_g_node* body) { return motion_of(*body, size) > clearly * size; });
+    return joins_bodies(d) && std::ranges::any_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
+             const auto [found, is_new] = known.try_emplace(body);
+             if (is_new) found->second = motion_of(*body, size) > clearly * size;
+             return found->second;
+           });
   };
   const std::vector<HXL3_d_node*> moved = asked_constraints(lists, has_moved);
   if (moved.empty()) return {};
-  return find_groups(asked_constraints(lists, is_any), moved);
+  return find_groups(asked_constraints(lists, joins_bodies), moved);
 }
 
 std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked) {
