@@ -51,7 +51,7 @@ HXL3_bs_status HXL3_idimension_system::update_spline(HXL3_g_node* g, const HXL3_
     std::optional<HXL3_spline_definition> definition = HXL3_read_spline(*data, &before);
     const bool is_reshaped = (data->mask & ~std::uint32_t{HXL3_BS_RIGIDITY}) != 0;
     std::optional<HXL3_bs_curve> shape = is_reshaped ? make_curve(definition) : spline.curve().shape();
-    if (!shape) return false;
+    if (!definition || !shape) return false;
     reset();
     spline.define(std::move(*definition), std::move(*shape));
     return true;

@@ -207,6 +207,19 @@ TEST(spline_data, of_an_update_go_with_what_was_there) {
   for (int i = 0; i < 5; ++i) EXPECT_LT(length(evaluate(app, curve, i) - points[i]), 1e-12);
 }
 
+TEST(spline_data, are_refused_when_a_point_is_nowhere) {
+  application app;
+  std::vector<geometry*> points;
+  for (int i = 0; i < 4; ++i) points.push_back(app.point({1.0 * i, 1.0 * (i % 2), 0}));
+  geometry* curve = app.spline({.nodes = points, .parameters = {0, 1, 2, 3}});
+  app.system();
+  points[1]->at.y = std::numeric_limits<double>::quiet_NaN();
+  HXL3_bs_data data;
+  data.mask = HXL3_BS_RIGIDITY;
+  data.rigidity = HXL3_BS_RIGID;
+  EXPECT_EQ(HXL3_update_spline(app.system(), curve->node, &data), HXL3_BS_BAD_DATA);
+}
+
 TEST(spline_data, are_moved_by_any_matrix_that_keeps_the_curve_in_one_piece) {
   application app;
   geometry* curve = app.spline({.points = {{1, 0, 0}, {1, 3, 0}, {4, 4, 2}, {6, 1, 1}}});
