@@ -33,6 +33,8 @@ TEST_F(line_and_plane, pair_at_their_nearest_points_whichever_is_asked) {
       {"point, line", HXL3_vec_3d{7, 3, 4}, line({0, 0, 0}, {1, 0, 0}), 5, true},
       {"point, plane", HXL3_vec_3d{7, 3, -4}, plane({0, 0, 0}, {0, 0, 1}), 4, true},
       {"skew lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 2}, {1, 1, 0}), 2, true},
+      {"skew lines, one seen from far off", line({1 << 20, 0, 0}, {1, 0, 0}), line({0, 7, 2}, {0, 1, 0}), 2,
+       true},
       {"crossing lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 0}, {1, 1, 0}), 0, true},
       {"parallel lines", line({9, 0, 0}, {1, 0, 0}), line({0, 3, 4}, {-1, 0, 0}), 5, false},
       {"lines that cross far outside of the model", line({9, 0, 0}, {1, 0, 0}),
