@@ -211,6 +211,13 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool is_trial) {
 
 namespace {
 
+// Points have nothing that could turn away from the others.
+bool has_directions(const HXL3_linked_bodies& linked) {
+  return std::ranges::any_of(linked.bodies, [](HXL3_g_node* body) {
+    return body->as_set_g_node() || body->geometry->has_direction();
+  });
+}
+
 // Elsewhere a dimension may end at more than one place.
 bool has_evaluated_ends(const HXL3_linked_bodies& linked) {
   return std::ranges::any_of(linked.constraints, [](const HXL3_d_node* d) {
@@ -224,8 +231,8 @@ bool HXL3_bring_together_near(const HXL3_node_lists& lists, bool is_trial) {
   constexpr std::size_t most_bodies = 300;
   body_set placed;
   for (const HXL3_linked_bodies& linked : HXL3_find_moved_bodies(lists))
-    if (linked.bodies.size() <= most_bodies && linked.can_be_placed() && !has_evaluated_ends(linked) &&
-        linked.hold() && HXL3_search_nearer_place(linked, is_trial))
+    if (linked.bodies.size() <= most_bodies && has_directions(linked) && linked.can_be_placed() &&
+        !has_evaluated_ends(linked) && linked.hold() && HXL3_search_nearer_place(linked, is_trial))
       placed.insert(linked.bodies.begin(), linked.bodies.end());
   if (!placed.empty()) mark_placed(lists, placed, {}, false);
   return !placed.empty();
