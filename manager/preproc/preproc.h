@@ -17,7 +17,7 @@ class HXL3_preproc {
  public:
   explicit HXL3_preproc(HXL3_node_lists& graph) : node_lists(graph) {}
 
-  // All passes, in order. A drag doesn't count the freedoms.
+  // All passes, in order.
   void preprocess();
 
   // --- Order and numbers ---
