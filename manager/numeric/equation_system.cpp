@@ -71,8 +71,14 @@ void HXL3_equation_system::add_mover(HXL3_g_node& node, HXL3_g_node_type as_kind
 
 void HXL3_equation_system::enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number) {
   const int first = column_count_;
-  for (HXL3_body::freedom& f : added.body) f.column = column_count_++;
-  if (has_number) added.number.column = column_count_++;
+  for (HXL3_body::freedom& f : added.body) {
+    f.column = column_count_++;
+    column_kinds_.push_back(f.is_turn() ? HXL3_column_kind::turn : HXL3_column_kind::shift);
+  }
+  if (has_number) {
+    added.number.column = column_count_++;
+    column_kinds_.push_back(HXL3_column_kind::size);
+  }
   if (column_count_ == first) return;
   column_blocks_.push_back(first);
   movers_.push_back(&added);
@@ -149,6 +155,7 @@ HXL3_equation_system::help_place& HXL3_equation_system::enter_place(HXL3_d_node&
   for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i) {
     const double unit = std::min(1.0 / speeds[i], ranges[i].length() / size_);  // it may start at a pole
     place.parameters[i] = {start[i], start[i], is_held ? -1 : column_count_++, unit, ranges[i]};
+    if (!is_held) column_kinds_.push_back(HXL3_column_kind::place);
   }
   return place;
 }

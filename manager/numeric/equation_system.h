@@ -12,6 +12,14 @@
 #include "numeric/group_places.h"
 #include "numeric/rows/matrix_row.h"
 
+// What a step does in a column.
+enum class HXL3_column_kind : char {
+  shift,
+  turn,
+  size,  // of a geometry or variable
+  place  // where a dimension ends on a curve or surface
+};
+
 // The equations of a group and what they are solved for, as numbers: the iteration knows nothing of the
 // graph.
 //
@@ -76,6 +84,7 @@ class HXL3_equation_system {
   int column_count() const { return column_count_; }
   // The first of the columns that belong to one body or place.
   std::span<const int> column_blocks() const { return column_blocks_; }
+  std::span<const HXL3_column_kind> column_kinds() const { return column_kinds_; }
   // What has to vanish.
   std::span<const equation> equations() const { return std::span(equations_).first(held_count_); }
   // The distances that needn't, but shall become as small as the others allow. Their rows are added last.
@@ -133,6 +142,7 @@ class HXL3_equation_system {
   const double length_per_radian_;
   int column_count_ = 0;
   std::pmr::vector<int> column_blocks_{&memory_};
+  std::pmr::vector<HXL3_column_kind> column_kinds_{&memory_};
   std::pmr::deque<HXL3_subdiagram_geometry_entry> entries_{&memory_};
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> movers_{&memory_};  // those that have columns
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> followers_{

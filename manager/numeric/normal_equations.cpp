@@ -13,6 +13,7 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
       column_at_(size_),
       products_(system.memory()),
       held_(size_),
+      weights_(size_, 1.0),
       matrix_(system.memory()),
       factor_(system.memory()),
       gradient_(size_),
@@ -186,10 +187,11 @@ void HXL3_normal_equations::factorise(double damping) {
     for (int c = 0; c < rows.size; ++c) {
       const int place = offset + c;
       double* right = rows.row(factor_, c);
-      const double before = rows.row(matrix_, c)[place] + damping;
+      const int column = column_at_[rows.first + c];
+      const double before = rows.row(matrix_, c)[place] + damping * weights_[column];
       const double pivot = before - HXL3_dot(right, right, place);
       // What is held, or isn't determined by anything, stays where it is.
-      const bool is_free = pivot > vanished * before && !held_[column_at_[rows.first + c]];
+      const bool is_free = pivot > vanished * before && !held_[column];
       right[place] = is_free ? 1.0 / std::sqrt(pivot) : 0.0;
       for (int r = c + 1; r < rows.size; ++r) {
         double* left = rows.row(factor_, r);
@@ -202,7 +204,9 @@ void HXL3_normal_equations::factorise(double damping) {
 double HXL3_normal_equations::solve(double damping, std::span<double> step) {
   factorise(damping);
   solve_again(gradient_, step);
-  return damping * HXL3_dot(solution_.data(), solution_.data(), size_);
+  double damped = 0.0;
+  for (int column = 0; column < size_; ++column) damped += weights_[column] * step[column] * step[column];
+  return damping * damped;
 }
 
 void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::span<double> step) {

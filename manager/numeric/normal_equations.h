@@ -9,8 +9,8 @@
 
 // Steps of least squares: the x that minimises |J x + f|² + damping |x|², from the derivatives J and the
 // residuals f of a system, by a factorisation of its normal matrix. All columns are lengths and damped alike
-// (Levenberg 1944). Near a singular solution some are hardly felt, and if these were damped less, the steps
-// would go astray along them.
+// (Levenberg 1944), unless they are given other weights. Near a singular solution some are hardly felt, and
+// if these were damped less, the steps would go astray along them.
 //
 // Few bodies of a group touch each other, so most of the matrix is zero, and stays zero if the columns are
 // eliminated in a good order. That order and the places that fill up are found out once, at construction;
@@ -38,6 +38,8 @@ class HXL3_normal_equations {
   void solve_again(std::span<const double> gradient, std::span<double> step);
   // The columns that aren't moved.
   std::vector<char>& held() { return held_; }
+  // In the damping; 1 at first. Where the equations leave a choice, what weighs more moves less.
+  std::span<double> weights() { return weights_; }
 
   // How many of the equations are independent; nothing when that can't be told for sure from here.
   std::optional<int> rank();
@@ -89,6 +91,7 @@ class HXL3_normal_equations {
   std::pmr::vector<product> products_;
   std::vector<int> product_counts_;  // of each row of the system
   std::vector<char> held_;
+  std::vector<double> weights_;
   std::pmr::vector<double> matrix_;
   std::pmr::vector<double> factor_;  // L, but 1 / x in place of its diagonal
   std::vector<double> gradient_;

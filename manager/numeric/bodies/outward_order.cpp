@@ -8,39 +8,12 @@
 #include "foundation/cycle_factor.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/direct_placement.h"
 #include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/loose_order.h"
-#include "numeric/bodies/single_body.h"
+#include "numeric/bodies/place_body.h"
 
 namespace {
-
-using outcome = HXL3_single_body::outcome;
-
-// A radius that nobody asks for stays as it is where it can.
-outcome iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
-                bool may_be_loose) {
-  const bool may_keep_radius = may_be_loose && HXL3_may_have_any_radius(body);
-  if (may_keep_radius && HXL3_single_body(body, constraints, size, true).place(true) == outcome::placed)
-    return outcome::placed;
-  return HXL3_single_body(body, constraints, size).place(may_be_loose);
-}
-
-outcome place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
-              bool may_be_loose = false) {
-  if (may_be_loose || !HXL3_place_directly(body, constraints)) {
-    const outcome found = iterate(body, constraints, size, may_be_loose);
-    if (found != outcome::placed) return found;
-    if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
-  }
-  // Sides and senses may be asked that it doesn't have here.
-  for (HXL3_d_node* d : constraints) {
-    if (!d->is_met_as_given()) return outcome::lost;
-    d->remember_met(true);
-  }
-  return outcome::placed;
-}
 
 int freedoms_taken(const HXL3_d_node& d) {
   return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
@@ -84,9 +57,9 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
     const int number = ready[next];
     if (is_placed[number] || model.is_left_out(number)) continue;
     const step& entered = enter(number);
-    const outcome found = ::place(*entered.body, held_by(entered), size_);
-    if (found == outcome::lost) model.leave_out(number);
-    if (found != outcome::placed) {  // one that is loose waits until more of its neighbours are known
+    const HXL3_placed found = HXL3_place_body(*entered.body, held_by(entered), size_);
+    if (found == HXL3_placed::lost) model.leave_out(number);
+    if (found != HXL3_placed::there) {  // one that is loose waits until more of its neighbours are known
       take_back(steps_.size() - 1);
       continue;
     }
@@ -134,7 +107,7 @@ void for_each_node(HXL3_g_node& body, Step step) {
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
   const auto place_all = [&] {
     return std::ranges::all_of(part, [this](const step& each) {
-      return ::place(*each.body, held_by(each), size_, true) == outcome::placed;
+      return HXL3_place_body(*each.body, held_by(each), size_, true) == HXL3_placed::there;
     });
   };
   show_in_trial();
@@ -258,7 +231,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     const step& each = steps_[next];
     if (is_held(each)) continue;
     const bool is_loose = next >= static_cast<int>(first_loose_);
-    if (::place(*each.body, held_by(each), size_, is_loose) != outcome::placed) return {};
+    if (HXL3_place_body(*each.body, held_by(each), size_, is_loose) != HXL3_placed::there) return {};
     moved.bodies.push_back(each.body);
     const auto note = [&](const HXL3_g_node& g) {
       have_all_kept(g, next);

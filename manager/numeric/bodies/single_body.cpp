@@ -29,32 +29,32 @@ HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* con
 
 // Newton's method. It has to be on the way to the nearest solution from the start: then its steps shrink
 // fast.
-HXL3_single_body::outcome HXL3_single_body::place(bool may_be_loose) {
+HXL3_placed HXL3_single_body::place(bool may_be_loose) {
   constexpr double shrinking = 0.25;
   constexpr int most_steps = 20;
-  if (column_count_ > most_columns) return outcome::lost;  // places on curves are solved for, too
+  if (column_count_ > most_columns) return HXL3_placed::lost;  // places on curves are solved for, too
   const double exact = HXL3_rounding_error(), nothing = 1e-3 * HXL3_linear_resolution();
   double last = std::numeric_limits<double>::infinity();
   for (int i = 0; i < most_steps; ++i) {
     const std::optional<double> error = read_equations();
-    if (!error) return outcome::lost;
-    if (may_be_loose && i == 0 && *error <= exact) return outcome::placed;
+    if (!error) return HXL3_placed::lost;
+    if (may_be_loose && i == 0 && *error <= exact) return HXL3_placed::there;
     if (may_be_loose)
       find_shortest_step();
     else if (!find_step())
-      return outcome::loose;
+      return HXL3_placed::loose;
     const double length = std::sqrt(std::inner_product(step_.begin(), step_.end(), step_.begin(), 0.0));
     // What is hardly held still moves on where its constraints hold already.
     const bool is_in_place = may_be_loose ? *error <= 1.0 && length <= nothing : *error <= exact;
     if (is_in_place || (*error <= 1.0 && length > shrinking * last)) {
       if (i > 0) commit();
-      return outcome::placed;
+      return HXL3_placed::there;
     }
-    if (!(length <= shrinking * last)) return outcome::lost;
+    if (!(length <= shrinking * last)) return HXL3_placed::lost;
     take_step();
     last = length;
   }
-  return outcome::lost;
+  return HXL3_placed::lost;
 }
 
 // The lower half of the normal matrix, and the negative gradient in place of the step.

@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 
+#include "numeric/bodies/place_body.h"
 #include "numeric/bodies/single_point.h"
 #include "numeric/equation_system.h"
 
@@ -17,13 +18,8 @@ class HXL3_single_body {
   HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
                    bool keeps_radius = false);
 
-  enum class outcome {
-    placed,
-    loose,  // it can still move, and hasn't gone anywhere
-    lost    // no place close by, or none at all
-  };
   // Takes it to the nearest place. One that may be loose goes no further than it has to.
-  outcome place(bool may_be_loose = false);
+  HXL3_placed place(bool may_be_loose = false);
 
   // Of the freedoms, how many the constraints take from it where it is. About as many as where it belongs.
   int freedoms_taken();

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <span>
+
+class HXL3_d_node;
+class HXL3_g_node;
+
+enum class HXL3_placed {
+  there,  // all its constraints hold, as they were asked
+  loose,  // it can still move, and hasn't gone anywhere
+  lost    // no place close by, or none at all
+};
+
+// Takes one body to the nearest place that the constraints allow, while all others stay where they are. One
+// that may be loose goes no further than it has to. The size is that of the model.
+HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                            bool may_be_loose = false);
