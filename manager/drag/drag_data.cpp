@@ -57,13 +57,14 @@ double own_reach_of(HXL3_g_node& body) {
   return reach;
 }
 
-// Fixed geometry that is dragged itself goes where the hand takes it, and is fixed there.
+// Fixed geometry that is dragged itself goes where the hand takes it, and is fixed there. What is held to a
+// fixed body stays with it.
 class let_go {
  public:
   explicit let_go(const std::vector<HXL3_g_node*>& nodes) {
     for (HXL3_g_node* node : nodes) {
       release(*node);
-      release(body_of(*node));
+      if (HXL3_set_g_node* home = node->home_set()) release(*home);
       if (HXL3_set_g_node* set = node->as_set_g_node())
         for (HXL3_si_node& entry : set->member_list) release(entry.member);
     }
@@ -108,8 +109,7 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   };
   std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> constraints_on;
   for (HXL3_d_node& d : lists.d_nodes)
-    if ((drags_fixed || !d.between_known) && (!d.is_internal() || HXL3_holds_member(d)) &&
-        d.is_met_as_given())
+    if ((drags_fixed || !d.between_known) && HXL3_is_asked(d) && d.is_met_as_given())
       for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) constraints_on[body].push_back(&d);
 
   std::unordered_set<const HXL3_g_node*> reached;

@@ -97,6 +97,22 @@ TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
   EXPECT_EQ(app.status(hook), HXL3_G_FIXED);
 }
 
+TEST(drag, leaves_a_fixed_body_with_what_it_holds) {
+  application app;
+  geometry *walls[3], *sides[3];
+  for (int i = 0; i < 3; ++i) {
+    const vec across = {1.0 * (i == 0), 1.0 * (i == 1), 1.0 * (i == 2)};
+    walls[i] = app.plane({0, 0, 0}, across);
+    sides[i] = app.plane({0, 0, 0}, across);
+    app.coincident(walls[i], sides[i]);
+  }
+  app.fixed(app.set({walls[0], walls[1], walls[2]}));
+  geometry* box = app.set({sides[0], sides[1], sides[2]});
+  app.drag({box}, motion::translation({0.5, 0.3, 0}));
+  expect_near(walls[0]->at, {0, 0, 0});
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, swings_a_body_about_its_fixed_member) {
   application app;
   geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0}),

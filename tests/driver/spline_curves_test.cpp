@@ -302,6 +302,21 @@ TEST(spline_curve, leads_what_is_dragged_along_it) {
   }
 }
 
+TEST(spline_curve, follows_a_control_point_with_the_beads_on_it) {
+  application app;
+  std::vector<geometry*> points;
+  for (const vec& at : arch) points.push_back(app.point(at));
+  geometry* curve = app.spline({.nodes = points, .is_flexible = true});
+  app.coincident(app.point({3, 2, 0}), curve);
+  for (const double way : {0.5, 1.0, 1.5}) {
+    EXPECT_TRUE(app.drag({points[2]}, motion::translation({0, way, 0})));
+    vec middle;
+    for (int i = 0; i < 4; ++i) middle = middle + (i % 3 ? 0.375 : 0.125) * points[i]->at;
+    EXPECT_LT(length(evaluate(app, curve, 0.5) - middle), 1e-9);
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 TEST(spline_curve, keeps_the_points_that_it_runs_through_when_it_is_rigid) {
   application app;
   std::vector<geometry*> nodes;

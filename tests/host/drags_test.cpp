@@ -49,6 +49,21 @@ TEST(drag, turns_with_the_hand) {
   cad.end_drag();
 }
 
+// As in an assembly that is opened again: the first step is taken back, the drag isn't.
+TEST(drag, goes_on_when_the_first_step_moves_nothing) {
+  for (const vec& first : {vec{0, 0, 0}, vec{0, 0, -1}}) {
+    sliding_box cad;
+    cad.drag({cad.box}, motion::translation(first));
+    cad.drag({cad.box}, motion::translation({1, 0, 0}));
+    EXPECT_NEAR(cad.distance_from({4, 4, 2}), 0, 1e-5);
+    cad.end_drag();
+  }
+  sliding_box cad;
+  for (const double x : {3, 5}) cad.drag_to_ray(cad.corner, {x, 4, 0}, {0, 0, 1});
+  EXPECT_NEAR(cad.distance_from({5, 4, 2}), 0, 1e-5);
+  cad.end_drag();
+}
+
 TEST(drag, goes_to_the_line_of_sight) {
   sliding_box cad;
   cad.drag_to_ray(cad.corner, {7, 7, 0}, {0, 0, 1});
