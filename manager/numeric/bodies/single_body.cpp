@@ -8,45 +8,48 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
+#include "numeric/bodies/linked_bodies.h"
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
 
-HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
-                                   bool keeps_radius)
+HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size)
     : point_(HXL3_single_point::read(body, constraints)), column_count_(3) {
   if (point_) return;
   system_.emplace(size);
-  if (keeps_radius)
-    system_->add_mover(body, body.type);
-  else
-    system_->add_unknown(body);
+  system_->add_unknown(body);
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
   HXL3_add_rows(*system_, rows);
   for (HXL3_d_node* d : constraints) HXL3_add_implied_rows(*system_, *d);
   column_count_ = system_->column_count();
+  if (column_count_ > most_columns) return;
+  // A radius that is asked for has to change, and where a dimension ends is no motion.
+  const bool is_radius_open = HXL3_may_have_any_radius(body);
+  std::ranges::transform(system_->column_kinds(), kinds_.begin(), [&](HXL3_column_kind kind) {
+    const bool is_motion =
+        kind == HXL3_column_kind::turn || (kind == HXL3_column_kind::size && is_radius_open);
+    return is_motion ? kind : HXL3_column_kind::shift;
+  });
 }
 
-// Newton's method. It has to be on the way to the nearest solution from the start: then its steps shrink
-// fast.
-HXL3_placed HXL3_single_body::place(bool may_be_loose) {
-  constexpr double shrinking = 0.25;
-  constexpr int most_steps = 20;
+namespace {
+
+// Newton's method has to be on the way to the nearest solution from the start: then its steps shrink fast.
+constexpr double shrinking = 0.25;
+constexpr int most_steps = 20;
+
+}  // namespace
+
+HXL3_placed HXL3_single_body::place() {
   if (column_count_ > most_columns) return HXL3_placed::lost;  // places on curves are solved for, too
-  const double exact = HXL3_rounding_error(), nothing = 1e-3 * HXL3_linear_resolution();
+  const double exact = HXL3_rounding_error();
   double last = std::numeric_limits<double>::infinity();
   for (int i = 0; i < most_steps; ++i) {
     const std::optional<double> error = read_equations();
     if (!error) return HXL3_placed::lost;
-    if (may_be_loose && i == 0 && *error <= exact) return HXL3_placed::there;
-    if (may_be_loose)
-      find_shortest_step();
-    else if (!find_step())
-      return HXL3_placed::loose;
-    const double length = std::sqrt(std::inner_product(step_.begin(), step_.end(), step_.begin(), 0.0));
-    // What is hardly held still moves on where its constraints hold already.
-    const bool is_in_place = may_be_loose ? *error <= 1.0 && length <= nothing : *error <= exact;
-    if (is_in_place || (*error <= 1.0 && length > shrinking * last)) {
+    if (!find_step()) return HXL3_placed::loose;
+    const double length = step_length();
+    if (*error <= exact || (*error <= 1.0 && length > shrinking * last)) {
       if (i > 0) commit();
       return HXL3_placed::there;
     }
@@ -57,14 +60,61 @@ HXL3_placed HXL3_single_body::place(bool may_be_loose) {
   return HXL3_placed::lost;
 }
 
+HXL3_placed HXL3_single_body::place_loose() {
+  if (column_count_ > most_columns) return HXL3_placed::lost;
+  const std::optional<double> error = read_equations();
+  if (!error) return HXL3_placed::lost;
+  if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
+  if (system_) system_->save(start_);
+  for (const HXL3_column_kind last_kind :
+       {HXL3_column_kind::shift, HXL3_column_kind::turn, HXL3_column_kind::size}) {
+    if (std::ranges::find(kinds_, last_kind) == kinds_.end()) continue;
+    if (go_by(last_kind)) return HXL3_placed::there;
+    if (system_) system_->restore(start_);
+  }
+  return HXL3_placed::lost;
+}
+
+// With nothing but the columns up to this kind.
+bool HXL3_single_body::go_by(HXL3_column_kind last_kind) {
+  constexpr double most_left = 0.1;  // of what a step is to gain: beyond that, these columns don't lead there
+  const double nothing = 1e-3 * HXL3_linear_resolution();
+  double last = std::numeric_limits<double>::infinity();
+  for (int i = 0; i < most_steps; ++i) {
+    const std::optional<double> error = read_equations();
+    if (!error) return false;
+    const double left = find_shortest_step(last_kind);
+    const double length = step_length();
+    // What is hardly held still moves on where its constraints hold already.
+    if (*error <= 1.0 && (length <= nothing || length > shrinking * last)) {
+      if (system_ && system_->has_places_to_change() && system_->change_places()) {
+        last = std::numeric_limits<double>::infinity();
+        continue;
+      }
+      commit();
+      return true;
+    }
+    if (!(length <= shrinking * last) || (*error > 1.0 && left > most_left)) return false;
+    take_step();
+    last = length;
+  }
+  return false;
+}
+
+double HXL3_single_body::step_length() const {
+  return std::sqrt(std::inner_product(step_.begin(), step_.end(), step_.begin(), 0.0));
+}
+
 // The lower half of the normal matrix, and the negative gradient in place of the step.
 std::optional<double> HXL3_single_body::read_equations() {
   normal_ = {};
   step_.fill(0.0);
+  square_ = 0.0;
   if (point_) {
     double greatest = 0.0;
     for (const auto& [residual, slope] : point_->evaluate()) {
       const double derivatives[] = {slope.x, slope.y, slope.z};
+      square_ += residual * residual;
       for (int row = 0; row < 3; ++row) {
         step_[row] -= derivatives[row] * residual;
         for (int column = 0; column <= row; ++column)
@@ -75,7 +125,8 @@ std::optional<double> HXL3_single_body::read_equations() {
     return greatest;
   }
   if (!system_->evaluate()) return {};
-  for (const HXL3_equation_system::equation& equation : system_->equations())
+  for (const HXL3_equation_system::equation& equation : system_->equations()) {
+    square_ += equation.residual * equation.residual;
     for (std::size_t i = 0; i < equation.columns.size(); ++i) {
       const int row = equation.columns[i];
       const double derivative = equation.derivatives[i];
@@ -84,6 +135,7 @@ std::optional<double> HXL3_single_body::read_equations() {
         if (equation.columns[k] <= row)
           normal_[row][equation.columns[k]] += derivative * equation.derivatives[k];
     }
+  }
   return HXL3_greatest_error(*system_);
 }
 
@@ -110,13 +162,22 @@ bool HXL3_single_body::find_step() {
   return true;
 }
 
-// The damping keeps still what changes nothing.
-void HXL3_single_body::find_shortest_step() {
-  constexpr double damping = 1e-9, rounding = 1e-14;
+// The damping keeps still what changes nothing, and turns and radii more than shifts. Answers the share of
+// the squares that is left after the step, as far as the equations are linear.
+double HXL3_single_body::find_shortest_step(HXL3_column_kind last_kind) {
+  constexpr double rounding = 1e-14;
+  constexpr double damping[] = {1e-9, 1e-6, 1e-4};  // of each kind
+  const std::array<double, most_columns> pull = step_;
   double greatest = rounding;
   for (int i = 0; i < column_count_; ++i) greatest = std::max(greatest, normal_[i][i]);
   for (int i = 0; i < column_count_; ++i) {
-    normal_[i][i] += damping * greatest;
+    if (kinds_[i] > last_kind) {  // it is held
+      step_[i] = 0.0;
+      for (int k = 0; k < column_count_; ++k) normal_[std::max(i, k)][std::min(i, k)] = 0.0;
+      normal_[i][i] = 1.0;
+      continue;
+    }
+    normal_[i][i] += damping[static_cast<int>(kinds_[i])] * greatest;
     for (int k = 0; k < i; ++k) {
       for (int j = 0; j < k; ++j) normal_[i][k] -= normal_[i][j] * normal_[k][j];
       normal_[i][k] /= normal_[k][k];
@@ -125,6 +186,8 @@ void HXL3_single_body::find_shortest_step() {
     normal_[i][i] = std::sqrt(std::max(normal_[i][i], rounding * greatest));
   }
   substitute();
+  return square_ > 0.0 ? 1.0 - std::inner_product(step_.begin(), step_.end(), pull.begin(), 0.0) / square_
+                       : 0.0;
 }
 
 void HXL3_single_body::substitute() {

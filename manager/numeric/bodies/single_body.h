@@ -15,11 +15,13 @@ class HXL3_single_body {
   static constexpr int most_columns = 7;  // of a body, or a circle with its radius
 
   // The radii that are asked of it count as well. The size is that of the model.
-  HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
-                   bool keeps_radius = false);
+  HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);
 
-  // Takes it to the nearest place. One that may be loose goes no further than it has to.
-  HXL3_placed place(bool may_be_loose = false);
+  // Takes it to the only place that it has near by.
+  HXL3_placed place();
+  // One that may be loose goes no further than it has to: it turns only if no shift leads there, and changes
+  // a radius that nobody asks for only if nothing else does.
+  HXL3_placed place_loose();
 
   // Of the freedoms, how many the constraints take from it where it is. About as many as where it belongs.
   int freedoms_taken();
@@ -30,12 +32,17 @@ class HXL3_single_body {
   void take_step();
   void commit();
   bool find_step();
-  void find_shortest_step();
+  double step_length() const;
+  bool go_by(HXL3_column_kind last_kind);
+  double find_shortest_step(HXL3_column_kind last_kind);
   void substitute();
 
   std::optional<HXL3_single_point> point_;
   std::optional<HXL3_equation_system> system_;  // of anything else
+  HXL3_group_places start_;
   int column_count_;
+  std::array<HXL3_column_kind, most_columns> kinds_{};
   std::array<std::array<double, most_columns>, most_columns> normal_;  // its factor in the lower half
   std::array<double, most_columns> step_;
+  double square_ = 0.0;  // of all that is asked for
 };
