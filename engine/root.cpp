@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "engine/constraints/constraint.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
@@ -19,6 +20,9 @@ eng_a::eng_a(double tolerance, double size, int translate) : as_root(new root_da
 eng_a::~eng_a() {
   if (REFENGINE == this) REFENGINE = nullptr;
   NUMERO_COURANT = 0;
+  for (eng_n* each : as_root->roots) each->as_element->root = nullptr;
+  for (eng_n* each : as_root->elements) each->as_element->registry = nullptr;
+  for (eng_c* each : as_root->constraints) each->as_constraint->registry = nullptr;
   delete as_root;
 }
 
@@ -39,18 +43,44 @@ engine_tolerances tolerances() {
 
 // --- Registries ---
 
+// An object knows the root that lists it: so it is listed once, and can leave whichever root is the current
+// one.
+template <class Object>
+static void enter(eng_a* root, eng_a*& listed_by, std::vector<Object*> eng_a::root_data::*list,
+                  Object* object) {
+  if (listed_by == root) return;
+  if (listed_by != nullptr) remove_last(listed_by->as_root->*list, object);
+  (root->as_root->*list).push_back(object);
+  listed_by = root;
+}
+template <class Object>
+static void leave(eng_a* root, eng_a*& listed_by, std::vector<Object*> eng_a::root_data::*list,
+                  Object* object) {
+  if (listed_by != root) return;
+  remove_last(root->as_root->*list, object);  // most are new
+  listed_by = nullptr;
+}
+
 void eng_a::add_root(eng_n* element) {
-  if (element != nullptr) as_root->roots.push_back(element);
+  if (element != nullptr) enter(this, element->as_element->root, &root_data::roots, element);
 }
-void eng_a::rem_root(eng_n* element) { remove_last(as_root->roots, element); }  // most are new
+void eng_a::rem_root(eng_n* element) {
+  if (element != nullptr) leave(this, element->as_element->root, &root_data::roots, element);
+}
 void eng_a::pushg(eng_n* element) {
-  if (element != nullptr) as_root->elements.push_back(element);
+  if (element != nullptr) enter(this, element->as_element->registry, &root_data::elements, element);
 }
-void eng_a::pullg(eng_n* element) { remove_last(as_root->elements, element); }
+void eng_a::pullg(eng_n* element) {
+  if (element != nullptr) leave(this, element->as_element->registry, &root_data::elements, element);
+}
 void eng_a::pushd(eng_c* constraint) {
-  if (constraint != nullptr) as_root->constraints.push_back(constraint);
+  if (constraint != nullptr)
+    enter(this, constraint->as_constraint->registry, &root_data::constraints, constraint);
 }
-void eng_a::pulld(eng_c* constraint) { remove_last(as_root->constraints, constraint); }
+void eng_a::pulld(eng_c* constraint) {
+  if (constraint != nullptr)
+    leave(this, constraint->as_constraint->registry, &root_data::constraints, constraint);
+}
 void eng_a::add(void* app) { as_root->pointers.push_back(app); }
 void eng_a::substract(void* app) { remove_first(as_root->pointers, app); }
 

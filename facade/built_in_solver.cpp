@@ -127,6 +127,7 @@ void waiting_error::keep(std::exception_ptr error) {
   if (!waiting) waiting = std::move(error);
 }
 bool waiting_error::exists() { return waiting != nullptr; }
+void waiting_error::forget() { waiting = nullptr; }
 void waiting_error::rethrow() {
   if (waiting) std::rethrow_exception(std::exchange(waiting, nullptr));
 }

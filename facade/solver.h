@@ -67,4 +67,6 @@ class waiting_error {
   static void keep(std::exception_ptr error);  // the first one counts
   static bool exists();
   static void rethrow();  // if there is one
+  // What was thrown while the model changed, between evaluations. The next one asks the same again.
+  static void forget();
 };

@@ -4,7 +4,6 @@
 #include "engine/constraints/constraint.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
-#include "engine/host/host_functions.h"
 #include "engine/host/settings.h"
 #include "engine/trace/trace.h"
 #include "interface/application.h"
@@ -34,9 +33,7 @@ HXL3_d_type HXL3_dimension_type(void* dimension) {
 
 double HXL3_dimension_value(void* dimension) {
   if (dimension == nullptr) return 0;
-  return answer(0.0, [asked = dimension_at(dimension)] {
-    return host::value(asked->getAPP()).value_or(asked->value_for_check(asked->value()));
-  });
+  return answer(0.0, [dimension] { return value_between_axes(*dimension_at(dimension)); });
 }
 
 void* HXL3_angle_axis(void* dimension) {

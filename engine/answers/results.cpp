@@ -4,7 +4,8 @@
 #include "engine/constraints/constraint.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
-#include "engine/package/package_solver.h"
+#include "engine/mathematics/matrices.h"
+#include "engine/package/solve.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 #include "interface/application.h"
@@ -32,6 +33,8 @@ void HXL3_transform(const double (*matrix)[4], void* geometry) {
     REFENGINE->new_current_transformation();
     if (PAQUET_EVALUE != nullptr) PAQUET_EVALUE->trace_mov(element, motion);
     element->maj_and_apply(motion);
+    tried_motions* const tried = PAQUET_EVALUE == nullptr ? nullptr : PAQUET_EVALUE->as_package->tried;
+    if (tried != nullptr) tried->add(element, read_motion(*motion));
     return 0;
   });
 }

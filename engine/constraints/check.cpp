@@ -49,10 +49,12 @@ void check_length(eng_d& dimension, const measurement& m, dimension_check& resul
   const dimension_fault wrong = is_simple                                  ? WRONG_VALUE
                                 : dimension.get_UserType() == ZYR_DISTANCE ? WRONG_DISTANCE_TO_ROUND
                                                                            : WRONG_GEOMETRY;
-  result.asked = std::max(m.asked, 0.0);
+  const std::optional<double> known =
+      dimension.type_viewforhxl() == ZYR_DISTANCE ? value_of_host(dimension) : std::nullopt;
+  result.asked = known.value_or(std::max(m.asked, 0.0));
   if (is_simple) result.measured = m.measured;
   result.is_converted = !is_simple;
-  if (!equal(dimension.value_for_check(result.asked), m.measured)) result.fault = wrong;
+  if (!equal(known ? *known : dimension.value_for_check(result.asked), m.measured)) result.fault = wrong;
   if (!is_plane(m.first) && !is_plane(m.second)) return;
 
   if (is_plane(m.first) && is_plane(m.second)) {
@@ -106,7 +108,7 @@ dimension_check check(eng_d& dimension) {
       if (!looks_as_asked(dimension, result.direction)) result.fault = WRONG_DIRECTION;
       break;
     case ZYR_ANGLE:
-      result.asked = m.asked;
+      result.asked = value_of_host(dimension).value_or(m.asked);
       result.measured = m.measured;
       if (!is_angle(dimension, result.asked, m.measured)) result.fault = WRONG_VALUE;
       break;

@@ -26,21 +26,30 @@ void lose_end(eng_c* constraint, eng_n* element) {
   eng_d::dimension_data& ends = *static_cast<eng_d*>(constraint)->as_dimension;
   if (ends.first == element) ends.first = nullptr;
   if (ends.second == element) ends.second = nullptr;
+  while (!ends.stand_ins.empty()) delete ends.stand_ins.back();
 }
 
 void leave_everything(eng_c* constraint) {
   if (eng_s* const package = constraint->inpaq()) package->defcst(-1, 1, &constraint);
-  if (REFENGINE != nullptr) REFENGINE->pulld(constraint);
+  constraint->eng_c::pull();
+}
+
+eng_c* told_as(eng_c* constraint) {
+  while (constraint->getAPP() == nullptr && constraint->get_duplique() != nullptr) {
+    constraint = constraint->get_duplique();
+  }
+  return constraint;
 }
 
 // --- All constraints ---
 
-eng_c::eng_c(void* app, int host_code)
-    : eng_e(app),
-      as_constraint(
-          new constraint_data{.type = type_of(host_code), .id = NNF == nullptr ? 0 : ++NUMERO_COURANT}) {
+// The host may refuse it.
+static eng_c::constraint_data* new_data(void* app, int host_code) {
   host::reserve_constraint(app);
+  return new eng_c::constraint_data{.type = type_of(host_code), .id = NNF == nullptr ? 0 : ++NUMERO_COURANT};
 }
+
+eng_c::eng_c(void* app, int host_code) : eng_e(app), as_constraint(new_data(app, host_code)) {}
 eng_c::~eng_c() {
   host::free_constraint(getAPP());
   delete as_constraint;
@@ -50,7 +59,7 @@ void eng_c::push() {
   if (REFENGINE != nullptr) REFENGINE->pushd(this);
 }
 void eng_c::pull() {
-  if (REFENGINE != nullptr) REFENGINE->pulld(this);
+  if (as_constraint->registry != nullptr) as_constraint->registry->pulld(this);
 }
 
 ZYR_type_cst eng_c::type() { return as_constraint->type; }
@@ -98,22 +107,32 @@ void eng_c::logaction(const char* text) {
 
 // --- Fix constraints ---
 
+static void let_go(eng_f* fix) {
+  leave_everything(fix);
+  eng_n* const element = fix->as_constraint->fixed;
+  if (element == nullptr) return;
+  if (element->rivet() == fix) element->rivet(nullptr);
+  if (fix->as_constraint->has_specified) element->specify_unfix();
+  untie(fix, element);
+}
+
 eng_f::eng_f(void* app, eng_n* element) : eng_c(app, ZYR_CODE_FIX) {
   as_constraint->fixed = element;
   tie(this, element);
   push();
   if (element == nullptr) return;
   element->rivet(this);
+  as_constraint->has_specified = element->is_specified_fixed() == 0;
+  element->specify_fix();
   eng_c* self = this;
-  if (eng_s* const package = element->getinv(nullptr)) package->defcst(1, 1, &self);
+  try {
+    if (eng_s* const package = element->getinv(nullptr)) package->defcst(1, 1, &self);
+  } catch (...) {
+    let_go(this);
+    throw;
+  }
 }
-eng_f::~eng_f() {
-  leave_everything(this);
-  eng_n* const element = as_constraint->fixed;
-  if (element == nullptr) return;
-  if (element->rivet() == this) element->rivet(nullptr);
-  untie(this, element);
-}
+eng_f::~eng_f() { let_go(this); }
 
 void eng_f::lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) {
   type = ZYR_FIX;

@@ -12,10 +12,12 @@ struct eng_c::constraint_data {
   ZYR_type_cst type = ZYR_DISTANCE;
   ZYR_type_cst user_type = ZYR_NO_CONSTRAINT;  // until it is set, the type holds
   eng_s* package = nullptr;
+  eng_a* registry = nullptr;  // into which it was entered
   int priority = 2;
   bool is_ignored = false;
   int id = 0;
-  eng_n* fixed = nullptr;  // by a fix constraint
+  eng_n* fixed = nullptr;      // by a fix constraint
+  bool has_specified = false;  // that alone has made it stay
 
   // In the solver of its package. Its ends have nodes there from when it has entered; in a sequential package
   // it is active only during its step.
@@ -74,6 +76,14 @@ inline ZYR_code_cst code_of(ZYR_type_cst type) {
     default: return ZYR_CODE_DISTANCE;
   }
 }
+
+// The constraint as the host knows it: what the engine's own stand in for, if there is such a one.
+eng_c* told_as(eng_c* constraint);
+
+// The value to solve for: the host may know it alone. That of cylinders and spheres is then the one between
+// axes and centres.
+std::optional<double> value_of_host(eng_d& dimension);
+double value_between_axes(eng_d& dimension);
 
 // Where it ends on a curve (one parameter) or surface (two): in the middle until somebody has said more.
 std::array<double, 2> parameters_on(eng_d& dimension, eng_n* element);

@@ -87,8 +87,8 @@ void set_ends(eng_d& dimension, eng_n* first, eng_n* second) {
 // What the host's functions throw here ends the dimension that there is by then.
 eng_d::eng_d(void* app, int host_code, eng_n* first, eng_n* second)
     : eng_d(type_of(host_code), first, second, 0) {
-  setAPP(app);
   host::reserve_constraint(app);
+  setAPP(app);
   if (first == nullptr || second == nullptr) return;
   if (is_evaluated(first) || is_evaluated(second)) {
     // Curves and surfaces come first.
@@ -141,6 +141,12 @@ void take_present_value(eng_d& dimension) {
     data.value = distance_of_surfaces(dimension, data.value);
   else if (dimension.type() == ZYR_ANGLE && is_cone(whole(first)) && is_cone(whole(second)))
     dimension.value(static_cast<eng_cn*>(whole(first)), static_cast<eng_cn*>(whole(second)));
+}
+
+std::optional<double> value_of_host(eng_d& dimension) { return host::value(told_as(&dimension)->getAPP()); }
+double value_between_axes(eng_d& dimension) {
+  const std::optional<double> known = value_of_host(dimension);
+  return known ? *known : dimension.value_for_check(dimension.value());
 }
 
 double eng_d::value() { return as_dimension->value; }

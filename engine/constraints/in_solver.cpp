@@ -61,6 +61,7 @@ void eng_f::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension)
 
 void eng_d::noeuds(d_node*& node, eng_n*& first, eng_n*& second, g_node*& first_node, g_node*& second_node) {
   node = as_constraint->node;
+  first = second = nullptr;
   first_node = second_node = nullptr;
   if (as_dimension->first == nullptr || as_dimension->second == nullptr) return;
   first = as_dimension->first->user(3, this);

@@ -119,6 +119,8 @@ void eng_d::set_align(int alignment) {
 
 ZYR_ALIGNED eng_d::get_aligned() {
   eng_d* const original = get_duplique();
+  // Of cones and axis systems that coincide: they look the same way.
+  if (type() == ZYR_PARALLELISM && get_UserType() == ZYR_COINCIDENCE) return ZYR_ALIGN;
   if (de_type_extra1() != 0) return original->get_aligned();
   if (de_type_extra() != 0) return original == nullptr ? ZYR_ALIGN : original->get_aligned();
   if (de_type_extradimcone() != 0) {

@@ -56,7 +56,7 @@ eng_d* eng_d::eventually_convert_into_coincidency() {
   if (plane->identify() != ZYR_PLANE) return nullptr;
   const ZYR_HALF_SPACE side = REFENGINE->get_space_hxl(this, plane);
   if (side == ZYR_HALF_SPACE_NOT_SPECIFIED) return nullptr;
-  double definition[6], offset[4] = {value_for_check(value())};
+  double definition[6], offset[4] = {value_between_axes(*this)};
   plane->getbmat(definition);
   for (int i = 0; i < 3; ++i) offset[1 + i] = static_cast<int>(side) * definition[3 + i];
   eng_n* const offset_plane = plane->dup(offset);
@@ -85,8 +85,9 @@ extradimcone::extradimcone(void* second_app, eng_n* first, eng_n* second) : extr
 extradimcone::extradimcone(void* second_app, eng_n* first, eng_n* second, eng_d* original)
     : extradim(first, second, original) {
   setZYRI(second_app, 0);
-  setAPP(original == nullptr ? nullptr : original->getAPP());
-  host::reserve_constraint(getAPP());
+  if (original == nullptr) return;
+  host::reserve_constraint(original->getAPP());
+  setAPP(original->getAPP());
 }
 extradimcone::~extradimcone() = default;
 int extradimcone::de_type_extradimcone() { return 1; }

@@ -11,6 +11,7 @@
 #include "engine/mathematics/distances.h"
 #include "engine/mathematics/matrices.h"
 #include "engine/mathematics/vectors.h"
+#include "engine/package/conversions.h"
 #include "engine/package/package.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
@@ -31,17 +32,23 @@ void eng_e::setZYRI(void* pointer, int enter) {
 
 // --- Life ---
 
-eng_n::eng_n(void* app) : eng_e(app), as_element(new element_data) {
+// The host may refuse it.
+static eng_n::element_data* new_data(void* app) {
+  host::reserve_node(app);
+  return new eng_n::element_data;
+}
+
+eng_n::eng_n(void* app) : eng_e(app), as_element(new_data(app)) {
   if (NNF != nullptr) as_element->number = ++NUMERO_COURANT;
   if (REFENGINE != nullptr) REFENGINE->add_root(this);
-  host::reserve_node(app);
 }
 
 eng_n::~eng_n() {
+  while (!as_element->copies.empty()) delete as_element->copies.back();
   for (eng_d* angle : as_element->hinge_of) angle->as_dimension->hinge = nullptr;
   while (!as_element->constraints.empty()) {
     eng_c* const constraint = as_element->constraints.back();
-    const bool is_registered = REFENGINE != nullptr && contains(REFENGINE->as_root->constraints, constraint);
+    const bool is_registered = constraint->as_constraint->registry != nullptr;
     const bool is_fix = constraint->non_de_type_fixe() == 0;
     if (is_fix || (is_registered && as_element->owner != nullptr)) {
       delete constraint;
@@ -52,10 +59,8 @@ eng_n::~eng_n() {
   while (!as_element->solvers.empty()) as_element->solvers.back()->forget(this);
   for (eng_s* package : as_element->packages) remove_last(package->as_package->elements, this);
   set_owner(this, nullptr);
-  if (REFENGINE != nullptr) {
-    REFENGINE->rem_root(this);
-    REFENGINE->pullg(this);
-  }
+  if (as_element->root != nullptr) as_element->root->rem_root(this);
+  pull();
   delete as_element;
 }
 
@@ -63,7 +68,7 @@ void eng_n::push() {
   if (REFENGINE != nullptr) REFENGINE->pushg(this);
 }
 void eng_n::pull() {
-  if (REFENGINE != nullptr) REFENGINE->pullg(this);
+  if (as_element->registry != nullptr) as_element->registry->pullg(this);
 }
 
 // --- What it is; its kinds say more ---
@@ -339,11 +344,19 @@ void eng_n::maj_and_apply(double (*matrix)[4]) {
   move_with_object(this, matrix);
 }
 
+// What holds within a package still does when that has moved as a whole.
+static void make_stale_around(eng_n* moved, eng_n* part) {
+  for (eng_c* each : part->as_element->constraints) {
+    eng_s* const package = each->inpaq();
+    if (package != nullptr && package->est_un_ancetre_de(moved) != 0) package->setuptodate(0);
+  }
+  if (!is_package(part)) return;
+  for (eng_n* each : elements_of(static_cast<eng_s*>(part))) make_stale_around(moved, each);
+}
+
 void eng_n::move_opt(double (*matrix)[4]) {
   move(matrix);
-  for (eng_c* each : as_element->constraints) {
-    if (eng_s* const package = each->inpaq()) package->setuptodate(0);
-  }
+  make_stale_around(this, this);
 }
 
 // A part of a composite is the host's as the whole.

@@ -12,11 +12,14 @@
 #include "engine/host.h"
 #include "foundation/transform_3d.h"
 
+class extrapaq;
 class package_solver;
 
 struct eng_n::element_data {
   eng_s* owner = nullptr;
-  int order = 0;  // its step in a sequential package
+  eng_a* root = nullptr;      // that lists it, since it is in no package
+  eng_a* registry = nullptr;  // into which the host has entered it
+  int order = 0;              // its step in a sequential package
   int number = 0;
   bool is_specified_fixed = false;  // the host wants it to stay in the solves of its package
   bool is_absolute = false;         // and in those of all packages above
@@ -29,6 +32,7 @@ struct eng_n::element_data {
   std::vector<eng_d*> hinge_of;          // angles that turn about it
   std::vector<eng_s*> packages;          // that have it in their tables
   std::vector<package_solver*> solvers;  // in which it has a node
+  std::vector<extrapaq*> copies;         // for constraints of outer packages; they end with it
 };
 
 inline bool is_package(eng_n* element) { return element->de_type_s() != 0; }

@@ -104,8 +104,14 @@ ZYRSolverDoF eng_s::analyzedof2(eng_s* body, int& lasting_rotations, int& instan
   g_node* const node =
       as_package->solver == nullptr || body == nullptr ? nullptr : as_package->solver->node_of(body);
   if (node != nullptr) {
+    // The solver may not know yet what stays: a package that holds from the start isn't solved. What a drag
+    // has left in its place isn't held by that.
+    const scoped_value no_fixer(PAQUET_A_FIXER, static_cast<eng_s*>(nullptr));
+    hold_what_stays(this, {});
     evaluation(1);
+    const current_evaluation scope(this);
     result = (*as_package->solver)->underdefined_dof(node, freedoms);
+    waiting_error::rethrow();
   }
 
   lasting_rotations = freedoms.finite_rotations;

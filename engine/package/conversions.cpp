@@ -25,6 +25,19 @@ void for_each_backwards(std::vector<T> list, Do action) {
   for (auto each = list.rbegin(); each != list.rend(); ++each) action(*each);
 }
 
+// Goes through the constraints of a package to take conversions back; the action answers whether it was one.
+// Only when all are back it is asked whether they hold: an error of the host would leave the others
+// converted.
+template <typename Do>
+void take_back(eng_s* package, Do action) {
+  bool& is_up_to_date = package->as_package->is_up_to_date;
+  const bool was_up_to_date = std::exchange(is_up_to_date, false);
+  bool is_changed = false;
+  for_each_backwards(constraints_of(package), [&](eng_c* each) { is_changed = action(each) || is_changed; });
+  is_up_to_date = was_up_to_date;
+  if (was_up_to_date && is_changed && package->allcst_uptodate() == 0) package->setuptodate(0);
+}
+
 }  // namespace
 
 // --- Copies of cones ---
@@ -104,6 +117,7 @@ extrapaq::extrapaq(eng_n* original, eng_s* package) : eng_s(nullptr, M3D, nullpt
   // The copy of an axis or centre keeps the radius.
   eng_n* const copy = original == nullptr ? nullptr : solved_as(original)->dup(nullptr);
   if (copy == nullptr || package == nullptr) return;
+  original->as_element->copies.push_back(this);
   end_ = copy->is_a_eng_cd() == 0 ? copy : static_cast<eng_cd*>(copy)->get_elem(0);
   defgeom(1, copy, 0);
   copy->getinv(this);
@@ -111,6 +125,7 @@ extrapaq::extrapaq(eng_n* original, eng_s* package) : eng_s(nullptr, M3D, nullpt
   getinv(package);
 }
 extrapaq::~extrapaq() {
+  if (original_ != nullptr) remove_last(original_->as_element->copies, this);
   for_each_backwards(elements_of(this), [](eng_n* copy) { delete copy; });
 }
 int extrapaq::de_type_extra() { return 1; }
@@ -149,14 +164,15 @@ void eng_s::conversion_dim(eng_d* dimension, eng_n* element) {
 }
 
 void eng_s::restore() {
-  for_each_backwards(constraints_of(this), [this](eng_c* each) {
-    if (each->non_de_type_fixe() == 0 || static_cast<eng_d*>(each)->de_type_extra() == 0) return;
+  take_back(this, [this](eng_c* each) {
+    if (each->non_de_type_fixe() == 0 || static_cast<eng_d*>(each)->de_type_extra() == 0) return false;
     eng_d* const original = each->get_duplique();
     // Where both ends have moved, a stand-in stands in for another one.
     eng_d* const first =
         original != nullptr && original->de_type_extra() != 0 ? original->get_duplique() : original;
     if (first != nullptr) add(this, first);
     delete (first == original ? each : original);
+    return true;
   });
   for_each_backwards(elements_of(this), [](eng_n* each) {
     if (is_package(each) && each->de_type_extra() != 0) delete each;
@@ -176,13 +192,14 @@ int eng_s::eventually_convert_distances() {
 }
 
 void eng_s::eventually_reset_distances() {
-  for_each_backwards(constraints_of(this), [this](eng_c* each) {
-    if (each->de_type_extra1() == 0) return;
+  take_back(this, [this](eng_c* each) {
+    if (each->de_type_extra1() == 0) return false;
     eng_d *const stand_in = static_cast<eng_d*>(each), *const original = each->get_duplique();
     add(this, original);
     original->logaction("reseted into initial distance");
     if (eng_md* const group = stand_in->defined_with()) group->replace_member(stand_in, original);
     delete stand_in;
+    return true;
   });
 }
 

@@ -81,7 +81,7 @@ std::vector<g_node*> dragged_nodes(eng_s* package, hand& by) {
     if (solver == nullptr || solver->node_of(body) == nullptr) {
       drag_freely(package, body, by);
     } else {
-      nodes.push_back(take_hold(*solver, each));
+      nodes.push_back(take_hold(*solver, is_package(each) ? body : each));
     }
   }
   return nodes;
@@ -159,14 +159,17 @@ void look_for_clashes_at_start(eng_s* package) {
 
 bool drag_step(eng_s* package) {
   if (MODE_DRAG == DRAG_ENDED || REFENGINE == nullptr) return false;
+  for (eng_s* each = package; each != nullptr; each = each->getinv(nullptr)) each->setuptodate(0);
   int gives_up = 1;
-  if (!std::exchange(package->as_package->is_in_drag, true)) {
+  if (!package->as_package->is_in_drag) {
+    package->restore();  // all steps find the same constraints
     // Distances from planes keep their side in all steps.
     int n = 0;
     ZYR_dim_status* statuses = nullptr;
     eng_c** constraints = nullptr;
     package->modification(gives_up, n, statuses, constraints);
     if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});
+    package->as_package->is_in_drag = true;
   }
   PAQUET_A_FIXER = package;
 
@@ -185,6 +188,5 @@ bool drag_step(eng_s* package) {
     fichier_trace_hxl(package->as_package->solver->get(), '2');
   }
   MODE_DRAG = DRAG_ENDED;
-  package->setuptodate(0);
   return gives_up != 0;
 }

@@ -86,6 +86,14 @@ class changes_for_a_solve {
 
 }  // namespace
 
+void tried_motions::take_back() {
+  for (; !list_.empty(); list_.pop_back()) {
+    double matrix[4][4];
+    list_.back().second.inverse().to_4x4(matrix);
+    list_.back().first->maj_and_apply(matrix);
+  }
+}
+
 void eng_s::evaluation(int mode) {
   evaluate(this, mode == 2 ? HXL3_EVALUATE_RELAXATION : HXL3_EVALUATE_STANDARD);
 }
@@ -94,6 +102,7 @@ int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   bool is_satisfied = false, is_modified = false;
   changes_for_a_solve changes(this);
+  tried_motions tried(this);
   for (int gives_up = 0; gives_up == 0;) {
     if (traces_in_detail()) open_trace() << "evaluation HXL\n";
     evaluation(1);
@@ -131,7 +140,12 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c*
   }
   gives_up = 0;
   for (std::unique_ptr<criteria>& way : ways) {
-    if (!way->retry()) continue;
+    try {
+      if (!way->retry()) continue;
+    } catch (...) {
+      way->cancel();
+      throw;
+    }
     as_package->records.push_back(std::move(way));
     return 1;
   }
@@ -148,6 +162,7 @@ int eng_s::reinjection() {
     criteria& record = *records[--i];
     if (record.kind() != RELEASES || record.single_unverified() || !record.is_applied()) continue;
     record.apply(0);
+    tried_motions tried(this);
     if (traces_in_detail()) open_trace() << "evaluation HXL\n";
     evaluation(1);
     const std::vector<eng_d*> rest = unsatisfied(this);
@@ -156,8 +171,8 @@ int eng_s::reinjection() {
       result = 1;
       i = records.size();
     } else {
+      tried.take_back();
       record.apply(1);
-      evaluation(1);  // the attempt may have moved something
     }
   }
   return result;

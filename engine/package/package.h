@@ -7,6 +7,8 @@
 #include "engine/package/package_solver.h"
 #include "engine/package/records.h"
 
+class tried_motions;
+
 struct eng_s::package_data {
   type_HXL kind = NEANT;
   std::vector<eng_n*> elements;
@@ -21,6 +23,7 @@ struct eng_s::package_data {
   int n_steps = 0;  // of a sequential package
 
   std::vector<std::unique_ptr<criteria>> records;  // what was changed to save the present solve
+  tried_motions* tried = nullptr;                  // in the present solve
   int n_drag_steps = 0;                            // solves of the present drag
   bool is_in_drag = false;                         // its solver has been told what stays
 

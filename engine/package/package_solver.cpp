@@ -73,6 +73,7 @@ package_solver::package_solver(eng_s& package) : package_(package) {
 }
 
 package_solver::~package_solver() {
+  if (DSP_COURANT == solver_.get()) DSP_COURANT = nullptr;
   for (const auto& [element, its] : entries_) remove_last(element->as_element->solvers, this);
   for (eng_c* each : constraints_of(&package_)) {
     each->as_constraint->has_entered = each->as_constraint->is_active = false;

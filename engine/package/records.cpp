@@ -7,18 +7,22 @@
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/group.h"
+#include "engine/package/package.h"
+#include "engine/package/solve.h"
 
 // --- Distances as coincidences ---
 
 bool modif_distances::retry() { return apply(1); }
 bool modif_distances::apply(int level) {
   if (package() == nullptr || (level >= 1) == is_applied_) return false;
-  if (level < 1)
+  if (level < 1) {
     package()->eventually_reset_distances();
-  else if (package()->eventually_convert_distances() == 0)
-    return false;
-  is_applied_ = level >= 1;
-  return true;
+    is_applied_ = false;
+    return true;
+  }
+  is_applied_ = true;  // also when an error ends it halfway
+  is_applied_ = package()->eventually_convert_distances() != 0;
+  return is_applied_;
 }
 
 // --- Values as rules ---
@@ -49,9 +53,9 @@ bool modif_rigid::apply(int level) {
 
 namespace {
 
-// What a cone needs goes as a whole.
+// A group goes as a whole.
 eng_c* released_with(eng_c* constraint) {
-  eng_c* const group = constraint->de_type_extradimcone() == 0 ? nullptr : constraint->defined_with();
+  eng_c* const group = constraint->defined_with();
   return group == nullptr ? constraint : group;
 }
 
@@ -114,9 +118,9 @@ int load_on_ends(eng_c* constraint, const load& loads) {
 // most is asked for.
 auto rank(eng_c* candidate, const load& loads) {
   eng_c* const released = released_with(candidate);
-  const bool is_wrong = released->non_de_type_fixe() == 0 || !holds(static_cast<eng_d*>(released));
-  return std::tuple(released->get_priority(), -released->get_status(), is_wrong,
-                    load_on_ends(released, loads));
+  eng_c* const judged = candidate->de_type_extradimcone() == 0 ? candidate : released;  // cones as a whole
+  const bool is_wrong = judged->non_de_type_fixe() == 0 || !holds(static_cast<eng_d*>(judged));
+  return std::tuple(released->get_priority(), -judged->get_status(), is_wrong, load_on_ends(released, loads));
 }
 
 }  // namespace
@@ -138,6 +142,7 @@ bool modif_release::retry() {
   released_ = {chosen};
   has_released_fix_only_ = chosen->non_de_type_fixe() == 0;
   package()->annule_all_rigid_dimensions();
+  if (tried_motions* const tried = package()->as_package->tried) tried->take_back();
   apply(1);
   for (eng_c* each = chosen; each != nullptr; each = each->get_duplique()) each->set_ignored();
   return true;

@@ -80,14 +80,6 @@ bool is_to_stay(eng_s* package, eng_n* element) {
 
 // --- Reports: each object of the host once, with the status of its first constraint ---
 
-// The host knows the constraint that the engine's own stand in for, if there is one.
-eng_c* told_as(eng_c* constraint) {
-  while (constraint->getAPP() == nullptr && constraint->get_duplique() != nullptr) {
-    constraint = constraint->get_duplique();
-  }
-  return constraint;
-}
-
 struct report {
   std::vector<void*> objects;
   std::vector<ZYR_dim_status> statuses;
@@ -191,13 +183,13 @@ bool solve_in_steps(eng_s* package) {
 bool solve_statically(eng_s* package) {
   for (eng_c* each : std::vector(constraints_of(package))) each->refresh(1);
   if (package->isuptodate() != 0) return false;
+  const bool has_fixer = PAQUET_A_FIXER != nullptr && PAQUET_A_FIXER->getinv(nullptr) == package;
   bool stops = false;
   if (package->as_package->solver) {
     const scoped_value current(PAQUET_COURANT, package);
-    const bool has_fixer = PAQUET_A_FIXER != nullptr && package->getnode_in_DSP(PAQUET_A_FIXER) != nullptr;
     stops = package->is_sequential() != 0 ? solve_in_steps(package) : solve_at_once(package);
-    if (has_fixer) PAQUET_A_FIXER = package;
   }
+  if (has_fixer) PAQUET_A_FIXER = package;
   // What fails is tried and told again.
   if (!stops && failing_dimensions(package).empty()) package->setuptodate(1);
   return stops;

@@ -8,6 +8,7 @@
 #include "engine/host.h"
 #include "engine/host/engine_values.h"
 #include "engine/package/package.h"
+#include "foundation/transform_3d.h"
 
 // A value that holds as long as this object lives, also when an error ends it.
 template <class Value>
@@ -33,11 +34,25 @@ class current_evaluation {
       : package_(PAQUET_EVALUE, package), is_at_work_(package->as_package->is_at_work, true) {
     if (is_at_work_.before()) throw ZYRInputError();
     INDICATEUR_MOUVEMENT = NOTHING_TOLD;
+    waiting_error::forget();
   }
 
  private:
   scoped_value<eng_s*> package_;
   scoped_value<bool> is_at_work_;
+};
+
+// What the solver moves as long as this object lives. So what is released leaves no trace: the rest is solved
+// from where it stood.
+class tried_motions {
+ public:
+  explicit tried_motions(eng_s* package) : in_package_(package->as_package->tried, this) {}
+  void add(eng_n* element, const HXL3_transform_3d& motion) { list_.emplace_back(element, motion); }
+  void take_back();
+
+ private:
+  std::vector<std::pair<eng_n*, HXL3_transform_3d>> list_;
+  scoped_value<tried_motions*> in_package_;
 };
 
 // Solves the packages below and then this one. Answers whether the packages above are to stop, and adds all

@@ -246,7 +246,7 @@ void number(eng_n* element, int& count, Is_taken is_taken) {
 }  // namespace
 
 void eng_n::trace(int level, int& count, int* last_child) {
-  if (REFENGINE == nullptr) return;
+  if (REFENGINE == nullptr || last_child == nullptr) return;  // only packages are asked themselves
   number(this, count, [this](eng_n* other) { return other != nullptr && other->identify() == identify(); });
 
   const int depth = level + 1;
@@ -338,7 +338,7 @@ void eng_s::trace(int level, int& count, int* last_child) {
 }
 
 void eng_cd::trace(int level, int& count, int* last_child) {
-  if (shows_parts())
+  if (shows_parts() || level <= 0)
     eng_s::trace(level, count, last_child);
   else
     eng_n::trace(level, count, last_child);

@@ -82,6 +82,24 @@ TEST(assembly, releases_what_matters_least_and_takes_it_back) {
   EXPECT_EQ(other->dimension->inpaq(), cad.assembly()->package());
 }
 
+// One of two distances is in the way: both go, and the lamp stays where the other one would have moved it.
+TEST(assembly, releases_a_group_as_one) {
+  host cad;
+  setMODE_SOLVE(2);
+  object *const room = cad.body(), *const lamp = cad.point(cad.body(), {3, 4, 5});
+  object *const left = cad.plane(room, {}, {1, 0, 0}), *const back = cad.plane(room, {}, {0, 1, 0});
+  cad.fix(room);
+  cad.distance(lamp, left, 5)->dimension->set_priority(1);
+  eng_d from_left(nullptr, ZYR_CODE_DISTANCE, lamp->element.get(), left->element.get());
+  eng_d from_back(nullptr, ZYR_CODE_DISTANCE, lamp->element.get(), back->element.get());
+  from_left.value(9);
+  from_back.value(1);
+  eng_d* group[] = {&from_left, &from_back};
+  cad.assembly()->package()->defcst(1, 2, group, 1);
+  cad.solve();
+  EXPECT_NEAR(length(lamp->at - vec{5, 4, 5}), 0, 1e-5);
+}
+
 TEST(assembly, is_placed_step_by_step) {
   host cad;
   std::vector<object*> tops, bottoms;
@@ -157,20 +175,73 @@ TEST(assembly, leaves_a_package_to_the_host) {
   EXPECT_EQ(solved, &cad);
 }
 
+struct freedoms {
+  int rotations = 0;
+  int translations = 0;
+  vec first_translation;
+};
+freedoms freedoms_of(host& cad, object* body) {
+  freedoms result;
+  int instant_rotations, instant_translations;
+  ZYRSolverDofStatus statuses[6];
+  vec vectors[6];
+  const ZYRSolverDoF answer = cad.assembly()->package()->analyzedof2(
+      body->package(), result.rotations, instant_rotations, result.translations, instant_translations,
+      statuses[0], &vectors[0].x, statuses[1], &vectors[1].x, statuses[2], &vectors[2].x, statuses[3],
+      &vectors[3].x, statuses[4], &vectors[4].x, statuses[5], &vectors[5].x);
+  EXPECT_EQ(answer, ZYR_FREEDOMS_ANSWERED);
+  result.first_translation = vectors[4];
+  return result;
+}
+
 TEST(assembly, tells_how_a_body_can_still_move) {
   boxes cad;  // slides on the table along its edge
   EXPECT_TRUE(cad.solve());
-  int rotations, instant_rotations, translations, instant_translations;
-  ZYRSolverDofStatus statuses[6];
-  double vectors[6][3];
-  const ZYRSolverDoF answer = cad.assembly()->package()->analyzedof2(
-      cad.box->package(), rotations, instant_rotations, translations, instant_translations, statuses[0],
-      vectors[0], statuses[1], vectors[1], statuses[2], vectors[2], statuses[3], vectors[3], statuses[4],
-      vectors[4], statuses[5], vectors[5]);
-  EXPECT_EQ(answer, ZYR_FREEDOMS_ANSWERED);
-  EXPECT_EQ(rotations, 0);
-  EXPECT_EQ(translations, 1);
-  EXPECT_NEAR(std::abs(vectors[4][1]), 1, 1e-9);
+  const freedoms found = freedoms_of(cad, cad.box);
+  EXPECT_EQ(found.rotations, 0);
+  EXPECT_EQ(found.translations, 1);
+  EXPECT_NEAR(std::abs(found.first_translation.y), 1, 1e-9);
+}
+
+// A door that was drawn in its place, and is locked later. No solve has anything to do.
+TEST(assembly, knows_what_stays_without_a_solve) {
+  host cad;
+  object *const frame = cad.body(), *const leaf = cad.body();
+  const vec up{0, 0, 1};
+  cad.coincide(cad.line(frame, {}, up), cad.line(leaf, {}, up));
+  cad.coincide(cad.plane(frame, {}, up), cad.plane(leaf, {}, up));
+  cad.fix(frame);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_EQ(freedoms_of(cad, frame).rotations, 0);
+  EXPECT_EQ(freedoms_of(cad, leaf).rotations, 1);
+  EXPECT_EQ(freedoms_of(cad, leaf).translations, 0);
+  const auto lock = std::make_unique<eng_f>(nullptr, leaf->element.get());
+  EXPECT_EQ(freedoms_of(cad, leaf).rotations, 0);
+}
+
+// The user has moved the box, and the application tells of it.
+TEST(assembly, puts_right_what_the_host_has_moved) {
+  boxes cad;
+  EXPECT_TRUE(cad.solve());
+  double up[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 10}, {0, 0, 0, 1}};
+  cad.box->element->move_opt(up);
+  cad.box->move(motion::translation({0, 0, 10}));
+  EXPECT_TRUE(cad.solve());
+}
+
+TEST(assembly, holds_values_that_only_the_host_knows) {
+  boxes cad;
+  EngineDimValue([](void* dimension) { return static_cast<constraint*>(dimension)->value; });
+  constraint* const height = cad.constrain(ZYR_CODE_DISTANCE, cad.top, cad.point(cad.body(), {3, 4, 8}));
+  constraint* const gap = cad.constrain(ZYR_CODE_DISTANCE, cad.edge, cad.sphere(cad.body(), {8, 0, 0}, 2));
+  for (const double value : {3, 4}) {
+    height->value = value;
+    gap->value = value;
+    cad.assembly()->package()->setuptodate(0);
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty());
+  }
+  EngineDimValue(nullptr);
 }
 
 // The engine's objects know each other, and the host deletes them as it likes.

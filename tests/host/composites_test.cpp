@@ -23,6 +23,22 @@ TEST(composites, axis_systems_are_laid_on_each_other) {
   EXPECT_NEAR(length(corner->at - here->at), 1, 1e-9);
 }
 
+TEST(composites, look_the_same_way_where_they_coincide) {
+  for (const double tilt : {0.5, 2.0, 3.0}) {
+    host cad;
+    object *const ground = cad.body(), *const body = cad.body();
+    const vec there{std::cos(tilt), std::sin(tilt), 0}, across{-there.y, there.x, 0};
+    object *const cone = cad.cone(ground, {}, {1, 0, 0}, 0.4), *const hat =
+                                                                   cad.cone(body, {3, 4, 5}, there, 0.4);
+    cad.fix(ground);
+    cad.join(ZYR_COINCIDENCE, cone, hat);
+    cad.join(ZYR_COINCIDENCE, cad.axis_system(cad.body(), {7, 8, 9}, there, across),
+             cad.axis_system(ground, {}, {1, 0, 0}, {0, 1, 0}));
+    EXPECT_TRUE(cad.solve()) << tilt;  // axis systems are compared with their senses
+    EXPECT_NEAR(dot(cone->along, hat->along), 1, 1e-6) << tilt;
+  }
+}
+
 TEST(composites, a_ring_lies_on_a_ball) {
   host cad;
   object *ground = cad.body(), *ring = cad.body();

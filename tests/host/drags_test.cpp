@@ -82,6 +82,54 @@ TEST(drag, goes_on_after_an_error_of_the_host) {
   cad.end_drag();
 }
 
+// A wheel on its shaft, which turns on a pin together with it.
+TEST(drag, takes_a_subassembly_along_by_one_of_its_parts) {
+  host cad;
+  object *const ground = cad.body(), *const unit = cad.body();
+  object *const shaft = cad.body(unit), *const wheel = cad.body(unit);
+  const vec up{0, 0, 1}, pin{7, 0, 0};
+  cad.fix(ground);
+  object *const axis = cad.line(shaft, pin, up), *const collar = cad.plane(shaft, {}, up);
+  cad.coincide(collar, cad.plane(wheel, {}, up));
+  cad.coincide(cad.line(ground, pin, up), axis);
+  cad.coincide(cad.plane(ground, {}, up), collar);
+  object* const rim = cad.point(wheel, {50, 0, 0});
+  EXPECT_TRUE(cad.solve());
+  const vec before = rim->at;
+  const motion step = motion::rotation(pin, up, 0.1);
+  for (int i = 0; i < 2; ++i) cad.drag({wheel}, step);
+  EXPECT_NEAR(length(rim->at - step(step(before))), 0, 1e-4);
+  cad.end_drag();
+}
+
+// A drill was dragged inside of its machine: it stays there, and the others follow, also when the packages in
+// between have no constraints.
+TEST(drag, is_kept_by_the_packages_above) {
+  host cad;
+  object *const machine = cad.body(cad.body()), *const work = cad.body();
+  object *const bed = cad.body(machine), *const drill = cad.body(machine);
+  object *const tip = cad.point(drill, {1, 0, 0}), *const hole = cad.point(work, {3, 0, 0});
+  cad.fix(bed);
+  cad.coincide(cad.plane(bed, {}, {0, 0, 1}), cad.plane(drill, {0, 0, 1}, {0, 0, 1}));
+  cad.distance(tip, hole, 2);
+  EXPECT_TRUE(cad.solve());
+
+  eng_n* dragged[] = {drill->element.get()};
+  eng_n** list = dragged;
+  double step[] = {1, 0, 0, 5, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  int stop;
+  setELEM_A_DRAGGER(list, 1);
+  setPAQUET_A_DRAGGER(machine->package());
+  getREFENGINE()->init_matrices();
+  getREFENGINE()->set_matrice_draggante(step);
+  delete cad.assembly()->package()->solve(stop);
+  machine->package()->remise_a_jour(1);
+  setPAQUET_A_DRAGGER(nullptr);
+  const vec there = tip->at;
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(length(tip->at - there), 0, 1e-5);
+}
+
 TEST(drag, takes_along_what_no_constraint_holds) {
   host cad;
   object* const part = cad.body();

@@ -71,6 +71,50 @@ TEST(objects_of_the_host, may_end_after_a_solve_of_an_inner_package_alone) {
   EXPECT_LT(length(corner->at - inner->parts[2]->at), 1e-5);
 }
 
+// The machine alone is solved, which moves its lid. The lamp's distance from the lid belongs to the assembly.
+TEST(objects_of_the_host, may_end_between_the_solves_of_two_packages) {
+  host cad;
+  object *const machine = cad.body(), *const bed = cad.body(machine), *const slide = cad.body(machine);
+  object *const lid = cad.plane(slide, {0, 0, 3}, {0, 0, 1}), *const bulb = cad.point(cad.body(), {0, 0, 5});
+  cad.fix(bed);
+  cad.distance(cad.plane(bed, {}, {0, 0, 1}), cad.plane(slide, {0, 0, 3}, {0, 0, 1}), 1);
+  cad.distance(bulb, lid, 2);
+  int stop;
+  delete machine->package()->solve(stop);
+  lid->element.reset();
+  delete cad.assembly()->package()->solve(stop);
+  EXPECT_EQ(bulb->n_moves, 0);
+}
+
+TEST(objects_of_the_host, are_in_no_registry_when_they_have_ended) {
+  eng_a root(1e-6, 1000, 1), other(1e-6, 1000, 1);
+  setREFENGINE(&root);
+  double at[] = {0, 0, 0};
+  int object;
+  eng_pt* const point = new eng_pt(&object, at);
+  eng_n* list[] = {point};
+  eng_s package(nullptr, M3D, list, 1);
+  package.defgeom(0, point, 0);
+  eng_f* const fix = new eng_f(&object, point);
+  fix->push();  // as it has done already
+  point->push();
+  point->setZYRI(&object, 1);
+  setREFENGINE(&other);
+  delete fix;
+  delete point;
+  int n_elements, n_constraints;
+  eng_n** elements;
+  eng_c** constraints;
+  root.getinfo(n_elements, elements, n_constraints, constraints);
+  EXPECT_EQ(n_elements + n_constraints, 0);
+  EXPECT_EQ(root.numberednode(7), nullptr);
+
+  EngineReserveNode([](void*) { throw 1; });
+  EXPECT_THROW(eng_pt(&object, at), int);
+  EngineReserveNode(nullptr);
+  EXPECT_EQ(other.numberednode(7), nullptr);
+}
+
 TEST(objects_of_the_host, are_forgotten_by_a_constraint_that_could_not_be_made) {
   host cad;
   object* const path = cad.curve(cad.body(), 0, 1, [](double) -> curve_place { throw 1; });

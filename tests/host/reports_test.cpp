@@ -95,6 +95,37 @@ TEST(errors_of_the_host, leave_no_constraint_behind) {
   }
 }
 
+// Two distances contradict each other. Whichever question of the solve ends in an error, both are still there
+// afterwards, and the ground has no further planes.
+TEST(errors_of_the_host, leave_no_converted_distance_behind) {
+  static int until_error = 0;
+  for (int i = 0; until_error <= 0; ++i) {
+    host cad;
+    object *const ground = cad.body(), *const floor = cad.plane(ground, {}, {0, 0, 1});
+    object* const ball = cad.sphere(cad.body(), {0, 0, 3}, 1);
+    cad.fix(ground);
+    EngineHalfSpace([](void*, void*) { return ZYR_IN_FRONT; });
+    until_error = -1;
+    EngineDimOrientation([](void*) {
+      if (until_error-- == 0) throw 1;
+      return ZYR_ORIENTATION_ANTI_ALIGNED;
+    });
+    cad.distance(floor, ball, 5);
+    cad.distance(floor, ball, 9);
+    until_error = i;
+    try {
+      cad.solve();
+    } catch (int) {
+    }
+    eng_d** left;
+    const int n_left = cad.assembly()->package()->lecture_cst(left);
+    EXPECT_EQ(n_left, 2) << "after question " << i;
+    for (int k = 0; k < n_left; ++k) EXPECT_NE(left[k]->getAPP(), nullptr) << "after question " << i;
+    delete[] left;
+    EXPECT_EQ(ground->package()->nelem(), 1) << "after question " << i;
+  }
+}
+
 TEST(errors_of_the_host, are_to_solve_again_what_is_being_solved) {
   host cad;
   object *const floor = cad.point(cad.body(), {}), *const lamp = cad.point(cad.body(), {3, 0, 1});

@@ -74,6 +74,23 @@ TEST_F(traces, show_a_package_as_a_tree) {
 )");
 }
 
+TEST_F(traces, show_the_parts_of_what_is_asked_itself) {
+  host cad;
+  object* const axes = cad.axis_system(cad.body(), {1, 2, 3}, {1, 0, 0}, {0, 1, 0});
+  int count = 0;
+  axes->element->trace(0, count, nullptr);
+  EXPECT_NE(read("arbo_unk[0-9]+").find("pt2   1 2 3"), std::string::npos);
+}
+
+TEST_F(traces, are_named_after_no_solver_that_has_ended) {
+  host cad;
+  object* const part = cad.body();
+  cad.distance(cad.point(part, {0, 0, 0}), cad.point(part, {1, 0, 0}), 1);
+  part->package()->check(1);
+  part->element.reset();
+  EXPECT_EQ(fichier_trace(-1), 1);
+}
+
 TEST_F(traces, follow_a_solve) {
   {
     host cad;
