@@ -93,6 +93,8 @@ class application {
   equation* linear(std::vector<term> terms, double constant = 0);  // their sum is 0
   equation* residual(std::vector<variable*> of, std::function<double(const std::vector<double>&)> function);
 
+  const std::deque<geometry>& geometries() const { return geometries_; }
+
   void erase(geometry* erased);  // and all that hangs on it
   void erase(dimension* erased);
   void erase(variable* erased);

@@ -30,10 +30,12 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
 
   std::vector<int> ready, missing;  // the freedoms that known geometry doesn't take; at most as many
   for (const HXL3_g_node* body : model.bodies) missing.push_back(body->geometry->n_dof());
-  std::vector<char> is_placed(model.bodies.size());
+  std::vector<char> is_placed(model.bodies.size()), is_queued(is_placed), was_loose(is_placed);
+  std::vector<int> later;  // to be tried again when nothing else is ready, since it may be held by many
   const auto relieve = [&](int body, const HXL3_d_node& by) {
     missing[body] -= freedoms_taken(by);
-    if (missing[body] <= 0) ready.push_back(body);
+    if (missing[body] > 0 || std::exchange(is_queued[body], true)) return;
+    (was_loose[body] ? later : ready).push_back(body);
   };
   for (int i = 0; i < model.count(); ++i)
     for (const auto& [constraint, other] : model.joints_of(i))
@@ -53,14 +55,17 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
     }
   };
 
-  for (std::size_t next = 0; next < ready.size(); ++next) {
+  for (std::size_t next = 0; next < ready.size() || !later.empty(); ++next) {
+    if (next == ready.size()) ready.insert(ready.end(), later.begin(), later.end()), later.clear();
     const int number = ready[next];
+    is_queued[number] = false;
     if (is_placed[number] || model.is_left_out(number)) continue;
     const step& entered = enter(number);
     const HXL3_placed found = HXL3_place_body(*entered.body, held_by(entered), size_);
     if (found == HXL3_placed::lost) model.leave_out(number);
     if (found != HXL3_placed::there) {  // one that is loose waits until more of its neighbours are known
       take_back(steps_.size() - 1);
+      was_loose[number] = true;
       continue;
     }
     settle(entered, true);

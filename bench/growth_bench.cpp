@@ -1,0 +1,497 @@
+// What users build, from small to large. Every row is a kind of model; its columns are the seconds for one
+// geometry of it, so what grows with the model alone leaves a column flat from row to row.
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <cmath>
+#include <ctime>
+#include <functional>
+#include <numbers>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::geometry, in_memory::dimension, in_memory::variable;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// A model as it grows, part by part.
+struct drawing {
+  explicit drawing(int n) : app(1e-8, n), size(n) {}
+
+  application app;
+  int size;
+  int parts = 0;
+
+  bool is_full() const { return std::ssize(app.geometries()) >= size; }
+  bool has_more() { return !is_full() && ++parts; }
+  // For what is drawn a little beside its place.
+  double number(double by = 1) { return std::uniform_real_distribution(-by, by)(random_); }
+  vec off(double by = 0.01) { return {number(by), number(by), number(by)}; }
+  vec flat(double by = 0.01) { return {number(by), number(by), 0}; }
+
+ private:
+  std::mt19937 random_{7};
+};
+
+// In rows, as wide as high.
+vec in_grid(const drawing& d, double step) {
+  const int width = 1 + static_cast<int>(std::sqrt(d.size));
+  return {step * (d.parts % width), step * (d.parts / width), 0};
+}
+
+// --- Plates ---
+
+// A plate whose holes lie over the pins of a fixed one.
+void pins(drawing& d) {
+  geometry *base = d.app.set({}), *plate = d.app.set({});
+  const vec away = d.flat();
+  while (d.has_more()) {
+    const vec at = in_grid(d, 1);
+    geometry *pin = d.app.cylinder(at, z, 0.2), *hole = d.app.cylinder(at + away, z, 0.2);
+    d.app.move_to_set(pin, base);
+    d.app.move_to_set(hole, plate);
+    d.app.concentric(pin, hole);
+  }
+  d.app.fixed(base);
+}
+
+// Two plates with bolts through both.
+void bolts(drawing& d) {
+  geometry *base = d.app.set({}), *plate = d.app.set({}), *top = d.app.plane({0, 0, 1}, z);
+  d.app.move_to_set(top, plate);
+  const vec away = d.flat();
+  while (d.has_more()) {
+    const vec at = in_grid(d, 2), off = d.off();
+    geometry *lower = d.app.line(at, z), *upper = d.app.line(at + away, z), *pin = d.app.line(at + off, z),
+             *head = d.app.plane(at + z + off, z);
+    d.app.move_to_set(lower, base);
+    d.app.move_to_set(upper, plate);
+    d.app.set({pin, head});
+    d.app.coincident(pin, lower);
+    d.app.coincident(pin, upper);
+    d.app.coincident(head, top);
+  }
+  d.app.fixed(base);
+}
+
+// Two rails with hinged rungs between them.
+void rungs(drawing& d) {
+  geometry* rails[2];
+  geometry* faces[2];
+  for (int i : {0, 1}) {
+    rails[i] = d.app.set({faces[i] = d.app.plane({3.0 * i, 0, 0}, y)});
+  }
+  d.app.fixed(rails[0]);
+  const vec away = 0.01 * z;
+  while (d.has_more()) {
+    const vec at{0, 0, 1.0 * d.parts}, off = d.off();
+    geometry* ends[2];
+    for (int i : {0, 1}) {
+      geometry* pivot = d.app.line(at + 3.0 * i * x + i * away, y);
+      d.app.move_to_set(pivot, rails[i]);
+      ends[i] = d.app.line(at + 3.0 * i * x + off, y);
+      d.app.concentric(ends[i], pivot);
+    }
+    geometry* face = d.app.plane(at + off, y);
+    d.app.set({ends[0], ends[1], face});
+    d.app.coincident(face, faces[0]);
+  }
+}
+
+// --- Mirrored halves ---
+
+motion a_little(drawing& d) {
+  return motion::translation(d.off()) *
+         motion::rotation({}, unit({d.number(), d.number(), 1}), d.number(0.01));
+}
+
+// Two bodies, each point of one the image of a point of the other.
+void mirrored_points(drawing& d) {
+  geometry *left = d.app.set({}), *right = d.app.set({}), *mirror = d.app.plane({}, x);
+  d.app.set({mirror, d.app.plane({}, y)});
+  const motion away = a_little(d);
+  while (d.has_more()) {
+    const vec at{2 + d.number(), d.number(3), d.number(3)};
+    geometry *a = d.app.point(at), *b = d.app.point(away({-at.x, at.y, at.z}));
+    d.app.move_to_set(a, left);
+    d.app.move_to_set(b, right);
+    d.app.symmetric(a, b, mirror);
+  }
+}
+
+// Each body has its image on the other side of one plane.
+void mirrored_bodies(drawing& d) {
+  geometry* mirror = d.app.fixed(d.app.plane({}, x));
+  while (d.has_more()) {
+    const vec at = in_grid(d, 3) + 5 * x, image{-at.x, at.y, at.z};
+    const motion away = a_little(d);
+    geometry *a[3], *b[3];
+    for (int i = 0; i < 3; ++i) {
+      const vec corner = i == 0 ? vec{} : i == 1 ? x : y;
+      a[i] = d.app.point(at + corner);
+      b[i] = d.app.point(image + away({-corner.x, corner.y, corner.z}));
+      d.app.symmetric(a[i], b[i], mirror);
+    }
+    d.app.set({a[0], a[1], a[2]});
+    d.app.set({b[0], b[1], b[2]});
+  }
+}
+
+// The same, by the planes of boxes.
+void mirrored_boxes(drawing& d) {
+  geometry* mirror = d.app.fixed(d.app.plane({}, x));
+  while (d.has_more()) {
+    const vec at = in_grid(d, 3) + 5 * x, image{-at.x, at.y, at.z};
+    const vec away = d.off();
+    geometry *a[3], *b[3];
+    for (int i = 0; i < 3; ++i) {
+      const vec normal = i == 0 ? x : i == 1 ? y : z;
+      a[i] = d.app.plane(at, normal);
+      b[i] = d.app.plane(image + away, i == 0 ? -1 * x : normal);
+      d.app.symmetric(a[i], b[i], mirror);
+    }
+    d.app.set({a[0], a[1], a[2]});
+    d.app.set({b[0], b[1], b[2]});
+  }
+}
+
+// --- Mechanisms ---
+
+// Circles in a row, each touching the one before.
+void belt(drawing& d) {
+  geometry *floor = d.app.fixed(d.app.plane({}, z)), *row = d.app.fixed(d.app.line({}, x)),
+           *last = d.app.fixed(d.app.circle({}, z, 2));
+  while (d.has_more()) {
+    const vec at = 4.0 * d.parts * x;
+    geometry *circle = d.app.circle(at + d.off(), z, 2), *centre = d.app.point(at);
+    d.app.coincident(circle, floor);
+    d.app.coincident(centre, row);
+    d.app.concentric(circle, centre);
+    d.app.radius(circle, 2);
+    d.app.tangent(circle, last);
+    last = circle;
+  }
+}
+
+// Bars on a table, with a hole at each end.
+struct bar {
+  geometry *set, *near, *far;
+};
+bar add_bar(drawing& d, geometry* table, const vec& from, const vec& to) {
+  const vec off = d.flat();
+  geometry *near = d.app.cylinder(from + off, z, 0.1), *far = d.app.cylinder(to + off, z, 0.1),
+           *face = d.app.plane(from, z);
+  geometry* set = d.app.set({near, far, face});
+  d.app.coincident(face, table);
+  return {set, near, far};
+}
+
+// Four bars in a loop, each loop hinged to the one before it.
+void parallelograms(drawing& d) {
+  geometry *table = d.app.fixed(d.app.plane({}, z)), *last = d.app.fixed(d.app.cylinder({}, z, 0.1));
+  while (!d.is_full()) {
+    const vec at = 3.0 * d.parts++ * x, corners[]{at, at + 3 * x, at + 3 * x + y + x, at + x + y};
+    bar bars[4];
+    for (int i = 0; i < 4; ++i) bars[i] = add_bar(d, table, corners[i], corners[(i + 1) % 4]);
+    for (int i = 0; i < 4; ++i) d.app.concentric(bars[i].far, bars[(i + 1) % 4].near);
+    d.app.concentric(bars[0].near, last);
+    last = bars[0].far;
+  }
+}
+
+// Bars in a strip of triangles.
+void strip(drawing& d) {
+  geometry *table = d.app.fixed(d.app.plane({}, z)), *lower = nullptr, *upper = nullptr;
+  const vec up = 0.5 * x + 0.8 * y;
+  while (!d.is_full()) {
+    const vec at = 1.0 * d.parts++ * x;
+    const bar rises = add_bar(d, table, at, at + up), runs = add_bar(d, table, at, at + x),
+              falls = add_bar(d, table, at + x, at + up);
+    if (lower)
+      d.app.concentric(rises.near, lower);
+    else
+      d.app.fixed(runs.set);
+    d.app.concentric(runs.near, rises.near);
+    d.app.concentric(falls.near, runs.far);
+    d.app.concentric(falls.far, rises.far);
+    if (upper) {
+      const bar joins = add_bar(d, table, at - x + up, at + up);
+      d.app.concentric(joins.near, upper);
+      d.app.concentric(joins.far, rises.far);
+    }
+    lower = runs.far, upper = rises.far;
+  }
+}
+
+// Links, each turned about the end of the one before.
+void arm(drawing& d) {
+  geometry *floor = d.app.fixed(d.app.plane({}, z)), *axis = d.app.fixed(d.app.line({}, z)),
+           *side = d.app.fixed(d.app.plane({}, y));
+  double turned = 0;
+  vec at{};
+  while (d.has_more()) {
+    const double angle = 0.1 * (d.parts % 7 - 3);
+    turned += angle;
+    const vec along{std::cos(turned), std::sin(turned), 0}, off = d.off();
+    geometry *base = d.app.plane(at + off, z), *near = d.app.line(at + off, z),
+             *far = d.app.line(at + 10 * along + off, z),
+             *own_side = d.app.plane(at + off, {-along.y, along.x, 0});
+    d.app.set({base, near, far, own_side});
+    d.app.coincident(base, floor)->aligned();
+    d.app.concentric(near, axis)->aligned();
+    d.app.angle(side, own_side, angle)->about(axis);
+    axis = far, side = own_side, at = at + 10 * along;
+  }
+}
+
+// Wheels beside each other, each turned as far as the one before drives it.
+void gears(drawing& d) {
+  geometry *side = d.app.fixed(d.app.plane({}, y)), *floor = d.app.fixed(d.app.plane({}, z));
+  variable* last = nullptr;
+  while (d.has_more()) {
+    const vec at = 2.0 * d.parts * x;
+    geometry *axis = d.app.fixed(d.app.line(at, z)), *own_axis = d.app.line(at + d.flat(), z),
+             *mark = d.app.plane(at, {-0.1, 1, 0}), *base = d.app.plane(at, z);
+    d.app.set({own_axis, mark, base});
+    d.app.coincident(base, floor)->aligned();
+    d.app.coincident(own_axis, axis)->aligned();
+    variable* turn = d.app.value_of(d.app.angle(side, mark, 0.1)->about(axis));
+    const double teeth = d.parts % 2 ? 0.9 : 1 / 0.9;
+    last ? d.app.linear({{1, turn}, {teeth, last}}, -0.15 * (1 + teeth)) : d.app.linear({{1, turn}}, -0.15);
+    last = turn;
+  }
+}
+
+// --- Sketches ---
+
+// A floating outline of lines that are joined by points.
+void outline(drawing& d) {
+  geometry *paper = d.app.plane({}, z), *first = nullptr, *last = nullptr;
+  const auto to_paper = [&](geometry* drawn) { return d.app.coincident(drawn, paper), drawn; };
+  vec at{};
+  while (d.has_more()) {
+    const vec along = d.parts % 2 ? x : y;
+    geometry *line = to_paper(d.app.line(at, unit(along + d.flat()))),
+             *corner = to_paper(d.app.point(at + d.flat()));
+    d.app.coincident(corner, line);
+    if (last) {
+      d.app.coincident(corner, last);
+      d.app.perpendicular(last, line);
+    }
+    if (!first) first = line;
+    last = line;
+    at = at + (1.0 + d.parts % 3) * along;
+  }
+}
+
+// Points with distances, in a net of triangles.
+void net(drawing& d) {
+  geometry* paper = d.app.fixed(d.app.plane({}, z));
+  std::vector<geometry*> made;
+  std::vector<vec> places;
+  const int width = 1 + static_cast<int>(std::sqrt(d.size));
+  while (!d.is_full()) {
+    const int i = static_cast<int>(made.size());
+    places.push_back(vec{1.0 * (i % width), 1.0 * (i / width), 0} + d.flat(0.1));
+    made.push_back(d.app.point(places.back() + d.flat()));
+    if (i < 2) d.app.fixed(made.back());
+    d.app.coincident(made.back(), paper);
+    const auto hold = [&](int other) {
+      d.app.distance(made[i], made[other], length(places[i] - places[other]));
+    };
+    if (i % width != 0 && i > 1) hold(i - 1);
+    if (i >= width) hold(i - width);
+    if (i >= width && i % width == 0) hold(i - width + 1);
+  }
+}
+
+// Lines and arcs, each touching the one before.
+void contour(drawing& d) {
+  geometry *paper = d.app.fixed(d.app.plane({}, z)), *last = nullptr;
+  double at = 0;
+  while (d.has_more()) {
+    // A wave of half circles with short straight pieces upright between them.
+    geometry *arc = d.app.circle(vec{at, d.parts % 2 ? 1.0 : 0.0, 0} + d.flat(), z, 1),
+             *line = d.app.line(vec{at + 1, 0, 0} + d.flat(), y);
+    for (geometry* each : {arc, line}) d.app.coincident(each, paper);
+    d.app.radius(arc, 1);
+    if (last) d.app.tangent(arc, last);
+    d.app.tangent(arc, line);
+    last = line;
+    at += 2;
+  }
+}
+
+// --- Assemblies ---
+
+struct box {
+  geometry *set, *bottom, *top, *left, *right, *front;
+};
+box add_box(drawing& d, const vec& at, const vec& size) {
+  box b{nullptr,
+        d.app.plane(at, -1 * z),
+        d.app.plane(at + size.z * z, z),
+        d.app.plane(at, -1 * x),
+        d.app.plane(at + size.x * x, x),
+        d.app.plane(at, -1 * y)};
+  b.set = d.app.set({b.bottom, b.top, b.left, b.right, b.front});
+  return b;
+}
+
+// Boxes on each other, flush at two sides.
+void stack(drawing& d) {
+  box last = add_box(d, {}, {1, 1, 1});
+  d.app.fixed(last.set);
+  while (d.has_more()) {
+    const box next = add_box(d, 1.0 * d.parts * z + d.off(), {1, 1, 1});
+    d.app.coincident(next.bottom, last.top);
+    d.app.coincident(next.left, last.left);
+    d.app.coincident(next.front, last.front);
+    last = next;
+  }
+}
+
+// Copies of a box at equal distances, all measured from the first.
+void pattern(drawing& d) {
+  const box first = add_box(d, {}, {1, 1, 1});
+  while (d.has_more()) {
+    const box next = add_box(d, 2.0 * d.parts * x + d.off(), {1, 1, 1});
+    d.app.distance(next.left, first.left, 2.0 * d.parts);
+    d.app.coincident(next.bottom, first.bottom);
+    d.app.coincident(next.front, first.front);
+  }
+}
+
+// The same, where each has the distance of the first two from the one before.
+void equal_steps(drawing& d) {
+  const box first = add_box(d, {}, {1, 1, 1});
+  d.app.fixed(first.set);
+  box last = first;
+  variable* step = nullptr;
+  while (d.has_more()) {
+    const box next = add_box(d, 2.0 * d.parts * x + d.off(), {1, 1, 1});
+    variable* own = d.app.value_of(d.app.distance(next.left, last.left, 2));
+    step ? d.app.linear({{1, own}, {-1, step}}) : d.app.linear({{1, own}}, -2.1);
+    if (!step) step = own;
+    d.app.coincident(next.bottom, first.bottom);
+    d.app.coincident(next.front, first.front);
+    last = next;
+  }
+}
+
+// Carriages that slide on one rail, each pushed by the one before.
+void rail(drawing& d) {
+  box last = add_box(d, {}, {1, 1, 1});
+  geometry *way = d.app.line({}, x), *floor = d.app.plane({}, -1 * z);
+  d.app.fixed(d.app.set({way, floor}));
+  while (d.has_more()) {
+    const vec at = 1.0 * d.parts * x + d.off();
+    const box next = add_box(d, at, {1, 1, 1});
+    geometry* groove = d.app.line(at, x);
+    d.app.move_to_set(groove, next.set);
+    d.app.coincident(groove, way);
+    d.app.coincident(next.bottom, floor);
+    d.app.coincident(next.left, last.right);
+    last = next;
+  }
+}
+
+// Doors in a row, each hinged to the one before it.
+void hinges(drawing& d) {
+  geometry *axis = d.app.fixed(d.app.line({}, z)), *floor = d.app.fixed(d.app.plane({}, z));
+  while (d.has_more()) {
+    const vec at = 1.0 * (d.parts - 1) * x, off = d.off();
+    geometry *near = d.app.line(at + off, z), *far = d.app.line(at + off + x, z),
+             *base = d.app.plane(at + off, z);
+    d.app.set({near, far, base});
+    d.app.coincident(near, axis);
+    d.app.coincident(base, floor);
+    axis = far;
+  }
+}
+
+// Posts and beams in storeys.
+void frame(drawing& d) {
+  const box ground = add_box(d, {-10, 0, -1}, {100, 100, 1});
+  d.app.fixed(ground.set);
+  geometry* floor = ground.top;
+  while (!d.is_full()) {
+    const double height = 3.2 * d.parts++;
+    const box left = add_box(d, height * z + d.off(), {0.2, 0.2, 3}),
+              right = add_box(d, height * z + 4 * x + d.off(), {0.2, 0.2, 3}),
+              beam = add_box(d, (height + 3) * z + d.off(), {4.2, 0.2, 0.2});
+    for (const box& post : {left, right}) {
+      d.app.coincident(post.bottom, floor);
+      d.app.coincident(post.front, ground.front);
+    }
+    d.app.distance(left.left, ground.left, 10);
+    d.app.coincident(beam.bottom, left.top);
+    d.app.coincident(beam.bottom, right.top);
+    d.app.coincident(beam.left, left.left);
+    d.app.coincident(beam.right, right.right);
+    d.app.coincident(beam.front, left.front);
+    floor = beam.top;
+  }
+}
+
+// --- All of them ---
+
+struct kind {
+  const char* name;
+  void (*draw)(drawing&);
+};
+constexpr kind kinds[] = {
+    {"pins", pins},
+    {"bolts", bolts},
+    {"rungs", rungs},
+    {"mirrored_points", mirrored_points},
+    {"mirrored_bodies", mirrored_bodies},
+    {"mirrored_boxes", mirrored_boxes},
+    {"belt", belt},
+    {"parallelograms", parallelograms},
+    {"strip", strip},
+    {"arm", arm},
+    {"gears", gears},
+    {"outline", outline},
+    {"net", net},
+    {"contour", contour},
+    {"stack", stack},
+    {"pattern", pattern},
+    {"equal_steps", equal_steps},
+    {"rail", rail},
+    {"hinges", hinges},
+    {"frame", frame},
+};
+
+void grow(benchmark::State& state, const kind& kind) {
+  const int n = static_cast<int>(state.range(0));
+  for (auto _ : state) {
+    drawing d(n);
+    kind.draw(d);
+    d.app.system();
+    const std::clock_t start = std::clock();
+    d.app.evaluate();
+    const double taken = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    state.SetIterationTime(taken);
+    state.counters["each"] = taken / n;
+    if (!d.app.satisfied()) state.SkipWithError("isn't solved");
+  }
+}
+
+const bool are_registered = [] {
+  for (const kind& each : kinds)
+    benchmark::RegisterBenchmark(each.name, grow, each)
+        ->RangeMultiplier(10)
+        ->Range(100, 30000)
+        ->UseManualTime()
+        ->Unit(benchmark::kMillisecond);
+  return true;
+}();
+
+}  // namespace
