@@ -1,9 +1,11 @@
 #include "numeric/row_assembly.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "model/dimension_help_points.h"
+#include "model/relations.h"
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -21,8 +23,8 @@ namespace {
 
 class row_assembly {
  public:
-  row_assembly(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints)
-      : system_(system), constraints_(constraints) {}
+  row_assembly(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints, bool is_as_drawn)
+      : system_(system), constraints_(constraints), is_as_drawn_(is_as_drawn) {}
 
   void run() {
     for (HXL3_v_node* constraint : constraints_)
@@ -55,7 +57,7 @@ class row_assembly {
                partner && partner != &d && !d.is_logical() && contains(*partner)) {
       if (stands_first(d, [&](HXL3_d_node& other) { return &other == &d || &other == partner; }))
         system_.add_row<HXL3_ring_row>(static_cast<HXL3_renormalise_d_node&>(d));
-    } else if (HXL3_g_node* axis = d.is_planar_angle() ? axis_in_group(*d.angle_axis()) : nullptr) {
+    } else if (HXL3_g_node* axis = turns_about_axis(d) ? axis_in_group(*d.angle_axis()) : nullptr) {
       system_.add_row<HXL3_planar_angle_row>(d, *axis);
     } else if (HXL3_g_node* plane = plane_of_distance(d)) {
       HXL3_g_node* line = d.g_node_1()->geometry->has_axis() ? d.g_node_1() : d.g_node_2();
@@ -65,6 +67,15 @@ class row_assembly {
     }
   }
 
+  // Before anything has its place, the ends needn't be quite across the axis.
+  bool turns_about_axis(const HXL3_d_node& d) const {
+    constexpr double nearly_across = 0.1;
+    if (d.is_planar_angle()) return true;
+    const HXL3_g_node* axis = is_as_drawn_ && d.is_dimension(HXL3_ANGLE) ? d.angle_axis() : nullptr;
+    return axis && std::ranges::all_of(d.ends(), [axis](const HXL3_g_node* end) {
+             return std::abs(HXL3_direction_cosine(*end->geometry, *axis->geometry)) < nearly_across;
+           });
+  }
   // In which both a line and the other end lie, so that it has two sides.
   static HXL3_g_node* plane_of_distance(const HXL3_d_node& d) {
     constexpr std::uint32_t axial =
@@ -105,15 +116,22 @@ class row_assembly {
 
   HXL3_equation_system& system_;
   const std::span<HXL3_v_node* const> constraints_;
+  const bool is_as_drawn_;
 };
+
+void add_implied_rows(HXL3_equation_system& system, HXL3_d_node& d) {
+  if (d.implies_parallel()) system.add_row<HXL3_parallel_row>(d);
+  if (d.implies_perpendicular()) system.add_row<HXL3_angle_row>(d, std::numbers::pi / 2.0);
+}
 
 }  // namespace
 
 void HXL3_add_rows(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints) {
-  row_assembly(system, constraints).run();
+  row_assembly(system, constraints, false).run();
 }
 
-void HXL3_add_implied_rows(HXL3_equation_system& system, HXL3_d_node& d) {
-  if (d.implies_parallel()) system.add_row<HXL3_parallel_row>(d);
-  if (d.implies_perpendicular()) system.add_row<HXL3_angle_row>(d, std::numbers::pi / 2.0);
+void HXL3_add_rows_as_drawn(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints) {
+  row_assembly(system, constraints, true).run();
+  for (HXL3_v_node* v : constraints)
+    if (HXL3_d_node* d = v->as_d_node()) add_implied_rows(system, *d);
 }

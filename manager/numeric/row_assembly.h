@@ -2,7 +2,6 @@
 
 #include <span>
 
-class HXL3_d_node;
 class HXL3_equation_system;
 class HXL3_v_node;
 
@@ -10,6 +9,6 @@ class HXL3_v_node;
 // none.
 void HXL3_add_rows(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints);
 
-// What a dimension of the application implies about directions: its own row doesn't say it, since elsewhere
-// that is stated apart.
-void HXL3_add_implied_rows(HXL3_equation_system& system, HXL3_d_node& d);
+// The same for constraints of the application between its own geometry, of which nothing has been found out
+// yet. What they imply about directions is stated, too: elsewhere that is done apart.
+void HXL3_add_rows_as_drawn(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints);

@@ -30,8 +30,14 @@ bool choose_side(const HXL3_d_node& d) {
   return true;
 }
 
+// All nodes have the number of their body by now.
+bool turns_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
+  return !axis || axis->tag == HXL3_joined_bodies::none || axis->tag == d.given_g_node_1()->tag ||
+         axis->tag == d.given_g_node_2()->tag;
+}
+
 bool is_plain(const HXL3_d_node& d) {
-  if (d.variable_link || d.is_rigid() || d.angle_axis()) return false;
+  if (d.variable_link || d.is_rigid() || !turns_with_its_ends(d.angle_axis(), d)) return false;
   for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
     if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
   switch (d.dimension_type()) {
@@ -40,6 +46,7 @@ bool is_plain(const HXL3_d_node& d) {
     case HXL3_PARALLEL:
     case HXL3_PERPENDICULAR:
     case HXL3_CONCENTRIC:
+    case HXL3_TANGENT:
     case HXL3_COINCIDENT: return true;
     default: return false;
   }

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <queue>
+#include <ranges>
 #include <tuple>
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/closed_groups.h"
 #include "numeric/bodies/single_body.h"
 
 namespace {
@@ -20,8 +22,8 @@ class loose_order {
         ways_(is_placed.size()),
         bonds_(is_placed.size()) {}
 
-  // All that hangs together with the body. Empty when there is no order.
-  std::vector<int> order_from(int first) {
+  // All that hangs together with the body. Empty when something was left out of it.
+  std::vector<std::vector<int>> order_from(int first) {
     std::vector<int> part{first};
     is_gone_[first] = true;  // for now, seen
     bool is_whole = true;
@@ -39,19 +41,22 @@ class loose_order {
       if (!is_gone_[i] && can_follow(i)) ready.emplace(ways_[i], model_.bodies[i]->number, i);
     };
     for (const int i : part) consider(i);
-    std::vector<int> order;
+    std::vector<std::vector<int>> order;
     while (!ready.empty()) {
       const int i = std::get<2>(ready.top());
       ready.pop();
       if (std::exchange(is_gone_[i], true)) continue;
-      order.push_back(i);
+      order.push_back({i});
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
         if (each.other != none) consider(each.other);
     }
-    if (order.size() < part.size()) {
-      for (const int i : part) is_gone_[i] = true;
-      return {};
-    }
+    std::vector<int> rest;
+    for (const int i : part)
+      if (!std::exchange(is_gone_[i], true)) rest.push_back(i);
+    if (!rest.empty())
+      for (HXL3_closed_group& each :
+           HXL3_find_closed_groups(model_, rest, is_placed_, size_) | std::views::reverse)
+        order.push_back(std::move(each.bodies));
     std::ranges::reverse(order);
     return order;
   }
@@ -157,12 +162,14 @@ class loose_order {
 
 }  // namespace
 
-std::vector<std::vector<int>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
-                                                      const std::vector<char>& is_placed, double size) {
-  std::vector<std::vector<int>> parts;
+std::vector<std::vector<std::vector<int>>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
+                                                                   const std::vector<char>& is_placed,
+                                                                   double size) {
+  std::vector<std::vector<std::vector<int>>> parts;
   loose_order search(model, is_placed, size);
   for (int i = 0; i < model.count(); ++i)
     if (!search.is_seen(i))
-      if (std::vector<int> order = search.order_from(i); !order.empty()) parts.push_back(std::move(order));
+      if (std::vector<std::vector<int>> order = search.order_from(i); !order.empty())
+        parts.push_back(std::move(order));
   return parts;
 }

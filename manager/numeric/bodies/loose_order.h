@@ -6,9 +6,10 @@
 
 // In which order bodies are placed that others don't hold to one place. It is found from its end: a body that
 // can keep its constraints wherever its neighbours go is placed after them. Of several it is the one furthest
-// from what has its place, and then the newest.
+// from what has its place, and then the newest. What is left in the end holds each other in closed groups.
 //
-// Answers the parts of the model that hang together by bodies without a place, those of each in the order of
-// placing. A part in which that isn't found, or in which something was left out, isn't among them.
-std::vector<std::vector<int>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
-                                                      const std::vector<char>& is_placed, double size);
+// Answers the parts of the model that hang together by bodies without a place, the groups of each in the
+// order of placing: mostly of one body. A part in which something was left out isn't among them.
+std::vector<std::vector<std::vector<int>>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
+                                                                   const std::vector<char>& is_placed,
+                                                                   double size);

@@ -8,10 +8,11 @@
 #include "foundation/cycle_factor.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/closed_groups.h"
 #include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/loose_order.h"
-#include "numeric/bodies/place_body.h"
+#include "numeric/bodies/place_group.h"
 
 namespace {
 
@@ -21,80 +22,140 @@ int freedoms_taken(const HXL3_d_node& d) {
 
 }  // namespace
 
+// What is known of the model while the order is found.
+class HXL3_outward_order::search {
+ public:
+  search(HXL3_outward_order& order, const HXL3_node_lists& lists,
+         const std::unordered_set<HXL3_g_node*>& unsettled)
+      : order_(order),
+        model_(lists),
+        is_placed_(model_.bodies.size()),
+        is_queued_(is_placed_),
+        was_loose_(is_placed_) {
+    model_.leave_out_parts_of(unsettled);
+    for (const HXL3_g_node* body : model_.bodies) missing_.push_back(body->geometry->n_dof());
+    for (int i = 0; i < model_.count(); ++i)
+      for (const auto& [constraint, other] : model_.joints_of(i))
+        if (other == none) relieve(i, *constraint);
+  }
+
+  void place_held() {
+    go_outwards();
+    std::vector<int> open;
+    for (int i = 0; i < model_.count(); ++i)
+      if (is_open(i)) open.push_back(i);
+    if (open.empty()) return;
+    for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, open, is_placed_, order_.size_))
+      if (each.is_held && std::ranges::all_of(each.bodies, [this](int i) { return is_open(i); })) {
+        try_next(each.bodies);
+        go_outwards();
+      }
+  }
+
+  void place_loose() {
+    for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
+      const std::size_t before = order_.steps_.size();
+      for (const std::vector<int>& group : part) enter(group);
+      const auto placed = std::span(order_.steps_).subspan(before);
+      if (order_.place_loose(placed))
+        for (const step& each : placed) order_.settle(each, false);
+      else
+        take_back(before);
+    }
+  }
+
+  bool is_complete() const { return order_.steps_.size() == model_.bodies.size(); }
+  bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
+  bool holds_others(const HXL3_g_node& body) const {
+    return std::ranges::any_of(model_.joints_of(body.tag), [this](const HXL3_joined_bodies::joint& each) {
+      return each.other != none && !is_placed_[each.other];
+    });
+  }
+
+ private:
+  static constexpr int none = HXL3_joined_bodies::none;
+
+  bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
+
+  void relieve(int body, const HXL3_d_node& by) {
+    missing_[body] -= freedoms_taken(by);
+    if (missing_[body] > 0 || std::exchange(is_queued_[body], true)) return;
+    (was_loose_[body] ? later_ : ready_).push_back(body);
+  }
+
+  void go_outwards() {
+    for (; next_ < ready_.size() || !later_.empty(); ++next_) {
+      if (next_ == ready_.size()) ready_.insert(ready_.end(), later_.begin(), later_.end()), later_.clear();
+      const int number = ready_[next_];
+      is_queued_[number] = false;
+      if (is_open(number)) try_next({&number, 1});
+    }
+  }
+
+  // What is loose waits until more of its neighbours are known.
+  void try_next(std::span<const int> group) {
+    const std::span<const step> entered = enter(group);
+    const HXL3_placed found = order_.place(entered, false);
+    if (found != HXL3_placed::there) {
+      take_back(order_.steps_.size() - group.size());
+      for (const int number : group) {
+        was_loose_[number] = true;
+        if (found == HXL3_placed::lost) model_.leave_out(number);
+      }
+      return;
+    }
+    for (const step& each : entered) order_.settle(each, true);
+    for (const int number : group)
+      for (const auto& [constraint, other] : model_.joints_of(number))
+        if (other != none && !is_placed_[other]) relieve(other, *constraint);
+  }
+
+  std::span<const step> enter(std::span<const int> group) {
+    std::vector<HXL3_d_node*>& constraints = order_.constraints_;
+    const auto first = static_cast<std::uint32_t>(constraints.size());
+    for (const int number : group) {
+      for (const auto& [constraint, other] : model_.joints_of(number))
+        if (other == none || is_placed_[other]) constraints.push_back(constraint);
+      is_placed_[number] = true;
+    }
+    const auto last = static_cast<std::uint32_t>(constraints.size());
+    for (int i = 0; i < std::ssize(group); ++i)
+      order_.steps_.emplace_back(model_.bodies[group[i]], i == 0 ? first : last, last, i);
+    return std::span(order_.steps_).last(group.size());
+  }
+  void take_back(std::size_t count) {
+    for (std::vector<step>& steps = order_.steps_; steps.size() > count; steps.pop_back()) {
+      is_placed_[steps.back().body->tag] = false;
+      order_.constraints_.resize(steps.back().first);
+    }
+  }
+
+  HXL3_outward_order& order_;
+  HXL3_joined_bodies model_;
+  std::vector<char> is_placed_, is_queued_, was_loose_;
+  std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
+  std::vector<int> ready_;
+  std::vector<int> later_;  // to be tried again when nothing else is ready, since it may be held by many
+  std::size_t next_ = 0;    // of those that are ready
+};
+
 void HXL3_outward_order::place(const HXL3_node_lists& lists,
                                const std::unordered_set<HXL3_g_node*>& unsettled) {
   forget();
-  HXL3_joined_bodies model(lists);
-  model.leave_out_parts_of(unsettled);
   size_ = HXL3_current_graph().bounding_box.largest_extent();
-
-  std::vector<int> ready, missing;  // the freedoms that known geometry doesn't take; at most as many
-  for (const HXL3_g_node* body : model.bodies) missing.push_back(body->geometry->n_dof());
-  std::vector<char> is_placed(model.bodies.size()), is_queued(is_placed), was_loose(is_placed);
-  std::vector<int> later;  // to be tried again when nothing else is ready, since it may be held by many
-  const auto relieve = [&](int body, const HXL3_d_node& by) {
-    missing[body] -= freedoms_taken(by);
-    if (missing[body] > 0 || std::exchange(is_queued[body], true)) return;
-    (was_loose[body] ? later : ready).push_back(body);
-  };
-  for (int i = 0; i < model.count(); ++i)
-    for (const auto& [constraint, other] : model.joints_of(i))
-      if (other == HXL3_joined_bodies::none) relieve(i, *constraint);
-
-  const auto enter = [&](int number) -> const step& {
-    const auto first = static_cast<std::uint32_t>(constraints_.size());
-    for (const auto& [constraint, other] : model.joints_of(number))
-      if (other == HXL3_joined_bodies::none || is_placed[other]) constraints_.push_back(constraint);
-    is_placed[number] = true;
-    return steps_.emplace_back(model.bodies[number], first, static_cast<std::uint32_t>(constraints_.size()));
-  };
-  const auto take_back = [&](std::size_t count) {
-    for (; steps_.size() > count; steps_.pop_back()) {
-      is_placed[steps_.back().body->tag] = false;
-      constraints_.resize(steps_.back().first);
-    }
-  };
-
-  for (std::size_t next = 0; next < ready.size() || !later.empty(); ++next) {
-    if (next == ready.size()) ready.insert(ready.end(), later.begin(), later.end()), later.clear();
-    const int number = ready[next];
-    is_queued[number] = false;
-    if (is_placed[number] || model.is_left_out(number)) continue;
-    const step& entered = enter(number);
-    const HXL3_placed found = HXL3_place_body(*entered.body, held_by(entered), size_);
-    if (found == HXL3_placed::lost) model.leave_out(number);
-    if (found != HXL3_placed::there) {  // one that is loose waits until more of its neighbours are known
-      take_back(steps_.size() - 1);
-      was_loose[number] = true;
-      continue;
-    }
-    settle(entered, true);
-    for (const auto& [constraint, other] : model.joints_of(number))
-      if (other != HXL3_joined_bodies::none && !is_placed[other]) relieve(other, *constraint);
-  }
-
+  search found(*this, lists, unsettled);
+  found.place_held();
   first_loose_ = steps_.size();
-  for (const std::vector<int>& part : HXL3_order_loose_bodies(model, is_placed, size_)) {
-    const std::size_t before = steps_.size();
-    for (const int number : part) enter(number);
-    const auto placed = std::span(steps_).subspan(before);
-    if (place_loose(placed))
-      for (const step& each : placed) settle(each, false);
-    else
-      take_back(before);
-  }
+  found.place_loose();
 
   number_steps();
   // Whether these are solved, too, only the graph knows.
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
-  is_complete_ = steps_.size() == model.bodies.size() && !has_numbers;
+  is_complete_ = found.is_complete() && !has_numbers;
   if (steps_.empty() || is_complete_) return;
-  const auto is_open = [&](const HXL3_joined_bodies::joint& each) {
-    return each.other != HXL3_joined_bodies::none && !is_placed[each.other];
-  };
-  for (step& each : steps_) each.holds_others = std::ranges::any_of(model.joints_of(each.body->tag), is_open);
+  for (step& each : steps_) each.holds_others = found.holds_others(*each.body);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-    if (node.tag != HXL3_joined_bodies::none && is_placed[node.tag]) nodes_.push_back(&node);
+    if (found.is_placed(node)) nodes_.push_back(&node);
 }
 
 namespace {
@@ -111,9 +172,12 @@ void for_each_node(HXL3_g_node& body, Step step) {
 // Twice, as always: what ends up in the same place from a start that is a little off is well defined.
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
   const auto place_all = [&] {
-    return std::ranges::all_of(part, [this](const step& each) {
-      return HXL3_place_body(*each.body, held_by(each), size_, true) == HXL3_placed::there;
-    });
+    for (std::size_t i = 0; i < part.size();) {
+      const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
+      if (place(group, true) != HXL3_placed::there) return false;
+      i += group.size();
+    }
+    return true;
   };
   show_in_trial();
   {
@@ -164,8 +228,27 @@ int HXL3_outward_order::step_of(const HXL3_g_node& body) const {
   return is_placed ? found : none;
 }
 
-std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& body) const {
+int HXL3_outward_order::group_of(const HXL3_g_node& body) const {
   const int found = step_of(body);
+  return found == none ? none : found - steps_[found].number_in_group;
+}
+
+std::span<const HXL3_outward_order::step> HXL3_outward_order::group_at(int first) const {
+  const auto from = std::span(steps_).subspan(first);
+  const auto next = std::ranges::find(from.begin() + 1, from.end(), 0, &step::number_in_group);
+  return from.first(next - from.begin());
+}
+
+HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
+  const step& first = group.front();
+  if (group.size() == 1) return HXL3_place_body(*first.body, held_by(first), size_, may_be_loose);
+  std::vector<HXL3_g_node*> bodies;
+  for (const step& each : group) bodies.push_back(each.body);
+  return HXL3_place_group(bodies, held_by(first), size_, may_be_loose);
+}
+
+std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& body) const {
+  const int found = group_of(body);
   return found == none ? std::span<HXL3_d_node* const>() : held_by(steps_[found]);
 }
 
@@ -206,22 +289,23 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   // A constraint is kept by the last of the bodies that it joins.
   const auto have_kept = [&](HXL3_d_node& d, int after = none) {
     int last = none;
-    for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) last = std::max(last, step_of(*body));
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) last = std::max(last, group_of(*body));
     if (last > after) waiting.push(last);
   };
   const auto have_all_kept = [&](const HXL3_g_node& g, int after = none) {
     for (const HXL3_h_node& half : g.h_nodes) have_kept(half.d_node(), after);
   };
   if (!changes.are_known())
-    for (int i = 0; i < std::ssize(steps_); ++i) waiting.push(i);
+    for (int i = 0; i < std::ssize(steps_); ++i)
+      if (steps_[i].number_in_group == 0) waiting.push(i);
   for (HXL3_v_node* v : changes.constraints()) {
     if (HXL3_d_node* d = v->as_d_node()) have_kept(*d);
-    if (HXL3_r_node* r = v->as_r_node()) waiting.push(std::max(step_of(r->given_g_node()), 0));
+    if (HXL3_r_node* r = v->as_r_node()) waiting.push(std::max(group_of(r->given_g_node()), 0));
   }
   for (HXL3_basic_g_node* node : changes.geometry())
     if (HXL3_g_node* g = node->as_any_g_node()) {
       have_all_kept(*g);
-      if (const int own = step_of(*g); own != none) waiting.push(own);
+      if (const int own = group_of(*g); own != none) waiting.push(own);
     }
 
   const auto is_held = [this](const step& placed) {
@@ -233,16 +317,18 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   while (!waiting.empty()) {
     const int next = waiting.top();
     while (!waiting.empty() && waiting.top() == next) waiting.pop();
-    const step& each = steps_[next];
-    if (is_held(each)) continue;
+    const std::span<const step> group = group_at(next);
+    if (std::ranges::all_of(group, is_held)) continue;
     const bool is_loose = next >= static_cast<int>(first_loose_);
-    if (HXL3_place_body(*each.body, held_by(each), size_, is_loose) != HXL3_placed::there) return {};
-    moved.bodies.push_back(each.body);
+    if (place(group, is_loose) != HXL3_placed::there) return {};
     const auto note = [&](const HXL3_g_node& g) {
       have_all_kept(g, next);
       for (const HXL3_h_node& half : g.h_nodes) moved.constraints.push_back(&half.d_node());
     };
-    for_each_node(*each.body, note);
+    for (const step& each : group) {
+      moved.bodies.push_back(each.body);
+      for_each_node(*each.body, note);
+    }
   }
   return moved;
 }

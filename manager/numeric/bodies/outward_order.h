@@ -11,10 +11,12 @@
 #include "nodes/node_lists.h"
 #include "nodes/solve_state.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/place_body.h"
 
 // The order of placing that begins at known geometry and goes outwards: next comes a body that those before
 // it hold to one place. Assemblies are mostly drawn near to where they belong, and then nothing else has to
-// be found out about their graph. After these come the bodies that can still move (loose_order.h).
+// be found out about their graph. Bodies that hold each other are placed in one step (closed_groups.h). After
+// these come the bodies that can still move (loose_order.h).
 //
 // A body that would have to go further than to the nearest place is left to the graph, with all that depends
 // on it. There the bodies that have found their places count as fixed. If they leave no
@@ -46,9 +48,12 @@ class HXL3_outward_order {
   bool is_beside(const HXL3_linked_bodies& others);  // some of what has been placed
 
  private:
+  class search;
+  // Those of a group stand one behind the other, and the first has all constraints that hold them.
   struct step {
     HXL3_g_node* body;
-    std::uint32_t first, last;  // of the constraints that hold it
+    std::uint32_t first, last;  // of the constraints
+    int number_in_group;
     bool holds_others = false;  // that weren't placed
   };
   struct held_place {
@@ -61,6 +66,9 @@ class HXL3_outward_order {
 
   static constexpr int none = -1;
   int step_of(const HXL3_g_node& body) const;
+  int group_of(const HXL3_g_node& body) const;  // its first step
+  std::span<const step> group_at(int first) const;
+  HXL3_placed place(std::span<const step> group, bool may_be_loose);
   void number_steps();
   bool place_loose(std::span<const step> part);
   void settle(const step& placed, bool is_held);

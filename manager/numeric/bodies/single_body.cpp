@@ -19,8 +19,7 @@ HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* con
   system_->add_unknown(body);
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
-  HXL3_add_rows(*system_, rows);
-  for (HXL3_d_node* d : constraints) HXL3_add_implied_rows(*system_, *d);
+  HXL3_add_rows_as_drawn(*system_, rows);
   column_count_ = system_->column_count();
   if (column_count_ > most_columns) return;
   // A radius that is asked for has to change, and where a dimension ends is no motion.

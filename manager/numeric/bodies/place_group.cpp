@@ -1,0 +1,172 @@
+#include "numeric/bodies/place_group.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <vector>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/linked_bodies.h"
+#include "numeric/iteration.h"
+#include "numeric/redundancy.h"
+#include "numeric/row_assembly.h"
+
+namespace {
+
+void let_members_follow(std::span<HXL3_g_node* const> bodies) {
+  for (HXL3_g_node* body : bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+}
+
+// What has directions to agree about is turned first, and shifted then: else it would go far along what these
+// hold hardly or not at all.
+class group_placement {
+ public:
+  group_placement(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
+                  double size)
+      : bodies_(bodies), system_(size) {
+    std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
+    for (HXL3_g_node* body : bodies) {
+      system_.add_unknown(*body);
+      for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
+      const bool is_radius_open = HXL3_may_have_any_radius(*body);
+      for (const HXL3_column_kind kind : system_.column_kinds().subspan(kinds_.size()))
+        kinds_.push_back(kind == HXL3_column_kind::size && !is_radius_open ? HXL3_column_kind::shift : kind);
+    }
+    HXL3_add_rows_as_drawn(system_, rows);
+    step_.resize(kinds_.size());
+  }
+
+  HXL3_placed place(bool may_be_loose) {
+    const bool has_places = system_.column_count() > static_cast<int>(kinds_.size());
+    if (has_places || !system_.evaluate()) return HXL3_placed::lost;  // places on curves are solved for, too
+    if (may_be_loose && HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_placed::there;
+    for (const HXL3_equation_system::equation& each : system_.equations())
+      error_ = std::max(error_, std::abs(each.residual));
+    HXL3_normal_equations normal(system_);
+    turn(normal);
+    if (!descend(normal, may_be_loose ? HXL3_column_kind::shift : HXL3_column_kind::size)) {
+      std::ranges::transform(kinds_, normal.weights().begin(),
+                             [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
+      if (HXL3_iterate(system_, normal) != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
+    }
+    if (!may_be_loose && HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
+    system_.commit();
+    return HXL3_placed::there;
+  }
+
+ private:
+  static constexpr double damping = 1e-9, shrinking = 0.25;  // as steps near a solution do
+  static constexpr int most_steps = 20;
+
+  // Until everything looks the way that it should, as far as places have no say in that.
+  void turn(HXL3_normal_equations& normal) {
+    const double nothing = 1e-3 * HXL3_linear_resolution();
+    hold_all_but(normal, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::turn; });
+    double last = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < most_steps && leave_out_places(); ++i) {
+      const double way = find_step(normal);
+      if (way <= nothing || way > shrinking * last) break;
+      system_.take_step(step_.data());
+      if (!system_.evaluate()) break;
+      last = way;
+    }
+    system_.evaluate();
+  }
+  // False when there is nothing else.
+  bool leave_out_places() {
+    bool has_turns = false;
+    for (const HXL3_equation_system::equation& each : system_.equations()) {
+      bool is_about_places = false;
+      for (std::size_t i = 0; i < each.columns.size(); ++i)
+        is_about_places |= each.derivatives[i] != 0.0 && kinds_[each.columns[i]] != HXL3_column_kind::turn;
+      if (is_about_places) std::ranges::fill(each.derivatives, 0.0);
+      has_turns |= !is_about_places;
+    }
+    return has_turns;
+  }
+
+  // Newton's method, in the columns up to this kind. False when it doesn't lead to a solution near by; then
+  // it hasn't gone anywhere.
+  bool descend(HXL3_normal_equations& normal, HXL3_column_kind last_kind) {
+    constexpr double most_left = 0.1;  // of what a step is to gain, or these columns don't lead there
+    const double exact = HXL3_rounding_error();
+    HXL3_group_places start;
+    system_.save(start);
+    hold_all_but(normal, [last_kind](HXL3_column_kind kind) { return kind <= last_kind; });
+    double last = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < most_steps; ++i) {
+      const double error = HXL3_greatest_error(system_);
+      if (error <= exact) return true;
+      const double way = find_step(normal);
+      if (error <= 1.0 && way > shrinking * last) return true;
+      double square = 0.0, left = 0.0;
+      for (const HXL3_equation_system::equation& each : system_.equations()) {
+        square += each.residual * each.residual;
+        left += std::pow(each.residual + each.change_by(step_), 2);
+      }
+      if (!(way <= shrinking * last) || (error > 1.0 && left > most_left * square)) break;
+      system_.take_step(step_.data());
+      if (!system_.evaluate()) break;
+      last = way;
+    }
+    system_.restore(start);
+    return false;
+  }
+
+  void hold_all_but(HXL3_normal_equations& normal, auto moves) {
+    std::ranges::transform(kinds_, normal.held().begin(),
+                           [&](HXL3_column_kind kind) { return !moves(kind); });
+  }
+  // Answers its length.
+  double find_step(HXL3_normal_equations& normal) {
+    normal.read(system_);
+    normal.solve(damping, step_);
+    return std::sqrt(std::inner_product(step_.begin(), step_.end(), step_.begin(), 0.0));
+  }
+
+  // For what was to be corrected.
+  bool is_near() {
+    constexpr double far = 30.0;
+    return std::ranges::all_of(bodies_, [this](HXL3_g_node* body) {
+      const HXL3_body_place& place = system_.entry(*body).body.place();
+      double way = length(place.pivot - place.start);
+      for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0)})
+        way = std::max(way, system_.length_per_radian() * length(place.turn * axis - axis));
+      return way <= far * error_;
+    });
+  }
+
+  static constexpr double weight[] = {1.0, 1e3, 1e5, 1.0};  // of each kind of column
+
+  const std::span<HXL3_g_node* const> bodies_;
+  HXL3_equation_system system_;
+  std::vector<HXL3_column_kind> kinds_;  // a radius that is asked for has to change
+  std::vector<double> step_;
+  double error_ = 0.0;  // at the start
+};
+
+}  // namespace
+
+HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
+                             double size, bool may_be_loose) {
+  std::vector<HXL3_geometry_change> before;
+  for (const HXL3_g_node* body : bodies)
+    before.push_back({body->geometry->current_transform(), body->geometry->current_value()});
+  const HXL3_placed found = group_placement(bodies, constraints, size).place(may_be_loose);
+  if (found != HXL3_placed::there) return found;
+  let_members_follow(bodies);
+  if (std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given)) {
+    for (HXL3_d_node* d : constraints) d->remember_met(true);
+    return HXL3_placed::there;
+  }
+  for (std::size_t i = 0; i < bodies.size(); ++i) {
+    bodies[i]->geometry->set_transform(before[i].motion);
+    bodies[i]->geometry->set_value(before[i].value);
+  }
+  let_members_follow(bodies);
+  return HXL3_placed::lost;
+}

@@ -1,0 +1,95 @@
+// Bodies that hold each other, so that none can be placed before the others.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <vector>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::dimension, in_memory::geometry;
+
+const vec x{1, 0, 0}, z{0, 0, 1};
+
+struct bar {
+  geometry *start, *end, *set;
+};
+
+bar add_bar(application& app, const vec& from, const vec& to) {
+  const bar made{app.line(from, z), app.line(to, z), app.set({})};
+  for (geometry* pin : {made.start, made.end}) app.move_to_set(pin, made.set);
+  return made;
+}
+
+// Linkages of four bars on a table, each on the coupler of the one before, all drawn a little off.
+struct linkages {
+  application app;
+  std::vector<geometry*> bars;  // three for each
+  std::vector<dimension*> cranks;
+
+  explicit linkages(int count) {
+    geometry* table = app.fixed(app.plane({}, z));
+    bar base = add_bar(app, {}, 10 * x);
+    app.fixed(base.set);
+    for (int i = 0; i < count; ++i) {
+      const vec p = base.start->at, q = base.end->at, a = p + vec{1, 8, 0.01}, b = q + vec{-1, 7, -0.02};
+      const bar crank = add_bar(app, p + 0.03 * z, a), coupler = add_bar(app, a + 0.02 * x, b),
+                rocker = add_bar(app, b - 0.02 * x, q);
+      for (const bar& each : {crank, coupler, rocker}) {
+        geometry* face = app.plane(each.start->at, z);
+        app.move_to_set(face, each.set);
+        app.coincident(face, table);
+        bars.push_back(each.set);
+      }
+      app.concentric(crank.start, base.start);
+      app.concentric(crank.end, coupler.start);
+      app.concentric(coupler.end, rocker.start);
+      app.concentric(rocker.end, base.end);
+      geometry *own_side = app.plane(p, x), *side = app.plane(p, x);
+      app.move_to_set(own_side, crank.set);
+      app.move_to_set(side, base.set);
+      cranks.push_back(app.angle(side, own_side, 0)->about(base.start));
+      base = coupler;
+    }
+  }
+};
+
+TEST(closed_groups, are_placed_one_after_the_other) {
+  linkages model(4);
+  model.app.evaluate();
+  EXPECT_TRUE(model.app.satisfied());
+  for (geometry* bar : model.bars) EXPECT_EQ(model.app.status(bar), HXL3_G_WELL_DEFINED);
+}
+
+TEST(closed_groups, move_only_when_a_change_leads_to_them) {
+  linkages model(4);
+  model.app.evaluate();
+  const auto middle = [](const geometry* bar) { return 0.5 * (bar->members[0]->at + bar->members[1]->at); };
+  std::vector<vec> before;
+  for (const geometry* bar : model.bars) before.push_back(middle(bar));
+  model.cranks[2]->value += 0.05;
+  EXPECT_EQ(model.app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_TRUE(model.app.satisfied());
+  for (std::size_t i = 0; i < model.bars.size(); ++i)
+    EXPECT_EQ(length(middle(model.bars[i]) - before[i]) > 1e-3, i >= 6) << i;
+}
+
+TEST(closed_groups, keep_angles_about_an_axis_in_their_sense) {
+  for (const double angle : {0.4, -0.4, 2.0, -2.0}) {
+    application app;
+    geometry *axis = app.fixed(app.line({}, z)), *side = app.fixed(app.plane({}, x));
+    geometry *pin = app.line({0.01, 0, 0}, z), *top = app.plane({}, z);
+    geometry* own_side = app.plane({}, {std::cos(angle + 0.1), std::sin(angle + 0.1), 0});
+    app.set({pin, top, own_side});
+    app.concentric(pin, axis);
+    app.coincident(top, app.fixed(app.plane({}, z)));
+    app.angle(side, own_side, angle)->about(axis);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(std::atan2(own_side->along.y, own_side->along.x), angle, 1e-3);
+  }
+}
+
+}  // namespace
