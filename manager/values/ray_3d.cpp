@@ -28,8 +28,7 @@ bool HXL3_ray_3d::closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other,
   const HXL3_vec_3d scaled = normal / (sine * sine);
   const double way = -dot(cross(offset, other.direction), scaled);
   // Such lines that pass each other far outside of the model run side by side within it.
-  const bool run_beside =
-      sine < nearly_parallel && std::abs(way) > 10.0 * HXL3_current_globals().model_size();
+  const bool run_beside = sine < nearly_parallel && std::abs(way) > 10.0 * HXL3_current_globals().model_size;
   if (HXL3_is_zero_angle(sine) || run_beside) {
     on_this = point;
     on_other = other.project(point);
