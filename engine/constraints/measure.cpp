@@ -40,7 +40,7 @@ nearest_points closest_points(const dimension_end& a, const dimension_end& b) {
                                  : on.point;
   };
   if (a.kind == ZYR_LINE && b.kind == ZYR_LINE) return where_closest(ray_of(a), ray_of(b));
-  if (a.kind > b.kind) return {foot(b.point, a), b.point};
+  if (a.kind >= b.kind) return {foot(b.point, a), b.point};
   return {a.point, foot(a.point, b)};
 }
 double distance_between(const dimension_end& a, const dimension_end& b) {

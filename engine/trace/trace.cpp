@@ -31,7 +31,8 @@ std::string next_free_file(int kind) {
   if (has_text(TRACE_QTR_OUT)) name += std::string("_") + kinds[kind];
   for (;;) {
     const std::string numbered = name + itoc(++files_of_kind[kind]);
-    if (!std::filesystem::exists(numbered)) return numbered;
+    std::error_code unreachable;  // a folder that can't be read has no such file, and will get none
+    if (!std::filesystem::exists(numbered, unreachable)) return numbered;
   }
 }
 
@@ -64,7 +65,7 @@ int fichier_trace(int level) {
 
   const int kind = current_kind();
   if (has_text(TRACE_FILE)) {
-    trace_file = TRACE_FILE;
+    if (trace_file.empty()) trace_file = TRACE_FILE;  // what has begun elsewhere goes on there
   } else if (trace_file.empty() || kind != kind_of_file) {
     trace_file = next_free_file(kind);
     kind_of_file = kind;

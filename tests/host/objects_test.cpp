@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <vector>
 
 #include "host/host.h"
 
@@ -42,6 +43,17 @@ TEST(objects_of_the_host, lead_to_their_elements) {
   ASSERT_EQ(n, 1);
   EXPECT_EQ(constraints[0], contact->dimension.get());
   delete[] constraints;
+}
+
+TEST(elements, tell_the_points_between_two) {
+  host cad;
+  object* const body = cad.body();
+  object *const floor = cad.plane(body, {0, 0, 1}, {0, 0, 1}), *const roof =
+                                                                   cad.plane(body, {3, 2, 5}, {0, 0, -1});
+  double a[3], b[3], c[3], d[3];
+  ASSERT_EQ(getREFENGINE()->characteristic_points(floor->element.get(), roof->element.get(), a, b, c, d), 2);
+  EXPECT_EQ(std::vector(a, a + 3), std::vector<double>({3, 2, 1})) << "below the point of the roof";
+  EXPECT_EQ(std::vector(b, b + 3), std::vector<double>({3, 2, 5}));
 }
 
 // Under the address sanitizer, these also show what is left behind.

@@ -130,6 +130,23 @@ TEST_F(traces, count_what_a_solver_gets) {
   EXPECT_EQ(count("erase_g "), 4);
 }
 
+TEST_F(traces, go_on_where_they_began) {
+  fichier_trace(0);
+  std::string named = folder + "/named", unreachable(5000, 'x');
+  TRACE_FILE = named.data();
+  for (const char* text : {"before", "after"}) {
+    fichier_trace(0);
+    fichier_trace(text, nullptr, nullptr);
+    close_fichier_mov();
+  }
+  EXPECT_EQ(read("arbo_unk[0-9]+"), "before\n");
+  EXPECT_EQ(read("named"), "after\n");
+
+  TRACE_FILE = nullptr;
+  TRACE_DIR = unreachable.data();
+  EXPECT_EQ(fichier_trace(0), 1);
+}
+
 // Curves tell where they were evaluated, and chains how their pieces meet.
 TEST_F(traces, tell_of_curves) {
   QIRA = folder.c_str();
