@@ -69,47 +69,58 @@ bool are_held_together(const std::vector<pair_of_ends>& pairs, const HXL3_node_l
   return are_held;
 }
 
-// The other place is sure to do as well when the constraints leave nothing else open, and what they lead to
-// can't move against each other.
-bool has_other_place(HXL3_g_node& g, const HXL3_node_lists& lists) {
-  if (g.chirality_answer != 0) return g.chirality_answer == HXL3_CHIRALITY_CHANGEABLE;
-  std::vector<HXL3_h_node*> halves;
-  int taken = 0;
-  bool is_by_angles = true;
-  for (HXL3_h_node& half : HXL3_open_h_nodes(g)) {
-    const HXL3_d_node& d = half.d_node();
-    taken += d.dof();
-    if (d.is_dimension(HXL3_PARALLEL)) continue;
-    is_by_angles &= d.is_purely_angular();
-    halves.push_back(&half);
-  }
+// Whether what these constraints lead to can't move against each other. Parallels don't choose a place.
+bool are_neighbours_held(std::span<const HXL3_h_node* const> halves, const HXL3_node_lists& lists) {
   std::vector<pair_of_ends> doubtful;
   for (std::size_t i = 0; i < halves.size(); ++i)
     for (std::size_t j = i + 1; j < halves.size(); ++j) {
       HXL3_g_node &a = *halves[i]->partner()->given_g_node(), &b = *halves[j]->partner()->given_g_node();
-      if (&a != &b && !(a.level_not_0() && b.level_not_0()) && !a.same_rigid_set(b))
+      const bool is_by_direction =
+          halves[i]->d_node().is_dimension(HXL3_PARALLEL) || halves[j]->d_node().is_dimension(HXL3_PARALLEL);
+      if (!is_by_direction && &a != &b && !(a.level_not_0() && b.level_not_0()) && !a.same_rigid_set(b))
         doubtful.push_back({&a, &b});
     }
+  return doubtful.empty() || are_held_together(doubtful, lists);
+}
+
+// The other place is sure to do as well when the constraints leave nothing else open, and what they lead to
+// can't move against each other.
+bool has_other_place(HXL3_g_node& g, const HXL3_node_lists& lists) {
+  if (g.chirality_answer != 0) return g.chirality_answer == HXL3_CHIRALITY_CHANGEABLE;
+  std::vector<const HXL3_h_node*> halves;
+  int taken = 0;
+  bool is_by_angles = true;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(g)) {
+    const HXL3_d_node& d = half.d_node();
+    taken += d.dof();
+    is_by_angles &= d.is_dimension(HXL3_PARALLEL) || d.is_purely_angular();
+    halves.push_back(&half);
+  }
   if (taken != (is_by_angles ? 2 : g.geometry->n_dof())) return false;
-  const bool is_held = doubtful.empty() || are_held_together(doubtful, lists);
+  const bool is_held = are_neighbours_held(halves, lists);
   g.chirality_answer = is_held ? HXL3_CHIRALITY_CHANGEABLE : HXL3_CHIRALITY_NOT_CHANGEABLE;
   return is_held;
 }
 
-// Of a geometry that these constraints hold to its neighbours, which are well defined. There is only one
-// where they say more than it takes.
-HXL3_freedom_status choices_of(HXL3_g_node& g, std::span<HXL3_d_node* const> holding) {
+// Of a geometry that these constraints hold to its neighbours. There is only one place where they say more
+// than it takes, or the neighbours can move.
+HXL3_freedom_status choices_of(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
+                               const HXL3_node_lists& lists) {
   const HXL3_phase_scope with_changes(1);
   HXL3_fixed_constraint_list constraints(*g.geometry, g.radius_entries.is_empty());
+  std::vector<const HXL3_h_node*> halves;
   int taken = 0;
   for (const HXL3_h_node& half : g.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     if (std::ranges::find(holding, &d) == holding.end()) continue;
     if (!constraints.collect(g, half)) return {};
     taken += d.dof();
+    halves.push_back(&half);
   }
+  if (taken != g.geometry->n_dof()) return {};
   const HXL3_freedom_status found = constraints.freedom_status();
-  return taken == g.geometry->n_dof() && found.code >= 0 ? found : HXL3_freedom_status();
+  const bool has_choice = found.code >= 0 && found.n_free_bits() > 0;
+  return has_choice && are_neighbours_held(halves, lists) ? found : HXL3_freedom_status();
 }
 
 }  // namespace
@@ -132,7 +143,7 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
   *n_placements = *placement = 0;
   if (!is_computed()) return HXL3_NOT_EVALUATED;
   if (const auto holding = outward_order_->held_by(*node); !holding.empty()) {
-    const HXL3_freedom_status present = choices_of(*node, holding);
+    const HXL3_freedom_status present = choices_of(*node, holding, node_lists);
     *n_placements = 1 << present.n_free_bits();
     *placement = present.choice_index() + 1;
     if (*n_placements == 1) return HXL3_CHIRALITY_NOT_CHANGEABLE;

@@ -94,21 +94,25 @@ std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
 HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, int* constrained,
                                                                int* rigid_freedoms) {
   const HXL3_timer timer("HXL3_idimension_system::constraint_balance");
+  const auto tell = [](int* output, int number) {
+    if (output) *output = number;
+  };
   HXL3_node_lists& lists = node_lists;
   const bool is_empty = lists.unknown_g_nodes.is_empty() && lists.resolved_g_nodes.is_empty() &&
                         lists.unresolved_g_nodes.is_empty() && lists.d_nodes.is_empty() &&
                         lists.e_nodes.is_empty();
   if (is_empty || !is_computed()) {
-    *freedoms = *constrained = *rigid_freedoms = 0;
+    for (int* output : {freedoms, constrained, rigid_freedoms}) tell(output, 0);
     return is_empty ? HXL3_CONSBAL_COMPLETED : HXL3_CONSBAL_NOT_EVALUATED;
   }
-  *freedoms = 0;
-  for (const HXL3_g_node_list* list : lists.g_node_lists()) *freedoms += HXL3_freedoms_of(*list);
+  int all = 0;
+  for (const HXL3_g_node_list* list : lists.g_node_lists()) all += HXL3_freedoms_of(*list);
+  tell(freedoms, all);
   const HXL3_phase_scope with_changes(1);
-  *rigid_freedoms = HXL3_freedoms_as_one_body(lists);
+  tell(rigid_freedoms, HXL3_freedoms_as_one_body(lists));
   const std::optional<int> taken = freedoms_taken(lists);
   if (!taken) return HXL3_CONSBAL_INCOMPLETE;
-  *constrained = *taken;
+  tell(constrained, *taken);
   return HXL3_CONSBAL_COMPLETED;
 }
 

@@ -333,6 +333,17 @@ TEST(constraint_balance, tells_how_all_can_move_as_one_body) {
   EXPECT_EQ(balance(app).as_one_body, 1);
 }
 
+TEST(constraint_balance, tells_as_much_as_it_is_asked_for) {
+  application app;
+  app.point({});
+  int freedoms = 0;
+  for (const auto expected : {HXL3_CONSBAL_NOT_EVALUATED, HXL3_CONSBAL_COMPLETED}) {
+    EXPECT_EQ(HXL3_constraint_balance(app.system(), &freedoms, nullptr, nullptr), expected);
+    app.evaluate();
+  }
+  EXPECT_EQ(freedoms, 3);
+}
+
 TEST(constraint_balance, forgets_what_is_erased) {
   application app;
   auto *a = app.point({}), *b = app.point({5, 0, 0}), *loose = app.point({9, 0, 0});
@@ -415,6 +426,12 @@ TEST(chirality, is_left_alone_where_the_neighbours_can_move) {
   const place found = place_of(app, point);
   EXPECT_EQ(found.status, HXL3_CHIRALITY_NOT_CHANGEABLE);
   EXPECT_EQ(found.count, 1);
+
+  auto *rail = app.line({0, 0, 9}, x), *first = app.point({1, 0, 9}), *second = app.point({5, 0, 9});
+  for (geometry* bead : {first, second}) app.coincident(bead, rail);
+  app.distance(first, second, 4);
+  app.evaluate();
+  for (geometry* bead : {first, second}) EXPECT_EQ(place_of(app, bead).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
 }
 
 TEST(chirality, is_that_of_the_place_where_the_neighbours_can_follow) {
