@@ -69,7 +69,7 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mod
 
 HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool full, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  if (is_all_known(asked) && follow_changes(full) == small_step::done) {
+  if (is_all_known(asked) && follow_changes(full, listed) == small_step::done) {
     if (!outward_order_->is_known()) process_soft_references(listed);
     return HXL3_INCREMENTAL;
   }

@@ -257,9 +257,9 @@ class HXL3_idimension_system {
   void expect_any_change();  // the next evaluation looks at everything
   void begin_history();
   bool evaluate_changes(HXL3_evaluate_mode asked);  // false when it takes more than that
-  // Places what the changes concern, if that is all that they concern.
+  // Places what the changes concern, if that is all that they concern, and none of it could stay that should.
   enum class small_step { done, leaves_others, impossible };
-  small_step follow_changes(bool full);
+  small_step follow_changes(bool full, g_node_span staying = {});
 
   // --- The resolution loop (resolution_loop.cpp) ---
 

@@ -1,5 +1,7 @@
 #include "driver/small_step.h"
 
+#include <algorithm>
+
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
@@ -76,7 +78,7 @@ void move_trial_along(HXL3_g_node& node) {
 
 }  // namespace
 
-HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool full) {
+HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool full, g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
   const HXL3_changes changes = node_lists.changes;
   const bool has_definitions = !full || are_definitions_new_;
@@ -92,6 +94,14 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool f
   prepare_kind = HXL3_prepare_kind::incremental;
   moved_last_ = outward_order_->follow(changes);
   if (!moved_last_) return small_step::impossible;
+  const auto should_stay = [&](const HXL3_g_node* body) {
+    const auto goes_along = [body](HXL3_g_node* node) { return node && HXL3_free_body_of(*node) == body; };
+    return body->status.current == HXL3_G_UNDER_DEFINED && std::ranges::any_of(staying, goes_along);
+  };
+  if (std::ranges::any_of(moved_last_->bodies, should_stay)) {
+    moved_last_.reset();
+    return small_step::impossible;
+  }
   if (!is_all || outward_order_->carries_others(*moved_last_)) {
     moved_last_.reset();
     return small_step::leaves_others;

@@ -41,6 +41,22 @@ TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
   for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
 }
 
+// Whatever the last evaluation was told.
+TEST(re_evaluation, leaves_in_place_what_is_listed) {
+  application app;
+  geometry* ends[] = {app.point({}), app.point({5, 0, 0})};
+  auto* apart = app.distance(ends[0], ends[1], 5);
+  app.evaluate();
+  for (geometry* end : {ends[1], ends[0], ends[1]}) {
+    apart->value += 3;
+    const vec before = end->at;
+    HXL3_g_node* listed[] = {app.node(end)};
+    HXL3_re_evaluate(app.system(), 1, listed, true, HXL3_EVALUATE_STANDARD);
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(end->at - before), 1e-8);
+  }
+}
+
 TEST(re_evaluation, follows_a_curve_whose_shape_the_application_has_changed) {
   application app;
   double height = 2;
