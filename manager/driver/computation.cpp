@@ -39,6 +39,19 @@ void keep_definitions(const HXL3_node_lists& lists) {
         node.solve_state = HXL3_solve_state::well_defined;
 }
 
+// The shape of such a curve or surface follows from the other geometry, and so does how well it is defined.
+void settle_dependence(HXL3_g_node& g) {
+  g.solve_state = HXL3_solve_state::well_defined;
+  g.under_status.current = HXL3_G_UNKNOWN;
+  if (g.level() == HXL3_level::fixed) return;
+  for (const HXL3_h_node& half : g.h_nodes) {
+    const HXL3_d_node& d = half.d_node();
+    if (d.is_dependence() && d.g_node_1() == &g &&
+        d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::under_defined)
+      g.solve_state = HXL3_solve_state::under_defined;
+  }
+}
+
 }  // namespace
 
 void HXL3_idimension_system::compute(bool full) {
@@ -72,6 +85,10 @@ void HXL3_idimension_system::place_geometries(bool full) {
   if (!is_full) return keep_definitions(node_lists);
   settle_definitions();
   HXL3_settle_doubtful_definitions(node_lists);
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+    HXL3_g_node* g = node.as_g_node();
+    if (g && g->is_defined() && g->is_first_of_dependence()) settle_dependence(*g);
+  });
 }
 
 // --- A pass ---
@@ -188,23 +205,6 @@ void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node, bool real_pass
 
 // --- Verdicts ---
 
-namespace {
-
-// The shape of such a curve or surface follows from the other geometry, and so does how well it is defined.
-void settle_dependence(HXL3_g_node& g) {
-  g.solve_state = HXL3_solve_state::well_defined;
-  g.under_status.current = HXL3_G_UNKNOWN;
-  if (g.level() == HXL3_level::fixed) return;
-  for (const HXL3_h_node& half : g.h_nodes) {
-    const HXL3_d_node& d = half.d_node();
-    if (d.is_dependence() && d.g_node_1() == &g &&
-        d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::under_defined)
-      g.solve_state = HXL3_solve_state::under_defined;
-  }
-}
-
-}  // namespace
-
 void HXL3_idimension_system::settle_definitions() {
   // A constraint that no stage has taken up leaves its ends in doubt.
   for (HXL3_d_node& d : node_lists.d_nodes) {
@@ -220,10 +220,6 @@ void HXL3_idimension_system::settle_definitions() {
     if (node->is_defined()) node->settle_definition();
     node->is_pinned = false;
   }
-  for (HXL3_basic_g_node* node : nodes)
-    if (HXL3_g_node* g = node->as_g_node(); g && g->is_defined() && g->is_first_of_dependence())
-      settle_dependence(*g);
-
   for (HXL3_basic_g_node* node : nodes) {
     if (HXL3_g_node* g = node->as_any_g_node())
       for (HXL3_p_node& parameter : g->p_nodes) parameter.check_under_defined();

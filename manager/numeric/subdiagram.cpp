@@ -100,7 +100,7 @@ double HXL3_subdiagram::size() const {
     for (HXL3_basic_g_node* node : *nodes) extend(box, *node);
   const HXL3_globals& settings = HXL3_current_globals();
   const double extent = box.is_valid() ? box.largest_extent() : 0.0;
-  return extent > settings.linear_resolution ? extent : 0.36 * settings.model_size();
+  return extent > settings.linear_resolution ? extent : 0.36 * settings.model_size;
 }
 
 void HXL3_subdiagram::add_equations(HXL3_equation_system& system) const {
@@ -250,8 +250,10 @@ bool can_slide(HXL3_basic_g_node* node) {
 
 // As long as everything stands where it stood at the trial, the solution is the same. If the group keeps no
 // freedom at all, there is no other one nearby, so it doesn't matter where the group itself stands. Only a
-// variable may have another value by now.
+// variable may have another value by now. Shapes that follow the group are found together with it.
 bool HXL3_subdiagram::repeat_trial() const {
+  const auto is_dependence = [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_dependence(); };
+  if (std::ranges::any_of(constraints_, is_dependence)) return false;
   const std::vector<HXL3_geometry_change> now = changes_now();
   if (now.empty() || now.size() != changes_at_trial_.size()) return false;
   const bool is_free = *freedoms_ > 0 || std::ranges::any_of(unknowns_, can_slide);

@@ -289,6 +289,20 @@ TEST(spline_curve, bends_when_it_is_flexible) {
     }
 }
 
+// The points on it are fixed where they are, or follow the curve.
+TEST(spline_curve, bends_as_far_as_the_points_on_it_ask) {
+  application app;
+  geometry* curve = app.spline({.points = arch, .is_flexible = true});
+  geometry* points[] = {app.point({0.5, 0.5, 0}), app.point({3, 0.5, 0}), app.point({2, 2, 0})};
+  for (geometry* point : points) app.coincident(point, curve);
+  for (geometry* point : points) {
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(curve), HXL3_G_UNDER_DEFINED);
+    app.fixed(point);
+  }
+}
+
 TEST(spline_curve, leads_what_is_dragged_along_it) {
   for (const bool is_flexible : {false, true}) {
     application app;
