@@ -61,7 +61,7 @@ void HXL3_idimension_system::set_resolution(double linear, double model_size) {
 void HXL3_idimension_system::get_resolution(double* linear, double* model_size) const {
   const HXL3_globals& settings = HXL3_current_globals();
   if (linear) *linear = settings.linear_resolution;
-  if (model_size) *model_size = settings.model_size();
+  if (model_size) *model_size = settings.model_size;
 }
 
 // --- The mode, from what the application asks for; anything else leaves it as it is ---

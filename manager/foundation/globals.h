@@ -20,6 +20,7 @@ inline constexpr double HXL3_singular = 2.220446049250313e-15;
 struct HXL3_globals {
   double linear_resolution = 0;         // positions closer than this are equal
   double angular_resolution = 0;        // a sine or cosine below this is zero
+  double model_size = 0;                // the largest coordinate to expect
   double numeric_length_tolerance = 0;  // to the numerical solver, lengths below this are zero
 
   HXL3_journal_stream* journal = nullptr;  // set while this system journals
@@ -40,13 +41,13 @@ struct HXL3_globals {
   bool undo_enabled = true;  // when off, undoable values keep no copy to go back to
 
   // Unusable values fall back on 1e-8 in a model of size 1000.
-  void set_resolution(double linear, double model_size) {
-    const bool usable = linear > 1e-20 && linear < 1e20 && model_size > 1e-10 && model_size < 1e10;
+  void set_resolution(double linear, double size) {
+    const bool usable = linear > 1e-20 && linear < 1e20 && size > 1e-10 && size < 1e10;
     linear_resolution = usable ? linear : 1e-8;
-    angular_resolution = usable ? linear / model_size : 1e-11;
+    model_size = usable ? size : 1000;
+    angular_resolution = linear_resolution / model_size;
   }
-  double model_size() const { return linear_resolution / angular_resolution; }
-  void reset_numeric_length_tolerance() { numeric_length_tolerance = 0.2 * HXL3_singular * model_size(); }
+  void reset_numeric_length_tolerance() { numeric_length_tolerance = 0.2 * HXL3_singular * model_size; }
 
   void make_current() { current = this; }
   static inline HXL3_globals* current = nullptr;

@@ -75,7 +75,7 @@ void HXL3_debug_xmit_writer::write_header() {
   file_.line("P3_DATA", int{model_.p3_set != nullptr});
   file_.line("HXL3_VERSION", std::atoi(HXL3_version));
   file_.line("RES_LINEAR", settings.linear_resolution);
-  file_.line("RES_SIZE", settings.model_size());
+  file_.line("RES_SIZE", settings.model_size);
   file_.line("SUB_VERSION", std::string_view(HXL3_version));
   file_.line("DEBUG_XMIT", 201);
   file_.line("FVERSION_NUMBER", int{HXL3_current_globals().op_status_option});

@@ -29,7 +29,7 @@ void restate_creation(const HXL3_dimension_system* system) {
   const HXL3_globals& settings = HXL3_current_globals();
   const void* handle = settings.application_handle == system ? nullptr : settings.application_handle;
   HXL3_journalled(
-      "HXL3_dimension_system", system, [] {}, handle, settings.linear_resolution, settings.model_size());
+      "HXL3_dimension_system", system, [] {}, handle, settings.linear_resolution, settings.model_size);
   HXL3_journal_note("3D HXL Version " + std::string(HXL3_version));
   HXL3_journal_note("Build Date/Time " __DATE__ " " __TIME__);
   note_contents(HXL3_current_graph());

@@ -50,7 +50,7 @@ double HXL3_like_geometry::key_of(const HXL3_geometry& g) const {
   const bool is_endless = g.is_plane() || g.centre_kind() == kind::line;
   const bool has_place = !is_endless || (is_whole && g.solving_kind() == kind::circle);
   double key = dot(has_place ? g.position() : nearest_to_origin(g), askew);
-  if (is_endless) key += HXL3_current_globals().model_size() * direction_key(g);
+  if (is_endless) key += HXL3_current_globals().model_size * direction_key(g);
   if (is_whole && g.has_radius()) key += g.radius();
   return key;
 }

@@ -247,13 +247,13 @@ TEST(resolution, falls_back_when_it_is_unusable) {
   application app(1e-6, 500);
   double linear = 0, size = 0;
   HXL3_get_resolution(app.system(), &linear, &size);
-  EXPECT_DOUBLE_EQ(linear, 1e-6);
-  EXPECT_DOUBLE_EQ(size, 500);
+  EXPECT_EQ(linear, 1e-6);
+  EXPECT_EQ(size, 500);
   for (const double unusable : {0.0, -1.0, 1e20, std::numeric_limits<double>::quiet_NaN()}) {
     HXL3_set_resolution(app.system(), unusable, 1000);
     HXL3_get_resolution(app.system(), &linear, &size);
-    EXPECT_DOUBLE_EQ(linear, 1e-8);
-    EXPECT_DOUBLE_EQ(size, 1000);
+    EXPECT_EQ(linear, 1e-8);
+    EXPECT_EQ(size, 1000);
   }
 }
 

@@ -48,7 +48,7 @@ class set_iteration {
         ends_.back()->geometry->bounding_box(box);
       }
     }
-    size_ = std::max(box.is_valid() ? box.largest_extent() : 0.0, 1e-3 * HXL3_current_globals().model_size());
+    size_ = std::max(box.is_valid() ? box.largest_extent() : 0.0, 1e-3 * HXL3_current_globals().model_size);
   }
 
   ~set_iteration() { sides_.restore(); }
