@@ -250,10 +250,8 @@ bool can_slide(HXL3_basic_g_node* node) {
 
 // As long as everything stands where it stood at the trial, the solution is the same. If the group keeps no
 // freedom at all, there is no other one nearby, so it doesn't matter where the group itself stands. Only a
-// variable may have another value by now. Shapes that follow the group are found together with it.
+// variable may have another value by now.
 bool HXL3_subdiagram::repeat_trial() const {
-  const auto is_dependence = [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_dependence(); };
-  if (std::ranges::any_of(constraints_, is_dependence)) return false;
   const std::vector<HXL3_geometry_change> now = changes_now();
   if (now.empty() || now.size() != changes_at_trial_.size()) return false;
   const bool is_free = *freedoms_ > 0 || std::ranges::any_of(unknowns_, can_slide);
@@ -265,6 +263,13 @@ bool HXL3_subdiagram::repeat_trial() const {
     unknowns_[i]->as_any_g_node()->apply_motion(back.motion, back.value, true);
   }
   trial_solution_.commit();
+  // Some shapes may follow what has moved.
+  const auto is_dependence = [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_dependence(); };
+  if (std::ranges::any_of(constraints_, is_dependence)) {
+    HXL3_equation_system system(size());
+    add_equations(system);
+    system.shapes().follow();
+  }
   return true;
 }
 

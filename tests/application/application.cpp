@@ -394,6 +394,7 @@ bool application::drag(std::vector<geometry*> dragged, const motion& by, HXL3_dr
   HXL3_dynamic_evaluate(system(), static_cast<int>(nodes.size()), nodes.data(), rows, &result,
                         is_translation(by) ? HXL3_DT_TRANSLATION : HXL3_DT_GENERAL, mode, option);
   for (geometry* each : dragged) each->is_moved_while_fixed = false;  // the hand may
+  read_splines();
   return result == HXL3_DRAG_SUCCEEDED;
 }
 
@@ -403,6 +404,7 @@ bool application::drag_to_ray(geometry* dragged, const vec& point, const vec& di
   const double along[3] = {direction.x, direction.y, direction.z};
   HXL3_drag_result result = HXL3_DRAG_FAILED;
   HXL3_dynamic_evaluate_ray(system(), node(dragged), from, along, &result, mode, option);
+  read_splines();
   return result == HXL3_DRAG_SUCCEEDED;
 }
 
@@ -413,7 +415,9 @@ HXL3_m_and_e_outcome application::move_and_evaluate(geometry* moved, const motio
   HXL3_g_node* const list[] = {node(moved)};
   const double(*const transforms[])[4] = {rows};
   const double values[] = {0.0};
-  return HXL3_move_and_evaluate(system(), 1, list, transforms, values, mode);
+  const HXL3_m_and_e_outcome outcome = HXL3_move_and_evaluate(system(), 1, list, transforms, values, mode);
+  read_splines();
+  return outcome;
 }
 
 // --- What came of it ---
