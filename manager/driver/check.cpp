@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <numbers>
 
 #include "driver/accepted_dimensions.h"
@@ -9,9 +10,10 @@
 #include "model/frustum.h"
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/mobility.h"
 
-// Whether a dimension could be added. An evaluation leaves two placements of the geometry, that differ where
-// it is free. When what the dimension measures differs too, its value can still be chosen.
+// Whether a dimension could be added. Geometry that is free could be elsewhere, too. When what the dimension
+// measures is another there, its value can still be chosen.
 
 namespace {
 
@@ -26,30 +28,24 @@ bool is_determined(const HXL3_g_node& g) {
   return g.level_not_0() || g.status.current == HXL3_G_WELL_DEFINED;
 }
 
-// Phase 2 shows the geometry in its other placement, seen from where the application has it now. What is
-// determined has none.
+// Phase 2 shows the geometry in another place.
 class other_placement {
  public:
-  explicit other_placement(const HXL3_g_node& g) : geometry_(*g.geometry) {
-    HXL3_transform_3d present;
-    {
-      const HXL3_phase_scope first_copy(1);
-      present = geometry_.last_change().motion;
-    }
+  other_placement(const HXL3_g_node& g, const HXL3_transform_3d& motion) : geometry_(*g.geometry) {
     const HXL3_phase_scope second_copy(2);
-    placement_ = geometry_.current_transform();
-    geometry_.set_transform(is_determined(g) ? HXL3_transform_3d() : placement_ * present.inverse());
+    before_ = geometry_.current_transform();
+    geometry_.set_transform(is_determined(g) ? HXL3_transform_3d() : motion);
   }
   ~other_placement() {
     const HXL3_phase_scope second_copy(2);
-    geometry_.set_transform(placement_);
+    geometry_.set_transform(before_);
   }
   other_placement(const other_placement&) = delete;
   other_placement& operator=(const other_placement&) = delete;
 
  private:
   HXL3_geometry& geometry_;
-  HXL3_transform_3d placement_;
+  HXL3_transform_3d before_;
 };
 
 // A value in both placements.
@@ -77,9 +73,39 @@ comparison deviation_from(double wanted_angle, const HXL3_geometry& g1, const HX
   });
 }
 
-HXL3_check_result compare_placements(const HXL3_d_node& proposed) {
-  HXL3_geometry &g1 = *proposed.g_node_1()->geometry, &g2 = *proposed.g_node_2()->geometry;
-  const other_placement placement1(*proposed.g_node_1()), placement2(*proposed.g_node_2());
+// With all that hangs on it.
+HXL3_linked_nodes linked_with(const HXL3_d_node& proposed, const HXL3_node_lists& lists) {
+  HXL3_linked_nodes linked;
+  const auto is_in = [&linked](const HXL3_basic_g_node* node) {
+    return std::ranges::find(linked.nodes, node) != linked.nodes.end();
+  };
+  const std::vector<HXL3_linked_nodes> groups = HXL3_find_linked_nodes(lists);
+  for (HXL3_g_node* end : proposed.ends()) {
+    HXL3_g_node* body = HXL3_free_body_of(*end);
+    if (!body || is_in(body)) continue;
+    linked.nodes.push_back(body);
+    for (const HXL3_linked_nodes& group : groups)
+      if (std::ranges::find(group.nodes, body) != group.nodes.end()) {
+        linked.nodes.pop_back();
+        linked.nodes.insert(linked.nodes.end(), group.nodes.begin(), group.nodes.end());
+        linked.constraints.insert(linked.constraints.end(), group.constraints.begin(), group.constraints.end());
+      }
+  }
+  return linked;
+}
+
+HXL3_check_result compare_placements(const HXL3_d_node& proposed, const HXL3_node_lists& lists) {
+  HXL3_g_node &end1 = *proposed.g_node_1(), &end2 = *proposed.g_node_2();
+  HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  HXL3_transform_3d motions[2];
+  {
+    const HXL3_phase_scope first_copy(1);
+    HXL3_mobility mobility(linked_with(proposed, lists));
+    mobility.go_elsewhere();
+    motions[0] = mobility.motion_of(end1);
+    motions[1] = mobility.motion_of(end2);
+  }
+  const other_placement placement1(end1, motions[0]), placement2(end2, motions[1]);
   const HXL3_globals& settings = HXL3_current_globals();
   const int freedoms = HXL3_dimension_n_dof(*proposed.dimension_data(), g1, g2);
   const auto judge = [](bool can_be_chosen, int removed) {
@@ -120,11 +146,10 @@ HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_
   const auto judge = [&] {
     if (g1->is_rigid_with(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
     const auto has_place = [](const HXL3_g_node* g) { return g->level_not_0() || g->is_defined(); };
-    const auto can_be_compared = [](const HXL3_g_node* g) { return g->level_not_0() || g->defined_before; };
     if (state != HXL3_driver_state::computed || !has_place(g1) || !has_place(g2))
       return HXL3_CHECK_NOT_EVALUATED;
     if (is_determined(*g1) && is_determined(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
-    return can_be_compared(g1) && can_be_compared(g2) ? compare_placements(proposed) : HXL3_CHECK_UNKNOWN;
+    return compare_placements(proposed, node_lists);
   };
   const HXL3_check_result result = judge();
   proposed.destroy();

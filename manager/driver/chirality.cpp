@@ -151,7 +151,7 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
     update_cache();  // only the graph leads to other places
     reset();
     resolve();
-    compute(true);
+    compute();
   }
   if (node->level_not_0())
     if (HXL3_g_node* copy = first_with_choice(*node)) node = copy;

@@ -144,7 +144,8 @@ void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   reset();
   set_mode(HXL3_EVALUATE_STANDARD);
   resolve();
-  place_geometries(true);
+  place_geometries();
+  judge();
   drag_data = std::move(asked);
   drag_data->take_hold(node_lists);
 }

@@ -10,6 +10,7 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/outward_order.h"
 #include "preproc/preproc.h"
 
@@ -27,16 +28,27 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
 void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked) {
   reset();
   set_mode(asked);
-  for (body_set unsettled;; reset()) {
-    if (listed.empty() && place_outward(unsettled)) return;
-    resolve();
-    process_soft_references(listed);
-    place_geometries(true);
-    const std::size_t known = unsettled.size();
-    unsettled.merge(left_without_place());
-    if (unsettled.size() == known) break;
-  }
+  place_anew(listed);
   hand_out();  // also without anything to solve: the application gets its statuses
+}
+
+// What contradicts itself is found where it has no place, and then it doesn't hold up the others.
+void HXL3_idimension_system::place_anew(g_node_span listed) {
+  contradictions_->forget(node_lists);
+  do {
+    reset();
+    for (body_set unsettled;; reset()) {
+      if (listed.empty() && place_outward(unsettled)) break;
+      resolve();
+      process_soft_references(listed);
+      place_geometries();
+      const std::size_t known = unsettled.size();
+      unsettled.merge(left_without_place());
+      if (unsettled.size() == known) break;
+    }
+    finish_outward();
+    contradictions_->put_back(node_lists);
+  } while (contradictions_->find_more(node_lists));
 }
 
 namespace {
@@ -60,16 +72,16 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 
 // Without a list, the references of the last evaluation stay. What has no place any more is looked at afresh:
 // the reason has to be the same that a first evaluation would find.
-HXL3_solve_type HXL3_idimension_system::re_evaluate(bool full, HXL3_evaluate_mode asked) {
+HXL3_solve_type HXL3_idimension_system::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  if (place_as_before(full, asked)) return HXL3_INCREMENTAL;
+  if (place_as_before(asked)) return HXL3_INCREMENTAL;
   if (!rests_without_geometry()) evaluate_anew({}, asked);
   return HXL3_FULL;
 }
 
-HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool full, HXL3_evaluate_mode asked) {
+HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  if (is_all_known(asked) && follow_changes(full, listed) == small_step::done) {
+  if (is_all_known(asked) && follow_changes(listed) == small_step::done) {
     if (!outward_order_->is_known()) process_soft_references(listed);
     return HXL3_INCREMENTAL;
   }
@@ -78,13 +90,13 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool ful
     return HXL3_FULL;
   }
   process_soft_references(listed);
-  compute(full);
+  compute();
   return HXL3_INCREMENTAL;
 }
 
-bool HXL3_idimension_system::place_as_before(bool full, HXL3_evaluate_mode asked) {
+bool HXL3_idimension_system::place_as_before(HXL3_evaluate_mode asked) {
   const bool is_placed_outward = outward_order_->is_known();
-  const small_step found = is_all_known(asked) ? follow_changes(full)
+  const small_step found = is_all_known(asked) ? follow_changes()
                            : is_placed_outward ? small_step::impossible
                                                : small_step::leaves_others;
   if (found != small_step::leaves_others) return found == small_step::done;
@@ -93,7 +105,7 @@ bool HXL3_idimension_system::place_as_before(bool full, HXL3_evaluate_mode asked
     outward_order_->take_out();
   }
   if (!keeps_order(asked)) return false;
-  place_geometries(full);
+  place_geometries();
   if (do_all_hold(node_lists) && left_without_place().empty()) return hand_out(), true;
   was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);
   return false;
@@ -119,6 +131,7 @@ void HXL3_idimension_system::reset(bool force) {
 
   is_place_chosen_ = false;
   outward_order_->forget();
+  contradictions_->put_back(node_lists);
   for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
   node_lists.determined_sets.clear();
   node_lists.taken_as_rules.clear();
@@ -220,6 +233,7 @@ void HXL3_idimension_system::initialise_graph() {
 
   hold_determined_sets();
   outward_order_->hold_places();
+  contradictions_->take_out(node_lists);
   relations_->reset_counters();
   adapt_tolerance();
 }
@@ -266,7 +280,7 @@ bool HXL3_idimension_system::resolve() {
 // place in it. False when it no longer holds.
 bool HXL3_idimension_system::keeps_order(HXL3_evaluate_mode asked) {
   const bool is_in_graph = !outward_order_->is_known() || outward_order_->is_taken_out();
-  if (!is_computed() || prepare_kind == HXL3_prepare_kind::move || evaluate_mode() != asked || !is_in_graph ||
+  if (!is_computed() || !contradictions_->is_empty() || prepare_kind == HXL3_prepare_kind::move || evaluate_mode() != asked || !is_in_graph ||
       !std::ranges::all_of(node_lists.taken_as_rules, HXL3_is_value_of_rule))
     return false;
   clear_marks();
@@ -281,7 +295,7 @@ bool HXL3_idimension_system::keeps_order(HXL3_evaluate_mode asked) {
   // What was placed outwards has a new step open, and the last one of all is closed.
   if (!outward_order_->is_taken_out()) save_as_previous();
   // With these values, bodies may not hold each other as they did.
-  if (start_pass(pass::real) && !may_merge_more) return true;
+  if (start_pass() && !may_merge_more) return true;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);  // the application has heard the earlier ones
   return false;
 }

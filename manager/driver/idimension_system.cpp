@@ -6,6 +6,7 @@
 #include "nodes/each_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/outward_order.h"
 
 // --- Life ---
@@ -13,6 +14,7 @@
 HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size,
                                                HXL3_dimension_system* system)
     : dimension_system(system),
+      contradictions_(std::make_unique<HXL3_contradictions>()),
       outward_order_(std::make_unique<HXL3_outward_order>()),
       relations_(std::make_unique<HXL3_relation_registries>()) {
   HXL3_globals& globals = HXL3_current_globals();

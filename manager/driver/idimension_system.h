@@ -20,6 +20,7 @@ class HXL3_cf_node;
 class HXL3_dimension_system;
 class HXL3_drag_data;
 class HXL3_level_queue;
+class HXL3_contradictions;
 class HXL3_outward_order;
 class HXL3_p_node;
 class HXL3_stuck_groups;
@@ -157,7 +158,7 @@ class HXL3_idimension_system {
   bool prepare();  // false: there is nothing to solve
   void initialise_graph();
   bool resolve();  // the same answer
-  void compute(bool full);
+  void compute();
   void process_soft_references(g_node_span listed);
   void apply_soft_references();
 
@@ -204,12 +205,10 @@ class HXL3_idimension_system {
 
   // --- The passes of an evaluation or a drag (evaluation.cpp, computation.cpp) ---
 
-  // All nodes are placed twice: on trial, from a start that is a little off, and then for real.
-  enum class pass { trial, real };
-
   void evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked);
+  void place_anew(g_node_span listed);  // all that can hold, from the beginning
   // As the last evaluation has found out; false when that leaves something unsolved.
-  bool place_as_before(bool full, HXL3_evaluate_mode asked);
+  bool place_as_before(HXL3_evaluate_mode asked);
   bool keeps_order(HXL3_evaluate_mode asked);
   bool rests_without_geometry() const {  // evaluated, and nothing in it has a place or a value to find
     return is_computed() && node_lists.unknown_g_nodes.is_empty() && node_lists.resolved_g_nodes.is_empty() &&
@@ -221,16 +220,15 @@ class HXL3_idimension_system {
   HXL3_driver_state undone_state() const;
   void swap_statuses(HXL3_undo_mode which);
   void save_as_previous();
-  void place_geometries(bool full);
+  void place_geometries();
   void hand_out();
   void hold_determined_sets();
-  bool start_pass(pass which);
+  bool start_pass();
   void follow_originals();
-  void perturb();
-  void settle(pass which);
-  void settle_node(HXL3_basic_g_node& node, bool real_pass);
-  void settle_definitions();
-  void derive_statuses();
+  void settle();
+  void settle_node(HXL3_basic_g_node& node);
+
+  void judge();
   void output_results();
   void output_statuses(HXL3_undo_mode since);
   void output_statistics() const;
@@ -259,7 +257,7 @@ class HXL3_idimension_system {
   bool evaluate_changes(HXL3_evaluate_mode asked);  // false when it takes more than that
   // Places what the changes concern, if that is all that they concern, and none of it could stay that should.
   enum class small_step { done, leaves_others, impossible };
-  small_step follow_changes(bool full, g_node_span staying = {});
+  small_step follow_changes(g_node_span staying = {});
 
   // --- The resolution loop (resolution_loop.cpp) ---
 
@@ -281,10 +279,10 @@ class HXL3_idimension_system {
   bool seek_numerical(group_search search, HXL3_stuck_groups& stuck);
   bool solve_group_from(HXL3_basic_g_node& seed, group_search search, HXL3_stuck_groups& stuck);
 
+  std::unique_ptr<HXL3_contradictions> contradictions_;
   std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
   std::optional<HXL3_linked_bodies> moved_last_;       // by the last evaluation; none when it may be anything
   bool is_history_short_ = false;                      // an undo to the initial state concerns nothing else
-  bool are_definitions_new_ = false;                   // the last evaluation has found out what can move
   bool is_place_chosen_ = false;                       // by the application, among mirror solutions
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;

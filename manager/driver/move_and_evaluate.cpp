@@ -10,6 +10,7 @@
 #include "model/relations.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/contradictions.h"
 #include "preproc/preproc.h"
 
 // An ordinary evaluation that starts from where the application wants some of the geometry.
@@ -94,6 +95,7 @@ HXL3_m_and_e_outcome HXL3_idimension_system::move_and_evaluate(g_node_span moved
     return HXL3_M_AND_E_SUCCEEDED_EXACTLY;
   }
   HXL3_set_phase(1);
+  contradictions_->forget(node_lists);
   initialise_graph();
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes))
     if (!set.level_not_0()) set.split_fixed_members(node_lists.unknown_g_nodes);
@@ -117,12 +119,14 @@ HXL3_m_and_e_outcome HXL3_idimension_system::move_and_evaluate(g_node_span moved
   resolve_geometries();
   state = HXL3_driver_state::resolved;
   if (!mode_is_minimum_move()) process_soft_references(moved);
-  place_geometries(true);
+  place_geometries();
   for (HXL3_g_node* node : moved)
     if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->level_not_0())
       return_to_fixed_members(*set);
   const bool is_there = std::ranges::all_of(moved, is_where_asked) || draw_closer(moved, node_lists, asked);
   const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
+  contradictions_->find_more(node_lists);
+  judge();
   output_results();
   state = HXL3_driver_state::computed;
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {

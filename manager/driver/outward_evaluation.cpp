@@ -17,14 +17,11 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   was_undone = false;
   prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
-  if (node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass(pass::real);  // for parameters
+  if (node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass();  // for parameters
   outward_order_->place(node_lists, unsettled);
   if (!outward_order_->is_known()) return false;
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
-  are_definitions_new_ = true;
-  output_results();
-  state = HXL3_driver_state::computed;
   return true;
 }
 

@@ -6,6 +6,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
+#include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/outward_order.h"
 
 // Between two evaluations of a session the application mostly changes a value or two, or nothing at all. What
@@ -62,32 +63,21 @@ bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
   if (!is_all_known(asked) || (!has_only_values && !outward_order_->covers(changes))) return false;
   begin_history();
-  const bool is_done = place_as_before(true, asked);
+  const bool is_done = place_as_before(asked);
   is_history_short_ = moved_last_.has_value();
   return is_done;
 }
 
-namespace {
-
-// Where it could be as well tells which dimensions are still free.
-void move_trial_along(HXL3_g_node& node) {
-  const HXL3_transform_3d motion = node.geometry->current_transform();
-  const HXL3_phase_scope trial(2);
-  node.geometry->apply_current(motion);
-}
-
-}  // namespace
-
-HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool full, g_node_span staying) {
+HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
   const HXL3_changes changes = node_lists.changes;
-  const bool has_definitions = !full || are_definitions_new_;
-  if (changes.are_none() && has_definitions) {
+  if (changes.are_none()) {
     close_last_step();
     return small_step::done;
   }
+  if (!contradictions_->is_empty()) return small_step::impossible;
   if (!outward_order_->is_known()) return small_step::leaves_others;
-  const bool is_all = outward_order_->covers(changes) && (has_definitions || outward_order_->is_complete());
+  const bool is_all = outward_order_->covers(changes);
 
   close_last_step();
   HXL3_set_phase(1);
@@ -106,7 +96,6 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(bool f
     moved_last_.reset();
     return small_step::leaves_others;
   }
-  HXL3_for_each_moving(*moved_last_, &move_trial_along);
   for (HXL3_d_node* d : moved_last_->constraints) d->move_help_points();
   for (HXL3_d_node* d : moved_last_->constraints) d->output_help_points();
   HXL3_for_each_moving(*moved_last_, [](HXL3_g_node& node) { node.output_to_application(); });

@@ -68,7 +68,6 @@ void HXL3_basic_g_node::reset() {
   accept_status();
   solve_state = HXL3_solve_state::unsolved;
   rank = tag = -1;
-  defined_before = is_pinned = false;
   geometry_entry = nullptr;
 }
 

@@ -8,7 +8,6 @@
 #include "values/g_node_type.h"
 
 class HXL3_all_connected_data;
-class HXL3_cycle_factor;
 class HXL3_equal_para;
 class HXL3_equal_size;
 class HXL3_g_node;
@@ -71,7 +70,6 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void update_dependants() {}  // re-reads what the application says
   virtual void refresh_value() {}      // a variable or a group reads it off what it is tied to
   virtual void promote_final_state();
-  virtual void settle_definition() {}  // well or under defined, by comparing two placements
   virtual void accept_status() { status.accept(); }
   virtual void offer_status(HXL3_g_node_status offered);  // the graver of the two stays
   virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
@@ -106,11 +104,9 @@ class HXL3_basic_g_node : public HXL3_node {
   // Takes the node out of the graph. New constraints go to the dimensions.
   virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                            HXL3_node_list& dimensions) = 0;
-  // Places the node, in the real pass of an evaluation or in the trial before it. Only with `propagate` does
-  // it start from where its neighbours would carry it.
-  virtual HXL3_placement compute_position(bool real_pass, bool propagate) = 0;
-  virtual void mark_not_changed(bool real_pass) = 0;
-  virtual void settle_failure() = 0;  // finds who is not consistent, and tells the graph
+  // Places the node. Only with `propagate` does it start from where its neighbours would carry it.
+  virtual HXL3_placement compute_position(bool propagate) = 0;
+  virtual void mark_not_changed() = 0;
   virtual void discard_change() { lower_solve_state(HXL3_solve_state::not_changed); }
   virtual bool lower_solve_state(HXL3_solve_state state);
   virtual void mark_unsolved() { lower_solve_state(HXL3_solve_state::unsolved); }
@@ -120,8 +116,6 @@ class HXL3_basic_g_node : public HXL3_node {
 
   // --- Moving ---
 
-  // Off a special position; true when it moved something.
-  virtual bool perturb(HXL3_cycle_factor&) { return false; }
 
   // --- State ---
 
@@ -141,9 +135,6 @@ class HXL3_basic_g_node : public HXL3_node {
   HXL3_solve_state solve_state = HXL3_solve_state::never_evaluated;
   HXL3_level raw_level = HXL3_level::free;  // without what its set says
   HXL3_status_history<HXL3_g_node_status> status;
-  bool defined_before = false;  // placed in the trial, so that its two placements can be compared
-  // By the trial, and wherever it had started it would have come to this place: that is the real one, too.
-  bool is_pinned = false;
   std::int32_t number = 0;  // in order of creation, from 1; 0 outside a graph
   std::int32_t rank = 0;    // among the resolved nodes: what is placed first has the highest
   std::int32_t tag = 0;     // distance in dimensions, while levelling

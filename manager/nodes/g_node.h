@@ -103,7 +103,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void reset() override;
   void start_step() override;
   void update_dependants() override;
-  void settle_definition() override;
   void accept_status() override;
   void swap_status(HXL3_undo_mode which) override;
   void report_status(HXL3_undo_mode since) override;
@@ -245,10 +244,9 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
-  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  HXL3_placement compute_position(bool propagate) override;
   HXL3_placement check_dimensions() const;  // placed, if it stands as its constraints ask
-  void mark_not_changed(bool real_pass) override;
-  void settle_failure() override;
+  void mark_not_changed() override;
   void discard_change() override;
   bool lower_solve_state(HXL3_solve_state state) override;
   void lower_radius_statuses(HXL3_solve_state state);
@@ -257,14 +255,11 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void release_dimensions() override;
   virtual void reopen_dimensions();
   void reset_subtree(bool with_dimensions);  // the same in the course of an evaluation
-  void settle_set_aside_dimensions();        // after a pass
   // A trial with a numerical solution of this geometry alone, from these of its constraints.
   bool solve_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
                      double& quality);
   void estimate_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
                         double& quality);
-  // Of two open constraints: 1 when they agree, 0 when they don't, -1 when that can't be told.
-  int dimension_pair_consistent(HXL3_h_node& a, HXL3_h_node& b);
   void hand_over_geometry() override;
   virtual void close_resolution() { solve_state = HXL3_solve_state::under_defined; }
   virtual bool requeue(HXL3_g_node_list& list);
@@ -277,7 +272,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Moving ---
 
   virtual void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only);
-  bool perturb(HXL3_cycle_factor& factor) override;
   void move_generic(double scale, bool with_radius);
   void apply_move_record();  // puts it where the application has asked for
   void add_move_record();    // makes the same motion on top of the present one
@@ -292,8 +286,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_resolution_code resolution_code = HXL3_resolution_code::not_asked;
   std::int32_t freedoms = 0;  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;
-  // The gravest that has gone back through the node in this pass (search/verdict_visitors.h).
-  HXL3_solve_state passed_verdict = HXL3_solve_state::never_evaluated;
   std::int32_t chirality_answer = 0;  // 0 not asked yet, 1 not changeable, 2 changeable
   bool renormalised_in_set = false;
 
@@ -323,9 +315,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_p_node* make_p_node(HXL3_d_node& dimension, void* application_pointer, bool internal,
                            const HXL3_help_point* start);
 
-  HXL3_solve_state failure_verdict();
   HXL3_placement place_by_constraints(bool propagate);
-  HXL3_placement take_place_of_trial();
   void set_orientation_parity();
 
   bool parallel_chain_linked(HXL3_g_node& other);

@@ -24,7 +24,6 @@ void HXL3_g_node::reset() {
 }
 
 void HXL3_g_node::start_step() {
-  passed_verdict = HXL3_solve_state::never_evaluated;
   geometry->set_undo_change();
   if (move_record) apply_move_record();
   clear_split_done();
@@ -55,34 +54,6 @@ void HXL3_g_node::erase_auxiliary() {
 }
 
 // --- Status ---
-
-// Compares the placement with that of the trial, if the trial has placed the geometry too.
-void HXL3_g_node::settle_definition() {
-  if (is_temporary()) {
-    solve_state = HXL3_solve_state::well_defined;
-    return;
-  }
-  bool is_oriented_as_before = geometry->n_rotation_dof() == 0;
-  if (is_pinned) {
-    solve_state = HXL3_solve_state::well_defined;
-  } else if (defined_before) {
-    HXL3_transform_3d trial_motion;
-    double trial_growth;
-    {
-      const HXL3_phase_scope trial(2);
-      trial_motion = geometry->current_transform();
-      trial_growth = geometry->current_value();
-    }
-    const HXL3_phase_scope present(1);
-    HXL3_copy_geometry in_trial(*geometry);
-    in_trial.set_transform(trial_motion);
-    in_trial.set_value(trial_growth);
-    const bool is_in_place = HXL3_lies_on(*geometry, false, in_trial, false);
-    solve_state = is_in_place ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
-    is_oriented_as_before = HXL3_same_orientation(*geometry, in_trial);
-  }
-  under_status.current = is_oriented_as_before ? HXL3_G_UNKNOWN : HXL3_G_WELL_DEFINED;
-}
 
 void HXL3_g_node::accept_status() {
   HXL3_basic_g_node::accept_status();

@@ -84,9 +84,8 @@ class HXL3_numerical_g_node : public HXL3_g_node {
 
   bool is_auxiliary() const override { return true; }
   bool is_numerical() const override { return true; }
-  HXL3_placement compute_position(bool real_pass, bool propagate) override;
-  void mark_not_changed(bool real_pass) override;
-  void settle_failure() override;
+  HXL3_placement compute_position(bool propagate) override;
+  void mark_not_changed() override;
 
   const std::unique_ptr<HXL3_subdiagram> subdiagram;
 };
@@ -99,7 +98,7 @@ class HXL3_part_od_sub_g_node : public HXL3_g_node {
   ~HXL3_part_od_sub_g_node() override;
 
   bool is_auxiliary() const override { return true; }
-  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  HXL3_placement compute_position(bool propagate) override;
 
   const std::unique_ptr<HXL3_subdiagram> subdiagram;
 };

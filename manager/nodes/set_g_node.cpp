@@ -155,17 +155,6 @@ void HXL3_set_g_node::reset() {
   HXL3_g_node::reset();
 }
 
-// Like any geometry, by the two placements that an evaluation leaves.
-void HXL3_set_g_node::settle_definition() {
-  const auto motion_in = [this](int phase) {
-    const HXL3_phase_scope copy(phase);
-    return geometry->current_transform();
-  };
-  const HXL3_transform_3d difference = motion_in(2) * motion_in(1).inverse();
-  solve_state = difference.is_identity() ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
-  under_status.current = difference.rotation_is_identity() ? HXL3_G_UNKNOWN : HXL3_G_WELL_DEFINED;
-}
-
 void HXL3_set_g_node::collect_member_changes() {
   if (outer_set && outer_set->level() != HXL3_level::fixed && !outer_set->is_defined())
     solve_state = outer_set->solve_state;

@@ -71,7 +71,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   // --- An evaluation (driver/) ---
 
   void reset() override;
-  void settle_definition() override;
   void erase_auxiliary() override;
   bool is_known() const override;  // some member that has to be placed is
   void after_fix_change() override;
@@ -86,7 +85,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
-  HXL3_placement compute_position(bool real_pass, bool propagate) override;
+  HXL3_placement compute_position(bool propagate) override;
   HXL3_member_tie member_tie(HXL3_g_node& member) const;
   void requeue_with_relatives(HXL3_g_node_list& list) override;  // its members
   void close_resolution() override {}                            // it keeps its state
@@ -98,7 +97,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only) override;
   HXL3_transform_3d member_transform(HXL3_g_node& member) const;  // how the set has moved it
   void rebase_free_members();  // to where the set has moved them, however they were placed
-  bool perturb(HXL3_cycle_factor& factor) override;
   void perturb_set(double scale);  // as a whole, see HXL3_perturbation_transform
 
   HXL3_typed_list<HXL3_si_node, HXL3_set_g_node> member_list{this};

@@ -140,7 +140,7 @@ void HXL3_star_node::requeue_elements(HXL3_g_node_list& list) {
 }
 
 // No better than the geometry that it still depends on.
-HXL3_placement HXL3_star_node::compute_position(bool, bool) {
+HXL3_placement HXL3_star_node::compute_position(bool) {
   close_resolution();
   for (HXL3_h_node& half : HXL3_open_h_nodes(*this)) lower_solve_state(half.partner()->owner()->solve_state);
   return HXL3_placement::placed;

@@ -11,16 +11,16 @@ HXL3_numerical_g_node::HXL3_numerical_g_node(std::unique_ptr<HXL3_subdiagram> gr
 }
 HXL3_numerical_g_node::~HXL3_numerical_g_node() = default;
 
-HXL3_placement HXL3_numerical_g_node::compute_position(bool is_real, bool) {
+HXL3_placement HXL3_numerical_g_node::compute_position(bool) {
   const bool is_solved = subdiagram->solve_dense();
-  if (is_real) subdiagram->forget_trial();
+  subdiagram->forget_trial();
   if (!is_solved) return HXL3_placement::failed;
   subdiagram->prepare_entries(rank);
   return HXL3_placement::placed;
 }
 
 // The members of a set were handed over with it, and have moved with it.
-void HXL3_numerical_g_node::mark_not_changed(bool) {
+void HXL3_numerical_g_node::mark_not_changed() {
   subdiagram->set_node_statuses(HXL3_solve_state::not_changed);
   discard_change();
   for (HXL3_basic_g_node* node : subdiagram->g_nodes()) {
@@ -31,11 +31,6 @@ void HXL3_numerical_g_node::mark_not_changed(bool) {
   }
 }
 
-void HXL3_numerical_g_node::settle_failure() {
-  subdiagram->set_node_statuses(HXL3_solve_state::inconsistent_dimensions);
-  lower_solve_state(HXL3_solve_state::inconsistent_dimensions);
-}
-
 HXL3_part_od_sub_g_node::HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram> group,
                                                  HXL3_g_node_list& list, HXL3_g_node_list& over_defined)
     : HXL3_g_node(nullptr, &list, HXL3_g_node_type::none), subdiagram(std::move(group)) {
@@ -43,7 +38,7 @@ HXL3_part_od_sub_g_node::HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram
 }
 HXL3_part_od_sub_g_node::~HXL3_part_od_sub_g_node() = default;
 
-HXL3_placement HXL3_part_od_sub_g_node::compute_position(bool, bool) {
+HXL3_placement HXL3_part_od_sub_g_node::compute_position(bool) {
   subdiagram->settle_over_defined();
   return HXL3_placement::placed;
 }

@@ -4,12 +4,6 @@
 
 // Geometry is moved off special positions before the freedoms of a solution are analysed.
 
-bool HXL3_g_node::perturb(HXL3_cycle_factor& factor) {
-  if (type >= HXL3_g_node_type::set || level_not_0() || rigid_set()) return false;
-  if (freedom_status.code != not_analysed) move_generic(factor.value(), radius_free());
-  return true;
-}
-
 void HXL3_g_node::move_generic(double scale, bool with_radius) {
   const HXL3_move_record move = HXL3_perturbation_transform(geometry->position(), scale, with_radius);
   geometry->apply_current(move.transform);

@@ -21,33 +21,15 @@ HXL3_resolution_statistics& statistics() { return *HXL3_current_globals().statis
 
 }  // namespace
 
-HXL3_placement HXL3_g_node::compute_position(bool real_pass, bool propagate) {
+HXL3_placement HXL3_g_node::compute_position(bool propagate) {
   if (is_marker() || freedom_status.code == placed_by_group) return HXL3_placement::placed;
   reopen_dimensions();
   if (solve_state != HXL3_solve_state::solved) return HXL3_placement::placed;
 
-  const bool has_place = real_pass && is_pinned;
-  HXL3_placement result = HXL3_placement::placed;
-  if (has_place)
-    result = take_place_of_trial();
-  else if (is_in_rigid_set())
-    result = HXL3_place_set_member(*rigid_set(), *this);
-  else
-    result = place_by_constraints(propagate);
-  is_pinned &= has_place || !real_pass;  // nobody but the trial decides that
+  const HXL3_placement result =
+      is_in_rigid_set() ? HXL3_place_set_member(*rigid_set(), *this) : place_by_constraints(propagate);
   if (result >= HXL3_placement::unchanged) close_resolution();
   return result;
-}
-
-// Without the turns that the trial has made on the way.
-HXL3_placement HXL3_g_node::take_place_of_trial() {
-  const auto place_in_trial = [this] {
-    const HXL3_phase_scope trial(2);
-    return geometry->position();
-  };
-  ++statistics().closed_form;
-  geometry->apply_current(HXL3_transform_3d::translation_between(geometry->position(), place_in_trial()));
-  return check_dimensions();
 }
 
 bool HXL3_g_node::place_radius() {
@@ -175,21 +157,7 @@ class single_placement {
       node_.freedom_status = list.freedom_status();
       list.choose(node_.freedom_status);
     }
-    const HXL3_closed_form result = list.solve();
-    node_.is_pinned = list.is_point_pinned && may_be_pinned();
-    return result;
-  }
-
-  // A copy of a point in a body also keeps how the body is turned.
-  bool may_be_pinned() const {
-    const auto is_pinned = [](const HXL3_h_node* half) {
-      const HXL3_g_node& neighbour = *half->partner()->owner();
-      return (neighbour.is_pinned || neighbour.level_not_0()) && !neighbour.geometry->needs_help_point() &&
-             !half->d_node().variable_link;
-    };
-    return node_.type == HXL3_g_node_type::point && !node_.is_auxiliary() &&
-           static_cast<int>(constraints_.size()) == node_.h_count &&
-           std::ranges::all_of(constraints_, is_pinned);
+    return list.solve();
   }
 
   HXL3_g_node& node_;

@@ -4,7 +4,7 @@
 #include "numeric/bodies/iterate_set.h"
 #include "resolve/perturbation.h"
 
-HXL3_placement HXL3_set_g_node::compute_position(bool, bool) {
+HXL3_placement HXL3_set_g_node::compute_position(bool) {
   if (resolution_code == HXL3_resolution_code::by_iteration)
     return HXL3_place_set_by_iteration(*this) ? HXL3_placement::placed : HXL3_placement::failed;
   return HXL3_placement::placed;  // a marker places a set that was cut loose
@@ -20,12 +20,6 @@ void HXL3_set_g_node::rebase_free_members() {
 }
 
 // --- Off special positions ---
-
-bool HXL3_set_g_node::perturb(HXL3_cycle_factor& factor) {
-  if (level_not_0() || outer_set) return false;
-  perturb_set(factor.value());
-  return true;
-}
 
 void HXL3_set_g_node::perturb_set(double scale) {
   geometry->apply_current(HXL3_perturbation_transform(centroid(), scale, false).transform);

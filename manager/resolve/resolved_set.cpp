@@ -16,14 +16,12 @@ std::vector<HXL3_g_node*> HXL3_resolved_set::followers() const {
 
 int HXL3_resolved_set::component_number() const { return leader_.component_number(); }
 
-void HXL3_resolved_set::settle_definition() { solve_state = leader_.solve_state; }
-
 bool HXL3_resolved_set::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list&) {
   move_to_list(&resolved);
   return true;
 }
 
-HXL3_placement HXL3_resolved_set::compute_position(bool, bool) {
+HXL3_placement HXL3_resolved_set::compute_position(bool) {
   switch (leader_.solve_state) {
     case HXL3_solve_state::inconsistent_unknown:
     case HXL3_solve_state::inconsistent_other:
@@ -33,20 +31,8 @@ HXL3_placement HXL3_resolved_set::compute_position(bool, bool) {
   }
 }
 
-void HXL3_resolved_set::mark_not_changed(bool real_pass) {
-  for (HXL3_g_node* follower : followers()) follower->mark_not_changed(real_pass);
+void HXL3_resolved_set::mark_not_changed() {
+  for (HXL3_g_node* follower : followers()) follower->mark_not_changed();
   lower_solve_state(HXL3_solve_state::not_changed);
 }
 
-void HXL3_resolved_set::settle_failure() {
-  const HXL3_solve_state verdict = leader_.solve_state;
-  for (HXL3_g_node* follower : followers()) {
-    follower->lower_solve_state(verdict);
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(*follower)) {
-      if (!half.d_node().depends_on(leader_)) continue;
-      follower->lower_radius_statuses(verdict);
-      break;
-    }
-  }
-  lower_solve_state(verdict);
-}

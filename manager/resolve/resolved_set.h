@@ -13,14 +13,12 @@ class HXL3_resolved_set : public HXL3_basic_g_node {
 
   bool is_auxiliary() const override { return true; }
   int component_number() const override;
-  void settle_definition() override;
 
   HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
-  HXL3_placement compute_position(bool real_pass, bool propagate) override;
-  void mark_not_changed(bool real_pass) override;
-  void settle_failure() override;
+  HXL3_placement compute_position(bool propagate) override;
+  void mark_not_changed() override;
 
  private:
   std::vector<HXL3_g_node*> followers() const;

@@ -111,7 +111,7 @@ class members_on_trial {
 
 }  // namespace
 
-HXL3_placement HXL3_split_marker_g_node::compute_position(bool, bool propagate) {
+HXL3_placement HXL3_split_marker_g_node::compute_position(bool propagate) {
   bool is_moved = move_piece(ends, propagate);
   if (!is_moved) {
     // What a contradiction keeps from being placed can't say where the piece is.
@@ -212,20 +212,12 @@ bool HXL3_split_marker_g_node::split_done() const {
   return split != ends.end() && split->node->split_done();
 }
 
-void HXL3_split_marker_g_node::mark_not_changed(bool real_pass) {
+void HXL3_split_marker_g_node::mark_not_changed() {
   for (HXL3_g_node* copy : piece.split_copies) {
-    copy->mark_not_changed(real_pass);
-    copy->split_parent()->mark_not_changed(real_pass);
+    copy->mark_not_changed();
+    copy->split_parent()->mark_not_changed();
   }
   discard_change();
-}
-
-void HXL3_split_marker_g_node::settle_failure() {
-  for (const HXL3_split_end& end : ends) {
-    end.node->settle_failure();
-    if (end.is_split) end.node->split_parent()->settle_failure();
-  }
-  lower_solve_state(HXL3_solve_state::inconsistent_unknown);
 }
 
 void HXL3_split_marker_g_node::move_ends_to_list(HXL3_g_node_list& list) {

@@ -42,9 +42,8 @@ class HXL3_split_marker_g_node final : public HXL3_marker_g_node {
 
   int component_number() const override;
   bool split_done() const override;
-  HXL3_placement compute_position(bool real_pass, bool propagate) override;
-  void mark_not_changed(bool real_pass) override;
-  void settle_failure() override;
+  HXL3_placement compute_position(bool propagate) override;
+  void mark_not_changed() override;
   void close_resolution() override;
 
   // What holds two geometries to each other on one side of the split does so on the other side, too. Answers

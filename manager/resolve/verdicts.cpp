@@ -1,7 +1,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
 #include "nodes/quantities/r_node.h"
-#include "search/verdict_visitors.h"
 
 // What the graph learns when a geometry was not placed as its constraints ask.
 
@@ -59,59 +58,4 @@ void HXL3_g_node::release_dimensions() {
   for (HXL3_d_node* d : grouped_dimensions(*this)) d->reopen_last_member();
 }
 
-// --- Verdicts, which spread through the graph ---
-
-void HXL3_g_node::mark_not_changed(bool real_pass) {
-  if (is_solved_state()) solve_state = HXL3_solve_state::under_defined;
-  HXL3_not_changed_data visitor(real_pass);
-  walk_connected(visitor);
-}
-
-void HXL3_g_node::settle_failure() {
-  const HXL3_solve_state verdict = failure_verdict();
-  lower_solve_state(verdict);
-  if (h_count == 0) return;
-  HXL3_not_consistent_data visitor(verdict);
-  walk_connected(visitor);
-}
-
-// Two of its constraints may contradict each other already; otherwise all of them together are to blame.
-HXL3_solve_state HXL3_g_node::failure_verdict() {
-  if (h_nodes.is_empty()) return HXL3_solve_state::inconsistent_unknown;
-  HXL3_solve_state verdict = HXL3_solve_state::inconsistent_dimensions;
-  for (HXL3_h_node& a : HXL3_open_h_nodes(*this)) {
-    for (HXL3_h_node& b : HXL3_open_h_nodes(*this)) {
-      if (&a == &b) break;  // every pair once
-      const int agree = dimension_pair_consistent(a, b);
-      if (agree == 0) return HXL3_solve_state::inconsistent_other;
-      if (agree < 0) verdict = HXL3_solve_state::inconsistent_unknown;
-    }
-  }
-  return verdict;
-}
-
-// Constraints that the resolution set aside follow the verdicts on their ends.
-void HXL3_g_node::settle_set_aside_dimensions() {
-  const auto has_place = [](const HXL3_g_node& g) { return g.is_defined() || g.level_not_0(); };
-  HXL3_basic_g_node* original = as_basic_g_node();
-  if (original != this) {
-    if (!is_solved_state())
-      original->lower_solve_state(HXL3_solve_state::unsolved);
-    else if (original->solve_state == HXL3_solve_state::unsolved)
-      lower_solve_state(HXL3_solve_state::unsolved);
-  }
-  for (HXL3_h_node& half : set_aside_h_nodes) {
-    HXL3_d_node& d = half.d_node();
-    if (d.between_known || d.is_between_fixed_or_set() || d.status() == HXL3_solve_state::over_defined)
-      continue;
-    const HXL3_g_node& other = *half.partner()->owner();
-    const bool is_told = d.status() >= HXL3_solve_state::inconsistent_unknown &&
-                         d.status() <= HXL3_solve_state::inconsistent_dimensions;
-    if (!is_solved_state() && !other.is_solved_state())
-      d.set_status(HXL3_solve_state::over_defined);
-    else if (has_place(*this) && has_place(other))
-      d.set_status(HXL3_solve_state::solved);
-    else if (!is_told)
-      d.set_status(HXL3_solve_state::not_changed);
-  }
-}
+void HXL3_g_node::mark_not_changed() { discard_change(); }

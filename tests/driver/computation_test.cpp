@@ -6,7 +6,6 @@
 #include <optional>
 #include <sstream>
 
-#include "foundation/cycle_factor.h"
 #include "interface/journal.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/quantities/r_node.h"
@@ -33,11 +32,7 @@ class placed_node : public HXL3_g_node {
     move_to_list(&resolved);
     return true;
   }
-  bool perturb(HXL3_cycle_factor& factor) override {
-    if (!level_not_0()) geometry->apply_current(HXL3_transform_3d::translation_by({factor.value(), 0, 0}));
-    return !level_not_0();
-  }
-  HXL3_placement compute_position(bool, bool) override {
+  HXL3_placement compute_position(bool) override {
     if (place)
       geometry->set_transform(HXL3_transform_3d::translation_between(geometry->source_data().point, *place));
     if (radius) geometry->move_radius_to(*radius);
@@ -55,7 +50,7 @@ class placed_number : public HXL3_variable_g_node {
       : HXL3_variable_g_node(of, list), value_(right_value) {}
 
   HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
-  HXL3_placement compute_position(bool, bool) override {
+  HXL3_placement compute_position(bool) override {
     set_value(value_);
     return HXL3_placement::placed;
   }
@@ -71,7 +66,7 @@ class computation : public testing::Test, protected application_graph {
     driver.reset();
     driver.initialise_graph();
     driver.resolve_geometries();
-    driver.compute(true);
+    driver.compute();
   }
 
   in_memory::geometry *held = app.point({1, 0, 0}), *loose = app.point({5, 5, 5}),
@@ -81,30 +76,13 @@ class computation : public testing::Test, protected application_graph {
   placed_node& anchor_node = *new placed_node(anchor, lists.unknown_g_nodes);
 };
 
-TEST_F(computation, tells_where_geometry_went_and_whether_it_could_be_elsewhere) {
+TEST_F(computation, tells_where_geometry_went) {
   driver.fix(&anchor_node);
   evaluate();
   EXPECT_EQ(held->at, (vec{1, 2, 3}));
   EXPECT_EQ(loose->at, (vec{5, 5, 5}));
-  EXPECT_EQ(held->status, HXL3_G_WELL_DEFINED);
-  EXPECT_EQ(loose->status, HXL3_G_UNDER_DEFINED);
+  EXPECT_EQ(held->status, HXL3_G_UNDER_DEFINED);  // no constraint holds it there
   EXPECT_EQ(anchor->status, HXL3_G_FIXED);
-}
-
-TEST_F(computation, shows_which_dimensions_are_still_free) {
-  driver.fix(&anchor_node);
-  evaluate();
-  in_memory::dimension proposed;
-  const auto check = [&](HXL3_d_type type, placed_node& a, placed_node& b) {
-    proposed.type = type;
-    return driver.check(&proposed, &a, &b);
-  };
-  EXPECT_EQ(check(HXL3_DISTANCE, held_node, loose_node), HXL3_CHECK_POSSIBLE);
-  EXPECT_EQ(check(HXL3_DISTANCE, loose_node, anchor_node), HXL3_CHECK_POSSIBLE);
-  EXPECT_EQ(check(HXL3_DISTANCE, held_node, anchor_node), HXL3_CHECK_NOT_POSSIBLE);
-  EXPECT_EQ(check(HXL3_COINCIDENT, held_node, loose_node), HXL3_CHECK_UNKNOWN) << "it takes three freedoms";
-  driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
-  EXPECT_EQ(check(HXL3_DISTANCE, held_node, loose_node), HXL3_CHECK_NOT_EVALUATED);
 }
 
 TEST_F(computation, turns_axes_that_cross_where_they_should_be_one) {
@@ -118,27 +96,6 @@ TEST_F(computation, turns_axes_that_cross_where_they_should_be_one) {
   EXPECT_TRUE(app.satisfied(together));
 }
 
-TEST_F(computation, finds_a_symmetry_no_better_than_its_elements) {
-  class misplaced_node : public placed_node {
-    using placed_node::placed_node;
-    HXL3_placement compute_position(bool, bool) override { return HXL3_placement::failed; }
-  };
-  auto& misplaced = *new misplaced_node(app.point({-1, 0, 0}), lists.unknown_g_nodes);
-  auto& symmetry = *new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), misplaced, held_node, plane(),
-                                              lists.d_nodes);
-  symmetry.reset();
-  HXL3_star_node& star = *symmetry.star;
-  for (HXL3_star_d_node* arm : {star.arm_1, star.arm_2, star.plane_arm})
-    arm->set_status(HXL3_solve_state::solved);
-  for (HXL3_g_node* node : std::initializer_list<HXL3_g_node*>{&star, &misplaced}) {
-    node->solve_state = HXL3_solve_state::solved;
-    node->move_to_list(&lists.resolved_g_nodes);
-  }
-  driver.compute(true);
-  EXPECT_EQ(misplaced.solve_state, HXL3_solve_state::inconsistent_dimensions);
-  EXPECT_EQ(star.solve_state, HXL3_solve_state::inconsistent_dimensions);
-}
-
 TEST_F(computation, can_be_undone_and_redone) {
   evaluate();
   driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
@@ -146,7 +103,7 @@ TEST_F(computation, can_be_undone_and_redone) {
   EXPECT_EQ(held->status, HXL3_G_UNKNOWN);
   driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
   EXPECT_EQ(held->at, (vec{1, 2, 3}));
-  EXPECT_EQ(held->status, HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(held->status, HXL3_G_UNDER_DEFINED);
 }
 
 TEST_F(computation, goes_on_from_the_last_one) {
@@ -166,7 +123,7 @@ TEST_F(computation, leaves_what_lies_between_known_geometry) {
   driver.fix(ball);
   const HXL3_r_node* node = driver.add_r(size, ball);
   ball->move_to_list(&lists.unresolved_g_nodes);
-  driver.compute(true);
+  driver.compute();
   EXPECT_EQ(driver.status_d(node), HXL3_D_BETWEEN_FIXED);
 }
 

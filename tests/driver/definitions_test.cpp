@@ -189,6 +189,23 @@ TEST(definition, of_a_member_is_not_that_of_its_set_which_turns_about_it) {
   EXPECT_EQ(app.status(body), HXL3_G_UNDER_DEFINED);
 }
 
+TEST(check, tells_which_dimensions_are_still_free) {
+  application app;
+  auto *anchor = app.fixed(app.point({})), *held = app.point({1, 2, 3}), *loose = app.point({5, 5, 5});
+  app.coincident(held, app.fixed(app.point({1, 2, 3})));
+  const auto check = [&](HXL3_d_type type, geometry* a, geometry* b) {
+    dimension asked{.type = type, .first = {a}, .second = {b}};
+    return HXL3_check(app.system(), &asked, app.node(a), app.node(b));
+  };
+  app.evaluate();
+  EXPECT_EQ(check(HXL3_DISTANCE, held, loose), HXL3_CHECK_POSSIBLE);
+  EXPECT_EQ(check(HXL3_DISTANCE, loose, anchor), HXL3_CHECK_POSSIBLE);
+  EXPECT_EQ(check(HXL3_DISTANCE, held, anchor), HXL3_CHECK_NOT_POSSIBLE);
+  EXPECT_EQ(check(HXL3_COINCIDENT, held, loose), HXL3_CHECK_UNKNOWN) << "it takes three freedoms";
+  app.undo(HXL3_UNDO_TO_INITIAL);
+  EXPECT_EQ(check(HXL3_DISTANCE, held, loose), HXL3_CHECK_NOT_EVALUATED);
+}
+
 // --- What is told of a contradiction ---
 
 bool is_blamed(HXL3_d_node_status status) {

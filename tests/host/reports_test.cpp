@@ -76,22 +76,18 @@ TEST(reports, may_make_the_host_delete_what_fails) {
 }
 
 TEST(errors_of_the_host, leave_no_constraint_behind) {
-  for (int n_moves = 0; n_moves < 2; ++n_moves) {
-    host cad;
-    setMODE_SOLVE(2);  // constraints are released until the rest holds
-    object* const lamp = cad.point(cad.body(), {3, 0, 1});
-    object *const floor = cad.plane(cad.body(), {}, {0, 0, 1}), *const corner = cad.point(floor->owner, {});
-    cad.fix(floor->owner);
-    constraint* const all[] = {cad.distance(corner, lamp, 5), cad.distance(corner, lamp, 7),
-                               cad.distance(floor, lamp, 2), cad.distance(floor, lamp, 3)};
-    cad.when_moved = [n = n_moves](object*) mutable {
-      if (n-- == 0) throw 1;
-    };
-    EXPECT_THROW(cad.solve(), int);
-    for (const constraint* each : all) {
-      EXPECT_EQ(each->dimension->inpaq(), cad.assembly()->package());
-      EXPECT_EQ(each->dimension->is_ignored(), 0);
-    }
+  host cad;
+  setMODE_SOLVE(2);  // constraints are released until the rest holds
+  object* const lamp = cad.point(cad.body(), {3, 0, 1});
+  object *const floor = cad.plane(cad.body(), {}, {0, 0, 1}), *const corner = cad.point(floor->owner, {});
+  cad.fix(floor->owner);
+  constraint* const all[] = {cad.distance(corner, lamp, 5), cad.distance(corner, lamp, 7),
+                             cad.distance(floor, lamp, 2), cad.distance(floor, lamp, 3)};
+  cad.when_moved = [](object*) { throw 1; };
+  EXPECT_THROW(cad.solve(), int);
+  for (const constraint* each : all) {
+    EXPECT_EQ(each->dimension->inpaq(), cad.assembly()->package());
+    EXPECT_EQ(each->dimension->is_ignored(), 0);
   }
 }
 

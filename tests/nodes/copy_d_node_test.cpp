@@ -23,9 +23,6 @@ TEST(copied_dimensions, ask_for_what_the_original_asks_for) {
   }
   EXPECT_EQ(copy.check_satisfied(), HXL3_satisfaction::violated);
   EXPECT_EQ(second.check_satisfied(), HXL3_satisfaction::satisfied);
-
-  second.merge_reported_status(HXL3_D_NOT_CONSISTENT_OTHER);
-  EXPECT_EQ(original.reported.current, HXL3_D_NOT_CONSISTENT_OTHER);
 }
 
 // A distance from the boundary of a sphere is longer from its centre, by the radius that the sphere has here.

@@ -82,53 +82,6 @@ TEST_F(geometry_nodes, are_fixed_and_freed) {
   EXPECT_EQ(node.status_from_state(), HXL3_G_UNKNOWN);  // until the next evaluation
 }
 
-// One pass of an evaluation starts from a perturbed graph. What ends up elsewhere there is free to move.
-TEST_F(geometry_nodes, are_under_defined_when_two_placements_differ) {
-  const HXL3_transform_3d still,
-      along = HXL3_transform_3d::translation_by({0, 0, 2}),
-      beside = HXL3_transform_3d::translation_by({1, 0, 0}),
-      turned = HXL3_transform_3d::rotation_about({}, HXL3_dir_3d(1, 0, 0), 1.0, 0.0);
-  struct row {
-    HXL3_transform_3d other_placement;
-    HXL3_solve_state expected;
-    HXL3_g_node_status turns;
-  };
-  for (const row& expected : {row{still, HXL3_solve_state::well_defined, HXL3_G_UNKNOWN},
-                              row{along, HXL3_solve_state::well_defined, HXL3_G_UNKNOWN},
-                              row{beside, HXL3_solve_state::under_defined, HXL3_G_UNKNOWN},
-                              row{turned, HXL3_solve_state::under_defined, HXL3_G_WELL_DEFINED}}) {
-    HXL3_g_node& node = of_application(app.line({}, {0, 0, 1}), HXL3_g_node_type::line);
-    {
-      const HXL3_phase_scope other(2);
-      node.geometry->set_transform(expected.other_placement);
-    }
-    node.defined_before = true;
-    node.settle_definition();
-    EXPECT_EQ(node.solve_state, expected.expected);
-    EXPECT_EQ(node.under_status.current, expected.turns);
-  }
-}
-
-// A redundant constraint is solved when both its ends are.
-TEST_F(geometry_nodes, settle_what_the_resolution_set_aside) {
-  using state = HXL3_solve_state;
-  struct row {
-    state a, b, expected;
-  };
-  for (const row& expected : {row{state::well_defined, state::under_defined, state::solved},
-                              row{state::well_defined, state::not_changed, state::not_changed},
-                              row{state::well_defined, state::unsolved, state::not_changed},
-                              row{state::unsolved, state::unsolved, state::over_defined}}) {
-    HXL3_g_node &a = point(), &b = point();
-    HXL3_d_node& redundant = dimension(HXL3_DISTANCE, a, b);
-    redundant.set_aside(state::redundant);
-    a.solve_state = expected.a;
-    b.solve_state = expected.b;
-    a.settle_set_aside_dimensions();
-    EXPECT_EQ(redundant.status(), expected.expected);
-  }
-}
-
 TEST_F(geometry_nodes, are_placed_after_known_ones) {
   HXL3_g_node &known = point(), &free = point();
   known.toggle_fixed();

@@ -127,17 +127,13 @@ TEST_F(parameters, keep_their_start_when_the_contact_is_read_again) {
   EXPECT_EQ(parameter.parameter_value(0), 0.5);
 }
 
-TEST_F(parameters, are_under_defined_when_two_solutions_differ) {
+TEST_F(parameters, are_under_defined_while_they_can_move) {
   HXL3_p_node& parameter = place(curve, 0.25);
-  for (const double second : {0.25, 0.5}) {
-    {
-      const HXL3_phase_scope other(2);
-      parameter.d_node()->dimension_data()->set_help_parameter_for(*curve.geometry, second);
-    }
+  for (const bool can_move : {false, true}) {
     parameter.d_node()->set_status(HXL3_solve_state::solved);
-    parameter.check_under_defined();
+    parameter.define(can_move);
     parameter.update_status();
-    EXPECT_EQ(parameter.status(), second == 0.25 ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED);
+    EXPECT_EQ(parameter.status(), can_move ? HXL3_G_UNDER_DEFINED : HXL3_G_WELL_DEFINED);
   }
   parameter.swap_states();
   EXPECT_EQ(parameter.status(), HXL3_G_WELL_DEFINED);
@@ -210,7 +206,7 @@ TEST_F(equal_parameters, follow_the_one_that_is_settled_last) {
       for (HXL3_hes_node& entry : group->members)
         if (entry.member.as_d_node()->member_p_node() == &b) entry.retire();
       group->resolve_group(nullptr);
-      EXPECT_EQ(group->compute_position(true, false), HXL3_placement::placed);
+      EXPECT_EQ(group->compute_position(false), HXL3_placement::placed);
       EXPECT_EQ(b.parameter_value(group->parameter_index), a.parameter_value(group->parameter_index));
     }
   }

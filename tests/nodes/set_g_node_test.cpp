@@ -68,28 +68,6 @@ TEST_F(rigid_sets, are_placed_by_their_active_members) {
   EXPECT_EQ(driver.node_lists.determined_sets.count(), 1);  // three fixed points leave it no freedom
 }
 
-TEST_F(rigid_sets, are_well_defined_when_two_placements_agree) {
-  struct row {
-    HXL3_transform_3d other_placement;
-    HXL3_solve_state state;
-    HXL3_g_node_status turns;
-  };
-  for (const row& expected :
-       {row{{}, HXL3_solve_state::well_defined, HXL3_G_UNKNOWN},
-        row{HXL3_transform_3d::translation_by({1, 0, 0}), HXL3_solve_state::under_defined, HXL3_G_UNKNOWN},
-        row{HXL3_transform_3d::rotation_about({}, HXL3_dir_3d(0, 0, 1), 1, 0),
-            HXL3_solve_state::under_defined, HXL3_G_WELL_DEFINED}}) {
-    HXL3_set_g_node& set = rigid_set({&a});
-    {
-      const HXL3_phase_scope other(2);
-      set.geometry->set_transform(expected.other_placement);
-    }
-    set.settle_definition();
-    EXPECT_EQ(set.solve_state, expected.state);
-    EXPECT_EQ(set.under_status.current, expected.turns);
-  }
-}
-
 TEST_F(rigid_sets, have_the_freedoms_that_move_their_members) {
   HXL3_set_g_node& set = rigid_set();
   EXPECT_EQ(set.dof_count(), 0);

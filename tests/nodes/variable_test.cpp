@@ -41,7 +41,7 @@ TEST(variables, keep_an_angle_within_half_a_turn) {
     variable->reset();
     variable->solve_state = HXL3_solve_state::solved;
     angle->present = s.measured;
-    EXPECT_EQ(variable->compute_position(true, false), HXL3_placement::placed);
+    EXPECT_EQ(variable->compute_position(false), HXL3_placement::placed);
     EXPECT_NEAR(variable->value(), s.after, 1e-12);
     EXPECT_NEAR(angle->dimension_data()->value(), s.after, 1e-12);
   }
@@ -86,7 +86,7 @@ TEST(variables, are_placed_one_after_the_other) {
   }
   EXPECT_EQ(g.lists.resolved_g_nodes.count(), 3);
   for (HXL3_basic_g_node& node : g.lists.resolved_g_nodes)
-    EXPECT_EQ(node.compute_position(true, false), HXL3_placement::placed);
+    EXPECT_EQ(node.compute_position(false), HXL3_placement::placed);
   for (const HXL3_e_node* equation : equations) EXPECT_TRUE(equation->is_satisfied());
 }
 
@@ -103,21 +103,6 @@ TEST(variables, tell_the_application_and_take_it_back) {
     variable->undo_to_initial();
     variable->output_to_application();
     EXPECT_EQ(told.value, expected);
-  }
-}
-
-TEST(variables, are_well_defined_when_two_solutions_agree) {
-  graph g;
-  auto* variable = new HXL3_variable_g_node(nullptr, g.lists.unknown_g_nodes);
-  for (const double second : {1.0, 1.1}) {
-    variable->set_value(1);
-    {
-      const HXL3_phase_scope other(2);
-      variable->set_value(second);
-    }
-    variable->settle_definition();
-    EXPECT_EQ(variable->solve_state,
-              second == 1.0 ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined);
   }
 }
 

@@ -134,7 +134,7 @@ TEST(subdiagram, hands_over_what_it_has_solved) {
   solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes);
   EXPECT_EQ(g.lists.resolved_g_nodes.count(), 4);
   for (const HXL3_d_node* d : g.held) EXPECT_EQ(d->status(), HXL3_solve_state::solved);
-  EXPECT_EQ(node->compute_position(true, true), HXL3_placement::placed);
+  EXPECT_EQ(node->compute_position(true), HXL3_placement::placed);
   for (const HXL3_g_node* point : g.points) EXPECT_EQ(point->solve_state, HXL3_solve_state::under_defined);
 }
 
@@ -171,9 +171,9 @@ TEST(subdiagram, puts_back_all_that_it_has_moved) {
     HXL3_subdiagram& solved = *group;
     auto* node = new HXL3_numerical_g_node(std::move(group), g.lists.resolved_g_nodes);
     solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes);
-    ASSERT_EQ(node->compute_position(true, true), HXL3_placement::placed);
+    ASSERT_EQ(node->compute_position(true), HXL3_placement::placed);
     EXPECT_TRUE(has_moved());
-    node->mark_not_changed(true);
+    node->mark_not_changed();
     EXPECT_FALSE(has_moved());
   };
   place_and_put_back(*numbers[0], [&] { return numbers[0]->value() != 1 || numbers[1]->value() != 1; });

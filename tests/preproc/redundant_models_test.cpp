@@ -205,7 +205,7 @@ TEST(two_values, between_two_points_leave_the_rest_to_be_solved) {
   app.evaluate();
   for (auto* each : wrong) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
   for (auto* each : right) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
-  EXPECT_EQ(app.status(a), HXL3_G_OVER_DEFINED);
+  EXPECT_EQ(std::min(app.status(a), app.status(b)), HXL3_G_OVER_DEFINED);  // one of them stays
   EXPECT_EQ(app.status(c), HXL3_G_UNDER_DEFINED);
 }
 

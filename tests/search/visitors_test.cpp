@@ -6,7 +6,6 @@
 #include "search/drawn_graph.h"
 #include "search/piece_visitors.h"
 #include "search/subdiagram_visitor.h"
-#include "search/verdict_visitors.h"
 
 namespace {
 
@@ -14,63 +13,12 @@ using state = HXL3_solve_state;
 
 const HXL3_transform_3d step_along_x = HXL3_transform_3d::translation_by({5, 0, 0});
 
-bool has_moved(const HXL3_g_node& node) { return !node.geometry->current_transform().is_identity(); }
-
 class visitors : public testing::Test, protected drawn_graph {
  protected:
-  // The geometry that has moved or whose state is the wanted one.
-  template <typename Wanted>
-  std::string all(const std::string& candidates, Wanted wanted) {
-    std::string found;
-    for (char name : candidates)
-      if (wanted((*this)[name])) found += name;
-    return found;
-  }
-  std::string in_state(state s, const std::string& candidates) {
-    return all(candidates, [s](const HXL3_g_node& node) { return node.solve_state == s; });
-  }
   void fix(char name) { (*this)[name].raw_level = HXL3_level::fixed; }
   // The first was placed from the second: what is to be placed last leaves the graph first.
   void place_from(char placed, char known) { half(known, placed).set_used(); }
 };
-
-// --- Verdicts ---
-
-TEST_F(visitors, not_changed_takes_back_what_moved_along) {
-  draw("a-b b-c a-w a-s s-t");
-  for (char name : std::string("abcswt")) {
-    (*this)[name].solve_state = state::under_defined;
-    if (name != 's') (*this)[name].geometry->apply_current(step_along_x);
-  }
-  place_from('a', 's');  // which stayed where it was, so what hangs on it can stay too
-  (*this)['w'].solve_state = state::solved;
-
-  HXL3_not_changed_data one_level(true);
-  (*this)['a'].walk_connected(one_level);
-  EXPECT_EQ(in_state(state::not_changed, "abcwst"), "a");
-  EXPECT_EQ(between('a', 'b').status(), state::not_changed);
-  EXPECT_EQ(between('b', 'c').status(), state::never_evaluated);
-
-  HXL3_not_changed_data everywhere(false);
-  (*this)['a'].walk_connected(everywhere);
-  EXPECT_EQ(in_state(state::not_changed, "abcwst"), "abc");
-  EXPECT_EQ(all("abcwst", has_moved), "wt");
-  EXPECT_EQ(between('a', 'w').status(), state::never_evaluated);
-}
-
-TEST_F(visitors, not_consistent_concerns_what_a_geometry_was_placed_by) {
-  draw("a-b b-c a-d e-a");
-  place_from('a', 'b');
-  place_from('b', 'c');
-  place_from('e', 'a');
-  for (state verdict : {state::inconsistent_other, state::inconsistent_unknown}) {  // the graver one later
-    HXL3_not_consistent_data visitor(verdict);
-    (*this)['a'].walk_connected(visitor);
-    EXPECT_EQ(between('a', 'b').status(), verdict);
-  }
-  for (const char* link : {"bc", "ad", "ea"})
-    EXPECT_EQ(between(link[0], link[1]).status(), state::never_evaluated) << link;
-}
 
 // --- Behind a split ---
 

@@ -108,13 +108,13 @@ void HXL3_equal_para::resolve_group(HXL3_g_node_list* list) {
   }
 }
 
-HXL3_placement HXL3_equal_para::compute_position(bool real_pass, bool propagate) {
+HXL3_placement HXL3_equal_para::compute_position(bool propagate) {
   if (single_free_member() && !is_solved_numerically_) {
     value = parameter_of(value_source());
     for (const HXL3_hes_node& entry : members)
       if (!is_fixed(entry)) set_parameter(entry);
   }
-  return HXL3_equal_size::compute_position(real_pass, propagate);
+  return HXL3_equal_size::compute_position(propagate);
 }
 
 void HXL3_equal_para::hand_over_geometry() {

@@ -113,9 +113,9 @@ void HXL3_equal_radius::publish_value() {
   for (const HXL3_hes_node& entry : members) entry.member.dimension_data()->set_value(value);
 }
 
-HXL3_placement HXL3_equal_radius::compute_position(bool real_pass, bool propagate) {
+HXL3_placement HXL3_equal_radius::compute_position(bool propagate) {
   source_ = members.is_empty() ? nullptr : &find_source();
-  return HXL3_equal_size::compute_position(real_pass, propagate);
+  return HXL3_equal_size::compute_position(propagate);
 }
 
 void HXL3_equal_radius::resolve_group(HXL3_g_node_list* list) {

@@ -115,15 +115,9 @@ HXL3_g_node_status HXL3_p_node::status_of(HXL3_solve_state state) {
   }
 }
 
-void HXL3_p_node::check_under_defined() {
-  if (!d_node()) return;
-  const auto place_in = [this](int phase) {
-    const HXL3_phase_scope scope(phase);
-    return d_node()->dimension_data()->help_point_position(*g_node().geometry);
-  };
-  const bool is_in_place = distance(place_in(1), place_in(2)) < HXL3_linear_resolution();
+void HXL3_p_node::define(bool can_move) {
   previous_state_ = state_;
-  state_ = is_in_place ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
+  state_ = can_move ? HXL3_solve_state::under_defined : HXL3_solve_state::well_defined;
 }
 
 // A parameter is as good as its dimension; where that is solved, it may still be free to move.

@@ -48,7 +48,7 @@ class HXL3_p_node : public HXL3_node {
   // --- Status ---
 
   HXL3_g_node_status status() const { return status_; }
-  void check_under_defined();  // whether the place moved, by comparing two placements
+  void define(bool can_move);
   void update_status();
   void swap_states();
   void report_status() const;

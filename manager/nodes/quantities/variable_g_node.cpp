@@ -10,7 +10,6 @@
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
-#include "search/verdict_visitors.h"
 
 // --- Its number ---
 
@@ -81,16 +80,6 @@ void HXL3_variable_g_node::refresh_value() {
   if (main_link_ && main_node()->measure(x)) set_value(x);
 }
 
-bool HXL3_variable_g_node::unchanged_between_phases() const {
-  const auto value_in = [this](int phase) {
-    const HXL3_phase_scope scope(phase);
-    return value();
-  };
-  const HXL3_globals& settings = HXL3_current_globals();
-  const double tolerance = is_angle() ? settings.angular_resolution : settings.linear_resolution;
-  return std::abs(value_in(1) - value_in(2)) < tolerance;
-}
-
 // --- An evaluation ---
 
 void HXL3_variable_g_node::reset() {
@@ -105,10 +94,6 @@ void HXL3_variable_g_node::reset() {
 void HXL3_variable_g_node::start_step() {
   value_.change.set_undo_change();
   set_value(value());
-}
-
-void HXL3_variable_g_node::settle_definition() {
-  solve_state = unchanged_between_phases() ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
 }
 
 void HXL3_variable_g_node::report_status(HXL3_undo_mode since) {
@@ -192,7 +177,7 @@ double nearest_turn(double angle, double to) {
 
 }  // namespace
 
-HXL3_placement HXL3_variable_g_node::compute_position(bool, bool) {
+HXL3_placement HXL3_variable_g_node::compute_position(bool) {
   if (solve_state != HXL3_solve_state::solved) return HXL3_placement::unchanged;
   if (handed_over_) return HXL3_placement::placed;
   if (!can_be_placed()) return HXL3_placement::inconsistent;
@@ -231,19 +216,7 @@ void HXL3_variable_g_node::release_dimensions() {
 
 // --- What came of it ---
 
-// The other variables of its equations keep their values: they have met the equations that they were found
-// by.
-void HXL3_variable_g_node::mark_not_changed(bool) {
-  if (is_solved_state()) solve_state = HXL3_solve_state::under_defined;
-  HXL3_not_changed_data visitor(true);
-  walk_links(visitor);
-}
-
-void HXL3_variable_g_node::settle_failure() {
-  HXL3_basic_g_node::lower_solve_state(defined_before ? HXL3_solve_state::inconsistent_dimensions
-                                                      : HXL3_solve_state::inconsistent_unknown);
-  if (main_link_) main_node()->lower_status(HXL3_solve_state::not_changed);
-}
+void HXL3_variable_g_node::mark_not_changed() { discard_change(); }
 
 void HXL3_variable_g_node::discard_change() {
   if (main_link_) main_node()->lower_status(HXL3_solve_state::not_changed);
@@ -263,13 +236,6 @@ void HXL3_variable_g_node::mark_unsolved() {
 }
 
 // --- Moving ---
-
-bool HXL3_variable_g_node::perturb(HXL3_cycle_factor& factor) {
-  const HXL3_globals& settings = HXL3_current_globals();
-  const double step = settings.linear_resolution / std::sqrt(settings.angular_resolution);
-  set_value(value() + 1.23456789 * factor.value() * step);
-  return true;
-}
 
 // --- For the caller ---
 

@@ -57,13 +57,11 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   double value() const { return value_.value(); }
   void set_value(double x);  // and that of the constraints that it drives
   void refresh_value() override;
-  bool unchanged_between_phases() const;
 
   // --- An evaluation: start, results, undo ---
 
   void reset() override;
   void start_step() override;
-  void settle_definition() override;
   void report_status(HXL3_undo_mode since) override;
   void output_to_application() override;
   void undo_to_initial() override;
@@ -83,9 +81,8 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
   bool take_into(HXL3_g_node_list& list);  // moves it there if it can be placed now
-  HXL3_placement compute_position(bool real_pass, bool propagate) override;
-  void mark_not_changed(bool real_pass) override;
-  void settle_failure() override;
+  HXL3_placement compute_position(bool propagate) override;
+  void mark_not_changed() override;
   void discard_change() override;
   bool lower_solve_state(HXL3_solve_state state) override;
   void mark_unsolved() override;
@@ -97,7 +94,6 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
 
   // --- Moving ---
 
-  bool perturb(HXL3_cycle_factor& factor) override;
 
   // For the caller, as far as there is room; answers how many there are.
   int linked_equations(int room, HXL3_e_node** nodes, void** pointers) const;

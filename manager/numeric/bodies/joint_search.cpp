@@ -8,7 +8,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "foundation/cycle_factor.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/equal_size.h"
 #include "nodes/set_g_node.h"
@@ -72,13 +71,12 @@ class joint_search {
   joint_search(const joint_search&) = delete;
   joint_search& operator=(const joint_search&) = delete;
 
-  bool run(bool is_trial) {
-    if (descend_from_start(is_trial) || descend_facing_mirrors(is_trial) || assemble(is_trial)) return true;
-    if (!is_trial) find_contradicting();
+  bool run() {
+    if (descend_from_start() || descend_facing_mirrors() || assemble()) return true;
     put_back();
     return false;
   }
-  bool find_nearer(bool is_trial) {
+  bool find_nearer() {
     constexpr double far = 20.0;  // for what is to be corrected
     constexpr double nearer = 0.3;
     const double gone = linked_.greatest_motion(size_);
@@ -89,22 +87,20 @@ class joint_search {
         error = std::max(error, std::abs(equation.residual));
       return gone > far * error ? HXL3_balance(system, normal) : HXL3_iteration_end::stuck;
     };
-    go_to_start(is_trial);
+    go_to_start();
     if (descend(linked_, true, approach) && linked_.greatest_motion(size_) < nearer * gone) return true;
     put_back();
     return false;
   }
-  // Once no place was found.
-  const HXL3_constraint_set& contradicting() const { return contradicting_; }
 
  private:
-  bool descend_from_start(bool is_trial) {
+  bool descend_from_start() {
     for (bool as_inferred : {true, false}) {
       is_as_inferred_ = as_inferred;
-      go_to_start(is_trial);
+      go_to_start();
       if (!as_inferred) {
         read_sides();
-        tell_open_sides(is_trial);
+        tell_open_sides();
       }
       if (descend_repeatedly()) return true;
       if (!has_choices_) break;
@@ -113,17 +109,9 @@ class joint_search {
   }
   // What starts on the plane that it is measured from may go to either side of it. The others tell which,
   // once they have drawn it there.
-  void tell_open_sides(bool is_trial) {
-    if (is_trial) {  // which starts off the plane
-      go_to_start(false);
-      read_sides();
-    }
+  void tell_open_sides() {
     for (HXL3_d_node* d : linked_.constraints)
       if (has_open_side(*d)) open_.insert(d);
-    if (is_trial) {
-      go_to_start(true);
-      read_sides();
-    }
     for (std::size_t before = 0; !open_.empty() && open_.size() != before;) {
       before = open_.size();
       descend(true);
@@ -131,31 +119,6 @@ class joint_search {
       std::erase_if(open_, [](HXL3_d_node* d) { return !has_open_side(*d); });
     }
     open_.clear();
-  }
-  // Where a descent ends without a solution, the constraints that contradict each other pull against each
-  // other. All others hold there, as near as the descent has come.
-  void find_contradicting() {
-    constexpr double least_pull = 2e-2;
-    is_as_inferred_ = false;
-    go_to_start(false);
-    read_sides();
-    descend(linked_, true, [this](HXL3_equation_system& system, HXL3_normal_equations& normal) {
-      constexpr double damping = 1e-10;  // hardly matters where the equations say anything
-      const HXL3_iteration_end end = HXL3_balance(system, normal);
-      if (end == HXL3_iteration_end::undefined) return end;
-      normal.read(system);
-      normal.solve(damping, rest_of_way_);
-      return end;
-    });
-    double greatest = 0.0, second = 0.0;
-    for (const auto& [d, error] : errors_) {
-      second = std::max(second, std::min(error, greatest));
-      greatest = std::max(greatest, error);
-    }
-    // None contradicts itself.
-    const double least = std::min(least_pull * greatest, second);
-    for (const auto& [d, error] : errors_)
-      if (error > 0.0 && error >= least) contradicting_.insert(d);
   }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
   // read off anew. When that leads to where it was stuck before, it would do so again.
@@ -170,8 +133,8 @@ class joint_search {
   }
 
   // Two faces of which one mirrors the other are mostly those on either side of a middle plane.
-  bool descend_facing_mirrors(bool is_trial) {
-    go_to_start(is_trial);
+  bool descend_facing_mirrors() {
+    go_to_start();
     std::unordered_set<const HXL3_g_node*> turned;
     for (HXL3_d_node* d : linked_.constraints) {
       if (!d->is_dimension(HXL3_SYMMETRIC) || !has_sides(*d)) continue;
@@ -205,13 +168,10 @@ class joint_search {
   // --- One body after the other ---
 
   // From far off, all bodies together seldom find the way, and none is turned over.
-  bool assemble(bool is_trial) {
+  bool assemble() {
     constexpr std::size_t most_constraints = 100;  // each is looked at many times
-    const auto was_found = [](const HXL3_g_node* body) { return body->defined_before; };  // by the trial
-    if (linked_.constraints.size() > most_constraints ||
-        (!is_trial && !std::ranges::all_of(linked_.bodies, was_found)))
-      return false;
-    go_to_start(is_trial);
+    if (linked_.constraints.size() > most_constraints) return false;
+    go_to_start();
     is_as_inferred_ = false;
     attempts_left_ = 60;
     const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(linked_);
@@ -281,10 +241,10 @@ class joint_search {
 
   // To where everything was found.
   void put_back() {
-    go_to_start(false);
+    go_to_start();
     restore(places_);
   }
-  void go_to_start(bool is_off) {
+  void go_to_start() {
     sides_.restore();
     for (const auto& [geometry, change] : places_) {
       geometry->set_undo_change();
@@ -292,15 +252,8 @@ class joint_search {
     }
     for (HXL3_d_node* d : linked_.constraints)
       if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
-    HXL3_cycle_factor factor;
-    for (HXL3_g_node* body : linked_.bodies) {
+    for (HXL3_g_node* body : linked_.bodies)
       if (body->move_record) body->apply_move_record();
-      HXL3_set_g_node* set = body->as_set_g_node();
-      if (is_off)
-        set ? set->perturb_set(factor.value())
-            : body->move_generic(factor.value(), HXL3_may_have_any_radius(*body));
-      factor.advance();
-    }
     let_members_follow();
   }
   void let_members_follow() {
@@ -336,12 +289,11 @@ class joint_search {
       for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
       HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
-      rest_of_way_.assign(system.column_count(), 0.0);
       end = iterate(system, normal);
       errors_.clear();
       for (const HXL3_equation_system::equation& equation : system.equations()) {
         double& error = errors_[stated.original(equation.row->constraint())];
-        error = std::max(error, std::abs(equation.residual + equation.change_by(rest_of_way_)));
+        error = std::max(error, std::abs(equation.residual));
       }
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
@@ -359,21 +311,13 @@ class joint_search {
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   changes places_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
-  std::vector<double> rest_of_way_;  // a step that it has left out: a balance is only reached in the limit
-  std::vector<double> misfits_;      // of all that got stuck
+  std::vector<double> misfits_;                            // of all that got stuck
   const std::vector<rotation> rotations_ = spread_rotations();
   int attempts_left_ = 0;  // to place a body beside others
-  HXL3_constraint_set contradicting_;
 };
 
 }  // namespace
 
-std::optional<HXL3_constraint_set> HXL3_search_joint_place(const HXL3_linked_bodies& linked, bool is_trial) {
-  joint_search search(linked);
-  if (search.run(is_trial)) return {};
-  return search.contradicting();
-}
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) { return joint_search(linked).run(); }
 
-bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked, bool is_trial) {
-  return joint_search(linked).find_nearer(is_trial);
-}
+bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) { return joint_search(linked).find_nearer(); }

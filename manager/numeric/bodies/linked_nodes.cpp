@@ -13,12 +13,8 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
 
-namespace {
-
-using nodes = std::vector<HXL3_basic_g_node*>;
-
-nodes nodes_at(HXL3_v_node& v) {
-  nodes found;
+std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
+  std::vector<HXL3_basic_g_node*> found;
   const auto add = [&found](HXL3_basic_g_node* node) {
     if (node && std::ranges::find(found, node) == found.end()) found.push_back(node);
   };
@@ -32,6 +28,16 @@ nodes nodes_at(HXL3_v_node& v) {
   }
   return found;
 }
+
+bool HXL3_does_hold(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  const HXL3_e_node* e = v->as_e_node();
+  return d ? d->is_met_as_given() : e ? e->is_satisfied() : v->is_met();
+}
+
+namespace {
+
+using nodes = std::vector<HXL3_basic_g_node*>;
 
 // Also a body that others were merged into.
 bool lies_within_body(HXL3_v_node& v) {
@@ -49,7 +55,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lis
     HXL3_d_node* d = v.as_d_node();
     const bool is_asked = d ? HXL3_is_asked(*d) : !v.is_internal();
     if (v.between_known || !is_asked || lies_within_body(v)) return;
-    if (nodes joined = nodes_at(v); !joined.empty()) asked.push_back({&v, std::move(joined)});
+    if (nodes joined = HXL3_nodes_at(v); !joined.empty()) asked.push_back({&v, std::move(joined)});
   };
   for (HXL3_d_node& d : lists.d_nodes) add(d);
   for (HXL3_r_node& r : lists.r_nodes) add(r);

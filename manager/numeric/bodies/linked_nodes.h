@@ -15,6 +15,12 @@ struct HXL3_linked_nodes {
   double size() const;  // of all that they hang on
 };
 
+// The free bodies and variables that it ties together.
+std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v);
+
+// As it was asked, by the present geometry.
+bool HXL3_does_hold(HXL3_v_node* v);
+
 // What no constraint touches is in none.
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists);
 

@@ -1,6 +1,7 @@
 #include "numeric/bodies/mobility.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "foundation/dense_kernels.h"
 #include "foundation/random.h"
@@ -44,7 +45,10 @@ std::vector<HXL3_g_node*> sets_among(const std::vector<HXL3_basic_g_node*>& all)
 }  // namespace
 
 HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked)
-    : nodes_(linked.nodes), whole_({sets_among(linked.nodes), {}}), system_(linked.size()) {
+    : nodes_(linked.nodes),
+      constraints_(linked.constraints),
+      whole_({sets_among(linked.nodes), {}}),
+      system_(linked.size()) {
   for (HXL3_basic_g_node* node : linked.nodes) {
     system_.add_unknown(*node);
     HXL3_set_g_node* set = node->as_set_g_node();
@@ -68,6 +72,124 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked)
 int HXL3_mobility::freedoms_taken() {
   system_.evaluate();
   return HXL3_rank_of(system_, *normal_);
+}
+
+namespace {
+
+using equations = std::vector<const HXL3_equation_system::equation*>;
+
+HXL3_dense_matrix slopes_of(const equations& some, int column_count) {
+  HXL3_dense_matrix slopes(std::max(static_cast<int>(some.size()), column_count), column_count);
+  for (int i = 0; i < std::ssize(some); ++i)
+    some[i]->add_to({slopes.row(i), static_cast<std::size_t>(column_count)}, 1.0);
+  return slopes;
+}
+
+int rank_of(const HXL3_dense_matrix& slopes) {
+  constexpr double least = 1e-4;
+  HXL3_svd svd;
+  if (!HXL3_svd_decompose(slopes, svd)) return 0;
+  return static_cast<int>(std::ranges::count_if(svd.values, [](double value) { return value > least; }));
+}
+
+}  // namespace
+
+// Directions and the like as they are asked for, but anything in between as it comes: there no value fits by
+// chance, nor is it the greatest that there could be.
+void HXL3_mobility::go_where_rules_hold() {
+  constexpr double beside = 0.1;
+  constexpr int most_columns = 200, most_steps = 20;
+  constexpr double least_share = 1e-6;
+  HXL3_random random;
+  columns step(system_.column_count());
+  for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
+  system_.shorten_to_limit(step);
+  system_.take_step(step.data());
+  for (int i = 0; i < most_steps && system_.evaluate() && system_.column_count() <= most_columns; ++i) {
+    equations rules;
+    for (const HXL3_equation_system::equation& each : system_.equations())
+      if (const HXL3_d_node* d = each.row->constraint().as_d_node(); d && d->is_logical())
+        rules.push_back(&each);
+    HXL3_svd svd;
+    if (rules.empty() || !HXL3_svd_decompose(slopes_of(rules, system_.column_count()), svd)) return;
+    for (double& value : svd.values)
+      if (value < least_share * svd.values.at(0)) value = 0.0;
+    HXL3_dense_vector residuals(svd.left.cols());
+    for (std::size_t k = 0; k < rules.size(); ++k) residuals.at(static_cast<int>(k)) = rules[k]->residual;
+    const HXL3_dense_vector to_rules = HXL3_svd_back_substitute(svd, residuals);
+    std::copy(to_rules.begin(), to_rules.end(), step.begin());
+    system_.take_step(step.data());
+  }
+}
+
+int HXL3_mobility::freedoms_taken_twice() {
+  go_where_rules_hold();
+  int twice = -freedoms_taken();
+  std::unordered_map<const HXL3_v_node*, equations> of_each;
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    of_each[stated_.original(each.row->constraint())].push_back(&each);
+  for (const auto& [v, own] : of_each) {
+    // Few columns have anything to do with it.
+    std::vector<int> felt;
+    for (const HXL3_equation_system::equation* each : own)
+      felt.insert(felt.end(), each->columns.begin(), each->columns.end());
+    std::ranges::sort(felt);
+    felt.erase(std::unique(felt.begin(), felt.end()), felt.end());
+    HXL3_dense_matrix slopes(static_cast<int>(std::max(own.size(), felt.size())),
+                             static_cast<int>(felt.size()));
+    for (std::size_t i = 0; i < own.size(); ++i)
+      for (std::size_t k = 0; k < own[i]->columns.size(); ++k)
+        slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, own[i]->columns[k]) - felt.begin()] +=
+            own[i]->derivatives[k];
+    twice += rank_of(slopes);
+  }
+  go_back();
+  return twice;
+}
+
+HXL3_v_node* HXL3_mobility::find_worst() {
+  if (!system_.evaluate()) return constraints_.front();
+  const auto worst = std::ranges::max_element(system_.equations(), {},
+                                              [](const auto& each) { return std::abs(each.residual); });
+  const HXL3_v_node* found = stated_.original(worst->row->constraint());
+  return *std::ranges::find(constraints_, found);
+}
+
+// A balance is only reached in the limit. But wherever it is, what the next step can't lessen is balanced.
+std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
+  constexpr double least_pull = 1e-4, negligible = 1e-13;
+  constexpr int most_steps = 4;
+  std::vector<HXL3_v_node*> found;
+  if (HXL3_balance(system_, *normal_) != HXL3_iteration_end::stuck) return go_back(), found;
+  const std::span<const HXL3_equation_system::equation> equations = system_.equations();
+  columns pulls, gradient(system_.column_count()), rest(system_.column_count());
+  for (const HXL3_equation_system::equation& each : equations) pulls.push_back(each.residual);
+  normal_->read(system_);
+  normal_->solve(negligible, rest);
+  for (int i = 0; i < most_steps; ++i) {
+    std::ranges::fill(gradient, 0.0);
+    for (std::size_t k = 0; k < equations.size(); ++k) equations[k].add_to(gradient, pulls[k]);
+    normal_->solve_again(gradient, rest);
+    for (std::size_t k = 0; k < equations.size(); ++k) pulls[k] += equations[k].change_by(rest);
+  }
+  std::unordered_map<const HXL3_v_node*, double> pulls_of;
+  double greatest = 0.0;
+  for (std::size_t k = 0; k < equations.size(); ++k) {
+    double& known = pulls_of[stated_.original(equations[k].row->constraint())];
+    known = std::max(known, std::abs(pulls[k]));
+    greatest = std::max(greatest, std::abs(pulls[k]));
+  }
+  for (HXL3_v_node* v : constraints_)
+    if (const auto pull = pulls_of.find(v); pull != pulls_of.end() && pull->second > least_pull * greatest)
+      found.push_back(v);
+  go_back();
+  return found;
+}
+
+// What follows the shape of others has been reshaped with them.
+void HXL3_mobility::go_back() {
+  system_.restore(start_);
+  if (!system_.shapes().is_empty()) system_.evaluate();
 }
 
 int HXL3_mobility::freedoms_left() { return system_.column_count() - freedoms_taken() - idle_motions_; }
@@ -96,12 +218,56 @@ void HXL3_mobility::keep_what_is_free(columns& pull) {
   }
 }
 
-// How far it has gone from where it is in the model.
-double HXL3_mobility::way_of(HXL3_basic_g_node& node) {
-  const HXL3_subdiagram_geometry_entry& entry = system_.entry(node);
-  const HXL3_body_place& place = entry.body.place();
-  return length(place.pivot - place.start) + radius() * length(angles_of(place.turn)) +
-         std::abs(entry.number.value - entry.number.start);
+std::vector<HXL3_mobility::item> HXL3_mobility::items() {
+  std::vector<item> found;
+  for (HXL3_basic_g_node* node : nodes_) {
+    const HXL3_subdiagram_geometry_entry& mover = system_.entry(*node);
+    const HXL3_set_g_node* set = node->as_set_g_node();
+    if (!set)
+      found.push_back({node, &mover});
+    else
+      for (HXL3_g_node* member : set->own_members()) found.push_back({member, &mover});
+  }
+  return found;
+}
+
+namespace {
+
+// Of the motion, what leads away from where the geometry is.
+HXL3_vec_3d part_beside(const HXL3_geometry& g, const HXL3_vec_3d& shift) {
+  using enum HXL3_g_node_type;
+  switch (g.declared_kind()) {
+    case line:
+    case cylinder:
+    case sweep_surface: return shift - dot(shift, g.direction()) * g.direction();
+    case plane: return dot(shift, g.direction()) * g.direction();
+    default: return shift;
+  }
+}
+bool turns_about_itself(const HXL3_geometry& g) {
+  using enum HXL3_g_node_type;
+  const HXL3_g_node_type kind = g.declared_kind();
+  return kind == cone || kind == torus || (g.has_direction() && g.n_rotation_dof() == 2);
+}
+
+}  // namespace
+
+// From where it is in the model.
+HXL3_mobility::distance HXL3_mobility::distance_of(const item& each) const {
+  const double grown = std::abs(each.mover->number.value - each.mover->number.start);
+  const HXL3_g_node* g_node = each.node->as_any_g_node();
+  if (!g_node) return {0.0, grown};
+  const HXL3_geometry& g = *g_node->geometry;
+  const HXL3_body_place& place = each.mover->body.place();
+  const HXL3_vec_3d at = g.position();
+  const HXL3_vec_3d shift =
+      place.pivot - place.start + (place.turn * (at - place.start) - (at - place.start));
+  double turned = 0.0;
+  if (turns_about_itself(g))
+    turned = length(place.turn * g.direction() - g.direction());
+  else if (g.n_rotation_dof() > 0)
+    turned = length(angles_of(place.turn));
+  return {turned, grown + length(part_beside(g, shift)) + radius() * turned};
 }
 
 // Pulls at everything at once, by chance. Empty when nothing gives way.
@@ -120,26 +286,68 @@ HXL3_mobility::columns HXL3_mobility::random_step(HXL3_random& random) {
   return step;
 }
 
+// By Newton's method, to the last digit: what is long and slender hardly resists. Where something is
+// stretched, each step leads half of the way.
+void HXL3_mobility::return_to_constraints() {
+  constexpr int most_steps = 16;
+  constexpr double negligible = 1e-12, arrived = 2e-3 * longest_trial;
+  columns step(system_.column_count());
+  for (int i = 0; i < most_steps && system_.evaluate(); ++i) {
+    normal_->read(system_);
+    normal_->solve(negligible, step);
+    system_.shorten_to_limit(step);
+    system_.take_step(step.data());
+    const auto [least, most] = std::ranges::minmax(step);
+    if (std::max(-least, most) < arrived * system_.size()) return;
+  }
+}
+
+void HXL3_mobility::go_elsewhere() {
+  HXL3_random random;
+  const columns step = random_step(random);
+  if (step.empty()) return;
+  system_.take_step(step.data());
+  return_to_constraints();
+}
+
+HXL3_transform_3d HXL3_mobility::motion_of(HXL3_g_node& node) {
+  const HXL3_g_node* body = HXL3_free_body_of(node);
+  return body && body->geometry_entry ? body->geometry_entry->body.place().motion() : HXL3_transform_3d();
+}
+
 // Where something is stretched, it gives way at first, and then comes back. It may take others back with it,
 // so these are pulled again.
-std::vector<HXL3_basic_g_node*> HXL3_mobility::movable_nodes() {
+std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   constexpr int most_pulls = 4;
+  constexpr double remaining = 0.03;
   const double least_way = nothing * longest_trial * system_.size();  // near an axis, ways are short
+  const int most_taken = system_.column_count() - idle_motions_;
+  if (!system_.evaluate()) return {};
+  normal_->read(system_);
+  if (std::ssize(system_.equations()) >= most_taken && normal_->rank() == most_taken) return {};
   HXL3_random random;
-  std::vector<HXL3_basic_g_node*> movable, waiting = nodes_;
+  std::vector<movable> found;
+  std::vector<item> waiting = items();
   for (int i = 0; i < most_pulls && !waiting.empty(); ++i) {
     const columns step = random_step(random);
     if (step.empty()) break;
     system_.take_step(step.data());
-    std::vector<std::pair<HXL3_basic_g_node*, double>> pulled;
-    for (HXL3_basic_g_node* node : waiting)
-      if (const double far = way_of(*node); far > least_way) pulled.emplace_back(node, far);
-    HXL3_iterate(system_, *normal_);
+    std::vector<std::pair<item, distance>> pulled;
+    for (const item& each : waiting)
+      if (const distance far = distance_of(each); far.moved > least_way) pulled.emplace_back(each, far);
+    return_to_constraints();
     waiting.clear();
-    for (const auto& [node, far] : pulled) (way_of(*node) > 0.03 * far ? movable : waiting).push_back(node);
-    system_.restore(start_);
+    for (const auto& [each, far] : pulled) {
+      const distance left = distance_of(each);
+      if (left.moved > remaining * far.moved)
+        found.push_back(
+            {each.node, left.turned > std::max(1e-3 * left.moved / radius(), remaining * far.turned)});
+      else
+        waiting.push_back(each);
+    }
+    go_back();
   }
-  return movable;
+  return found;
 }
 
 // --- A rigid set: its columns are those of its shifts and turns, along the axes of the world ---
@@ -204,7 +412,7 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
         return HXL3_small_motion{back * m.turn, back * m.shift};
       });
     }
-    system_.restore(start_);
+    go_back();
   }
   // Where something is stretched, it seems to give way, and then doesn't.
   const HXL3_motion_space possible(gone, 0.1);

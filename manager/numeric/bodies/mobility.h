@@ -20,8 +20,22 @@ class HXL3_mobility {
   bool is_defined() const { return is_defined_; }  // false where the equations can't be evaluated
   int freedoms_left();                             // of all together
   int freedoms_taken();                            // by the constraints
+  // Of those that they take one by one, how many others of them take as well. Values don't matter for that.
+  int freedoms_taken_twice();
+  // The constraints that pull against each other where all pulls are balanced.
+  std::vector<HXL3_v_node*> find_contradicting();
+  HXL3_v_node* find_worst();  // that is furthest from holding
 
-  std::vector<HXL3_basic_g_node*> movable_nodes();  // not those that only give way for an instant
+  // What can be elsewhere near by: geometry, with that of rigid sets, and variables. Not what only gives way
+  // for an instant, nor what only moves along itself.
+  struct movable {
+    HXL3_basic_g_node* node;
+    bool turns = false;
+  };
+  std::vector<movable> find_movable();
+  // To where everything could be as well, if there is such a place, and how a geometry gets there.
+  void go_elsewhere();
+  HXL3_transform_3d motion_of(HXL3_g_node& node);
 
   // What a rigid set can do, seen from its middle. Turns are counted as lengths on a circle of this radius.
   double radius() const { return system_.length_per_radian(); }
@@ -46,10 +60,22 @@ class HXL3_mobility {
   std::vector<way> find_ways(const HXL3_body& body);
   bool read_equations();
   void keep_what_is_free(columns& pull);
+  struct item {
+    HXL3_basic_g_node* node;
+    const HXL3_subdiagram_geometry_entry* mover;
+  };
+  std::vector<item> items();
+  struct distance {
+    double turned = 0.0, moved = 0.0;
+  };
+  distance distance_of(const item& each) const;
   columns random_step(HXL3_random& random);
-  double way_of(HXL3_basic_g_node& node);
+  void return_to_constraints();
+  void go_back();  // to where everything is in the model
+  void go_where_rules_hold();
 
   const std::vector<HXL3_basic_g_node*> nodes_;
+  const std::vector<HXL3_v_node*> constraints_;
   HXL3_whole_bodies whole_;
   HXL3_stated_constraints stated_;
   HXL3_equation_system system_;

@@ -5,7 +5,6 @@
 #include <queue>
 #include <utility>
 
-#include "foundation/cycle_factor.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/closed_groups.h"
@@ -169,51 +168,13 @@ void for_each_node(HXL3_g_node& body, Step step) {
 
 }  // namespace
 
-// Twice, as always: what ends up in the same place from a start that is a little off is well defined.
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
-  const auto place_all = [&] {
-    for (std::size_t i = 0; i < part.size();) {
-      const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
-      if (place(group, true) != HXL3_placed::there) return false;
-      i += group.size();
-    }
-    return true;
-  };
-  show_in_trial();
-  {
-    const HXL3_phase_scope trial(2);
-    HXL3_cycle_factor factor;
-    for (const step& each : part) {
-      for_each_node(*each.body, [](HXL3_g_node& node) { node.start_step(); });
-      HXL3_set_g_node* set = each.body->as_set_g_node();
-      set ? set->perturb_set(factor.value())
-          : each.body->move_generic(factor.value(), HXL3_may_have_any_radius(*each.body));
-      factor.advance();
-    }
-    if (!place_all()) return false;
-  }
-  if (!place_all()) return false;
-  for (const step& each : part) {
-    for_each_node(*each.body, [](HXL3_g_node& node) {
-      node.defined_before = true;
-      node.is_pinned = false;
-      node.settle_definition();
-    });
-    if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->collect_member_changes();
+  for (std::size_t i = 0; i < part.size();) {
+    const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
+    if (place(group, true) != HXL3_placed::there) return false;
+    i += group.size();
   }
   return true;
-}
-
-// What has its place by now.
-void HXL3_outward_order::show_in_trial() {
-  for (; shown_ < first_loose_; ++shown_)
-    for_each_node(*steps_[shown_].body, [](HXL3_g_node& node) {
-      HXL3_geometry& g = *node.geometry;
-      const HXL3_geometry_change place{g.current_transform(), g.current_value()};
-      const HXL3_phase_scope trial(2);
-      g.set_transform(place.motion);
-      g.set_value(place.value);
-    });
 }
 
 // The resolution numbers what is held like all others.
@@ -347,7 +308,7 @@ void HXL3_outward_order::forget() {
   steps_.clear();
   constraints_.clear();
   nodes_.clear();
-  first_loose_ = shown_ = 0;
+  first_loose_ = 0;
   is_complete_ = false;
 }
 
@@ -355,16 +316,12 @@ void HXL3_outward_order::settle() {
   for (std::size_t i = 0; i < steps_.size(); ++i) settle(steps_[i], i < first_loose_);
 }
 
-// What can still move has been told so when it was placed.
+// Whether the others can move will be asked.
 void HXL3_outward_order::settle(const step& placed, bool is_held) {
-  if (is_held)
-    for_each_node(*placed.body, [](HXL3_g_node& node) {
-      node.solve_state = HXL3_solve_state::well_defined;
-      node.under_status.current = HXL3_G_UNKNOWN;
-      node.defined_before = true;
-    });
-  for (HXL3_d_node* d : held_by(placed)) d->set_status(HXL3_solve_state::solved);
-  for (HXL3_hr_node& entry : placed.body->radius_entries) entry.r_node.set_status(HXL3_solve_state::solved);
+  for_each_node(*placed.body, [is_held](HXL3_g_node& node) {
+    node.solve_state = is_held ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
+    node.under_status.current = HXL3_G_UNKNOWN;
+  });
 }
 
 void HXL3_outward_order::take_out() {

@@ -37,7 +37,7 @@ class HXL3_outward_order {
 
   bool is_known() const { return !steps_.empty(); }
   bool is_complete() const { return is_complete_; }  // nothing free was left out
-  void settle();  // its constraints are solved, also after the graph was solved beside it
+  void settle();  // what is held has its place, also after the graph was solved beside it
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
   // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
@@ -72,14 +72,12 @@ class HXL3_outward_order {
   void number_steps();
   bool place_loose(std::span<const step> part);
   void settle(const step& placed, bool is_held);
-  void show_in_trial();
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;
   std::vector<HXL3_basic_g_node*> nodes_;  // the bodies and their members
   std::vector<held_place> held_places_;
   std::size_t first_loose_ = 0;  // of the steps
-  std::size_t shown_ = 0;        // in the trial, too
   bool is_complete_ = false;
   bool is_taken_out_ = false;
   double size_ = 0.0;  // of the model

@@ -1,0 +1,116 @@
+#include "numeric/bodies/verdicts.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/contradictions.h"
+#include "numeric/bodies/loose_points.h"
+#include "numeric/bodies/mobility.h"
+
+namespace {
+
+class verdicts {
+ public:
+  verdicts(HXL3_node_lists& lists, const HXL3_contradictions& contradictions)
+      : lists_(lists), contradictions_(contradictions) {}
+
+  void run() {
+    HXL3_for_each_v_node(lists_, [this](HXL3_v_node& v) {
+      if (!v.between_known && !v.is_internal()) judge(v);
+    });
+    define_all();
+    HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {
+      if (!node.is_auxiliary()) judge(node);
+    });
+  }
+
+ private:
+  void judge(HXL3_v_node& v) {
+    HXL3_solve_state found = contradictions_.reason_of(v);
+    if (found == HXL3_solve_state::solved && !HXL3_does_hold(&v)) found = HXL3_solve_state::not_changed;
+    v.set_status(found);
+    v.reported.current = v.reported_status_of();
+  }
+  void judge(HXL3_basic_g_node& node) {
+    const HXL3_solve_state found = contradictions_.reason_of(node);
+    if (found != HXL3_solve_state::solved) {
+      node.solve_state = found;
+      if (const HXL3_set_g_node* set = node.as_set_g_node())
+        for (HXL3_g_node* member : set->own_members()) {
+          member->solve_state = found;
+          member->status.current = member->status_from_state();
+        }
+    }
+    if (HXL3_g_node* g = node.as_any_g_node(); g && HXL3_free_body_of(*g) && HXL3_free_body_of(*g) != g) {
+      const HXL3_solve_state of_set = contradictions_.reason_of(*HXL3_free_body_of(*g));
+      if (of_set != HXL3_solve_state::solved) node.solve_state = of_set;
+    }
+    node.status.current = node.status_from_state();
+  }
+
+  static void define(HXL3_basic_g_node& node, bool can_move, bool can_turn) {
+    node.solve_state = can_move ? HXL3_solve_state::under_defined : HXL3_solve_state::well_defined;
+    if (HXL3_g_node* g = node.as_any_g_node())
+      g->under_status.current = can_turn ? HXL3_G_WELL_DEFINED : HXL3_G_UNKNOWN;
+  }
+  static void define_in_place(HXL3_basic_g_node& node) {
+    define(node, false, false);
+    if (const HXL3_set_g_node* set = node.as_set_g_node())
+      for (HXL3_g_node* member : set->own_members()) define(*member, false, false);
+  }
+
+  // The shape of such a curve or surface follows from other geometry, and so does whether it can change.
+  static void define_by_others(HXL3_g_node& g) {
+    bool can_change = false;
+    for (const HXL3_h_node& half : g.h_nodes) {
+      const HXL3_d_node& d = half.d_node();
+      can_change |= d.is_dependence() && d.g_node_1() == &g &&
+                    d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::under_defined;
+    }
+    define(g, can_change, false);
+  }
+
+  void define_all() {
+    const auto is_held = [this](const HXL3_basic_g_node& node) {
+      return node.solve_state == HXL3_solve_state::well_defined ||
+             contradictions_.reason_of(node) != HXL3_solve_state::solved;
+    };
+    bool are_all_held = true;
+    HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) {
+      if (is_held(node) || node.is_auxiliary() || node.given_level() != HXL3_level::free) return;
+      are_all_held = false;
+      const HXL3_g_node* g = node.as_any_g_node();
+      if (g && !HXL3_free_body_of(node)) return define(node, false, false);  // it goes with what is fixed
+      define(node, true, g && (node.as_set_g_node() || g->geometry->n_rotation_dof() > 0));
+    });
+    if (are_all_held) return;
+    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_)) {
+      std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
+      std::erase_if(linked.nodes, [&](HXL3_basic_g_node* node) { return is_held(*node); });
+      if (linked.nodes.empty()) continue;
+      HXL3_leave_out_loose_points(linked);
+      for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
+      for (const HXL3_mobility::movable& each : HXL3_mobility(linked).find_movable())
+        define(*each.node, true, each.turns);
+    }
+    if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
+      HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
+        if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) define_by_others(*g);
+      });
+    for (const HXL3_g_node_list* list : lists_.g_node_lists())
+      for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.collect_member_changes();
+  }
+
+  HXL3_node_lists& lists_;
+  const HXL3_contradictions& contradictions_;
+};
+
+}  // namespace
+
+void HXL3_judge(HXL3_node_lists& lists, const HXL3_contradictions& contradictions) {
+  verdicts(lists, contradictions).run();
+}
