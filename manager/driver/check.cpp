@@ -88,7 +88,8 @@ HXL3_linked_nodes linked_with(const HXL3_d_node& proposed, const HXL3_node_lists
       if (std::ranges::find(group.nodes, body) != group.nodes.end()) {
         linked.nodes.pop_back();
         linked.nodes.insert(linked.nodes.end(), group.nodes.begin(), group.nodes.end());
-        linked.constraints.insert(linked.constraints.end(), group.constraints.begin(), group.constraints.end());
+        linked.constraints.insert(linked.constraints.end(), group.constraints.begin(),
+                                  group.constraints.end());
       }
   }
   return linked;

@@ -9,10 +9,10 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
-#include "numeric/bodies/verdicts.h"
-#include "numeric/bodies/joint_placement.h"
 #include "numeric/bodies/contradictions.h"
+#include "numeric/bodies/joint_placement.h"
 #include "numeric/bodies/outward_order.h"
+#include "numeric/bodies/verdicts.h"
 
 // The last stage of an evaluation. All nodes are placed, then it is judged what became of them, and the
 // application hears it.

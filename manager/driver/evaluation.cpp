@@ -79,7 +79,8 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(bool /*full*/, HXL3_evaluate
   return HXL3_FULL;
 }
 
-HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*full*/, HXL3_evaluate_mode asked) {
+HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*full*/,
+                                                    HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
   if (is_all_known(asked) && follow_changes(listed) == small_step::done) {
     if (!outward_order_->is_known()) process_soft_references(listed);
@@ -280,7 +281,8 @@ bool HXL3_idimension_system::resolve() {
 // place in it. False when it no longer holds.
 bool HXL3_idimension_system::keeps_order(HXL3_evaluate_mode asked) {
   const bool is_in_graph = !outward_order_->is_known() || outward_order_->is_taken_out();
-  if (!is_computed() || !contradictions_->is_empty() || prepare_kind == HXL3_prepare_kind::move || evaluate_mode() != asked || !is_in_graph ||
+  if (!is_computed() || !contradictions_->is_empty() || prepare_kind == HXL3_prepare_kind::move ||
+      evaluate_mode() != asked || !is_in_graph ||
       !std::ranges::all_of(node_lists.taken_as_rules, HXL3_is_value_of_rule))
     return false;
   clear_marks();

@@ -116,7 +116,6 @@ class HXL3_basic_g_node : public HXL3_node {
 
   // --- Moving ---
 
-
   // --- State ---
 
   virtual HXL3_level level() const { return raw_level; }        // that of its set, when higher

@@ -35,4 +35,3 @@ void HXL3_resolved_set::mark_not_changed() {
   for (HXL3_g_node* follower : followers()) follower->mark_not_changed();
   lower_solve_state(HXL3_solve_state::not_changed);
 }
-

@@ -246,7 +246,8 @@ TEST(frames_with_an_impossible_bar, leave_the_other_pieces_alone) {
     if (stays->status != HXL3_G_NOT_CONSISTENT_DIMENSIONS) stays = f.bars[0]->second.on;
     EXPECT_EQ(stays->status, HXL3_G_NOT_CONSISTENT_DIMENSIONS);
     for (const auto* bar : f.bars)
-      EXPECT_TRUE(bar->first.on == stays || bar->second.on == stays || f.app.satisfied(bar)) << "seed " << seed;
+      EXPECT_TRUE(bar->first.on == stays || bar->second.on == stays || f.app.satisfied(bar))
+          << "seed " << seed;
   }
 }
 

@@ -94,7 +94,6 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
 
   // --- Moving ---
 
-
   // For the caller, as far as there is room; answers how many there are.
   int linked_equations(int room, HXL3_e_node** nodes, void** pointers) const;
 

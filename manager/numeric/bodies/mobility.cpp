@@ -8,6 +8,7 @@
 #include "foundation/singular_values.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/iteration.h"
 #include "numeric/redundancy.h"
@@ -288,9 +289,9 @@ HXL3_mobility::columns HXL3_mobility::random_step(HXL3_random& random) {
 
 // By Newton's method, to the last digit: what is long and slender hardly resists. Where something is
 // stretched, each step leads half of the way.
-void HXL3_mobility::return_to_constraints() {
-  constexpr int most_steps = 16;
-  constexpr double negligible = 1e-12, arrived = 2e-3 * longest_trial;
+void HXL3_mobility::return_to_constraints(double nearly) {
+  constexpr int most_steps = 20;
+  constexpr double negligible = 1e-12;
   columns step(system_.column_count());
   for (int i = 0; i < most_steps && system_.evaluate(); ++i) {
     normal_->read(system_);
@@ -298,8 +299,20 @@ void HXL3_mobility::return_to_constraints() {
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
     const auto [least, most] = std::ranges::minmax(step);
-    if (std::max(-least, most) < arrived * system_.size()) return;
+    if (std::max(-least, most) < nearly * longest_trial * system_.size()) return;
   }
+}
+
+bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
+  const double least = 0.03 * longest_trial * nothing * system_.size();
+  return std::ranges::any_of(pulled_.help_places, [&](const HXL3_group_places::help_place& each) {
+    const auto has_moved = [least](const HXL3_solved_number& parameter) {
+      return std::abs(parameter.value - parameter.start) > least * parameter.unit;
+    };
+    return each.dimension->source() == place.d_node() &&
+           each.end->as_basic_g_node() == place.g_node().as_basic_g_node() &&
+           std::ranges::any_of(each.parameters, has_moved);
+  });
 }
 
 void HXL3_mobility::go_elsewhere() {
@@ -307,7 +320,7 @@ void HXL3_mobility::go_elsewhere() {
   const columns step = random_step(random);
   if (step.empty()) return;
   system_.take_step(step.data());
-  return_to_constraints();
+  return_to_constraints(1e-3);
 }
 
 HXL3_transform_3d HXL3_mobility::motion_of(HXL3_g_node& node) {
@@ -335,7 +348,8 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
     std::vector<std::pair<item, distance>> pulled;
     for (const item& each : waiting)
       if (const distance far = distance_of(each); far.moved > least_way) pulled.emplace_back(each, far);
-    return_to_constraints();
+    return_to_constraints(i == 0 ? 2e-3 : 1e-5);  // those that are pulled again may be near an axis
+    if (i == 0) system_.save(pulled_);
     waiting.clear();
     for (const auto& [each, far] : pulled) {
       const distance left = distance_of(each);

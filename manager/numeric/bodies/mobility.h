@@ -9,6 +9,7 @@
 #include "numeric/normal_equations.h"
 #include "values/motion_space.h"
 
+class HXL3_p_node;
 class HXL3_random;
 
 // How linked nodes can move from where they are, as long as their constraints hold. Only their equations know
@@ -33,6 +34,8 @@ class HXL3_mobility {
     bool turns = false;
   };
   std::vector<movable> find_movable();
+  // After that: whether the place can, where a dimension ends on a curve or surface.
+  bool can_move(const HXL3_p_node& place) const;
   // To where everything could be as well, if there is such a place, and how a geometry gets there.
   void go_elsewhere();
   HXL3_transform_3d motion_of(HXL3_g_node& node);
@@ -70,8 +73,8 @@ class HXL3_mobility {
   };
   distance distance_of(const item& each) const;
   columns random_step(HXL3_random& random);
-  void return_to_constraints();
-  void go_back();  // to where everything is in the model
+  void return_to_constraints(double nearly);  // as far as this part of a pull
+  void go_back();                             // to where everything is in the model
   void go_where_rules_hold();
 
   const std::vector<HXL3_basic_g_node*> nodes_;
@@ -81,7 +84,8 @@ class HXL3_mobility {
   HXL3_equation_system system_;
   std::optional<HXL3_normal_equations> normal_;
   HXL3_group_places start_;
-  columns units_;         // of the columns: in these, each is felt as much as the others
-  int idle_motions_ = 0;  // of rigid sets, that move none of their members
+  HXL3_group_places pulled_;  // to where they could be as well
+  columns units_;             // of the columns: in these, each is felt as much as the others
+  int idle_motions_ = 0;      // of rigid sets, that move none of their members
   bool is_defined_ = false;
 };

@@ -25,6 +25,7 @@ class verdicts {
     define_all();
     HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {
       if (!node.is_auxiliary()) judge(node);
+      if (HXL3_g_node* g = node.as_any_g_node()) g->update_p_node_statuses();
     });
   }
 
@@ -81,7 +82,8 @@ class verdicts {
     };
     bool are_all_held = true;
     HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) {
-      if (is_held(node) || node.is_auxiliary() || node.given_level() != HXL3_level::free) return;
+      if (is_held(node) || node.is_auxiliary()) return;
+      if (node.given_level() != HXL3_level::free) return define(node, false, false);
       are_all_held = false;
       const HXL3_g_node* g = node.as_any_g_node();
       if (g && !HXL3_free_body_of(node)) return define(node, false, false);  // it goes with what is fixed
@@ -94,8 +96,12 @@ class verdicts {
       if (linked.nodes.empty()) continue;
       HXL3_leave_out_loose_points(linked);
       for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
-      for (const HXL3_mobility::movable& each : HXL3_mobility(linked).find_movable())
-        define(*each.node, true, each.turns);
+      HXL3_mobility mobility(linked);
+      for (const HXL3_mobility::movable& each : mobility.find_movable()) define(*each.node, true, each.turns);
+      for (HXL3_v_node* v : linked.constraints)
+        if (HXL3_d_node* d = v->as_d_node())
+          for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+            if (HXL3_p_node* place = end->find_p_node(*d)) place->define(mobility.can_move(*place));
     }
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
