@@ -779,7 +779,6 @@ class HXL3_API eng_ax : public eng_cd {  // an axis system: its origin, and thre
   ZYR_type_elem identify() override;
   void setbmat(double* definition) override;
   int getbmat(double* definition) override;
-  eng_c** getlist_ref_cst(int& n) override;
   void type_into_char(char* text) override;
 };
 
@@ -836,7 +835,6 @@ class HXL3_API eng_cn : public eng_cd {  // a cone: its apex, its axis, and the 
   int de_type_extra_cone() override;
   void setbmat(double* definition) override;
   int getbmat(double* definition) override;
-  eng_c** getlist_ref_cst(int& n) override;
   void type_into_char(char* text) override;
 
   // Those that face the other element: a plane and a line that touch the cone, and the plane through both its

@@ -43,7 +43,6 @@ ZYR_type_elem eng_cn::identify() { return ZYR_CONE; }
 double eng_cn::angle() { return half_angle_; }
 int eng_cn::de_type_extra_cone() { return 0; }
 void eng_cn::type_into_char(char* text) { std::copy_n("cn", 2, text); }
-eng_c** eng_cn::getlist_ref_cst(int& n) { return constraints_on_parts(*this, n); }
 
 int eng_cn::getbmat(double* definition) {
   if (nelem() >= 2) {

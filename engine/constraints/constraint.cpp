@@ -34,9 +34,24 @@ void leave_everything(eng_c* constraint) {
   constraint->eng_c::pull();
 }
 
+// What ties a copy to its cone serves the constraint that the copy was made for.
+static eng_c* served_by(eng_c* tie) {
+  eng_n* const end =
+      tie->de_type_extradimcone() == 0 ? nullptr : static_cast<eng_d*>(tie)->as_dimension->second;
+  eng_s* const copy = end == nullptr ? nullptr : end->getinv(nullptr);
+  if (copy == nullptr) return nullptr;
+  for (eng_n* part : elements_of(copy))
+    for (eng_c* each : part->as_element->constraints)
+      if (eng_d* const original = each->get_duplique()) return original;
+  return nullptr;
+}
+
 eng_c* told_as(eng_c* constraint) {
-  while (constraint->getAPP() == nullptr && constraint->get_duplique() != nullptr) {
-    constraint = constraint->get_duplique();
+  while (constraint->getAPP() == nullptr) {
+    eng_c* const original = constraint->get_duplique();
+    eng_c* const next = original == nullptr ? served_by(constraint) : original;
+    if (next == nullptr) break;
+    constraint = next;
   }
   return constraint;
 }

@@ -1,7 +1,6 @@
 #include "engine/elements/composite.h"
 
 #include <algorithm>
-#include <memory>
 #include <vector>
 
 #include "engine/host/host_functions.h"
@@ -61,16 +60,6 @@ void carry_onto(eng_cd& composite, const double* definition) {
   for (eng_n* part : elements_of(&composite)) part->move(matrix);
 }
 
-eng_c** constraints_on_parts(eng_cd& composite, int& n) {
-  std::vector<eng_c*> all;
-  for (eng_n* part : elements_of(&composite)) {
-    int n_of_part = 0;
-    const std::unique_ptr<eng_c*[]> of_part(part->getlist_ref_cst(n_of_part));
-    all.insert(all.end(), of_part.get(), of_part.get() + n_of_part);
-  }
-  return new_array(all, n);
-}
-
 // --- Axis systems ---
 
 eng_ax::eng_ax(void* app, double* origin, double* d1, double* d2) : eng_cd(app) {
@@ -84,7 +73,6 @@ eng_ax::eng_ax(void* app, double* origin, double* d1, double* d2) : eng_cd(app) 
 eng_ax::~eng_ax() = default;
 ZYR_type_elem eng_ax::identify() { return ZYR_AXIS_SYSTEM; }
 void eng_ax::type_into_char(char* text) { std::copy_n("ax", 2, text); }
-eng_c** eng_ax::getlist_ref_cst(int& n) { return constraints_on_parts(*this, n); }
 
 int eng_ax::getbmat(double* definition) {
   if (nelem() < 3) return 9;

@@ -6,6 +6,3 @@
 
 // Moves all parts, so that the point and the line come to lie as the definition says.
 void carry_onto(eng_cd& composite, const double* definition);
-
-// All registered constraints on the parts, as a new array.
-eng_c** constraints_on_parts(eng_cd& composite, int& n);

@@ -185,13 +185,17 @@ eng_c** eng_n::getlist_cst(int& n) {
   return new_array(found, n);
 }
 
+// Constraints on a composite end on its parts.
+static void add_registered(eng_n* element, std::vector<eng_c*>& found) {
+  for (eng_c* each : element->as_element->constraints) {
+    if (each->as_constraint->registry != nullptr && !contains(found, each)) found.push_back(each);
+  }
+  if (element->is_a_eng_cd() == 0) return;
+  for (eng_n* part : elements_of(static_cast<eng_s*>(element))) add_registered(part, found);
+}
 eng_c** eng_n::getlist_ref_cst(int& n) {
   std::vector<eng_c*> found;
-  if (REFENGINE != nullptr && identify() != ZYR_PACKAGE) {
-    for (eng_c* each : REFENGINE->as_root->constraints) {
-      if (contains(as_element->constraints, each)) found.push_back(each);
-    }
-  }
+  if (identify() != ZYR_PACKAGE) add_registered(this, found);
   return new_array(found, n);
 }
 
@@ -328,7 +332,13 @@ static void move_with_object(eng_n* element, double (*matrix)[4]) {
   const bool is_told_by_elements =
       MODE_SOLVE == 0 && element->identify() == ZYR_PACKAGE && element->de_type_extern() == 0;
   if (is_told_by_elements) {
-    for (eng_n* each : elements_of(static_cast<eng_s*>(element))) move_with_object(each, matrix);
+    eng_s* const package = static_cast<eng_s*>(element);
+    try {
+      for (eng_n* each : elements_of(package)) move_with_object(each, matrix);
+    } catch (...) {  // some have moved, and others haven't
+      package->setuptodate(0);
+      throw;
+    }
   } else {
     element->transform(matrix);
     element->mise_a_jour(matrix);

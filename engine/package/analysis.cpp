@@ -101,16 +101,15 @@ ZYRSolverDoF eng_s::analyzedof2(eng_s* body, int& lasting_rotations, int& instan
                                 ZYRSolverDofStatus& translation_2_status, double* translation_2) {
   HXL3_freedoms freedoms;
   HXL3_dof_result_status result = HXL3_DOF_UNKNOWN;
-  g_node* const node =
-      as_package->solver == nullptr || body == nullptr ? nullptr : as_package->solver->node_of(body);
-  if (node != nullptr) {
+  if (as_package->solver != nullptr && body != nullptr && as_package->solver->node_of(body) != nullptr) {
     // The solver may not know yet what stays: a package that holds from the start isn't solved. What a drag
     // has left in its place isn't held by that.
     const scoped_value no_fixer(PAQUET_A_FIXER, static_cast<eng_s*>(nullptr));
     hold_what_stays(this, {});
     evaluation(1);
     const current_evaluation scope(this);
-    result = (*as_package->solver)->underdefined_dof(node, freedoms);
+    package_solver& solver = *as_package->solver;
+    result = solver->underdefined_dof(solver.node_of(body), freedoms);
     waiting_error::rethrow();
   }
 

@@ -229,6 +229,25 @@ TEST(assembly, puts_right_what_the_host_has_moved) {
   EXPECT_TRUE(cad.solve());
 }
 
+// The machine is solved anew each time, since something in it fails. The lamp on it follows all the same.
+TEST(assembly, follows_a_package_that_fails) {
+  host cad;
+  object *const machine = cad.body(), *const bed = cad.body(machine), *const slide = cad.body(machine);
+  object *const wall = cad.plane(bed, {}, {1, 0, 0}), *const foot = cad.body(machine);
+  object *const head = cad.point(slide, {1, 2, 3}), *const lamp = cad.point(cad.body(), {1, 2, 3});
+  cad.fix(bed);
+  cad.fix(foot);
+  cad.distance(wall, cad.point(foot, {1, 0, 0}), 2);
+  constraint* const reach = cad.distance(wall, head, 1);
+  constraint* const joint = cad.coincide(head, lamp);
+  for (const double value : {1, 5}) {
+    reach->dimension->value(reach->value = value);
+    cad.solve();
+    EXPECT_NEAR(head->at.x, value, 1e-5);
+    EXPECT_NEAR(joint->error(), 0, 1e-5);
+  }
+}
+
 TEST(assembly, holds_values_that_only_the_host_knows) {
   boxes cad;
   EngineDimValue([](void* dimension) { return static_cast<constraint*>(dimension)->value; });

@@ -43,6 +43,8 @@ TEST(objects_of_the_host, lead_to_their_elements) {
   ASSERT_EQ(n, 1);
   EXPECT_EQ(constraints[0], contact->dimension.get());
   delete[] constraints;
+  delete[] ball->element->getlist_ref_cst(n);
+  EXPECT_EQ(n, 1);
 }
 
 TEST(elements, tell_the_points_between_two) {

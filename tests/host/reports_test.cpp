@@ -57,6 +57,18 @@ TEST(reports, are_true_and_stay_the_same) {
   }
 }
 
+// What ties a cone to its copy is unknown to the host, so the constraint that needs the copy is told.
+TEST(reports, name_the_constraint_on_a_cone_that_fails) {
+  host cad;
+  object *const ground = cad.body(), *const body = cad.body();
+  cad.fix(ground);
+  cad.fix(body);
+  constraint* const contact = cad.join(ZYR_COINCIDENCE, cad.cone(ground, {}, {0, 0, 1}, 0.4),
+                                       cad.cone(body, {3, 4, 5}, {0, 0, 1}, 0.4));
+  cad.solve();
+  EXPECT_EQ(cad.reported, std::vector{contact});
+}
+
 TEST(reports, may_make_the_host_delete_what_fails) {
   static std::vector<constraint*> all;
   for (const bool is_sequential : {false, true}) {
