@@ -165,7 +165,7 @@ void join_blocks(std::vector<body>& bodies, const std::vector<int>& turns) {
 }  // namespace
 
 std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_system& system) {
-  constexpr int few = 24;  // so many are eliminated in any order before a better one is found
+  constexpr int few = 48;  // so many are eliminated in any order before a better one is found
   if (system.column_count() <= few) {
     HXL3_elimination_block all{std::vector<int>(system.column_count()), {}};
     std::iota(all.columns.begin(), all.columns.end(), 0);

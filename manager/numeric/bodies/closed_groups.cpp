@@ -14,7 +14,7 @@
 namespace {
 
 constexpr int most = HXL3_single_body::most_columns;
-constexpr double least_share = 1e-3;  // what directions only say because they aren't in place yet is less
+constexpr double least_share = 5e-3;  // what directions only say because they aren't in place yet is less
 
 // What an equation feels of one body.
 using slopes = std::array<double, most>;
@@ -108,8 +108,24 @@ class group_search {
       }
     HXL3_add_rows_as_drawn(system, rows);
     member_at.resize(system.column_count(), none);  // places on curves
-    if (system.evaluate())
-      for (const HXL3_equation_system::equation& each : system.equations()) enter(each, member_at);
+    if (!system.evaluate()) return;
+    find_units(system, member_at);
+    for (const HXL3_equation_system::equation& each : system.equations()) enter(each, member_at);
+  }
+
+  // Small bodies turn on a short lever. What a turn does to places counts as much as a shift.
+  void find_units(const HXL3_equation_system& system, const std::vector<int>& member_at) {
+    constexpr double shortest = 1e-4;
+    const std::span<const HXL3_column_kind> kinds = system.column_kinds();
+    std::vector<double> levers(members_.size(), shortest);
+    for (const HXL3_equation_system::equation& each : system.equations())
+      for (std::size_t i = 0; i < each.columns.size(); ++i)
+        if (const int column = each.columns[i], at = member_at[column];
+            at != none && kinds[column] == HXL3_column_kind::turn && !each.row->is_angle(each.index))
+          levers[at] = std::max(levers[at], std::abs(each.derivatives[i]));
+    for (int i = 0; i < system.column_count(); ++i)
+      units_.push_back(member_at[i] != none && kinds[i] == HXL3_column_kind::turn ? 1.0 / levers[member_at[i]]
+                                                                                  : 1.0);
   }
 
   void enter(const HXL3_equation_system::equation& each, const std::vector<int>& member_at) {
@@ -122,8 +138,9 @@ class group_search {
       const int end = ends[0] == none || ends[0] == at ? 0 : 1;
       if (end == 1 && ends[1] != none && ends[1] != at) return;
       ends[end] = at;
-      (end == 0 ? entered.first : entered.second)[column - members_[at].first_column] += each.derivatives[i];
-      square += each.derivatives[i] * each.derivatives[i];
+      const double slope = units_[column] * each.derivatives[i];
+      (end == 0 ? entered.first : entered.second)[column - members_[at].first_column] += slope;
+      square += slope * slope;
     }
     if (!(square > least_effect)) return;
     for (slopes* side : {&entered.first, &entered.second})
@@ -361,6 +378,7 @@ class group_search {
   const std::vector<int>& numbers_;
   std::vector<member> members_;
   std::vector<tie> ties_;
+  std::vector<double> units_;        // of the columns
   std::vector<int> turns_, lowest_;  // in which each was reached, and the first one that it leads back to
   int turn_count_ = 0;
   std::vector<visit> visits_;

@@ -166,15 +166,52 @@ void for_each_node(HXL3_g_node& body, Step step) {
     for (HXL3_si_node& entry : set->member_list) step(entry.member);
 }
 
+HXL3_geometry_change place_of(const HXL3_g_node& body) {
+  return {body.geometry->current_transform(), body.geometry->current_value()};
+}
+void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
+  body.geometry->set_transform(place.motion);
+  body.geometry->set_value(place.value);
+  if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
+}
+
 }  // namespace
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
-    if (place(group, true) != HXL3_placed::there) return false;
+    const HXL3_geometry_change before = place_of(*group.front().body);
+    if (place(group, true) != HXL3_placed::there) {
+      if (group.size() > 1 || part.size() == 1) return false;
+      move_to(*group.front().body, before);  // for one of many, it is worth another try
+      if (place_as_group(group, true) != HXL3_placed::there) return false;
+    }
     i += group.size();
   }
+  bring_nearer(part);
   return true;
+}
+
+// One after the other, each has to make up for what those before it have done. Together they may not have to
+// go as far.
+void HXL3_outward_order::bring_nearer(std::span<const step> part) {
+  constexpr std::size_t most_bodies = 300;
+  constexpr double clearly = 2e-3, nearer = 0.5;
+  if (part.size() == 1 || part.size() > most_bodies) return;
+  HXL3_linked_bodies linked;
+  std::vector<HXL3_geometry_change> places;
+  for (const step& each : part) {
+    linked.bodies.push_back(each.body);
+    places.push_back(place_of(*each.body));
+    for (HXL3_d_node* d : held_by(each)) linked.constraints.push_back(d);
+  }
+  const double gone = linked.greatest_motion(size_);
+  if (gone <= clearly * size_) return;
+  for (HXL3_g_node* body : linked.bodies) for_each_node(*body, [](HXL3_g_node& node) { node.start_step(); });
+  if (HXL3_place_group(linked.bodies, linked.constraints, size_, true) == HXL3_placed::there &&
+      linked.greatest_motion(size_) < nearer * gone)
+    return;
+  for (std::size_t i = 0; i < part.size(); ++i) move_to(*part[i].body, places[i]);
 }
 
 // The resolution numbers what is held like all others.
@@ -202,10 +239,14 @@ std::span<const HXL3_outward_order::step> HXL3_outward_order::group_at(int first
 
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
-  if (group.size() == 1) return HXL3_place_body(*first.body, held_by(first), size_, may_be_loose);
+  return group.size() == 1 ? HXL3_place_body(*first.body, held_by(first), size_, may_be_loose)
+                           : place_as_group(group, may_be_loose);
+}
+
+HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
   std::vector<HXL3_g_node*> bodies;
   for (const step& each : group) bodies.push_back(each.body);
-  return HXL3_place_group(bodies, held_by(first), size_, may_be_loose);
+  return HXL3_place_group(bodies, held_by(group.front()), size_, may_be_loose);
 }
 
 std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& body) const {

@@ -69,8 +69,10 @@ class HXL3_outward_order {
   int group_of(const HXL3_g_node& body) const;  // its first step
   std::span<const step> group_at(int first) const;
   HXL3_placed place(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
   void number_steps();
   bool place_loose(std::span<const step> part);
+  void bring_nearer(std::span<const step> part);
   void settle(const step& placed, bool is_held);
 
   std::vector<step> steps_;

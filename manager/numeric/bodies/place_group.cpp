@@ -48,12 +48,13 @@ class group_placement {
       error_ = std::max(error_, std::abs(each.residual));
     HXL3_normal_equations normal(system_);
     turn(normal);
-    if (!descend(normal, may_be_loose ? HXL3_column_kind::shift : HXL3_column_kind::size)) {
+    if (!may_be_loose || !shift(normal)) {
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
       if (HXL3_iterate(system_, normal) != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
     }
     if (!may_be_loose && HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
+    sharpen(normal);
     system_.commit();
     return HXL3_placed::there;
   }
@@ -79,28 +80,24 @@ class group_placement {
   // False when there is nothing else.
   bool leave_out_places() {
     bool has_turns = false;
-    for (const HXL3_equation_system::equation& each : system_.equations()) {
-      bool is_about_places = false;
-      for (std::size_t i = 0; i < each.columns.size(); ++i)
-        is_about_places |= each.derivatives[i] != 0.0 && kinds_[each.columns[i]] != HXL3_column_kind::turn;
-      if (is_about_places) std::ranges::fill(each.derivatives, 0.0);
-      has_turns |= !is_about_places;
-    }
+    for (const HXL3_equation_system::equation& each : system_.equations())
+      if (each.row->is_angle(each.index))
+        has_turns = true;
+      else
+        std::ranges::fill(each.derivatives, 0.0);
     return has_turns;
   }
 
-  // Newton's method, in the columns up to this kind. False when it doesn't lead to a solution near by; then
-  // it hasn't gone anywhere.
-  bool descend(HXL3_normal_equations& normal, HXL3_column_kind last_kind) {
-    constexpr double most_left = 0.1;  // of what a step is to gain, or these columns don't lead there
-    const double exact = HXL3_rounding_error();
+  // Newton's method without turns. False when these are needed; then it hasn't gone anywhere.
+  bool shift(HXL3_normal_equations& normal) {
+    constexpr double most_left = 0.1;  // of what a step is to gain, or shifts don't lead there
     HXL3_group_places start;
     system_.save(start);
-    hold_all_but(normal, [last_kind](HXL3_column_kind kind) { return kind <= last_kind; });
+    hold_all_but(normal, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::shift; });
     double last = std::numeric_limits<double>::infinity();
     for (int i = 0; i < most_steps; ++i) {
       const double error = HXL3_greatest_error(system_);
-      if (error <= exact) return true;
+      if (error <= HXL3_rounding_error()) return true;
       const double way = find_step(normal);
       if (error <= 1.0 && way > shrinking * last) return true;
       double square = 0.0, left = 0.0;
@@ -115,6 +112,12 @@ class group_placement {
     }
     system_.restore(start);
     return false;
+  }
+
+  // What lies together then does so but for rounding, and nobody takes the rest for a distance.
+  void sharpen(HXL3_normal_equations& normal) {
+    hold_all_but(normal, [](HXL3_column_kind) { return true; });
+    if (find_step(normal) <= HXL3_linear_resolution()) system_.take_step(step_.data());
   }
 
   void hold_all_but(HXL3_normal_equations& normal, auto moves) {
