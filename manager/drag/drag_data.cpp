@@ -5,6 +5,7 @@
 #include <numbers>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
@@ -17,6 +18,7 @@
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
 #include "numeric/minimisation.h"
+#include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
 #include "numeric/rows/pull_rows.h"
 #include "values/cir_3d.h"
@@ -134,15 +136,18 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
         if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, steps_away_[i]);
     constraint_counts_.push_back(linked_.constraints.size());
   }
+  size_ = linked_.size();
   for (HXL3_g_node* body : linked_.bodies) arm_ = std::max(arm_, own_reach_of(*body));
-  if (HXL3_is_zero_length(arm_)) arm_ = 0.1 * linked_.size();
+  if (HXL3_is_zero_length(arm_)) arm_ = 0.1 * size_;
   add_next_bodies();
 }
 
 // --- Who gives way ---
 
 HXL3_linked_bodies HXL3_drag_data::take_more() {
-  return is_enough() ? HXL3_linked_bodies{} : add_next_bodies();
+  if (!is_enough()) return add_next_bodies();
+  if (!moving_.bodies.empty()) trail_.add(hand(), moving_.bodies);
+  return {};
 }
 
 // Also where it hangs on what has stood still so far.
@@ -206,6 +211,8 @@ void HXL3_drag_data::follow_hand() {
   has_contradiction_ = false;
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   const HXL3_whole_bodies whole(moving_);
+  if (moving_.bodies.empty()) return;
+  been_there_ = trail_.go_on(hand_at_start(), hand(), moving_.bodies);
   go_to_hand();
 }
 
@@ -249,12 +256,9 @@ bool hold_again(HXL3_equation_system& system) {
 
 }  // namespace
 
-// First all are drawn at once, the others but slightly: so each goes its own way, and comes back on it. What
-// they still keep the hand from is little. Where it is held back by those that stand still so far, these have
-// to join in first.
+// A hand that has come back leads all others back, too. Else they change as little as they can from where
+// they are now: drawn to where they began, an arm would flip over on the way.
 void HXL3_drag_data::pull(const pulls& add_pulls) {
-  constexpr double hardly_nearer = 0.9;
-  if (moving_.bodies.empty()) return;
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints)
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
@@ -272,36 +276,110 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
     HXL3_add_rows(system, stated.nodes());
     HXL3_add_rows(system, equations_);
     add_pulls(system);
-    std::vector<double> weights(moving_.bodies.size());  // nothing but the hand counts yet
-    for (std::size_t i = 0; i < weights.size(); ++i) {
-      HXL3_g_node& body = *moving_.bodies[i];
-      const bool comes_along = manner.mode == HXL3_DRAG_MAXIMUM_MOVE || is_dragged(body);
-      const HXL3_transform_3d motion = comes_along ? motion_of_hand(body) : HXL3_transform_3d{};
-      draw_centre(system, body, motion, weights[i]);
-      draw_directions(system, body, motion, weights[i]);
-      if (may_grow(body))
-        system.add_row<HXL3_radius_pull_row>(
-            body, body.geometry->radius() - body.geometry->growth_since_start(), weights[i]);
-    }
     if (!hold_again(system)) {
       has_contradiction_ = true;
       return;
     }
-    const double way_of_hand = HXL3_distance_left(system);
-    for (std::size_t i = 0; i < weights.size(); ++i) {
-      const double of_distance = std::min(steps_away_[i], 4);
-      weights[i] =
-          0.01 * (manner.mode == HXL3_DRAG_MINIMUM_MOVE ? std::max(0.3, of_distance * of_distance) : 1.0);
-    }
-    if (!HXL3_approach_minimum(system)) HXL3_minimise(system);
-    std::ranges::fill(weights, 0.0);
-    const bool are_all = moving_.bodies.size() == linked_.bodies.size();
-    if (are_all || HXL3_distance_left(system) < hardly_nearer * way_of_hand)
-      HXL3_minimise_nearby(system, arm_);
+    go_close_by(system);
     system.commit();
   }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+}
+
+// Only out of reach they are taken as near as they get, and by as little as the hand has moved. What stands
+// still so far has to join in before.
+void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
+  HXL3_normal_equations normal(system);
+  weigh(system, normal.weights());
+  HXL3_group_places start;
+  system.save(start);
+  const bool is_led_back = been_there_ && lead_back(system, *std::exchange(been_there_, nullptr));
+  if (HXL3_meet(system, normal, kept_at_first(system)) || HXL3_meet(system, normal)) {
+    if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE && !is_led_back) bring_along(system, normal, start);
+    return;
+  }
+  if (is_led_back && !HXL3_hold_close_by(system, normal)) system.restore(start);
+  if (moving_.bodies.size() < linked_.bodies.size()) return;
+  const bool was_in_reach = HXL3_distance_left(system) < 2.0 * trail_.way();
+  HXL3_minimise(system, 10.0 * trail_.way() + (was_in_reach ? 8.0 : 0.7) * std::sqrt(size_ * trail_.way()));
+}
+
+// What is further away gives way last.
+void HXL3_drag_data::weigh(HXL3_equation_system& system, std::span<double> weights) const {
+  static constexpr double by_steps[] = {0.5, 1.0, 2.0, 3.0, 4.0};
+  if (manner.mode != HXL3_DRAG_MINIMUM_MOVE) return;
+  for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
+    HXL3_subdiagram_geometry_entry& entry = system.entry(*moving_.bodies[i]);
+    const double weight = by_steps[std::min(steps_away_[i], 4)];
+    for (const HXL3_body::freedom& f : entry.body) weights[f.column] = weight;
+    if (entry.number.column >= 0) weights[entry.number.column] = weight;
+  }
+}
+
+// Everything is shifted, if that is enough: nothing turns or grows without need, and what shapes a curve
+// stays.
+std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system) const {
+  std::vector<char> kept(system.column_count());
+  std::ranges::transform(system.column_kinds(), kept.begin(), [](HXL3_column_kind kind) {
+    return kind == HXL3_column_kind::turn || kind == HXL3_column_kind::size;
+  });
+  for (const HXL3_d_node* d : moving_.constraints) {
+    HXL3_g_node* shaping = d->is_dependence() ? HXL3_free_body_of(*d->given_g_node_2()) : nullptr;
+    if (!shaping || is_dragged(*shaping)) continue;
+    for (const HXL3_body::freedom& f : system.entry(*shaping).body) kept[f.column] = true;
+  }
+  return kept;
+}
+
+namespace {
+
+// A step in the columns of a body that moves it so, seen from where it is now. Answers its length.
+double add_motion(std::span<double> step, HXL3_subdiagram_geometry_entry& entry,
+                  const HXL3_transform_3d& motion, double length_per_radian) {
+  const HXL3_vec_3d shift = motion.apply_to_point(entry.body.pivot()) - entry.body.pivot();
+  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
+  const HXL3_vec_3d arc = -length_per_radian * std::atan2(turn.sine, turn.cosine) * turn.axis;
+  for (const HXL3_body::freedom& f : entry.body)
+    step[f.column] = f.is_turn() ? length_per_radian * dot(arc, f.axis) : dot(shift, f.axis);
+  return std::max(length(shift), length(arc));
+}
+
+}  // namespace
+
+// Not in a leap: the hand may have come there by another way.
+bool HXL3_drag_data::lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const {
+  std::vector<double> step(system.column_count());
+  double longest = 0.0;
+  for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
+    const HXL3_geometry& geometry = *moving_.bodies[i]->geometry;
+    HXL3_subdiagram_geometry_entry& entry = system.entry(*moving_.bodies[i]);
+    const HXL3_geometry_change then = i < there.changes.size() ? there.changes[i] : HXL3_geometry_change{};
+    const HXL3_transform_3d back = then.motion * geometry.motion_since_start().inverse();
+    longest = std::max(longest, add_motion(step, entry, back, system.length_per_radian()));
+    if (entry.number.column >= 0) step[entry.number.column] = then.value - geometry.growth_since_start();
+  }
+  const double allowed = 4.0 * trail_.way() + std::sqrt(arm_ * trail_.way());
+  if (longest > allowed)
+    for (double& column : step) column *= allowed / longest;
+  system.shorten_to_limit(step);
+  system.take_step(step.data());
+  return longest > 0.0;
+}
+
+// To where the motion of the dragged geometry takes the others, as far as they can.
+void HXL3_drag_data::bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                 const HXL3_group_places& start) const {
+  const HXL3_transform_3d motion = system.entry(*moving_.bodies.front()).body.place().motion();
+  HXL3_group_places met;
+  system.save(met);
+  system.restore(start);
+  std::vector<double> step(system.column_count());
+  for (HXL3_g_node* body : moving_.bodies)
+    add_motion(step, system.entry(*body), motion, system.length_per_radian());
+  system.shorten_to_limit(step);
+  system.take_step(step.data());
+  if (!HXL3_meet(system, normal)) system.restore(met);
 }
 
 // What is dragged itself doesn't grow towards the hand.
@@ -314,22 +392,22 @@ double HXL3_drag_data::felt_reach_of(HXL3_g_node& body) const {
   return std::max(own_reach_of(body), 0.1 * arm_);
 }
 
+// From where it was when the drag began.
 void HXL3_drag_data::draw_centre(HXL3_equation_system& system, HXL3_g_node& body,
-                                 const HXL3_transform_3d& motion, const double& weight) const {
+                                 const HXL3_transform_3d& motion) {
   const HXL3_vec_3d centre = centre_of(body);
   const HXL3_vec_3d at_start = body.geometry->motion_since_start().inverse().apply_to_point(centre);
-  system.add_row<HXL3_point_pull_row>(body, centre, motion.apply_to_point(at_start), weight);
+  system.add_row<HXL3_point_pull_row>(body, centre, motion.apply_to_point(at_start));
 }
 
-// The squares of both together are those of four points evenly around the centre.
 void HXL3_drag_data::draw_directions(HXL3_equation_system& system, HXL3_g_node& body,
-                                     const HXL3_transform_3d& motion, const double& weight) const {
+                                     const HXL3_transform_3d& motion) const {
   if (body.geometry->n_rotation_dof() == 0) return;
   const HXL3_transform_3d to_start = body.geometry->motion_since_start().inverse();
   const double length = felt_reach_of(body) / std::sqrt(3.0);
   for (const HXL3_dir_3d& axis : world_axes)
-    system.add_row<HXL3_arrow_pull_row>(
-        body, length * axis, length * motion.apply_to_vector(to_start.apply_to_vector(axis)), weight);
+    system.add_row<HXL3_arrow_pull_row>(body, length * axis,
+                                        length * motion.apply_to_vector(to_start.apply_to_vector(axis)));
 }
 
 // --- By a motion ---
@@ -346,25 +424,40 @@ bool HXL3_drag_explicit_data::stays(const HXL3_g_node& body) const {
 }
 
 // A turn comes first: asked to turn about an axis far off, a door turns as much on its hinges. Pushed without
-// one, it swings to where it is nearest.
+// one, it swings as far as it has to.
 void HXL3_drag_explicit_data::go_to_hand() {
-  static constexpr double full = 1.0;
   const bool turns = std::ranges::any_of(dragged_bodies_, [this](const HXL3_g_node* body) {
     return !motion_of_hand(*body).rotation_is_identity();
   });
   if (turns)
     pull([this](HXL3_equation_system& system) {
-      for (HXL3_g_node* body : dragged_bodies_) draw_directions(system, *body, motion_of_hand(*body), full);
+      for (HXL3_g_node* body : dragged_bodies_) draw_directions(system, *body, motion_of_hand(*body));
     });
   pull([this, turns](HXL3_equation_system& system) {
     if (turns)
       for (HXL3_g_node* body : dragged_bodies_)
         if (body->geometry->n_rotation_dof() > 0) system.add_row<HXL3_kept_turn_row>(*body);
-    for (HXL3_g_node* body : dragged_bodies_) {
-      draw_centre(system, *body, motion_of_hand(*body), full);
-      if (!turns) draw_directions(system, *body, motion_of_hand(*body), full);
-    }
+    for (HXL3_g_node* body : dragged_bodies_) draw_centre(system, *body, motion_of_hand(*body));
   });
+}
+
+HXL3_drag_trail::hand HXL3_drag_explicit_data::hand() const {
+  return places_by([this](const HXL3_g_node& body) { return motion_of_hand(body); });
+}
+
+HXL3_drag_trail::hand HXL3_drag_explicit_data::hand_at_start() const {
+  return places_by([](const HXL3_g_node&) { return HXL3_transform_3d{}; });
+}
+
+HXL3_drag_trail::hand HXL3_drag_explicit_data::places_by(auto motion_of) const {
+  HXL3_drag_trail::hand places;
+  for (HXL3_g_node* body : dragged_bodies_) {
+    const HXL3_transform_3d by = motion_of(*body), to_start = body->geometry->motion_since_start().inverse();
+    places.push_back(by.apply_to_point(to_start.apply_to_point(centre_of(*body))));
+    for (const HXL3_dir_3d& along : world_axes)
+      places.push_back(by.apply_to_vector(felt_reach_of(*body) * along));
+  }
+  return places;
 }
 
 HXL3_transform_3d HXL3_drag_explicit_data::motion_of_hand(const HXL3_g_node& body) const {
@@ -430,9 +523,9 @@ void HXL3_drag_ray_data::go_to_hand() {
   pull(draw);
 }
 
-HXL3_transform_3d HXL3_drag_ray_data::motion_of_hand(const HXL3_g_node&) const {
-  return HXL3_transform_3d::translation_between(places_.front(), ray.project(places_.front()));
-}
+HXL3_drag_trail::hand HXL3_drag_ray_data::hand() const { return {ray.project(places_.front())}; }
+
+HXL3_drag_trail::hand HXL3_drag_ray_data::hand_at_start() const { return {places_.front()}; }
 
 bool HXL3_drag_ray_data::has_arrived() const {
   for (std::size_t i = 0; i < dragged_.size(); ++i) {

@@ -4,14 +4,17 @@
 #include <span>
 #include <vector>
 
+#include "drag/trail.h"
 #include "foundation/transform_3d.h"
 #include "interface/enumerations.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "values/ray_3d.h"
 
 class HXL3_equation_system;
+class HXL3_normal_equations;
 class HXL3_v_node;
 class HXL3_variable_g_node;
+struct HXL3_group_places;
 
 // How everything else shall behave, and whether the dragged geometry must get where the hand is.
 struct HXL3_drag_manner {
@@ -25,8 +28,8 @@ struct HXL3_drag_manner {
 // driver keeps it as long as the calls go on with the same drag.
 //
 // In every step the dragged geometry goes to the hand, as far as the constraints allow near where everything
-// is. The others stay where they were when the drag began, as far as they can: those that are further away
-// first (minimum move), or all to the same extent (relaxation). Or else they come along (maximum move).
+// is. The others change as little as they can from where they are: those that are further away last (minimum
+// move), or all alike (relaxation). Or else they come along (maximum move).
 class HXL3_drag_data {
  public:
   HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_manner asked);
@@ -61,19 +64,17 @@ class HXL3_drag_data {
   using pulls = std::function<void(HXL3_equation_system&)>;
 
   virtual void go_to_hand() = 0;
-  // Since the drag began, as it would take the body along.
-  virtual HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const = 0;
+  virtual HXL3_drag_trail::hand hand() const = 0;
+  virtual HXL3_drag_trail::hand hand_at_start() const = 0;
   bool is_dragged(const HXL3_g_node& body) const;
   virtual bool stays(const HXL3_g_node&) const { return false; }  // though it hangs on what is dragged
 
-  // Takes the dragged geometry to where it is drawn. Of all places that are as near, the others find theirs,
-  // when the hand has made that motion since the drag began.
+  // Takes the dragged geometry to where it is drawn.
   void pull(const pulls& add_pulls);
   // Draw a body to where a motion takes it from its place when the drag began, or only turn it so.
-  void draw_centre(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion,
-                   const double& weight) const;
-  void draw_directions(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion,
-                       const double& weight) const;
+  static void draw_centre(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion);
+  void draw_directions(HXL3_equation_system& system, HXL3_g_node& body,
+                       const HXL3_transform_3d& motion) const;
 
   double felt_reach_of(HXL3_g_node& body) const;
   bool may_grow(HXL3_g_node& body) const;
@@ -84,6 +85,13 @@ class HXL3_drag_data {
  private:
   void enter_variable(HXL3_variable_g_node& variable);
 
+  void go_close_by(HXL3_equation_system& system);
+  void weigh(HXL3_equation_system& system, std::span<double> weights) const;
+  std::vector<char> kept_at_first(HXL3_equation_system& system) const;
+  bool lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const;
+  void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                   const HXL3_group_places& start) const;
+
   bool is_enough() const;
   HXL3_linked_bodies add_next_bodies();
 
@@ -93,8 +101,11 @@ class HXL3_drag_data {
   std::vector<HXL3_variable_g_node*> variables_;  // on its constraints, and tied to these by equations
   std::vector<HXL3_v_node*> equations_;
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
+  HXL3_drag_trail trail_;
+  const HXL3_drag_trail::place* been_there_ = nullptr;  // to which the hand has come back
   bool has_contradiction_ = false;
-  double arm_ = 0.0;  // how far the largest of the bodies reaches
+  double size_ = 0.0;  // of all that hangs together
+  double arm_ = 0.0;   // how far the largest of the bodies reaches
 };
 
 // By a motion, which is told from where the drag began. Geometry with a move record has one of its own.
@@ -109,7 +120,10 @@ class HXL3_drag_explicit_data final : public HXL3_drag_data {
 
  private:
   void go_to_hand() override;
-  HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const override;
+  HXL3_drag_trail::hand hand() const override;
+  HXL3_drag_trail::hand hand_at_start() const override;
+  HXL3_drag_trail::hand places_by(auto motion_of) const;
+  HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const;  // since the drag began
   bool stays(const HXL3_g_node& body) const override;
 };
 
@@ -126,7 +140,8 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
 
  private:
   void go_to_hand() override;
-  HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const override;
+  HXL3_drag_trail::hand hand() const override;
+  HXL3_drag_trail::hand hand_at_start() const override;
   HXL3_ray_3d ray_of(std::size_t i) const;
   HXL3_vec_3d place_now(std::size_t i) const;
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "foundation/dense_kernels.h"
@@ -54,35 +55,14 @@ class held_descent {
         change_(pull_),
         step_(pull_) {}
 
-  void run() {
+  void run(double longest) {
     constexpr int max_steps = 300;
     if (!system_.evaluate()) return;
+    way_left_ = longest;
     stay_here();
-    radius_ = distance_;
+    radius_ = std::min(distance_, way_left_);
     for (int i = 0; i < max_steps && distance_ > tiny_ && way_left_ > tiny_; ++i)
       if (!advance()) break;
-  }
-
-  // In a few great steps. False when they lead nowhere.
-  bool run_guided() {
-    constexpr int max_steps = 20;
-    constexpr double slight = 1e-4;  // what is gained beside what is left
-    if (!system_.evaluate()) return false;
-    stay_here();
-    const double at_start = radius_ = distance_;
-    for (int i = 0; i < max_steps && distance_ > tiny_; ++i) {
-      const double expected = propose_guided(), way = length(step_);
-      if (way < rough_ || expected < slight * distance_ * distance_) return radius_ > rough_;
-      try_step(expected, way);
-    }
-    return distance_ < at_start;
-  }
-
-  // For little it doesn't go far: no further than where an arm of this length is stretched by as much.
-  void keep_close(double arm) {
-    if (!system_.evaluate()) return;
-    const double to_gain = distance();
-    way_left_ = 10.0 * to_gain + 3.0 * std::sqrt(arm * to_gain);
   }
 
  private:
@@ -204,47 +184,6 @@ class held_descent {
 
   // --- The next step ---
 
-  // To where the springs come to rest. Were they to change evenly, one factorisation would tell; it guides
-  // conjugate gradients, which see how the pull changes indeed. The equations count as much stiffer springs,
-  // whose forces soon leave them no play (the method of multipliers, Hestenes 1969).
-  double propose_guided() {
-    constexpr double stiffness = 1e6;
-    double gained = 0.0;
-    const double part = keep_within_limits([&] {
-      system_.evaluate();
-      normal_.read_springs(system_, stiffness);
-      normal_.solve(least_damping, step_);
-      std::ranges::fill(forces_, 0.0);
-      for (int k = 0; k < 2; ++k) {
-        for (std::size_t i = 0; i < forces_.size(); ++i)
-          forces_[i] += stiffness * system_.equations()[i].change_by(step_);
-        find_pull(pull_);
-        normal_.solve_again(pull_, step_);
-      }
-      gained = find_guided_step();
-    });
-    return part * gained;
-  }
-
-  double find_guided_step() {
-    constexpr int most = 12;
-    std::ranges::fill(step_, 0.0);
-    rest_ = pull_;
-    normal_.solve_again(rest_, allowed_);
-    direction_ = allowed_;
-    double slope = -dot(rest_, allowed_), gained = 0.0;
-    const double enough = 0.01 * slope;
-    for (int i = 0; i < most && slope > enough; ++i) {
-      find_change();
-      if (!go_along_direction(slope, dot(change_, direction_), gained)) break;
-      normal_.solve_again(rest_, allowed_);
-      const double share = -dot(rest_, allowed_) / slope;
-      slope *= share;
-      for (std::size_t k = 0; k < step_.size(); ++k) direction_[k] = share * direction_[k] + allowed_[k];
-    }
-    return gained;
-  }
-
   // Conjugate gradients within a radius (Steihaug 1983), along what the equations allow (Gould, Hribar and
   // Nocedal 2001). They end early: what hardly pulls needn't move. Answers what the step should gain.
   double find_step(const columns& pull, double no_pull, std::size_t most) {
@@ -327,22 +266,52 @@ class held_descent {
 
 }  // namespace
 
+namespace {
+
+// Steps of Newton's method lead much closer each time, or else away to some place far off.
+bool find_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal, bool are_distances_asked,
+                   std::span<const char> kept) {
+  constexpr int most_steps = 12;
+  constexpr double much_closer = 0.5;
+  const double exact = HXL3_rounding_error() * HXL3_linear_resolution();
+  const auto error = [&] {
+    return system.evaluate() ? length_of(are_distances_asked ? system.all_equations() : system.equations())
+                             : std::numeric_limits<double>::infinity();
+  };
+  HXL3_group_places start;
+  system.save(start);
+  columns step(system.column_count());
+  double left = error();
+  for (int i = 0; i < most_steps && left > exact; ++i) {
+    are_distances_asked ? normal.read_all(system) : normal.read(system);
+    std::ranges::fill(normal.held(), false);
+    std::ranges::copy(kept, normal.held().begin());
+    do normal.solve(least_damping, step);
+    while (system.hold_at_limits(step.data(), normal.held()));
+    system.shorten_to_limit(step);
+    system.take_step(step.data());
+    const double before = std::exchange(left, error());
+    if (!(left < much_closer * before)) break;
+  }
+  if (left <= 10.0 * exact) return true;
+  system.restore(start);
+  return false;
+}
+
+}  // namespace
+
+bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept) {
+  return find_close_by(system, normal, true, kept);
+}
+
+bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return find_close_by(system, normal, false, {});
+}
+
 double HXL3_distance_left(HXL3_equation_system& system) {
   return system.evaluate() ? length_of(system.minimised()) : std::numeric_limits<double>::infinity();
 }
 
-bool HXL3_approach_minimum(HXL3_equation_system& system) {
-  return system.minimised().empty() || held_descent(system).run_guided();
-}
-
-void HXL3_minimise(HXL3_equation_system& system) {
-  if (!system.minimised().empty()) held_descent(system).run();
-}
-
-void HXL3_minimise_nearby(HXL3_equation_system& system, double arm) {
-  if (system.minimised().empty()) return;
-  held_descent descent(system);
-  descent.keep_close(arm);
-  descent.run_guided();
-  descent.run();
+void HXL3_minimise(HXL3_equation_system& system, double longest) {
+  if (!system.minimised().empty()) held_descent(system).run(longest);
 }

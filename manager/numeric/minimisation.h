@@ -1,16 +1,21 @@
 #pragma once
 
+#include <limits>
+#include <span>
+
 class HXL3_equation_system;
+class HXL3_normal_equations;
 
 // How long the distances are that a system minimises, taken together.
 double HXL3_distance_left(HXL3_equation_system& system);
 
-// Makes the distances that a system minimises as small as its equations allow, near the place where it is.
-// There the equations must hold, and they do so again in the end.
-void HXL3_minimise(HXL3_equation_system& system);
-// The same where the distances pull at all that can move: in a few great steps, and roughly. False when these
-// lead nowhere.
-bool HXL3_approach_minimum(HXL3_equation_system& system);
-// For little it doesn't go far: about as far as an arm of this length gives way when its end is to get nearer
-// by as much.
-void HXL3_minimise_nearby(HXL3_equation_system& system, double arm);
+// Takes a system to a place close by where its equations hold, and the distances that it minimises vanish.
+// What these leave open changes as little as it can, by its weights; some columns may be kept. False, and
+// nothing has moved, when Newton's method doesn't lead there quickly.
+bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept = {});
+// The same for the equations alone.
+bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal);
+
+// Makes the distances that a system minimises as small as its equations allow, near the place where it is,
+// and no further away than that. There the equations must hold, and they do so again in the end.
+void HXL3_minimise(HXL3_equation_system& system, double longest = std::numeric_limits<double>::infinity());

@@ -121,26 +121,12 @@ void HXL3_normal_equations::clear() {
   std::ranges::fill(gradient_, 0.0);
 }
 
-void HXL3_normal_equations::read_springs(const HXL3_equation_system& system, double stiffness) {
+void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation> equations,
+                                 bool only_needed) {
   clear();
   const product* next = products_.data();
   const int* count = product_counts_.data();
-  const auto* first_distance = system.minimised().data();
-  for (const HXL3_equation_system::equation& equation : system.all_equations()) {
-    const bool is_held = &equation < first_distance;
-    const double* derivatives = equation.derivatives.data();
-    for (const product& each : std::span(next, *count))
-      matrix_[each.target] += (is_held ? stiffness : 1.0) * derivatives[each.left] * derivatives[each.right];
-    if (!is_held) equation.add_to(gradient_, equation.residual);
-    if (equation.index + 1 == equation.row->equation_count()) next += *count++;
-  }
-}
-
-void HXL3_normal_equations::read(const HXL3_equation_system& system, bool only_needed) {
-  clear();
-  const product* next = products_.data();
-  const int* count = product_counts_.data();
-  for (const HXL3_equation_system::equation& equation : system.equations()) {
+  for (const HXL3_equation_system::equation& equation : equations) {
     if (!only_needed || !equation.row->can_be_redundant(equation.index)) {
       const double* derivatives = equation.derivatives.data();
       for (const product& each : std::span(next, *count))

@@ -26,9 +26,11 @@ class HXL3_normal_equations {
   }
 
   // Takes over the equations as they were last evaluated, or only those that may not be left out.
-  void read(const HXL3_equation_system& system, bool only_needed = false);
-  // The distances to be minimised, beside which the equations are so many times as stiff, and hold.
-  void read_springs(const HXL3_equation_system& system, double stiffness);
+  void read(const HXL3_equation_system& system, bool only_needed = false) {
+    read(system.equations(), only_needed);
+  }
+  // With the distances that are to be minimised, as if they had to vanish too.
+  void read_all(const HXL3_equation_system& system) { read(system.all_equations(), false); }
   // The derivative of half the squared residuals, in the order of the columns.
   std::span<const double> gradient() const { return gradient_; }
 
@@ -78,6 +80,7 @@ class HXL3_normal_equations {
   void store_rows();
   void find_runs(const block& rows, const block& cols, int offset);
   void find_products(const HXL3_equation_system& system);
+  void read(std::span<const HXL3_equation_system::equation> equations, bool only_needed);
   void clear();
   void factorise(double damping);
   void substitute_forward();  // the solution by L alone

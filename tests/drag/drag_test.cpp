@@ -355,6 +355,48 @@ TEST(drag, stretches_an_arm_that_is_too_short) {
   }
 }
 
+// Along the floor, the line of sight meets it far off.
+TEST(drag, takes_a_point_over_a_floor_that_is_hardly_seen) {
+  application app;
+  geometry* point = app.point({1, 0, 0});
+  app.coincident(point, app.fixed(app.plane({0, 0, 0}, up)));
+  for (int i = 0; i <= 10; ++i) {
+    const double height = 0.01 * i;
+    EXPECT_TRUE(app.drag_to_ray(point, {1, 0.1 * i, height}, unit({1, 0, -0.02})));
+    expect_near(point->at, {1 + 50 * height, 0.1 * i, 0});
+  }
+}
+
+// There are many ways to hold the last joint there, and none out of reach.
+TEST(drag, leads_an_arm_back_the_way_it_came) {
+  for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_MAXIMUM_MOVE, HXL3_DRAG_RELAXATION}) {
+    application app;
+    const vec places[] = {{0, 0, 0}, {1, 1, 0}, {2, 0, 1}, {3, 1, 0}, {4, 0, 0}};
+    std::vector<geometry*> joints{app.fixed(app.point(places[0]))};
+    for (int i = 1; i < 5; ++i) joints.push_back(bar(app, joints.back(), app.point(places[i])));
+    constexpr int steps = 50;
+    for (int i = 0; i <= 2 * steps; ++i) {
+      const double way = 5.0 * std::min(i, 2 * steps - i) / steps;
+      EXPECT_TRUE(app.drag_to_ray(joints[4], {4 + way, 2 * std::sin(way), 0}, up, mode));
+      EXPECT_TRUE(app.satisfied());
+    }
+    for (int i = 1; i < 5; ++i) expect_near(joints[i]->at, places[i]);
+  }
+}
+
+TEST(drag, brings_others_along_also_after_an_undo) {
+  application app;
+  geometry *sides[] = {app.plane({0, 0, 0}, up), app.plane({0, 0, 0}, up)},
+           *corners[] = {app.point({1, 0, -1}), app.point({1, 0, 1})};
+  for (const int i : {0, 1}) app.set({sides[i], corners[i]});
+  app.coincident(sides[0], sides[1]);
+  for (const double way : {1, 2, 3}) {
+    EXPECT_TRUE(app.drag({corners[0]}, motion::translation({way, 0, 0}), HXL3_DRAG_MAXIMUM_MOVE));
+    for (const geometry* each : corners) EXPECT_NEAR(each->at.x, 1 + way, 1e-6);
+    if (way == 2) app.undo(HXL3_UNDO_TO_PREVIOUS);
+  }
+}
+
 TEST(drag, takes_along_what_an_equation_ties_to_it) {
   application app;
   geometry *bodies[2], *handles[2];

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "host/host.h"
@@ -69,6 +71,46 @@ TEST(drag, goes_to_the_line_of_sight) {
   cad.drag_to_ray(cad.corner, {7, 7, 0}, {0, 0, 1});
   EXPECT_NEAR(cad.distance_from({7, 7, 2}), 0, 1e-5);
   cad.end_drag();
+}
+
+// An arm of six joints. Its tip lies on the axis of the last one, so that joint never has to turn.
+TEST(drag, doesnt_spin_the_flange_of_an_arm) {
+  const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  const vec joints[] = {{0, 0, 200}, {50, 0, 400}, {50, 0, 850}, {200, 0, 900}, {500, 0, 900}, {580, 0, 900}};
+  const vec axes[] = {z, y, y, x, y, x};
+  const double bent[] = {0.3, 0.4, 0.3, 0.2, 0.6, 0.1};
+  host cad(0.001, 5000);
+  object* link = cad.body();
+  cad.fix(link);
+  object *marks[2] = {}, *tip = nullptr;  // the planes of the last joint, on both of its links
+  motion pose;
+  for (int i = 0; i < 6; ++i) {
+    object* const next = cad.body();
+    pose = pose * motion::rotation(joints[i], axes[i], bent[i]);
+    const vec at = pose(joints[i]), along = pose.turn(axes[i]);
+    cad.coincide(cad.line(link, at, along), cad.line(next, at, along));
+    cad.coincide(marks[0] = cad.plane(link, at, along), marks[1] = cad.plane(next, at, along));
+    link = next;
+  }
+  tip = cad.point(link, pose({650, 0, 900}));
+  EXPECT_TRUE(cad.solve());
+
+  const vec start = tip->at, side = across(marks[0]->along);
+  const auto roll = [&] {  // of the flange against the link that carries it
+    const vec a = marks[0]->moved.turn(side), b = marks[1]->moved.turn(side);
+    return std::atan2(dot(cross(a, b), marks[0]->along), dot(a, b));
+  };
+  double before = roll(), most = 0;
+  for (int i = 1; i <= 180; ++i) {  // 2 a step
+    const double t = i * std::numbers::pi / 180;
+    const vec goal = start + vec{0, 120 * std::sin(t), 120 * (std::cos(t) - 1)};
+    cad.drag_to_ray(tip, {2000, goal.y, goal.z}, -x);
+    EXPECT_NEAR(std::hypot(tip->at.y - goal.y, tip->at.z - goal.z), 0, 1e-3);
+    most = std::max(most, std::abs(std::remainder(roll() - before, 2 * std::numbers::pi)));
+    before = roll();
+  }
+  cad.end_drag();
+  EXPECT_LT(most, 0.1);
 }
 
 TEST(drag, goes_on_after_an_error_of_the_host) {

@@ -44,8 +44,7 @@ class drawn : public graph {
     std::vector<HXL3_v_node*> constraints;
     for (HXL3_d_node& d : lists.d_nodes) constraints.push_back(&d);
     HXL3_add_rows(system, constraints);
-    constexpr double weight = 1.0;
-    system.add_row<HXL3_point_pull_row>(end, end.geometry->position(), to, weight);
+    system.add_row<HXL3_point_pull_row>(end, end.geometry->position(), to);
     HXL3_normal_equations normal(system);
     ASSERT_EQ(HXL3_iterate(system, normal), HXL3_iteration_end::solved);
     HXL3_minimise(system);

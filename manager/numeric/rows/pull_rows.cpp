@@ -14,8 +14,8 @@ const std::array<HXL3_dir_3d, 3> world_axes{HXL3_dir_3d::x_axis(), HXL3_dir_3d::
 bool HXL3_point_pull_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d now = body_.body().move_point(point_);
   for (int i = 0; i < 3; ++i) {
-    equations[i].residual = weight_ * dot(now - to_, world_axes[i]);
-    equations[i].push(body_, now, weight_ * world_axes[i]);
+    equations[i].residual = dot(now - to_, world_axes[i]);
+    equations[i].push(body_, now, world_axes[i]);
   }
   return true;
 }
@@ -23,16 +23,9 @@ bool HXL3_point_pull_row::evaluate(HXL3_equation* equations) const {
 bool HXL3_arrow_pull_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d now = body_.body().turn_vector(arrow_);
   for (int i = 0; i < 3; ++i) {
-    equations[i].residual = weight_ * dot(now - to_, world_axes[i]);
-    equations[i].turn(body_, weight_ * cross(now, world_axes[i]));
+    equations[i].residual = dot(now - to_, world_axes[i]);
+    equations[i].turn(body_, cross(now, world_axes[i]));
   }
-  return true;
-}
-
-bool HXL3_radius_pull_row::evaluate(HXL3_equation* equations) const {
-  const double stiffness = 10.0 * weight_;
-  equations[0].residual = stiffness * (radius_.value() - to_);
-  equations[0].change(radius_, stiffness);
   return true;
 }
 

@@ -3,48 +3,33 @@
 #include "numeric/rows/matrix_row.h"
 #include "values/ray_3d.h"
 
-// What pulls at geometry from outside: a hand that drags it, or the place where it would rather be. It gets
-// as near to that as the constraints allow.
+// What pulls at geometry from outside: a hand that drags it. It gets as near to that as the constraints
+// allow.
 
-// A point of a body to a place, both as at the start. Who has made the row may change the weight.
+// A point of a body to a place, both as at the start.
 class HXL3_point_pull_row final : public HXL3_matrix_row {
  public:
   HXL3_point_pull_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& point,
-                      const HXL3_vec_3d& to, const double& weight)
-      : HXL3_matrix_row(system, 3), body_(end(body)), point_(point), to_(to), weight_(weight) {}
+                      const HXL3_vec_3d& to)
+      : HXL3_matrix_row(system, 3), body_(end(body)), point_(point), to_(to) {}
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
   const HXL3_row_end body_;
   const HXL3_vec_3d point_, to_;
-  const double& weight_;
 };
 
 // An arrow that turns with a body to another one, wherever they are. Their length counts, too.
 class HXL3_arrow_pull_row final : public HXL3_matrix_row {
  public:
   HXL3_arrow_pull_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& arrow,
-                      const HXL3_vec_3d& to, const double& weight)
-      : HXL3_matrix_row(system, 3), body_(end(body)), arrow_(arrow), to_(to), weight_(weight) {}
+                      const HXL3_vec_3d& to)
+      : HXL3_matrix_row(system, 3), body_(end(body)), arrow_(arrow), to_(to) {}
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
   const HXL3_row_end body_;
   const HXL3_vec_3d arrow_, to_;
-  const double& weight_;
-};
-
-// A radius to another one. It gives way ten times as reluctantly as a place does.
-class HXL3_radius_pull_row final : public HXL3_matrix_row {
- public:
-  HXL3_radius_pull_row(HXL3_equation_system& system, HXL3_g_node& round, double to, const double& weight)
-      : HXL3_matrix_row(system, 1), radius_(radius(end(round))), to_(to), weight_(weight) {}
-  bool evaluate(HXL3_equation* equations) const override;
-
- private:
-  const HXL3_row_number radius_;
-  const double to_;
-  const double& weight_;
 };
 
 // A point of a body to a ray.
