@@ -312,19 +312,18 @@ bool HXL3_dimension_data::reload_half_space(HXL3_dimension_end& end) {
 
 // The application speaks of its geometry as it has it, not as solving has moved it.
 bool HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
+  const HXL3_help_need need = help_need(end);
+  if (need == HXL3_help_need::nothing)
+    return std::exchange(end.mode, HXL3_DIM_TO_CENTRE) != HXL3_DIM_TO_CENTRE;
   const HXL3_phase_scope as_given(0);
   void* const g = end.geometry->app_pointer();
   bool is_changed = false;
   HXL3_vec_3d point;
-  const HXL3_help_need need = help_need(end);
-  const HXL3_help_points mode = need == HXL3_help_need::nothing ? HXL3_DIM_TO_CENTRE
-                                : need == HXL3_help_need::parameters
+  const HXL3_help_points mode = need == HXL3_help_need::parameters
                                     ? HXL3_DIM_TO_HELP_POINT
                                     : HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g);
   is_changed |= std::exchange(end.mode, mode) != mode;
-  if (need == HXL3_help_need::nothing ||
-      (mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0))
-    return is_changed;
+  if (mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0) return is_changed;
   if (!end.help_point) {
     const HXL3_vec_3d start = find_place(end);
     end.help_point = HXL3_make_dd_help_point(*end.geometry);

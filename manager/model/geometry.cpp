@@ -173,6 +173,13 @@ bool are_identical(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
   return a.x == b.x && a.y == b.y && a.z == b.z;
 }
 
+// Told to the last bit: mostly nothing has changed.
+bool says_the_same(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
+  return are_identical(a.point, b.point) && are_identical(a.direction, b.direction) && a.radius == b.radius &&
+         a.minor_radius == b.minor_radius && a.sin_alpha == b.sin_alpha && a.cos_alpha == b.cos_alpha &&
+         a.freedoms == b.freedoms;
+}
+
 HXL3_dir_3d turned(const HXL3_geometry_data& last, const HXL3_dir_3d& direction) {
   return HXL3_rotate_direction(HXL3_rotation_between(last.direction, direction), last.reference);
 }
@@ -182,6 +189,7 @@ HXL3_dir_3d turned(const HXL3_geometry_data& last, const HXL3_dir_3d& direction)
 bool HXL3_geometry::update_cache() {
   if (!app_pointer_) return false;
   HXL3_geometry_data now = read_from_application(declared_kind_, app_pointer_);
+  if (was_read_ && declared_kind_ != HXL3_g_node_type::ellipse && says_the_same(now, data_)) return false;
   // Where angles start stays with the geometry: from there it follows the axis by the shortest turn.
   const bool has_start = was_read_ && std::isfinite(data_.reference.x);  // not while it had no axis
   if (declared_kind_ != HXL3_g_node_type::ellipse && declared_kind_ != HXL3_g_node_type::point)

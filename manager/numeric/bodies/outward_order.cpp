@@ -40,15 +40,17 @@ class HXL3_outward_order::search {
 
   void place_held() {
     go_outwards();
-    std::vector<int> open;
-    for (int i = 0; i < model_.count(); ++i)
-      if (is_open(i)) open.push_back(i);
-    if (open.empty()) return;
-    for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, open, is_placed_, order_.size_))
-      if (each.is_held && std::ranges::all_of(each.bodies, [this](int i) { return is_open(i); })) {
-        try_next(each.bodies);
-        go_outwards();
-      }
+    std::vector<char> is_seen(is_placed_);
+    for (int i = 0; i < model_.count(); ++i) {
+      if (is_seen[i] || !is_open(i)) continue;
+      const std::vector<int> part = part_with(i, is_seen);
+      if (part.size() == 1) continue;
+      for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, part, is_placed_, order_.size_))
+        if (each.is_held && std::ranges::all_of(each.bodies, [this](int body) { return is_open(body); })) {
+          try_next(each.bodies);
+          go_outwards();
+        }
+    }
   }
 
   void place_loose() {
@@ -73,6 +75,17 @@ class HXL3_outward_order::search {
 
  private:
   static constexpr int none = HXL3_joined_bodies::none;
+
+  // All that hangs together with a body by others without a place.
+  std::vector<int> part_with(int body, std::vector<char>& is_seen) const {
+    std::vector<int> part{body};
+    is_seen[body] = true;
+    for (std::size_t next = 0; next < part.size(); ++next)
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(part[next]))
+        if (each.other != none && is_open(each.other) && !std::exchange(is_seen[each.other], true))
+          part.push_back(each.other);
+    return part;
+  }
 
   bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
 
