@@ -138,14 +138,21 @@ HXL3_solve_type HXL3_idimension_system::refuse_drag() {
   return HXL3_FULL;
 }
 
-// The evaluation and the first step are undone as one.
+// The evaluation and the first step are undone as one. Where nothing has changed since the last evaluation,
+// that one holds.
 void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   update_cache();
-  reset();
-  set_mode(HXL3_EVALUATE_STANDARD);
-  resolve();
-  place_geometries();
-  judge();
+  if (is_all_known(HXL3_EVALUATE_STANDARD) && node_lists.changes.are_none()) {
+    begin_history();
+    expect_any_change();
+  } else {
+    reset();
+    set_mode(HXL3_EVALUATE_STANDARD);
+    place_anew({});
+    judge();
+  }
+  HXL3_set_phase(1);
+  was_undone = false;
   drag_data = std::move(asked);
   drag_data->take_hold(node_lists);
 }

@@ -38,6 +38,20 @@ TEST(drag, counts_a_motion_from_where_the_drag_began) {
   expect_near(point->at, {6, 2, 3});
 }
 
+TEST(drag, can_be_undone_since_the_evaluation_before_it) {
+  application app;
+  geometry* point = app.point({3, 4, 1});
+  app.distance(point, app.fixed(app.plane({0, 0, 0}, up)), 2);
+  app.evaluate();
+  for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
+    EXPECT_TRUE(app.drag({point}, motion::translation({1, 0, 0})));
+    expect_near(point->at, {4, 4, 2});
+    app.undo(mode);
+    expect_near(point->at, {3, 4, 2});
+    app.evaluate();
+  }
+}
+
 // A body that can only turn about the z axis.
 struct hinged_body {
   application app;
