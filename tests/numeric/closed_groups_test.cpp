@@ -92,4 +92,28 @@ TEST(closed_groups, keep_angles_about_an_axis_in_their_sense) {
   }
 }
 
+// Each disc touches the two others, and one of them rests on the floor.
+TEST(closed_groups, of_circles_in_a_plane_touch_as_drawn) {
+  application app;
+  geometry *paper = app.fixed(app.plane({}, z)), *floor = app.fixed(app.line({}, x));
+  const vec drawn[] = {{0, 5.1, 0.02}, {7.1, 9, 0}, {1.6, 13.1, -0.03}};
+  const double radii[] = {5, 3, 3.5};
+  std::vector<geometry*> discs;
+  for (int i = 0; i < 3; ++i) {
+    discs.push_back(app.circle(drawn[i], unit({0.01, 0, 1}), radii[i]));
+    app.coincident(discs[i], paper);
+    app.radius(discs[i], radii[i]);
+  }
+  for (int i = 0; i < 3; ++i) app.tangent(discs[i], discs[(i + 1) % 3]);
+  app.tangent(discs[0], floor);
+  app.distance(discs[0], app.fixed(app.point({0, 5, 0})), 0);
+  app.distance(discs[1], floor, 9)->to_centre();
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(app.status(discs[i]), HXL3_G_WELL_DEFINED);
+    EXPECT_LT(length(discs[i]->at - drawn[i]), 0.5);
+  }
+}
+
 }  // namespace

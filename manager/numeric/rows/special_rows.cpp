@@ -1,5 +1,6 @@
 #include "numeric/rows/special_rows.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -37,6 +38,34 @@ bool HXL3_distance_along_row::evaluate(HXL3_equation* equations) const {
   } else {
     equations[0].turn(third_, cross(third_->direction, offset));
   }
+  return true;
+}
+
+HXL3_flat_tangency_row::HXL3_flat_tangency_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 1),
+      first_(end(*d.g_node_1())),
+      second_(end(*d.g_node_2())),
+      radius1_(radius(first_)),
+      radius2_(radius(second_)) {
+  const double r1 = radius1_.value(), r2 = radius2_.value();
+  if (length(way()) > std::max(r1, r2)) return;
+  (r1 < r2 ? sign1_ : sign2_) = -1.0;  // it lies inside
+}
+
+HXL3_vec_3d HXL3_flat_tangency_row::way() const {
+  const HXL3_vec_3d offset = second_->point - first_->point;
+  for (const HXL3_row_end* each : {&first_, &second_})
+    if ((*each)->kind() == kind::line) return offset - dot(offset, (*each)->direction) * (*each)->direction;
+  return offset;
+}
+
+bool HXL3_flat_tangency_row::evaluate(HXL3_equation* equations) const {
+  HXL3_dir_3d apart;
+  equations[0].residual = normalise(way(), apart) - sign1_ * radius1_.value() - sign2_ * radius2_.value();
+  // Along a line it is felt where the circle is.
+  equations[0].push_apart(first_, second_, (second_->kind() == kind::line ? first_ : second_)->point, apart);
+  equations[0].change(radius1_, -sign1_);
+  equations[0].change(radius2_, -sign2_);
   return true;
 }
 

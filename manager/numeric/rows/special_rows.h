@@ -26,6 +26,21 @@ class HXL3_distance_along_row final : public HXL3_matrix_row {
   double sign_ = 1.0;  // of the way from one to the other
 };
 
+// Circles and lines in one plane touch where their centres are as far apart as the radii say. A circle stays
+// inside or outside of the other, as it is drawn.
+class HXL3_flat_tangency_row final : public HXL3_matrix_row {
+ public:
+  HXL3_flat_tangency_row(HXL3_equation_system& system, HXL3_d_node& d);
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  HXL3_vec_3d way() const;  // from one centre to the other, or across the line
+
+  const HXL3_row_end first_, second_;
+  const HXL3_row_number radius1_, radius2_;
+  double sign1_ = 1.0, sign2_ = 1.0;
+};
+
 // A tangency whose contact is known already: a point or a line that lies on both geometries. There the normal
 // of one is perpendicular to the tangents of the other. The dimension is the tangency; or one by which the
 // contact lies on one of the two, and then the tangency sees to that.
