@@ -1,6 +1,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
+#include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/outward_order.h"
 
@@ -19,6 +20,11 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   initialise_graph();
   if (node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass();  // for parameters
   outward_order_->place(node_lists, unsettled);
+  while (contradictions_->find_beside_placed(outward_order_->lost())) {
+    outward_order_->forget();
+    initialise_graph();
+    outward_order_->place(node_lists, unsettled);
+  }
   if (!outward_order_->is_known()) return false;
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);

@@ -1,13 +1,16 @@
 #include "numeric/bodies/contradictions.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <tuple>
+#include <unordered_map>
 #include <utility>
 
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/mobility.h"
 
 namespace {
@@ -19,8 +22,18 @@ bool has_value(HXL3_v_node* v) {
   return !d || !d->is_logical();
 }
 
-bool is_joined_by(const std::vector<HXL3_v_node*>& some, const HXL3_basic_g_node& node) {
-  return std::ranges::any_of(some, [&node](HXL3_v_node* v) { return contains(HXL3_nodes_at(*v), &node); });
+// Of the constraints on each node.
+std::unordered_map<const HXL3_basic_g_node*, int> count_ties(const std::vector<HXL3_v_node*>& constraints) {
+  std::unordered_map<const HXL3_basic_g_node*, int> counts;
+  for (HXL3_v_node* v : constraints)
+    for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v)) ++counts[node];
+  return counts;
+}
+
+// Those that the constraints join.
+void keep_joined(HXL3_linked_nodes& linked) {
+  const auto counts = count_ties(linked.constraints);
+  std::erase_if(linked.nodes, [&counts](HXL3_basic_g_node* node) { return !counts.contains(node); });
 }
 
 // What the others contradict each other without has no part in it. There may be more of that than a balance
@@ -30,6 +43,9 @@ void leave_out_innocent(HXL3_linked_nodes& contradicting) {
   if (contradicting.constraints.size() > most || (std::ranges::all_of(contradicting.constraints, has_value) &&
                                                   HXL3_mobility(contradicting).freedoms_taken_twice() == 1))
     return;
+  // Of several contradictions, that which is closest to what is known.
+  std::ranges::stable_sort(contradicting.constraints, std::greater(),
+                           [](HXL3_v_node* v) { return HXL3_nodes_at(*v).size(); });
   for (std::size_t i = 0; i < contradicting.constraints.size();) {
     HXL3_linked_nodes others = contradicting;
     others.constraints.erase(others.constraints.begin() + i);
@@ -41,15 +57,20 @@ void leave_out_innocent(HXL3_linked_nodes& contradicting) {
     std::erase_if(contradicting.constraints, [&](HXL3_v_node* v) { return !contains(left, v); });
     i = 0;
   }
-  std::erase_if(contradicting.nodes,
-                [&](HXL3_basic_g_node* node) { return !is_joined_by(contradicting.constraints, *node); });
+  keep_joined(contradicting);
 }
 
 bool is_said_by(const std::vector<HXL3_v_node*>& some, HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
-  return d && std::ranges::any_of(some, [d](HXL3_v_node* other) {
-           return other->as_d_node() && HXL3_say_the_same(*d, *other->as_d_node());
-         });
+  if (!d) return false;
+  const auto ends_of = [](const HXL3_d_node& joining) {
+    return std::minmax({joining.given_g_node_1(), joining.given_g_node_2()});
+  };
+  const std::pair<HXL3_g_node*, HXL3_g_node*> ends = ends_of(*d);
+  return std::ranges::any_of(some, [&](HXL3_v_node* each) {
+    const HXL3_d_node* other = each->as_d_node();
+    return other && ends_of(*other) == ends && HXL3_say_the_same(*d, *other);
+  });
 }
 
 void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
@@ -59,8 +80,19 @@ void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
   constraints = std::move(once);
 }
 
+// They have no sides, and nothing turns round.
+bool is_about_points(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  if (!d || d->variable_link) return false;
+  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
+  const int points = int{is_point(d->given_g_node_1())} + int{is_point(d->given_g_node_2())};
+  return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
+}
+
 // One of them says only what the others say, too, or there is no value that could be changed.
 bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
+  if (std::ranges::all_of(contradicting.constraints, is_about_points))
+    return HXL3_mobility(contradicting).are_points_held_twice();
   return std::ranges::none_of(contradicting.constraints, has_value) ||
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
@@ -72,14 +104,27 @@ HXL3_basic_g_node& who_stays(const HXL3_linked_nodes& contradicting, const HXL3_
     const HXL3_phase_scope as_drawn(0);
     worst = HXL3_mobility(contradicting).find_worst();
   }
-  const auto by_ties = [&linked](HXL3_basic_g_node* node) {
-    const auto is_tied = [node](HXL3_v_node* v) { return contains(HXL3_nodes_at(*v), node); };
-    return std::tuple(node->as_any_g_node() == nullptr, std::ranges::count_if(linked.constraints, is_tied),
-                      -node->number);
+  const auto counts = count_ties(linked.constraints);
+  const auto by_ties = [&counts](HXL3_basic_g_node* node) {
+    return std::tuple(node->as_any_g_node() == nullptr, counts.at(node), -node->number);
   };
   std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*worst);
   std::erase_if(joined, [&](HXL3_basic_g_node* node) { return !contains(contradicting.nodes, node); });
   return **std::ranges::min_element(joined.empty() ? contradicting.nodes : joined, {}, by_ties);
+}
+
+// For a few it is soon found out.
+bool has_other_place(const std::vector<HXL3_v_node*>& contradicting) {
+  constexpr std::size_t most = 30;
+  if (contradicting.size() > most) return false;
+  HXL3_linked_bodies few;
+  for (HXL3_v_node* v : contradicting)
+    if (HXL3_d_node* d = v->as_d_node()) {
+      few.constraints.push_back(d);
+      for (HXL3_g_node* body : HXL3_free_bodies_at(*d))
+        if (!contains(few.bodies, body)) few.bodies.push_back(body);
+    }
+  return HXL3_has_joint_place(few);
 }
 
 }  // namespace
@@ -96,6 +141,13 @@ HXL3_solve_state HXL3_contradictions::reason_of(const HXL3_basic_g_node& node) c
 }
 
 bool HXL3_contradictions::is_left(const HXL3_basic_g_node& node) const { return contains(left_, &node); }
+// Also while that is fixed.
+bool HXL3_contradictions::touches_left(HXL3_v_node& v) const {
+  if (const HXL3_d_node* d = v.as_d_node())
+    return std::ranges::any_of(HXL3_ends_of(*d),
+                               [this](HXL3_g_node* end) { return end && is_left(*end->set_or_self()); });
+  return std::ranges::any_of(HXL3_nodes_at(v), [this](auto* node) { return is_left(*node); });
+}
 bool HXL3_contradictions::is_out(const HXL3_v_node& v) const { return contains(out_, &v); }
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
@@ -108,23 +160,38 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_left(*node); });
     std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
-    if (!std::ranges::all_of(linked.constraints, HXL3_does_hold)) has_found |= find_in(linked);
+    if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
+    std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
+    has_found |= take_up(std::move(contradicting), linked);
   }
   return has_found;
 }
 
-bool HXL3_contradictions::find_in(const HXL3_linked_nodes& linked) {
-  HXL3_linked_nodes few{{}, HXL3_mobility(linked).find_contradicting()};
+bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.empty()) return false;
+  const auto leads_there = [&lost](HXL3_v_node* v) {
+    return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
+  };
+  const HXL3_linked_nodes& around = lost.around;
+  HXL3_linked_nodes alone{lost.bodies, {}};
+  std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
+  if (!std::ranges::all_of(alone.constraints, is_about_points)) return false;
+  const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
+  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
+  return !contradicting.empty() && std::ranges::all_of(contradicting, is_about_points) &&
+         !has_other_place(contradicting) && take_up(std::move(contradicting), around);
+}
+
+bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
+  HXL3_linked_nodes few{linked.nodes, std::move(contradicting)};
   leave_out_repeated(few.constraints);
-  for (HXL3_basic_g_node* node : linked.nodes)
-    if (is_joined_by(few.constraints, *node)) few.nodes.push_back(node);
+  keep_joined(few);
   leave_out_innocent(few);
   if (few.constraints.empty()) return false;
   // What stays of another contradiction may leave no place for its neighbours.
   const std::size_t out_before = out_.size();
-  std::ranges::copy_if(few.constraints, std::back_inserter(out_), [this](HXL3_v_node* v) {
-    return std::ranges::any_of(HXL3_nodes_at(*v), [this](auto* node) { return is_left(*node); });
-  });
+  std::ranges::copy_if(few.constraints, std::back_inserter(out_),
+                       [this](HXL3_v_node* v) { return touches_left(*v); });
   if (out_.size() > out_before) return true;
   HXL3_basic_g_node& stays = who_stays(few, linked);
   const HXL3_solve_state reason =

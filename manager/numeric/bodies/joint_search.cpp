@@ -93,6 +93,12 @@ class joint_search {
     return false;
   }
 
+  // To where everything was found.
+  void put_back() {
+    go_to_start();
+    restore(places_);
+  }
+
  private:
   bool descend_from_start() {
     for (bool as_inferred : {true, false}) {
@@ -239,11 +245,6 @@ class joint_search {
   }
   void keep(const HXL3_g_node& node) { places_.push_back(change_of(node)); }
 
-  // To where everything was found.
-  void put_back() {
-    go_to_start();
-    restore(places_);
-  }
   void go_to_start() {
     sides_.restore();
     for (const auto& [geometry, change] : places_) {
@@ -319,5 +320,12 @@ class joint_search {
 }  // namespace
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) { return joint_search(linked).run(); }
+
+bool HXL3_has_joint_place(const HXL3_linked_bodies& linked) {
+  joint_search search(linked);
+  const bool has_place = search.run();
+  search.put_back();
+  return has_place;
+}
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) { return joint_search(linked).find_nearer(); }

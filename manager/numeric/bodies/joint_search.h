@@ -5,6 +5,8 @@
 // Searches places for the bodies from where they started: first for all at once, then for one after the
 // other. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
+// The same, but they stay as they are.
+bool HXL3_has_joint_place(const HXL3_linked_bodies& linked);
 
 // Placed one after the other, a body may have to go far for a small difference between two others, where all
 // would fit close to their places. Then they are placed like that, and it answers true.

@@ -1,7 +1,9 @@
 #include "numeric/bodies/mobility.h"
 
 #include <algorithm>
+#include <iterator>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "foundation/dense_kernels.h"
 #include "foundation/random.h"
@@ -100,7 +102,7 @@ int rank_of(const HXL3_dense_matrix& slopes) {
 void HXL3_mobility::go_where_rules_hold() {
   constexpr double beside = 0.1;
   constexpr int most_columns = 200, most_steps = 20;
-  constexpr double least_share = 1e-6;
+  constexpr double least_share = 1e-6, nearly = 1e-13;
   HXL3_random random;
   columns step(system_.column_count());
   for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
@@ -111,8 +113,12 @@ void HXL3_mobility::go_where_rules_hold() {
     for (const HXL3_equation_system::equation& each : system_.equations())
       if (const HXL3_d_node* d = each.row->constraint().as_d_node(); d && d->is_logical())
         rules.push_back(&each);
+    double error = 0.0;
+    for (const HXL3_equation_system::equation* each : rules)
+      error = std::max(error, std::abs(each->residual));
+    if (error < nearly * system_.size()) return;
     HXL3_svd svd;
-    if (rules.empty() || !HXL3_svd_decompose(slopes_of(rules, system_.column_count()), svd)) return;
+    if (!HXL3_svd_decompose(slopes_of(rules, system_.column_count()), svd)) return;
     for (double& value : svd.values)
       if (value < least_share * svd.values.at(0)) value = 0.0;
     HXL3_dense_vector residuals(svd.left.cols());
@@ -121,6 +127,19 @@ void HXL3_mobility::go_where_rules_hold() {
     std::copy(to_rules.begin(), to_rules.end(), step.begin());
     system_.take_step(step.data());
   }
+}
+
+// Pulls by chance are balanced to some part where one of the equations follows from the others.
+bool HXL3_mobility::are_points_held_twice() {
+  HXL3_random random;
+  columns step(system_.column_count()), pulls(system_.equations().size());
+  for (double& column : step) column = 0.1 * system_.size() * (2.0 * random.uniform() - 1.0);
+  system_.take_step(step.data());
+  for (double& pull : pulls) pull = 2.0 * random.uniform() - 1.0;
+  if (system_.evaluate()) keep_balanced(pulls, 1e-10, 4);
+  const auto is_left = [](double pull) { return std::abs(pull) > 1e-5; };
+  go_back();
+  return std::ranges::any_of(pulls, is_left);
 }
 
 int HXL3_mobility::freedoms_taken_twice() {
@@ -156,34 +175,73 @@ HXL3_v_node* HXL3_mobility::find_worst() {
   return *std::ranges::find(constraints_, found);
 }
 
-// A balance is only reached in the limit. But wherever it is, what the next step can't lessen is balanced.
 std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
-  constexpr double least_pull = 1e-4, negligible = 1e-13;
-  constexpr int most_steps = 4;
   std::vector<HXL3_v_node*> found;
-  if (HXL3_balance(system_, *normal_) != HXL3_iteration_end::stuck) return go_back(), found;
+  if (HXL3_balance(system_, *normal_) == HXL3_iteration_end::stuck) found = find_pulling(true);
+  go_back();
+  return found;
+}
+
+std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting(const HXL3_group_places& balanced) {
+  for (const HXL3_group_places::mover& each : balanced.movers) {
+    HXL3_subdiagram_geometry_entry& entry = system_.entry(*each.node);
+    entry.body.go_to(each.body);
+    entry.number.value = each.number;
+  }
+  system_.take_step(columns(system_.column_count()).data());  // the members follow
+  std::vector<HXL3_v_node*> found;
+  if (system_.evaluate()) found = find_pulling(false);
+  go_back();
+  return found;
+}
+
+HXL3_group_places HXL3_mobility::find_balance() {
+  HXL3_balance(system_, *normal_);
+  HXL3_group_places balanced;
+  system_.save(balanced);
+  go_back();
+  return balanced;
+}
+
+// Takes out of the pulls of all equations what steps of everything can lessen.
+void HXL3_mobility::keep_balanced(columns& pulls, double damping, int most_steps) {
   const std::span<const HXL3_equation_system::equation> equations = system_.equations();
-  columns pulls, gradient(system_.column_count()), rest(system_.column_count());
-  for (const HXL3_equation_system::equation& each : equations) pulls.push_back(each.residual);
+  columns gradient(system_.column_count()), rest(system_.column_count());
   normal_->read(system_);
-  normal_->solve(negligible, rest);
+  normal_->solve(damping, rest);
   for (int i = 0; i < most_steps; ++i) {
     std::ranges::fill(gradient, 0.0);
     for (std::size_t k = 0; k < equations.size(); ++k) equations[k].add_to(gradient, pulls[k]);
     normal_->solve_again(gradient, rest);
     for (std::size_t k = 0; k < equations.size(); ++k) pulls[k] += equations[k].change_by(rest);
   }
-  std::unordered_map<const HXL3_v_node*, double> pulls_of;
-  double greatest = 0.0;
-  for (std::size_t k = 0; k < equations.size(); ++k) {
-    double& known = pulls_of[stated_.original(equations[k].row->constraint())];
-    known = std::max(known, std::abs(pulls[k]));
-    greatest = std::max(greatest, std::abs(pulls[k]));
-  }
-  for (HXL3_v_node* v : constraints_)
-    if (const auto pull = pulls_of.find(v); pull != pulls_of.end() && pull->second > least_pull * greatest)
-      found.push_back(v);
-  go_back();
+}
+
+// A balance is only reached in the limit. But wherever it is, what the next steps can't lessen is balanced.
+// Where that is nothing, and not all are balanced, there may be no contradiction.
+std::vector<HXL3_v_node*> HXL3_mobility::find_pulling(bool are_all_balanced) {
+  constexpr double least_pull = 1e-4, least_left = 1e-5;
+  const double damping =
+      are_all_balanced ? 1e-13 : 1e-9;  // long steps lead to where the equations are others
+  const int most_steps = are_all_balanced ? 4 : 6;
+  const std::span<const HXL3_equation_system::equation> equations = system_.equations();
+  columns pulls;
+  for (const HXL3_equation_system::equation& each : equations) pulls.push_back(each.residual);
+  const auto greatest_pull = [&pulls] {
+    const auto [least, most] = std::ranges::minmax(pulls);
+    return std::max(-least, most);
+  };
+  const double greatest_residual = greatest_pull();
+  keep_balanced(pulls, damping, most_steps);
+  const double greatest = greatest_pull();
+  if (!are_all_balanced && greatest < least_left * greatest_residual) return {};
+  std::unordered_set<const HXL3_v_node*> pulling;
+  for (std::size_t k = 0; k < equations.size(); ++k)
+    if (std::abs(pulls[k]) > least_pull * greatest)
+      pulling.insert(stated_.original(equations[k].row->constraint()));
+  std::vector<HXL3_v_node*> found;
+  std::ranges::copy_if(constraints_, std::back_inserter(found),
+                       [&](HXL3_v_node* v) { return pulling.contains(v); });
   return found;
 }
 

@@ -23,8 +23,12 @@ class HXL3_mobility {
   int freedoms_taken();                            // by the constraints
   // Of those that they take one by one, how many others of them take as well. Values don't matter for that.
   int freedoms_taken_twice();
+  bool are_points_held_twice();  // the same, sooner found where there is nothing but points
   // The constraints that pull against each other where all pulls are balanced.
   std::vector<HXL3_v_node*> find_contradicting();
+  // The same with some of the nodes at a balance of their own, and all others where they are.
+  std::vector<HXL3_v_node*> find_contradicting(const HXL3_group_places& balanced);
+  HXL3_group_places find_balance();
   HXL3_v_node* find_worst();  // that is furthest from holding
 
   // What can be elsewhere near by: geometry, with that of rigid sets, and variables. Not what only gives way
@@ -73,6 +77,8 @@ class HXL3_mobility {
   };
   distance distance_of(const item& each) const;
   columns random_step(HXL3_random& random);
+  void keep_balanced(columns& pulls, double damping, int most_steps);
+  std::vector<HXL3_v_node*> find_pulling(bool are_all_balanced);
   void return_to_constraints(double nearly);  // as far as this part of a pull
   void go_back();                             // to where everything is in the model
   void go_where_rules_hold();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <queue>
+#include <unordered_map>
 #include <utility>
 
 #include "nodes/each_node.h"
@@ -109,6 +110,7 @@ class HXL3_outward_order::search {
     const std::span<const step> entered = enter(group);
     const HXL3_placed found = order_.place(entered, false);
     if (found != HXL3_placed::there) {
+      if (found == HXL3_placed::lost) order_.note_lost(entered);
       take_back(order_.steps_.size() - group.size());
       for (const int number : group) {
         was_loose_[number] = true;
@@ -195,9 +197,9 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
     const HXL3_geometry_change before = place_of(*group.front().body);
     if (place(group, true) != HXL3_placed::there) {
-      if (group.size() > 1 || part.size() == 1) return false;
+      if (group.size() > 1 || part.size() == 1) return note_lost(group), false;
       move_to(*group.front().body, before);  // for one of many, it is worth another try
-      if (place_as_group(group, true) != HXL3_placed::there) return false;
+      if (place_as_group(group, true) != HXL3_placed::there) return note_lost(group), false;
     }
     i += group.size();
   }
@@ -225,6 +227,31 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
       linked.greatest_motion(size_) < nearer * gone)
     return;
   for (std::size_t i = 0; i < part.size(); ++i) move_to(*part[i].body, places[i]);
+}
+
+void HXL3_outward_order::note_lost(std::span<const step> group) {
+  if (!lost_.bodies.empty()) return;
+  std::unordered_map<const HXL3_g_node*, int> groups;
+  for (int i = 0, first = 0; i < std::ssize(steps_); ++i) {
+    if (steps_[i].number_in_group == 0) first = i;
+    groups[steps_[i].body] = first;
+  }
+  HXL3_linked_nodes& around = lost_.around;
+  std::vector<int> waiting{groups[group.front().body]};
+  for (const step& each : group) lost_.bodies.push_back(each.body);
+  std::vector<char> is_reached(steps_.size());
+  while (!waiting.empty()) {
+    const int first = waiting.back();
+    waiting.pop_back();
+    if (std::exchange(is_reached[first], true)) continue;
+    for (const step& each : group_at(first)) around.nodes.push_back(each.body);
+    for (HXL3_d_node* d : held_by(steps_[first])) {
+      around.constraints.push_back(d);
+      for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) waiting.push_back(groups[body]);
+    }
+    for (const step& each : group_at(first))
+      for (HXL3_hr_node& entry : each.body->radius_entries) around.constraints.push_back(&entry.r_node);
+  }
 }
 
 // The resolution numbers what is held like all others.
@@ -360,6 +387,7 @@ void HXL3_outward_order::leave_out(const HXL3_g_node& gone) {
 void HXL3_outward_order::forget() {
   put_back(HXL3_current_graph());
   steps_.clear();
+  lost_ = {};
   constraints_.clear();
   nodes_.clear();
   first_loose_ = 0;

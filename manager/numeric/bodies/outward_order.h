@@ -10,6 +10,7 @@
 #include "foundation/undoable_transform.h"
 #include "nodes/node_lists.h"
 #include "nodes/solve_state.h"
+#include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/place_body.h"
 
@@ -39,6 +40,8 @@ class HXL3_outward_order {
   bool is_complete() const { return is_complete_; }  // nothing free was left out
   void settle();  // what is held has its place, also after the graph was solved beside it
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
+
+  const HXL3_lost_bodies& lost() const { return lost_; }  // the first ones; empty when there were none
 
   // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
   void take_out();
@@ -74,11 +77,13 @@ class HXL3_outward_order {
   bool place_loose(std::span<const step> part);
   void bring_nearer(std::span<const step> part);
   void settle(const step& placed, bool is_held);
+  void note_lost(std::span<const step> group);
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;
   std::vector<HXL3_basic_g_node*> nodes_;  // the bodies and their members
   std::vector<held_place> held_places_;
+  HXL3_lost_bodies lost_;
   std::size_t first_loose_ = 0;  // of the steps
   bool is_complete_ = false;
   bool is_taken_out_ = false;
