@@ -237,6 +237,7 @@ TEST(assembly, follows_a_package_that_fails) {
   object *const head = cad.point(slide, {1, 2, 3}), *const lamp = cad.point(cad.body(), {1, 2, 3});
   cad.fix(bed);
   cad.fix(foot);
+  cad.fix(machine);
   cad.distance(wall, cad.point(foot, {1, 0, 0}), 2);
   constraint* const reach = cad.distance(wall, head, 1);
   constraint* const joint = cad.coincide(head, lamp);
