@@ -37,6 +37,10 @@
 // A point or direction is three doubles. A matrix is four rows of four, with the translation in the last
 // column. Lengths are the host's, angles are radians. A function that asks for yes or no answers 1 or 0.
 //
+// When the host itself moves an object, or takes back what a solve or the user has moved, it tells the
+// element by eng_n::move_opt(): the next solve then puts right what no longer holds. EngineTransform isn't
+// called for that.
+//
 // One thread at a time may be in the engine. The host's functions are called on that thread, and may not
 // change the package that is being solved, nor solve it or what is below it: that throws a ZYRInputError.
 // What they throw passes through solve() to the host, and the package is left as it was, except for what has
@@ -121,7 +125,7 @@ enum ZYR_class_elem : int {
 
 enum type_HXL : int {
   NEANT = 0,  // not solved
-  M2D = 1,
+  M2D = 1,    // nor is this one
   M3D = 2,
   EXTERN = 3,  // solved by the host
 };
@@ -217,8 +221,12 @@ class HXL3_API eng_a {
   eng_s* le_sous_paquet_de(eng_n* element, eng_s* package);
 
   // The motion of a drag, in steps. All four matrices are new ones.
-  void init_matrices();                         // a drag begins
-  void set_matrice_draggante(double* step);     // moves on from where things are; null: no drag
+  void init_matrices();  // a drag begins
+  // How the hand has moved since the last step, in the coordinates of the model; null: no drag. The steps add
+  // up from where the drag began. So what the constraints have held back catches up when they let it, and a
+  // hand that turns does so about where it is itself, not about where the part has stayed. A step that
+  // nothing has followed doesn't count.
+  void set_matrice_draggante(double* step);
   double* matrice_draggante();                  // all steps together
   double* cur_matrice_draggante();              // the last one
   int type_de_la_matrice(double (*matrix)[4]);  // 1 when it only shifts
@@ -374,7 +382,7 @@ class HXL3_API eng_n : public eng_e {
   virtual int sC1(int i);    // 1, or -1 for a piece that runs backwards
   virtual void getmat(double (*matrix)[4]);        // rotation of the drag step
   virtual void move(double (*matrix)[4]);          // moves its own definition, no more
-  virtual void move_opt(double (*matrix)[4]);      // and makes packages that hold constraints on it stale
+  virtual void move_opt(double (*matrix)[4]);      // the host has moved it: what hangs on it is solved anew
   virtual int est_un_ancetre_de(eng_n* element);   // 1 when that element is this one, or below it
   virtual int delta(eng_n* other, int flag);       // 0: equal within tolerance
   virtual int isuptodate(int& n, eng_d**& stale);  // 0 when it holds dimensions that aren't satisfied
@@ -649,8 +657,8 @@ class HXL3_API eng_s : public eng_n {
   void evaluation(int mode);  // one evaluation without checks; 2: in relaxation mode
   int analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints);  // what it has left unsatisfied
 
-  // How a package below can still move. Rotations have a point on the axis and a direction; translations have
-  // a direction, or the normal of the plane in which it is free.
+  // How a package below can still move; unknown when no constraint reaches it. Rotations have a point on the
+  // axis and a direction; translations have a direction, or the normal of the plane in which it is free.
   ZYRSolverDoF analyzedof2(eng_s* body, int& lasting_rotations, int& instant_rotations,
                            int& lasting_translations, int& instant_translations,
                            ZYRSolverDofStatus& point_1_status, double* point_1,
@@ -795,7 +803,9 @@ class HXL3_API eng_ci : public eng_cd {  // a circle: its plane and its axis
   double radius_;
 };
 
-class HXL3_API eng_cy : public eng_cd {  // a cylinder: its axis
+// A cylinder: its axis. Cylinders and spheres coincide only when they are equally large. A bolt in a larger
+// hole is joined by their axes, as two eng_ln.
+class HXL3_API eng_cy : public eng_cd {
  public:
   eng_cy(void* app, double* point, double* axis, double radius);
   ~eng_cy() override;
@@ -895,7 +905,7 @@ class HXL3_API eng_c : public eng_e {
   constraint_data* const as_constraint;
 };
 
-class HXL3_API eng_f : public eng_c {  // fixes an element
+class HXL3_API eng_f : public eng_c {  // holds an element as long as it lives, unless a solve releases it
  public:
   eng_f(void* app, eng_n* element);  // joins the element's package
   ~eng_f() override;
@@ -1000,13 +1010,16 @@ HXL3_API void EngineTransform(void (*function)(double (*matrix)[4],
 HXL3_API void EngineDimStatus(ZYR_CONTINUE_SOLVE (*function)(void* package, int& n, void**& dimensions,
                                                              ZYR_dim_status*& statuses));
 // What was released so that the rest holds: first these, then `failed` constraints that the solver counts
-// against them, then `others` (with NEW_DIAG).
+// against them, then `others` (with NEW_DIAG). Without this function, the packages above stop here too.
 HXL3_API void EngineIgnoredDim(ZYR_CONTINUE_SOLVE (*function)(void* package, int& n, void**& dimensions,
                                                               int failed, int others));
 
 // What to solve for. Without these, a dimension has its own value, and sides and senses stay as they are
 // drawn. Sides and senses are asked for when a dimension joins its package; later eng_d::set_align(),
 // set_halfspace() and set_orientation() change them.
+//
+// When a value that only the host knows has changed, it calls eng_s::setuptodate(0). For a distance from a
+// cylinder or sphere it answers that from the axis or centre.
 HXL3_API void EngineDimValue(double (*function)(void* dimension));
 HXL3_API void EngineAlignCst(ZYR_ALIGNED (*function)(void* dimension));
 HXL3_API void EngineDimOrientation(ZYR_orientation_cst (*function)(void* dimension));
@@ -1048,9 +1061,12 @@ HXL3_API void EngineName(void (*function)(void* object, char* name));  // for tr
 HXL3_API void setREFENGINE(eng_a* root);  // the current root; without one, most of the engine does nothing
 HXL3_API eng_a* getREFENGINE();
 
-// 0: the host hears of each element that moves. 1: of each package, as a whole. 2: also, failed solves
-// release constraints until the rest holds. 3: as 2, and of curves and surfaces in packages without host
-// object.
+// Of which objects EngineTransform hears when a package moves that lies below the one that is solved:
+//   0: of each element in it, at all levels; a composite is one of them
+//   1: of the package; or when it has no object of the host, of the packages and composites right in it
+//   2: as 1, and failed solves release constraints until the rest holds
+//   3: as 2, and in a package without object also of curves and surfaces
+// Elements right in the package that is solved move by themselves, and are told in each mode.
 HXL3_API void setMODE_SOLVE(int mode);
 HXL3_API int getMODE_SOLVE();
 
@@ -1058,6 +1074,9 @@ HXL3_API void setPAQUET_A_DRAGGER(eng_s* package);
 HXL3_API eng_s* getPAQUET_A_DRAGGER();
 HXL3_API void setELEM_A_DRAGGER(eng_n**& elements, int n);  // the host keeps the array
 HXL3_API eng_n** getELEM_A_DRAGGER(int& n);
+// The first of the dragged elements goes to this line of sight: a point, a line, a composite or a package.
+// What lies in a package takes that along. The point of the first step is where the user has taken hold of
+// it.
 HXL3_API void setRAY_POUR_DRAGGING(double* point, double* direction);
 HXL3_API void getRAY_POUR_DRAGGING(double* point, double* direction);
 HXL3_API void setPAQUET_A_FIXER(eng_s* package);  // stays where it is, from level to level

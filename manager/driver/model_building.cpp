@@ -21,6 +21,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/outward_order.h"
 
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
@@ -203,6 +204,7 @@ void HXL3_idimension_system::fix_p(HXL3_p_node* p) {
 
 void HXL3_idimension_system::erase_node(HXL3_node* node) {
   if (!node) return;
+  contradictions_->forget(node_lists);
   reset();
   node->destroy();
 }
@@ -239,7 +241,10 @@ void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   if (!g) return;
   drag_data.reset();
   expect_any_change();
-  if (!can_go_quietly(*g)) reset();
+  if (!can_go_quietly(*g)) {
+    contradictions_->forget(node_lists);
+    reset();
+  }
   outward_order_->leave_out(*g);
   for (HXL3_soft_reference& reference : HXL3_removable(node_lists.soft_reference_nodes))
     if (reference.leads_to(*g)) reference.destroy();

@@ -282,4 +282,18 @@ TEST(equal_parameters, lie_between_three_geometries) {
   EXPECT_EQ(app.status(equal), HXL3_D_BETWEEN_SET_MEMBERS);
 }
 
+// What was found to contradict each other may end before anything is evaluated again.
+TEST(erased_constraint, takes_part_in_no_drag) {
+  application app;
+  geometry *const wall = app.fixed(app.point({0, 0, 0})), *const lamp = app.point({3, 0, 0});
+  geometry* const hook = app.point({6, 0, 0});
+  auto* const wrong = app.distance(wall, lamp, 4);
+  app.distance(wall, lamp, 9);
+  app.distance(lamp, hook, 3);
+  app.evaluate();
+  app.erase(wrong);
+  app.drag({hook}, motion::translation({1, 0, 0}));
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
