@@ -26,10 +26,14 @@ struct eng_c::constraint_data {
   d_node* node = nullptr;
 };
 
+// The value of a dimension before it is measured, which a conversion may have rounded.
+inline constexpr double not_measured = -1;
+inline bool is_measured(double value) { return value >= 0.9 * not_measured; }
+
 struct eng_d::dimension_data {
   eng_n* first = nullptr;
   eng_n* second = nullptr;
-  double value = 0;  // below -0.9: not measured yet
+  double value = 0;
   bool is_specified = false;
   bool is_rigid = false;
   eng_ln* hinge = nullptr;

@@ -100,7 +100,7 @@ eng_d::eng_d(void* app, int host_code, eng_n* first, eng_n* second)
   if (has_value && first->de_type_extern() == 0 && second->de_type_extern() == 0)
     take_present_value(*this);
   else if (has_value)
-    as_dimension->value = -1;
+    as_dimension->value = not_measured;
 }
 eng_d::eng_d(ZYR_type_cst type, eng_n* first, eng_n* second, double value)
     : eng_c(nullptr, code_of(type)), as_dimension(new dimension_data()) {

@@ -34,7 +34,7 @@ int extradim::de_type_extra() { return 1; }
 extradim1::extradim1(eng_n* offset_plane, eng_n* other, eng_d* original)
     : extradim(offset_plane, other, original) {
   as_constraint->type = ZYR_COINCIDENCE;
-  as_dimension->value = -1;
+  as_dimension->value = not_measured;
   set_UserType(ZYR_COINCIDENCE);
 }
 extradim1::~extradim1() { delete as_dimension->first; }  // unless it has ended with its circle or cone
@@ -77,7 +77,7 @@ eng_d* eng_d::eventually_convert_into_coincidency() {
 
 extradimcone::extradimcone(void* second_app, eng_n* first, eng_n* second) : extradim(first, second) {
   setZYRI(second_app, 0);
-  as_dimension->value = -1;
+  as_dimension->value = not_measured;
   const bool are_lines = first != nullptr && second != nullptr && first->identify() == ZYR_LINE &&
                          second->identify() == ZYR_LINE;
   if (are_lines) as_constraint->type = ZYR_PARALLELISM;

@@ -216,7 +216,8 @@ void eng_n::resetlocation() {
     if (each->non_de_type_fixe() == 0) continue;
     eng_d* const dimension = static_cast<eng_d*>(each);
     const auto& [first, second] = std::pair(dimension->as_dimension->first, dimension->as_dimension->second);
-    if (dimension->value() >= -0.9 || REFENGINE == nullptr || first == nullptr || second == nullptr) continue;
+    if (is_measured(dimension->value()) || REFENGINE == nullptr || first == nullptr || second == nullptr)
+      continue;
     dimension->value(REFENGINE->calcul_dim_value(dimension->type(), first, second));
   }
 }

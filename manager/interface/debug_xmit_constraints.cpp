@@ -41,10 +41,9 @@ int HXL3_debug_xmit_writer::write_help_point(const HXL3_d_node& d, HXL3_g_node& 
 // Also for a constraint without a value.
 void HXL3_debug_xmit_writer::write_constraint(const HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
-  const bool has_value = data && (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_ANGLE));
   const int asked = begin_record("HXL_IDIMENSION");
   file_.line("TYPE", int{d.dimension_type()});
-  file_.line("VALUE", has_value ? data->value() : 0.0);
+  file_.line("VALUE", data && d.has_value() ? data->value() : 0.0);
   file_.line("FIXED_VALUE", int{d.is_rigid()});
   end_record();
 

@@ -169,16 +169,6 @@ enum HXL3_d_node_status : std::int32_t {
   HXL3_D_SOLVED = 10,
 };
 
-// Of a minimum-distance dimension.
-enum HXL3_min_d_status : std::int32_t {
-  HXL3_MIN_D_UNKNOWN = 0,
-  HXL3_MIN_D_ERROR = 1,
-  HXL3_MIN_D_NOT_CHANGED = 2,
-  HXL3_MIN_D_IGNORED = 3,
-  HXL3_MIN_D_MINIMISED = 4,
-  HXL3_MIN_D_SOLVED = 5,
-};
-
 enum HXL3_node_type : std::int32_t {
   HXL3_G_NODE = 0,
   HXL3_D_NODE = 1,

@@ -2,8 +2,11 @@
 
 #include <array>
 #include <cstdint>
+#include <initializer_list>
 
 #include "interface/enumerations.h"
+
+class HXL3_geometry;
 
 // Types that only the manager's own dimensions have. They share one code with HXL3_d_type.
 enum HXL3_internal_d_type : std::int32_t {
@@ -29,36 +32,50 @@ struct HXL3_dimension_type {
   bool has_value = false;      // which the application gives
   bool is_logical = false;     // says without a value how its ends lie
   int direction_freedoms = 0;  // that it takes from a direction
+  bool takes_place = false;    // its other freedoms are those of a place; else of a size
+  bool goes_outward =
+      false;  // known geometry places what it leads to at once (numeric/bodies/outward_order.h)
+  // What is left until it holds, as a length. Distances and angles are measured, each in its own way.
+  double (*error)(const HXL3_geometry&, const HXL3_geometry&) = nullptr;
 
   static constexpr HXL3_dimension_type of(std::int32_t type);
 };
 
+double HXL3_radius_difference(const HXL3_geometry& g1, const HXL3_geometry& g2);
+
 inline constexpr auto HXL3_dimension_types = [] {
   std::array<HXL3_dimension_type, HXL3_EQUAL_PARA + 1> types{};
-  for (std::int32_t type = 0; type <= HXL3_EQUAL_PARA; ++type) types[type] = {type};
-  for (const HXL3_dimension_type& row : {
-           HXL3_dimension_type{HXL3_DISTANCE, HXL3_DISTANCE_LIKE, true},
-           {HXL3_RADIUS, HXL3_RADIUS, true},
-           {HXL3_CONCENTRIC, HXL3_DISTANCE_LIKE, false, true},
-           {HXL3_COINCIDENT, HXL3_DISTANCE_LIKE, false, true},
-           {HXL3_TANGENT, HXL3_DISTANCE_LIKE, false, true},
-           {HXL3_MEETING, HXL3_DISTANCE_LIKE, false, true},
-           {HXL3_BOUNDARY_MEETING, HXL3_DISTANCE_LIKE, false, true},
-           {HXL3_IDENTITY, HXL3_DISTANCE_LIKE},
-           {HXL3_ANGLE, HXL3_ANGLE_LIKE, true, false, 1},
-           {HXL3_PARALLEL, HXL3_ANGLE_LIKE, false, true, 2},
-           {HXL3_PERPENDICULAR, HXL3_ANGLE_LIKE, false, true, 1},
-           {HXL3_SYMMETRIC, HXL3_SYMMETRY_LIKE, false, true},
-           {HXL3_STAR_ARM, HXL3_SYMMETRY_LIKE, false, true},
-           {HXL3_STAR_PLANE, HXL3_SYMMETRY_LIKE, false, true},
-       })
+  for (std::int32_t type = 0; type <= HXL3_EQUAL_PARA; ++type) types[type] = {.type = type};
+  constexpr bool yes = true, no = false;
+  // clang-format off
+  for (const HXL3_dimension_type& row : std::initializer_list<HXL3_dimension_type>{
+    // type                  class                value logical directions place outward error
+    {HXL3_DISTANCE,         HXL3_DISTANCE_LIKE,   yes,  no,     0,         yes,  yes},
+    {HXL3_CONCENTRIC,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
+    {HXL3_COINCIDENT,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
+    {HXL3_TANGENT,          HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
+    {HXL3_MEETING,          HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  no},
+    {HXL3_BOUNDARY_MEETING, HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  no},
+    {HXL3_IDENTITY,         HXL3_DISTANCE_LIKE,   no,   no,     0,         yes,  no},
+    {HXL3_ANGLE,            HXL3_ANGLE_LIKE,      yes,  no,     1,         no,   yes},
+    {HXL3_PARALLEL,         HXL3_ANGLE_LIKE,      no,   yes,    2,         no,   yes},
+    {HXL3_PERPENDICULAR,    HXL3_ANGLE_LIKE,      no,   yes,    1,         no,   yes},
+    {HXL3_RADIUS,           HXL3_RADIUS,          yes,  no,     0,         no,   no},
+    {HXL3_EQUAL_RADIUS,     HXL3_EQUAL_RADIUS,    no,   no,     0,         no,   no,     HXL3_radius_difference},
+    {HXL3_EQUAL_PARAMETER,  HXL3_EQUAL_PARAMETER, no,   no,     0,         yes,  no},
+    {HXL3_EQUAL_PARA,       HXL3_EQUAL_PARA,      no,   no,     0,         yes,  no},
+    {HXL3_SYMMETRIC,        HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
+    {HXL3_STAR_ARM,         HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
+    {HXL3_STAR_PLANE,       HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
+  })
     types[row.type] = row;
+  // clang-format on
   return types;
 }();
 
 constexpr HXL3_dimension_type HXL3_dimension_type::of(std::int32_t type) {
   const bool has_row = type >= 0 && type <= HXL3_EQUAL_PARA;  // an application may answer anything
-  return has_row ? HXL3_dimension_types[type] : HXL3_dimension_type{type};
+  return has_row ? HXL3_dimension_types[type] : HXL3_dimension_type{.type = type};
 }
 constexpr std::int32_t HXL3_dimension_type_class(std::int32_t type) {
   return HXL3_dimension_type::of(type).type_class;

@@ -2,6 +2,7 @@
 
 #include "foundation/tolerance.h"
 #include "model/curve_contact.h"
+#include "model/dimension_type.h"
 #include "model/help_point_pair.h"
 #include "model/measure.h"
 #include "values/geo_3d.h"
@@ -262,4 +263,8 @@ int HXL3_compare_geometries(const HXL3_geometry& g1, const HXL3_geometry& g2) {
                          : 0;
   return by_direction != 0 ? by_direction
                            : compare_components(g1.position(), g2.position(), settings.linear_resolution);
+}
+
+double HXL3_radius_difference(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return g1.radius() - g2.radius();
 }

@@ -280,9 +280,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   std::unique_ptr<HXL3_geometry> geometry;
   HXL3_si_node* set_entry = nullptr;
   HXL3_freedom_status freedom_status;
-  static constexpr int not_analysed = -1;     // the code while there is no placement to choose from
-  static constexpr int placed_by_group = -4;  // the code when a numerical solution has placed the node
-  static constexpr int needs_no_place = -4;   // the code when the node moves with its set
+  static constexpr int not_analysed = -1;  // the code while there is no placement to choose from
+  static constexpr int goes_along = -4;    // the code when the node is placed with its group or set
   HXL3_resolution_code resolution_code = HXL3_resolution_code::not_asked;
   std::int32_t freedoms = 0;  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;

@@ -27,7 +27,7 @@ void HXL3_numerical_g_node::mark_not_changed() {
     node->discard_change();
     if (const HXL3_set_g_node* set = node->as_set_g_node())
       for (HXL3_si_node& entry : set->member_list)
-        if (entry.member.freedom_status.code == placed_by_group) entry.member.discard_change();
+        if (entry.member.freedom_status.code == goes_along) entry.member.discard_change();
   }
 }
 
@@ -47,7 +47,7 @@ HXL3_placement HXL3_part_od_sub_g_node::compute_position(bool) {
 
 void HXL3_g_node::hand_over_geometry() {
   HXL3_basic_g_node::hand_over_geometry();
-  freedom_status.code = placed_by_group;
+  freedom_status.code = goes_along;
   for (HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;

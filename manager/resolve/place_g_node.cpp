@@ -22,7 +22,7 @@ HXL3_resolution_statistics& statistics() { return *HXL3_current_globals().statis
 }  // namespace
 
 HXL3_placement HXL3_g_node::compute_position(bool propagate) {
-  if (is_marker() || freedom_status.code == placed_by_group) return HXL3_placement::placed;
+  if (is_marker() || freedom_status.code == goes_along) return HXL3_placement::placed;
   reopen_dimensions();
   if (solve_state != HXL3_solve_state::solved) return HXL3_placement::placed;
 

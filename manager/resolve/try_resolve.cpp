@@ -134,7 +134,7 @@ bool HXL3_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unkn
   HXL3_resolution resolution{resolved, unknown, dimensions};
   if (set_record_idle()) {
     solve_state = HXL3_solve_state::solved;
-    freedom_status.set(needs_no_place);
+    freedom_status.set(goes_along);
     move_to_list(&resolved);
     return true;
   }

@@ -33,8 +33,7 @@ TEST(set_by_iteration, is_placed_once_all_that_it_stands_on_is) {
   EXPECT_TRUE(model.app.satisfied());
   EXPECT_EQ(model.app.status(model.platform), HXL3_G_WELL_DEFINED);
   EXPECT_EQ(model.app.node(model.platform)->resolution_code, HXL3_resolution_code::by_iteration);
-  for (auto* foot : model.feet)
-    EXPECT_NE(model.app.node(foot)->freedom_status.code, HXL3_g_node::placed_by_group);
+  for (auto* foot : model.feet) EXPECT_NE(model.app.node(foot)->freedom_status.code, HXL3_g_node::goes_along);
 }
 
 // Seven legs of given lengths fit only where the feet stand now.

@@ -29,11 +29,11 @@ TEST(placing, gives_a_geometry_the_radius_that_is_asked_for) {
 }
 
 // What is known, or placed with others, keeps its place.
-TEST(placing, leaves_alone_what_needs_no_place) {
+TEST(placing, leaves_alone_what_goes_along) {
   graph g;
   HXL3_g_node &known = g.point(), &grouped = g.point(), &unsolved = g.point();
   known.toggle_fixed();
-  grouped.freedom_status.code = HXL3_g_node::placed_by_group;
+  grouped.freedom_status.code = HXL3_g_node::goes_along;
   for (HXL3_g_node* node : {&known, &grouped}) node->solve_state = HXL3_solve_state::solved;
   for (HXL3_g_node* node : {&known, &grouped, &unsolved})
     EXPECT_EQ(node->compute_position(true), HXL3_placement::placed);

@@ -165,6 +165,7 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- What it means for the geometry at its ends (dimension_predicates.cpp) ---
 
+  bool has_value() const;   // which the application gives
   bool is_logical() const;  // a constraint without a value
   bool is_logical_not_perpendicular() const { return is_logical() && !is_dimension(HXL3_PERPENDICULAR); }
 

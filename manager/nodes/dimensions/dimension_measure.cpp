@@ -36,7 +36,7 @@ bool HXL3_d_node::is_reversed_between(const HXL3_g_node& end1, const HXL3_g_node
 bool HXL3_d_node::stated_value(double& value) const {
   value = 0.0;
   const HXL3_dimension_data* record = dimension_data();
-  if (!record || !HXL3_dimension_type::of(dimension_type()).has_value) return false;
+  if (!record || !has_value()) return false;
   value = record->value();
   if (is_angle_like() && ends_reversed()) value += pi;
   return true;

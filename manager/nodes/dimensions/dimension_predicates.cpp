@@ -149,6 +149,7 @@ bool HXL3_d_node::radius_end_moved() const {
 
 // --- A constraint without a value ---
 
+bool HXL3_d_node::has_value() const { return HXL3_dimension_type::of(dimension_type()).has_value; }
 bool HXL3_d_node::is_logical() const { return HXL3_dimension_type::of(dimension_type()).is_logical; }
 
 // --- What it says about the directions of its ends ---

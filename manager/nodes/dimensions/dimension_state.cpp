@@ -31,9 +31,7 @@ int HXL3_d_node::direction_dof() const {
 }
 
 int HXL3_d_node::position_dof() const {
-  const bool is_positional = type_class() == HXL3_DISTANCE_LIKE || is_dimension(HXL3_EQUAL_PARAMETER) ||
-                             is_dimension(HXL3_EQUAL_PARA);
-  return is_positional ? dof() : 0;
+  return HXL3_dimension_type::of(dimension_type()).takes_place ? dof() : 0;
 }
 
 // --- Its parameters ---
@@ -172,8 +170,7 @@ bool HXL3_d_node::status_is_consistent() const {
   const HXL3_g_node_status status1 = g_node_1()->status_from_state(),
                            status2 = g_node_2()->status_from_state();
   const auto blames_an_end = [&](HXL3_g_node_status status) {
-    const bool has_value = HXL3_dimension_type::of(dimension_type()).has_value;
-    return has_value && (status1 == status || status2 == status);
+    return has_value() && (status1 == status || status2 == status);
   };
   const auto is_overfull = [](HXL3_g_node_status status) {
     return status == HXL3_G_FIXED || status == HXL3_G_OVER_DEFINED;

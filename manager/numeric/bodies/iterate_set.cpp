@@ -13,7 +13,7 @@
 
 namespace {
 
-// Which way geometry looks was inferred from where it was. That holds as long as this lives not.
+// Which way geometry looks was inferred from where it was. As long as this lives, that doesn't count.
 class forgotten_senses {
  public:
   explicit forgotten_senses(const HXL3_set_g_node& set) {

@@ -18,6 +18,7 @@ bool leads_rim_across(const HXL3_geometry& plane, const HXL3_geometry& other, HX
 // What is drawn in the plane that it shall be away from goes to the front of it. Of two surfaces either
 // could, and the graph finds out which.
 bool choose_side(const HXL3_d_node& d) {
+  if (!d.is_dimension(HXL3_DISTANCE)) return true;
   const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
   double asked = 0.0;
   if (!(g1.is_plane() || g2.is_plane()) || !d.stated_value(asked) || asked == 0.0) return true;
@@ -40,16 +41,7 @@ bool is_plain(const HXL3_d_node& d) {
   if (d.variable_link || d.is_rigid() || !turns_with_its_ends(d.angle_axis(), d)) return false;
   for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
     if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
-  switch (d.dimension_type()) {
-    case HXL3_DISTANCE: return choose_side(d);
-    case HXL3_ANGLE:
-    case HXL3_PARALLEL:
-    case HXL3_PERPENDICULAR:
-    case HXL3_CONCENTRIC:
-    case HXL3_TANGENT:
-    case HXL3_COINCIDENT: return true;
-    default: return false;
-  }
+  return HXL3_dimension_type::of(d.dimension_type()).goes_outward;
 }
 
 bool is_plain(HXL3_basic_g_node& node) {
@@ -107,7 +99,7 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_
   for (HXL3_d_node& d : lists.d_nodes) {
     if (d.between_known) continue;
     const edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag};
-    if (!is_plain(d) || made.first == made.second) {
+    if (!is_plain(d) || made.first == made.second || !choose_side(d)) {
       others.push_back(&d);
       continue;
     }

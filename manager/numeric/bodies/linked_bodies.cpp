@@ -164,12 +164,7 @@ bool has_driven_radius(HXL3_g_node* body) {
 
 // Numbers that are solved for are left to the stages that know them.
 bool HXL3_linked_bodies::can_be_placed() const {
-  const auto is_plain = [&](const HXL3_d_node* d) {
-    const bool is_known_kind = d->type_class() <= HXL3_ANGLE_LIKE || d->is_dimension(HXL3_SYMMETRIC) ||
-                               d->is_dimension(HXL3_EQUAL_RADIUS) || d->is_dimension(HXL3_EQUAL_PARAMETER) ||
-                               d->is_dependence();
-    return is_known_kind && !d->variable_link && !ties_point_to_spline(*d);
-  };
+  const auto is_plain = [&](const HXL3_d_node* d) { return !d->variable_link && !ties_point_to_spline(*d); };
   return std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);
 }
 

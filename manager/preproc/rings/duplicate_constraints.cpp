@@ -32,10 +32,8 @@ sort_key key_of(const HXL3_d_node& d) {
 }
 
 // A rigid distance or angle is a rule like the constraints without a value.
-bool has_value(const HXL3_d_node& d) { return d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_ANGLE); }
-
 bool is_candidate(const HXL3_d_node& d) {
-  const bool is_rule = d.is_logical() || (has_value(d) && d.is_rigid() && !d.variable_link);
+  const bool is_rule = d.is_logical() || (d.has_value() && d.is_rigid() && !d.variable_link);
   return !d.is_set_aside() && !d.ends_not_open() && is_rule && !d.is_dimension(HXL3_MEETING) &&
          !d.is_star() && !d.is_symmetry();
 }
@@ -87,7 +85,7 @@ bool say_the_same(const HXL3_d_node& kept, const HXL3_d_node& other) {
   if (kept.is_coincident() && other.is_coincident() && kept_sense != other_sense) return false;
   if (kept.is_concentric() || other.is_concentric()) return kept.is_concentric() && other.is_concentric();
   return have_one_type && end1.is_same() && end2.is_same() &&
-         (!has_value(kept) || (kept_sense == other_sense && ask_for_one_value(kept, other)));
+         (!kept.has_value() || (kept_sense == other_sense && ask_for_one_value(kept, other)));
 }
 
 // In a long row of coaxial holes, say, those far away needn't know of each other.
