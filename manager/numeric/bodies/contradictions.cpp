@@ -159,7 +159,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_left(*node); });
-    std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
+    std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
     has_found |= take_up(std::move(contradicting), linked);

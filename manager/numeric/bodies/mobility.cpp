@@ -168,11 +168,17 @@ int HXL3_mobility::freedoms_taken_twice() {
 }
 
 HXL3_v_node* HXL3_mobility::find_worst() {
-  if (!system_.evaluate()) return constraints_.front();
-  const auto worst = std::ranges::max_element(system_.equations(), {},
-                                              [](const auto& each) { return std::abs(each.residual); });
-  const HXL3_v_node* found = stated_.original(worst->row->constraint());
-  return *std::ranges::find(constraints_, found);
+  HXL3_v_node* worst = constraints_.front();
+  if (!system_.evaluate()) return worst;
+  double most = 0;
+  for (const HXL3_equation_system::equation& each : system_.equations()) {
+    if (std::abs(each.residual) <= most) continue;
+    const auto found = std::ranges::find(constraints_, stated_.original(each.row->constraint()));
+    if (found == constraints_.end()) continue;  // it only holds a member in its set
+    worst = *found;
+    most = std::abs(each.residual);
+  }
+  return worst;
 }
 
 std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
