@@ -1,6 +1,7 @@
 // A step of a drag: the dragged elements follow the hand, and the rest of their package gives way.
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "engine/host/host_functions.h"
 #include "engine/lists.h"
 #include "engine/mathematics/matrices.h"
+#include "engine/mathematics/vectors.h"
 #include "engine/package/package.h"
 #include "engine/package/solve.h"
 #include "engine/root.h"
@@ -40,6 +42,21 @@ class hand {
  private:
   eng_a::root_data& root_;
 };
+
+// The solver takes no surface along a line of sight. A plane beside it is shifted until that lies in it.
+void lead_plane_by_motion() {
+  eng_n* const dragged = NBR_ELEM_A_DRAGGER > 0 ? ELEM_A_DRAGGER[0] : nullptr;
+  if (MODE_DRAG != DRAG_BY_RAY || dragged == nullptr || dragged->identify() != ZYR_PLANE) return;
+  eng_pl& plane = static_cast<eng_pl&>(*dragged);
+  const HXL3_vec_3d normal = read_vector(plane.normal());
+  const auto& [point, direction] = RAY_POUR_DRAGGING;
+  constexpr double parallel = 1e-6;
+  const bool is_crossed = std::abs(dot(normal, direction)) > parallel * length(direction);
+  const HXL3_vec_3d way = dot(point - read_vector(plane.base_point()), normal) * normal;
+  double step[4][4];
+  HXL3_transform_3d::translation_by(is_crossed ? HXL3_vec_3d{} : way).to_4x4(step);
+  REFENGINE->set_matrice_draggante(*step);
+}
 
 void move(eng_n* element, const HXL3_transform_3d& motion) {
   double matrix[4][4];
@@ -173,6 +190,7 @@ bool drag_step(eng_s* package) {
   }
   PAQUET_A_FIXER = package;
 
+  lead_plane_by_motion();
   hand by;
   const scoped_value current(PAQUET_COURANT, package);
   std::vector<g_node*> nodes = dragged_nodes(package, by);

@@ -113,6 +113,24 @@ TEST(drag, doesnt_spin_the_flange_of_an_arm) {
   EXPECT_LT(most, 0.1);
 }
 
+// A plane ends where the line of sight lies in it, or stays where it is crossed.
+TEST(drag, takes_a_plane_to_the_line_of_sight) {
+  host cad;
+  object *const wall = cad.plane(cad.assembly(), {0, 0, 0}, {1, 0, 0}), *const curtain =
+                                                                            cad.plane(cad.assembly(),
+                                                                                      {1, 0, 0}, {1, 0.1, 0});
+  cad.fix(wall);
+  cad.parallel(wall, curtain);
+  EXPECT_TRUE(cad.solve());
+  for (const double place : {4, 6, 3}) {
+    cad.drag_to_ray(curtain, {place, 0, 0}, {0, 0, 1});
+    EXPECT_NEAR(curtain->at.x, place, 1e-5);
+  }
+  cad.drag_to_ray(curtain, {9, 0, 0}, {1, 0, 1});
+  EXPECT_NEAR(curtain->at.x, 3, 1e-5);
+  cad.end_drag();
+}
+
 TEST(drag, goes_on_after_an_error_of_the_host) {
   sliding_box cad;
   cad.drag({cad.box}, motion::translation({0.1, 0, 0}));
