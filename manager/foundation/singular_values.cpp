@@ -275,11 +275,11 @@ HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   const double row_length = longest_row(m);
   if (row_length < HXL3_singular) return result;
 
-  HXL3_dense_matrix square(size, size);
-  square.add_block(m, 0, 0);
+  HXL3_dense_matrix filled(size, m.cols());
+  filled.add_block(m, 0, 0);
   HXL3_svd svd;
   constexpr bool with_right_vectors = false;
-  if (!HXL3_svd_decompose(square, svd, with_right_vectors)) return result;
+  if (!HXL3_svd_decompose(filled, svd, with_right_vectors)) return result;
 
   const double caution = m.cols() < 3 ? 100 : 1;
   const auto [last, last_firm] = find_cut(svd.values, row_length, 5000 * caution, 5 * caution);
@@ -287,13 +287,21 @@ HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   result.firm_rank = last_firm + 1;
   result.condition_ratio = svd.values.at(last) / svd.values.at(0);
 
-  result.rows.assign(size, HXL3_ROW_INDEPENDENT);
-  result.deficient_directions = HXL3_dense_matrix(size - result.firm_rank, size);
-  for (int k = result.firm_rank; k < size; ++k) {
-    result.deficient_directions.assign_row(size - 1 - k, svd.left, k);
-    for (int i = 0; i < size; ++i)
-      if (std::abs(svd.left.at(k, i)) > HXL3_angular_resolution())
-        result.rows[i] = k < result.rank ? HXL3_ROW_DOUBTFUL : HXL3_ROW_DEPENDENT;
+  // A row is independent when it lies in the space of the firm directions.
+  for (int i = 0; i < size; ++i) {
+    double beside_firm = 0.0, in_any = 0.0;
+    bool is_beside_rank = false;
+    for (int k = 0; k < svd.left.rows(); ++k) {
+      const double part = std::abs(svd.left.at(k, i));
+      in_any += part * part;
+      if (k >= result.firm_rank) beside_firm = std::max(beside_firm, part);
+      if (k >= result.rank && part > HXL3_angular_resolution()) is_beside_rank = true;
+    }
+    constexpr double rounding = 1e-11;
+    if (is_beside_rank || in_any < 1.0 - rounding)
+      result.rows[i] = HXL3_ROW_DEPENDENT;
+    else
+      result.rows[i] = beside_firm > HXL3_angular_resolution() ? HXL3_ROW_DOUBTFUL : HXL3_ROW_INDEPENDENT;
   }
   return result;
 }

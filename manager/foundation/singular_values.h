@@ -29,8 +29,6 @@ struct HXL3_rank_analysis {
   int firm_rank = 0;  // without them
   double condition_ratio = 0;             // the smallest singular value within the rank, over the largest
   std::vector<HXL3_row_dependence> rows;  // as many as the larger dimension, all dependent when the rank is 0
-  // A row for every direction that is not firm, the least reached first.
-  HXL3_dense_matrix deficient_directions;
 };
 HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m);
 

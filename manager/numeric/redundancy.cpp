@@ -16,10 +16,10 @@ std::vector<const equation*> equations_of(const HXL3_equation_system& system, bo
 }
 
 HXL3_rank_analysis analyse(const HXL3_equation_system& system, std::span<const equation* const> chosen) {
-  const int size = std::max(static_cast<int>(chosen.size()), system.column_count());
-  HXL3_dense_matrix matrix(size, size);
+  const int columns = system.column_count();
+  HXL3_dense_matrix matrix(static_cast<int>(chosen.size()), columns);
   for (int i = 0; i < std::ssize(chosen); ++i)
-    chosen[i]->add_to({matrix.row(i), static_cast<std::size_t>(size)}, 1.0);
+    chosen[i]->add_to({matrix.row(i), static_cast<std::size_t>(columns)}, 1.0);
   return HXL3_svd_rank_analysis(matrix);
 }
 

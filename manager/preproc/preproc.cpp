@@ -73,7 +73,6 @@ void HXL3_preproc::preprocess() {
   make_excess_fixed_redundant();                    // more than it takes to hold something where it is
   reassign_circles();                               // in its plane, a circle is held by its centre
   restore_reassigned();                             // by now all is seen that one member told for its class
-  strip.strip_parallel_diamonds();                  // rings of parallels and perpendiculars
   imply_to_fixed_parametrics();                     // a fixed curve is touched where a fixed point lies on it
   prune_set_parallels();                            // directions of sets that nobody refers to
   HXL3_current_globals().relations->delete_empty();

@@ -106,17 +106,13 @@ TEST_F(singular_values, tell_the_rank_and_the_rows_that_depend_on_each_other) {
     }
 }
 
-TEST_F(singular_values, deficient_directions_combine_rows_to_nothing) {
-  HXL3_dense_matrix m = random_matrix(3, 5);
-  m.assign_row(1, m, 2);
+TEST_F(singular_values, tell_which_of_many_rows_depend_on_each_other) {
+  HXL3_dense_matrix m(5, 3);  // the second and the last are one, and the fourth has nothing to say
+  m.at(0, 0) = m.at(1, 1) = m.at(2, 2) = m.at(4, 1) = 1;
   const HXL3_rank_analysis analysis = HXL3_svd_rank_analysis(m);
-  EXPECT_EQ(analysis.rank, 2);
-  // The two rows that are missing to a square matrix count.
-  EXPECT_EQ(analysis.deficient_directions.rows(), 3);
-  for (int i = 0; i < 3; ++i) {
-    const HXL3_dense_vector direction(analysis.deficient_directions.row(i), 3);
-    EXPECT_LT((m.transpose() * direction).squared_norm(), 1e-28);
-  }
+  constexpr auto free = HXL3_ROW_INDEPENDENT, bound = HXL3_ROW_DEPENDENT;
+  EXPECT_EQ(analysis.rank, 3);
+  EXPECT_EQ(analysis.rows, (std::vector{free, bound, free, bound, bound}));
 }
 
 TEST(hypot, neither_overflows_nor_divides_by_zero) {

@@ -10,7 +10,6 @@ class HXL3_strip {
   explicit HXL3_strip(HXL3_node_lists& node_lists) : lists(node_lists) {}
 
   void strip();  // triangles and diamonds, until nothing changes
-  void strip_parallel_diamonds();
 
  private:
   bool strip_zero_triangles();
