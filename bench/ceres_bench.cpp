@@ -37,7 +37,7 @@ struct drawing {
     for (in_memory::geometry* body : bodies) {
       const motion away = motion::translation(by * place_near({})) *
                           motion::rotation(body->members.front()->at, place_near({}), by * number(-1, 1));
-      for (in_memory::geometry* member : body->members) member->at = away(member->at);
+      for (in_memory::geometry* member : body->members) member->move(away);
     }
   }
 };
@@ -102,6 +102,57 @@ void ring_of_bodies(drawing& model, int n, const vec& centre) {
     for (int k = 0; k < 6; ++k)
       model.measure(ring[i]->members[k],
                     k < 4 ? ring[(i + 1 + k / 2) % n]->members[(k + i) % 6] : corners[(k + i) % 3]);
+}
+
+// Bars with a pin at either end, in a strip of triangles on a table. The first one is fixed.
+void strip_of_bars(drawing& model, int n, const vec&) {
+  constexpr vec up{0, 0, 1};
+  in_memory::geometry* table = model.app.fixed(model.app.plane({}, up));
+  std::vector<in_memory::geometry*> pins;  // the first one in each place
+  const auto add_bar = [&](int i, int k) {
+    in_memory::geometry* bar = model.app.set({});
+    for (const int end : {i, k}) {
+      in_memory::geometry* pin = model.app.line({5.0 * end, end % 2 * 8.0, 0}, up);
+      model.app.move_to_set(pin, bar);
+      if (end < std::ssize(pins))
+        model.distances.push_back(model.app.coincident(pin, pins[end]));
+      else
+        pins.push_back(pin);
+    }
+    if (k == 1) return void(model.app.fixed(bar));
+    in_memory::geometry* face = model.app.plane({}, up);
+    model.app.move_to_set(face, bar);
+    model.distances.push_back(model.app.coincident(face, table));
+    model.bodies.push_back(bar);
+  };
+  add_bar(0, 1);
+  for (int last = 2; std::ssize(model.bodies) < n; ++last)
+    for (const int back : {2, 1}) add_bar(last - back, last);
+}
+
+// On a sheet, each circle touching the two others. One is held by two distances, and the next by one.
+void triangles_of_circles(drawing& model, int n, const vec&) {
+  constexpr vec up{0, 0, 1};
+  constexpr double radius = 5.0;
+  in_memory::geometry* sheet = model.app.fixed(model.app.plane({}, up));
+  for (int i = 0; i + 3 <= n; i += 3) {
+    const vec at{0, 10.0 * i, 0};
+    in_memory::geometry* circles[3];
+    for (int k = 0; k < 3; ++k) {
+      const double turn = 2.0 * std::numbers::pi * k / 3, away = 2.0 / std::sqrt(3.0) * radius;
+      circles[k] = model.app.circle(at + vec{away * std::cos(turn), away * std::sin(turn), 0}, up, radius);
+      model.points.push_back(circles[k]);
+      model.app.radius(circles[k], radius);
+      model.distances.push_back(model.app.coincident(circles[k], sheet));
+    }
+    for (int k = 0; k < 3; ++k)
+      model.distances.push_back(model.app.tangent(circles[k], circles[(k + 1) % 3]));
+    in_memory::geometry *near = model.app.fixed(model.app.point(at + vec{20, 10, 0})),
+                        *far = model.app.fixed(model.app.point(at + vec{-15, 12, 0}));
+    model.measure(circles[0], near);
+    model.measure(circles[0], far);
+    model.measure(circles[1], near);
+  }
 }
 
 using ring = void (*)(drawing&, int, const vec&);
@@ -235,5 +286,7 @@ BENCHMARK_CAPTURE(one_model, groups, many_groups, 0.05)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(one_group, points, ring_of_points, 0.5)->Apply(sizes)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(one_group, bodies, ring_of_bodies, 0.2)->Apply(sizes)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(one_group, bars, strip_of_bars, 0.05)->Apply(sizes)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(one_group, circles, triangles_of_circles, 0.2)->Apply(sizes)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(mixed, all_kinds, false)->Apply(mixed_sizes)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(mixed, bodies, true)->Apply(mixed_sizes)->Unit(benchmark::kMillisecond);

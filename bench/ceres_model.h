@@ -20,6 +20,7 @@ class ceres_model {
     const bool have_directions = has_direction(a) && has_direction(b);
     switch (asked.type) {
       case HXL3_PARALLEL: return add(parallel, from, to);
+      case HXL3_TANGENT: return add(apart, from, to, from.radius + to.radius);  // of circles side by side
       case HXL3_DISTANCE:
         if (to.type != HXL3_PLANE) return add(apart, from, to, asked.value);
         add(above, from, to, dot(from.at - to.at, to.along) < 0 ? -asked.value : asked.value);

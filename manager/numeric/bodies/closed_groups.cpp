@@ -8,7 +8,9 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
+#include "numeric/bodies/place_group.h"
 #include "numeric/bodies/single_body.h"
+#include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
 
 namespace {
@@ -109,8 +111,20 @@ class group_search {
     HXL3_add_rows_as_drawn(system, rows);
     member_at.resize(system.column_count(), none);  // places on curves
     if (!system.evaluate()) return;
+    if (leans(system)) {
+      HXL3_normal_equations normal(system);
+      HXL3_turn_first(system, normal);
+    }
     find_units(system, member_at);
     for (const HXL3_equation_system::equation& each : system.equations()) enter(each, member_at);
+  }
+
+  // Directions that are clearly off would seem to say more than they do.
+  static bool leans(const HXL3_equation_system& system) {
+    constexpr double clearly = 0.01;
+    return std::ranges::any_of(system.equations(), [&](const HXL3_equation_system::equation& each) {
+      return each.row->is_angle(each.index) && std::abs(each.residual) > clearly * system.length_per_radian();
+    });
   }
 
   // Small bodies turn on a short lever. What a turn does to places counts as much as a shift.

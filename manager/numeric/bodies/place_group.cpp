@@ -21,6 +21,28 @@ void let_members_follow(std::span<HXL3_g_node* const> bodies) {
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
 }
 
+constexpr double shrinking = 0.25;  // as steps near a solution do
+constexpr int most_steps = 20;
+
+// Answers its length.
+double find_step(const HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<double> step) {
+  constexpr double damping = 1e-9;
+  normal.read(system);
+  normal.solve(damping, step);
+  return std::sqrt(std::inner_product(step.begin(), step.end(), step.begin(), 0.0));
+}
+
+// False when there are no directions.
+bool leave_out_places(const HXL3_equation_system& system) {
+  bool has_directions = false;
+  for (const HXL3_equation_system::equation& each : system.equations())
+    if (each.row->is_angle(each.index))
+      has_directions = true;
+    else
+      std::ranges::fill(each.derivatives, 0.0);
+  return has_directions;
+}
+
 // What has directions to agree about is turned first, and shifted then: else it would go far along what these
 // hold hardly or not at all.
 class group_placement {
@@ -47,11 +69,11 @@ class group_placement {
     for (const HXL3_equation_system::equation& each : system_.equations())
       error_ = std::max(error_, std::abs(each.residual));
     HXL3_normal_equations normal(system_);
-    turn(normal);
+    HXL3_turn_first(system_, normal);
     if (!may_be_loose || !shift(normal)) {
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
-      if (HXL3_iterate(system_, normal) != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
+      if (HXL3_balance(system_, normal) != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
     }
     if (!may_be_loose && HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
     sharpen(normal);
@@ -60,34 +82,6 @@ class group_placement {
   }
 
  private:
-  static constexpr double damping = 1e-9, shrinking = 0.25;  // as steps near a solution do
-  static constexpr int most_steps = 20;
-
-  // Until everything looks the way that it should, as far as places have no say in that.
-  void turn(HXL3_normal_equations& normal) {
-    const double nothing = 1e-3 * HXL3_linear_resolution();
-    hold_all_but(normal, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::turn; });
-    double last = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < most_steps && leave_out_places(); ++i) {
-      const double way = find_step(normal);
-      if (way <= nothing || way > shrinking * last) break;
-      system_.take_step(step_.data());
-      if (!system_.evaluate()) break;
-      last = way;
-    }
-    system_.evaluate();
-  }
-  // False when there is nothing else.
-  bool leave_out_places() {
-    bool has_turns = false;
-    for (const HXL3_equation_system::equation& each : system_.equations())
-      if (each.row->is_angle(each.index))
-        has_turns = true;
-      else
-        std::ranges::fill(each.derivatives, 0.0);
-    return has_turns;
-  }
-
   // Newton's method without turns. False when these are needed; then it hasn't gone anywhere.
   bool shift(HXL3_normal_equations& normal) {
     constexpr double most_left = 0.1;  // of what a step is to gain, or shifts don't lead there
@@ -124,12 +118,7 @@ class group_placement {
     std::ranges::transform(kinds_, normal.held().begin(),
                            [&](HXL3_column_kind kind) { return !moves(kind); });
   }
-  // Answers its length.
-  double find_step(HXL3_normal_equations& normal) {
-    normal.read(system_);
-    normal.solve(damping, step_);
-    return std::sqrt(std::inner_product(step_.begin(), step_.end(), step_.begin(), 0.0));
-  }
+  double find_step(HXL3_normal_equations& normal) { return ::find_step(system_, normal, step_); }
 
   // For what was to be corrected.
   bool is_near() {
@@ -153,6 +142,22 @@ class group_placement {
 };
 
 }  // namespace
+
+void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  const double nothing = 1e-3 * HXL3_linear_resolution();
+  std::ranges::transform(system.column_kinds(), normal.held().begin(),
+                         [](HXL3_column_kind kind) { return kind != HXL3_column_kind::turn; });
+  std::vector<double> step(system.column_count());
+  double last = std::numeric_limits<double>::infinity();
+  for (int i = 0; i < most_steps && leave_out_places(system); ++i) {
+    const double way = find_step(system, normal, step);
+    if (way <= nothing || way > shrinking * last) break;
+    system.take_step(step.data());
+    if (!system.evaluate()) break;
+    last = way;
+  }
+  system.evaluate();
+}
 
 HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
                              double size, bool may_be_loose) {
