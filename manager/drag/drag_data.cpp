@@ -347,7 +347,7 @@ double add_motion(std::span<double> step, HXL3_subdiagram_geometry_entry& entry,
 
 }  // namespace
 
-// Not in a leap: the hand may have come there by another way.
+// What has come there by another way isn't led back in a leap.
 bool HXL3_drag_data::lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const {
   std::vector<double> step(system.column_count());
   double longest = 0.0;
@@ -360,7 +360,7 @@ bool HXL3_drag_data::lead_back(HXL3_equation_system& system, const HXL3_drag_tra
     if (entry.number.column >= 0) step[entry.number.column] = then.value - geometry.growth_since_start();
   }
   const double allowed = 4.0 * trail_.way() + std::sqrt(arm_ * trail_.way());
-  if (longest > allowed)
+  if (longest > allowed && !trail_.goes_back())
     for (double& column : step) column *= allowed / longest;
   system.shorten_to_limit(step);
   system.take_step(step.data());

@@ -31,6 +31,8 @@ const HXL3_drag_trail::place* HXL3_drag_trail::go_on(const hand& start, const ha
   const auto way_to = [&now](const place& each) { return apart(each.at, now); };
   const auto nearest = std::ranges::min_element(places_.begin(), last.base(), {}, way_to);
   const bool comes_back = way_to(*nearest) < way_;
+  constexpr int just_before = 3;
+  goes_back_ = comes_back && last.base() - nearest <= just_before;
   places_.erase(comes_back ? nearest + 1 : last.base(), places_.end());
   return comes_back ? &*nearest : nullptr;
 }

@@ -19,7 +19,8 @@ class HXL3_drag_trail {
   // The hand goes on from where it was when the bodies came to where they are now. Answers an earlier place
   // to which it has come nearer than it was, or null.
   const place* go_on(const hand& start, const hand& now, const std::vector<HXL3_g_node*>& bodies);
-  double way() const { return way_; }  // that it has gone by that
+  double way() const { return way_; }            // that it has gone by that
+  bool goes_back() const { return goes_back_; }  // to where it has come from, not there by another way
   // It has led them there.
   void add(hand now, const std::vector<HXL3_g_node*>& bodies);
 
@@ -28,4 +29,5 @@ class HXL3_drag_trail {
 
   std::vector<place> places_;
   double way_ = 0.0;
+  bool goes_back_ = false;
 };
