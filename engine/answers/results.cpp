@@ -18,11 +18,9 @@ void HXL3_transform(const double (*matrix)[4], void* geometry) {
   double motion[4][4];
   std::copy_n(*matrix, 16, *motion);
 
-  if (INDICATEUR_MOUVEMENT == NOTHING_TOLD) INDICATEUR_MOUVEMENT = ONLY_TINY_MOTIONS;
   // The steps of a slow drag are all tiny.
   const double least = TRANSFORMATION_UNIQUE ? 0 : tolerance.linear / 5;
   if (egal_id2(motion, least, tolerance.size) != 0) return;
-  INDICATEUR_MOUVEMENT = SOMETHING_MOVED;
   if (body_of(PAQUET_EVALUE, element) != nullptr) return;
 
   answer(0, [&] {

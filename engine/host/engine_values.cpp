@@ -17,7 +17,6 @@ bool TRANSFORMATION_UNIQUE = false;
 eng_s* PAQUET_COURANT = nullptr;
 eng_s* PAQUET_EVALUE = nullptr;
 int NUMERO_COURANT = 0;
-movement INDICATEUR_MOUVEMENT = NOTHING_TOLD;
 
 namespace {
 

@@ -33,7 +33,3 @@ extern bool TRANSFORMATION_UNIQUE;  // in a drag step, each object of the host i
 extern eng_s* PAQUET_COURANT;       // the package that is being solved
 extern eng_s* PAQUET_EVALUE;        // the package whose solver is at work
 extern int NUMERO_COURANT;          // the last number given, when everything is numbered
-
-// What the present evaluation has told so far.
-enum movement : int { NOTHING_TOLD = 0, ONLY_TINY_MOTIONS = -1, SOMETHING_MOVED = 1 };
-extern movement INDICATEUR_MOUVEMENT;

@@ -142,6 +142,7 @@ bool solve_at_once(eng_s* package) {
     has_failed = fails();
   }
   if (has_failed) return report_failed(package);
+  package->restore();  // the host knows nothing of what stands in
   int n;
   eng_d** stale;
   package->isuptodate(n, stale);
@@ -215,12 +216,10 @@ void hold_what_stays(eng_s* package, std::vector<eng_n*> held) {
 }
 
 std::vector<eng_c*> analyse_in_place(eng_s* package) {
+  tried_motions tried(package);
   package->evaluation(1);
   const finding found = analyse(package);
-  if (INDICATEUR_MOUVEMENT == SOMETHING_MOVED) {
-    const current_evaluation scope(package);
-    (*package->as_package->solver)->undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
-  }
+  tried.take_back();
   return found.constraints;
 }
 

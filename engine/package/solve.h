@@ -33,7 +33,6 @@ class current_evaluation {
   explicit current_evaluation(eng_s* package)
       : package_(PAQUET_EVALUE, package), is_at_work_(package->as_package->is_at_work, true) {
     if (is_at_work_.before()) throw ZYRInputError();
-    INDICATEUR_MOUVEMENT = NOTHING_TOLD;
     waiting_error::forget();
   }
 
