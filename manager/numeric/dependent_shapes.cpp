@@ -22,7 +22,6 @@ void HXL3_dependent_shapes::add(HXL3_g_node& shape, HXL3_subdiagram_geometry_ent
   dependences_.push_back({&shape, &followed});
   if (std::ranges::find(shapes_, &shape) == shapes_.end()) shapes_.push_back(&shape);
   std::ranges::stable_sort(shapes_, {}, [this](const HXL3_g_node* each) { return depth(*each); });
-  if (std::ranges::find(followed_, &followed) == followed_.end()) followed_.push_back(&followed);
 }
 
 int HXL3_dependent_shapes::depth(const HXL3_g_node& shape) const {
@@ -41,10 +40,13 @@ bool HXL3_dependent_shapes::follows(const HXL3_g_node& shape, const HXL3_g_node&
 
 std::vector<int> HXL3_dependent_shapes::columns_of(const HXL3_g_node& shape) const {
   std::vector<int> columns;
-  for (const HXL3_subdiagram_geometry_entry* each : followed_) {
-    if (!follows(shape, node_of(*each))) continue;
-    for (const HXL3_body::freedom& f : each->carrier->body) columns.push_back(f.column);
-    if (each->number.column >= 0) columns.push_back(each->number.column);
+  if (std::ranges::find(shapes_, &shape) == shapes_.end()) return columns;
+  for (const dependence& each : dependences_) {
+    if (each.shape != &shape) continue;
+    for (const HXL3_body::freedom& f : each.followed->carrier->body) columns.push_back(f.column);
+    if (each.followed->number.column >= 0) columns.push_back(each.followed->number.column);
+    const std::vector<int> further = columns_of(node_of(*each.followed));
+    columns.insert(columns.end(), further.begin(), further.end());
   }
   keep_each_once(columns);
   return columns;

@@ -35,5 +35,4 @@ class HXL3_dependent_shapes {
 
   std::vector<dependence> dependences_;
   std::vector<HXL3_g_node*> shapes_;  // each after those that it follows
-  std::vector<HXL3_subdiagram_geometry_entry*> followed_;
 };

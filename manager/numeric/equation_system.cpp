@@ -52,7 +52,8 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   added.free_body(length_per_radian_, node.type);
   const HXL3_variable_g_node* variable = node.as_variable_g_node();
   const bool has_free_radius = g_node && g_node->radius_free();
-  if (has_free_radius) added.number.range.low = 2.0 * HXL3_linear_resolution();
+  if (has_free_radius && g_node->radius_entries.is_empty())
+    added.number.range.low = 2.0 * HXL3_linear_resolution();
   if (variable && variable->is_angle()) added.number.unit = 1.0 / length_per_radian_;
   if (variable && variable->main_node() && variable->main_node()->measure(added.number.value))
     added.number.start = added.number.value;  // it starts where its constraint has it now
@@ -202,7 +203,7 @@ bool HXL3_equation_system::evaluate_with_shapes() {
       step[columns[k]] = side;
       take_step(step.data());
       shapes_.follow();
-      const bool is_defined = evaluate_rows();
+      const bool is_defined = evaluate_rows(false);
       restore(before_shapes_);
       if (!is_defined) return false;
       for (std::size_t i = 0; i < count; ++i)
@@ -218,12 +219,12 @@ bool HXL3_equation_system::evaluate_with_shapes() {
   return true;
 }
 
-bool HXL3_equation_system::evaluate_rows() {
+bool HXL3_equation_system::evaluate_rows(bool with_derivatives) {
   std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
   auto next = equations_.begin();
   for (const HXL3_matrix_row* row : rows_) {
     for (int k = 0; k < row->equation_count(); ++k) {
-      std::ranges::fill(next[k].derivatives, 0.0);
+      if (with_derivatives) std::ranges::fill(next[k].derivatives, 0.0);
       stated[k].residual = 0.0;
       stated[k].derivatives_ = next[k].derivatives.data();
     }
@@ -232,7 +233,8 @@ bool HXL3_equation_system::evaluate_rows() {
       const double unit = row->is_angle(k) ? length_per_radian_ : 1.0;
       next->residual = unit * stated[k].residual;
       double sum = next->residual;
-      for (double& derivative : next->derivatives) sum += derivative *= unit;
+      if (with_derivatives)
+        for (double& derivative : next->derivatives) sum += derivative *= unit;
       if (!std::isfinite(sum)) return false;
     }
   }

@@ -1,5 +1,7 @@
 #include "numeric/geometry_eval_cache.h"
 
+#include <algorithm>
+
 #include "numeric/body.h"
 #include "values/cir_3d.h"
 #include "values/swp_3d.h"
@@ -32,8 +34,11 @@ void HXL3_geometry_eval_cache::follow(const HXL3_body& carrier) {
 }
 
 HXL3_curve_tangent HXL3_geometry_eval_cache::curve_at(double t, HXL3_discontinuity_side side) const {
-  if (kind() == HXL3_g_node_type::circle)
-    return evaluate_tangent(HXL3_cir_3d({point, direction}, radius, across[0], across[1]), t);
+  if (kind() == HXL3_g_node_type::circle) {
+    const double least = 1e-3 * HXL3_linear_resolution();  // else it would have no tangents
+    const HXL3_cir_3d circle({point, direction}, std::max(radius, least), across[0], across[1]);
+    return evaluate_tangent(circle, t);
+  }
   HXL3_curve_tangent at = evaluate_tangent(*geometry_, t, side);
   if (!carrier_) return at;
   at.point = carrier_->move_point(at.point);

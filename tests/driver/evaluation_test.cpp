@@ -241,6 +241,37 @@ TEST(evaluation, changes_a_radius_that_is_not_asked_for_only_where_it_has_to) {
 }
 
 // From rim to rim, in whatever planes they lie.
+// Where the wall is drawn, the way to the other point would have to be less than nothing.
+TEST(evaluation, moves_geometry_for_the_numbers_that_it_drives) {
+  application app;
+  auto *bead = app.point({2, 1, 1}), *end = app.point({0, 3, 1});
+  app.coincident(bead, app.fixed(app.line({}, {0, 0, 1})));
+  auto* way = app.value_of(app.distance(end, bead, 1));
+  auto* gap = app.value_of(app.distance(bead, app.plane({0.5, 0, 0}, {1, 0, 0}), 1));
+  app.linear({{1, gap}, {-0.5, way}}, -0.7);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(way->value, 0);
+}
+
+TEST(evaluation, measures_from_a_circle_without_a_radius) {
+  for (const bool is_circle_fixed : {false, true})
+    for (const bool is_radius_asked : {false, true})
+      for (int kind = 0; kind < 4; ++kind) {
+        application app;
+        auto* circle = app.circle({}, {0, 0, 1}, 0);
+        auto* other = kind == 0   ? app.line({3, 0, 1}, {0, 1, 0.2})
+                      : kind == 1 ? app.plane({3, 0, 0}, {1, 0, 0.1})
+                      : kind == 2 ? app.cylinder({5, 0, 0}, {0, 1, 0.3}, 1)
+                                  : app.point({3, 0, 1});
+        app.fixed(is_circle_fixed ? circle : other);
+        if (is_radius_asked) app.radius(circle, 0);
+        app.distance(circle, other, 2)->to_boundary();
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << is_circle_fixed << is_radius_asked << kind;
+      }
+}
+
 TEST(evaluation, keeps_circles_around_one_axis_at_a_distance) {
   for (const double height : {-7.0, 1.0, 7.0})
     for (const double radius : {3.0, 6.0}) {

@@ -1,17 +1,40 @@
 #include "numeric/bodies/joint_placement.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/mobility.h"
+
+namespace {
+
+// Numbers are found one after the other, too, and may leave a distance less than none.
+bool place_failed_numbers(const HXL3_node_lists& lists) {
+  const auto is_number = [](HXL3_basic_g_node* node) { return node->as_variable_g_node() != nullptr; };
+  bool has_moved = false;
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    if (std::ranges::none_of(linked.nodes, is_number) ||
+        std::ranges::all_of(linked.constraints, HXL3_does_hold))
+      continue;
+    if (const std::optional<HXL3_group_places> found = HXL3_mobility(linked).find_solution()) {
+      found->commit();
+      has_moved = true;
+    }
+  }
+  return has_moved;
+}
+
+}  // namespace
 
 bool HXL3_place_failed_together(const HXL3_node_lists& lists) {
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
   for (const HXL3_linked_bodies& linked : failed)
     if (linked.can_be_placed() && !linked.hold()) HXL3_search_joint_place(linked);
-  return !failed.empty();
+  const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
+  return (has_numbers && place_failed_numbers(lists)) || !failed.empty();
 }
 
 namespace {

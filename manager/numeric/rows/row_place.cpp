@@ -64,8 +64,7 @@ void HXL3_located_place::locate_on_curve() {
   const HXL3_geometry_eval_cache& geometry = *place_.end;
   const HXL3_curve_tangent at = geometry.curve_at(place_.numbers[0].value(), place_.numbers[0].side());
   point = {at.point, {at.first}};
-  if (geometry.kind() == HXL3_g_node_type::circle)
-    point.by_number[2] = (at.point - geometry.point) / geometry.radius;
+  if (geometry.kind() == HXL3_g_node_type::circle) point.by_number[2] = unit(at.point - geometry.point);
   tangents[0] = {at.tangent, {at.tangent_change}};
   is_defined_ = at.is_defined();
   if (place_.is_surface()) {
