@@ -62,10 +62,24 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   const auto take_best = [&] {
     return resolve_level_zero(queues.level_zero) || resolve_level_one(queues.level_one);
   };
+  // Each of the many parts that hang on a large set relieves it. Looked at again when a share of them is
+  // gone, it takes a time by their number.
+  int taken = 0, due = 0;
+  const auto look_at_large_sets = [&] {
+    constexpr int looks = 16;
+    taken = due = 0;
+    while (HXL3_basic_g_node* set = queues.large_sets.first()) {
+      due += set->as_set_g_node()->member_list.live_count / looks;
+      enter_level(*set, queues);
+    }
+    return due > 0;
+  };
   const auto take_next = [&] {
     if (take_best()) return true;
-    while (HXL3_basic_g_node* set = queues.large_sets.first()) enter_level(*set, queues);
-    return take_best() || resolve_level_one(queues.level_two);
+    if (taken >= due && look_at_large_sets() && take_best()) return true;
+    ++taken;
+    return resolve_level_one(queues.level_two) || (look_at_large_sets() && take_best()) ||
+           resolve_level_one(queues.level_two);
   };
   const auto solve_next = [&] {
     return (!relaxing && (resolve_numerical_set() || seek_numerical(group_search::strict, stuck))) ||

@@ -1,8 +1,8 @@
 #include "numeric/known_contact.h"
 
-#include <vector>
+#include <ranges>
+#include <utility>
 
-#include "nodes/dimensions/d_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/special_rows.h"
 
@@ -10,26 +10,10 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-// What a constraint puts on a geometry.
-struct contact {
-  HXL3_g_node* node;
-  HXL3_d_node* by;
-};
-
-// Points, or else lines, that lie on the geometry or on others in its place.
-std::vector<contact> contacts_on(const HXL3_g_node& geometry, bool are_points,
-                                 std::span<HXL3_v_node* const> constraints) {
-  std::vector<contact> found;
-  for (HXL3_v_node* constraint : constraints) {
-    HXL3_d_node* d = constraint->as_d_node();
-    if (!d || !(geometry.geometry->has_radius() ? d->is_coincident() : d->is_concentric())) continue;
-    for (HXL3_g_node* end : d->ends()) {
-      HXL3_g_node* other = d->other_end(end);
-      if (end->is_identical(geometry) && other->type == (are_points ? kind::point : kind::line))
-        found.push_back({other, d});
-    }
-  }
-  return found;
+// The same for all that is identical.
+std::pair<std::int32_t, const HXL3_g_node*> place_of(const HXL3_g_node& geometry) {
+  const std::int32_t number = geometry.geometry->relations().identity_class;
+  return {number, number == 0 ? &geometry : nullptr};
 }
 
 // By the kinds of the two geometries, the lower one first.
@@ -49,8 +33,30 @@ bool can_touch_in_point(kind first, kind second) {
 
 }  // namespace
 
-bool HXL3_add_tangency_at_contact(HXL3_equation_system& system, HXL3_d_node& tangency,
-                                  std::span<HXL3_v_node* const> constraints) {
+void HXL3_known_contacts::read() {
+  if (std::exchange(is_read_, true)) return;
+  for (HXL3_v_node* constraint : constraints_) {
+    HXL3_d_node* d = constraint->as_d_node();
+    if (!d || !(d->is_coincident() || d->is_concentric())) continue;
+    for (HXL3_g_node* end : d->ends())
+      if (HXL3_g_node* other = d->other_end(end); other->type == kind::point || other->type == kind::line)
+        contacts_.emplace(place_of(*end), contact{other, d});
+  }
+}
+
+std::vector<HXL3_known_contacts::contact> HXL3_known_contacts::on(const HXL3_g_node& geometry,
+                                                                  bool are_points) const {
+  std::vector<contact> found;
+  const auto [first, last] = contacts_.equal_range(place_of(geometry));
+  for (const auto& [place, each] : std::ranges::subrange(first, last))
+    if (each.node->type == (are_points ? kind::point : kind::line) &&
+        (geometry.geometry->has_radius() ? each.by->is_coincident() : each.by->is_concentric()))
+      found.push_back(each);
+  return found;
+}
+
+bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency) {
+  read();
   HXL3_g_node *first = tangency.g_node_1(), *second = tangency.g_node_2();
   if (first->type > second->type) std::swap(first, second);
   const bool are_circles = first->type == kind::circle && second->type == kind::circle;
@@ -58,8 +64,8 @@ bool HXL3_add_tangency_at_contact(HXL3_equation_system& system, HXL3_d_node& tan
 
   for (const bool is_point : {false, true}) {
     if (!(is_point ? can_touch_in_point : can_touch_along_line)(first->type, second->type)) continue;
-    const std::vector<contact> on_second = contacts_on(*second, is_point, constraints);
-    for (const contact& on_first : contacts_on(*first, is_point, constraints))
+    const std::vector<contact> on_second = on(*second, is_point);
+    for (const contact& on_first : on(*first, is_point))
       for (const contact& other : on_second) {
         if (!HXL3_g_node::same_centre(*on_first.node, *other.node)) continue;
         const bool are_surfaces = first->geometry->is_surface() && second->geometry->is_surface();

@@ -1,13 +1,34 @@
 #pragma once
 
+#include <map>
 #include <span>
+#include <vector>
 
-class HXL3_d_node;
+#include "nodes/dimensions/d_node.h"
+
 class HXL3_equation_system;
-class HXL3_v_node;
 
 // Where two geometries touch, and another constraint has a point or line on both of them, that can only be
 // the place of contact. The tangency then says nothing new to first order, and the iteration would only creep
-// towards it. So it is stated at the contact instead: true and new. False when there is no such contact.
-bool HXL3_add_tangency_at_contact(HXL3_equation_system& system, HXL3_d_node& tangency,
-                                  std::span<HXL3_v_node* const> constraints);
+// towards it. So it is stated at the contact instead: true and new.
+class HXL3_known_contacts {
+ public:
+  explicit HXL3_known_contacts(std::span<HXL3_v_node* const> constraints) : constraints_(constraints) {}
+
+  // False when there is no such contact.
+  bool add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency);
+
+ private:
+  struct contact {
+    HXL3_g_node* node;
+    HXL3_d_node* by;
+  };
+
+  void read();
+  // Points, or else lines, that lie on the geometry or on others in its place.
+  std::vector<contact> on(const HXL3_g_node& geometry, bool are_points) const;
+
+  std::span<HXL3_v_node* const> constraints_;
+  bool is_read_ = false;
+  std::multimap<std::pair<std::int32_t, const HXL3_g_node*>, contact> contacts_;  // by what they lie on
+};

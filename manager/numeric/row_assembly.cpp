@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <unordered_set>
 
 #include "model/dimension_help_points.h"
 #include "model/relations.h"
@@ -24,7 +25,7 @@ namespace {
 class row_assembly {
  public:
   row_assembly(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints, bool is_as_drawn)
-      : system_(system), constraints_(constraints), is_as_drawn_(is_as_drawn) {}
+      : system_(system), constraints_(constraints), contacts_(constraints), is_as_drawn_(is_as_drawn) {}
 
   void run() {
     for (HXL3_v_node* constraint : constraints_)
@@ -51,11 +52,11 @@ class row_assembly {
       HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 
     if (d.is_star()) {
-      if (stands_first(d, [&d](HXL3_d_node& other) { return other.star_node() == d.star_node(); }))
+      if (joined_.insert(d.star_node()).second)
         system_.add_row<HXL3_symmetry_row>(static_cast<HXL3_star_d_node&>(d));
     } else if (const HXL3_renormalise_d_node* partner = d.next_renormalised();
                partner && partner != &d && !d.is_logical() && contains(*partner)) {
-      if (stands_first(d, [&](HXL3_d_node& other) { return &other == &d || &other == partner; }))
+      if (joined_.insert(&d); !joined_.contains(static_cast<const HXL3_d_node*>(partner)))
         system_.add_row<HXL3_ring_row>(static_cast<HXL3_renormalise_d_node&>(d));
     } else if (HXL3_g_node* axis = turns_about_axis(d) ? axis_in_group(*d.angle_axis()) : nullptr) {
       system_.add_row<HXL3_planar_angle_row>(d, *axis);
@@ -64,7 +65,7 @@ class row_assembly {
       system_.add_row<HXL3_distance_along_row>(d, *line, *plane);
     } else if (is_as_drawn_ && touches_in_plane(d)) {
       system_.add_row<HXL3_flat_tangency_row>(d);
-    } else if (!d.is_dimension(HXL3_TANGENT) || !HXL3_add_tangency_at_contact(system_, d, constraints_)) {
+    } else if (!d.is_dimension(HXL3_TANGENT) || !contacts_.add_tangency(system_, d)) {
       HXL3_add_ordinary_row(system_, d);
     }
   }
@@ -130,20 +131,16 @@ class row_assembly {
     return node.level_not_0() || node.is_defined() || node.set_or_self()->geometry_entry;
   }
 
-  bool contains(const HXL3_v_node& constraint) const {
-    return std::ranges::find(constraints_, &constraint) != constraints_.end();
-  }
-  // Of several dimensions that have one row together.
-  bool stands_first(const HXL3_d_node& d, auto belongs) const {
-    const auto first = std::ranges::find_if(constraints_, [&](HXL3_v_node* constraint) {
-      HXL3_d_node* other = constraint->as_d_node();
-      return other && belongs(*other);
-    });
-    return *first == &d;
+  bool contains(const HXL3_v_node& constraint) {
+    if (all_.empty()) all_.insert(constraints_.begin(), constraints_.end());
+    return all_.contains(&constraint);
   }
 
   HXL3_equation_system& system_;
   const std::span<HXL3_v_node* const> constraints_;
+  HXL3_known_contacts contacts_;
+  std::unordered_set<const HXL3_v_node*> all_;
+  std::unordered_set<const void*> joined_;  // whose row several dimensions have together
   const bool is_as_drawn_;
 };
 
