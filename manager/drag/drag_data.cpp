@@ -145,7 +145,7 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
 // --- Who gives way ---
 
 HXL3_linked_bodies HXL3_drag_data::take_more() {
-  if (!is_enough()) return add_next_bodies();
+  if (!is_enough_ && moving_.bodies.size() < linked_.bodies.size()) return add_next_bodies();
   if (!moving_.bodies.empty()) trail_.add(hand(), moving_.bodies);
   return {};
 }
@@ -175,23 +175,6 @@ HXL3_linked_bodies HXL3_drag_data::add_next_bodies() {
   return next;
 }
 
-// The furthest would hardly have moved if they had been free to, and so would all behind them.
-bool HXL3_drag_data::is_enough() const {
-  constexpr double hardly = 0.01;
-  const std::size_t count = moving_.bodies.size();
-  if (count == linked_.bodies.size()) return true;
-  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !has_arrived()) return false;
-  const auto way_of = [](HXL3_g_node* body) {
-    const HXL3_vec_3d centre = centre_of(*body);
-    return distance(centre, body->geometry->motion_since_start().inverse().apply_to_point(centre));
-  };
-  double way_of_dragged = 0.0;
-  for (HXL3_g_node* body : dragged_bodies_) way_of_dragged = std::max(way_of_dragged, way_of(body));
-  for (std::size_t i = count; i-- > 0 && steps_away_[i] == steps_away_[count - 1];)
-    if (way_of(moving_.bodies[i]) > hardly * way_of_dragged + HXL3_linear_resolution()) return false;
-  return true;
-}
-
 void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
   HXL3_v_node* main = variable.main_node();
   const bool is_radius = main && main->as_r_node();
@@ -209,6 +192,7 @@ void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
 
 void HXL3_drag_data::follow_hand() {
   has_contradiction_ = false;
+  is_enough_ = manner.mode != HXL3_DRAG_MAXIMUM_MOVE;
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   const HXL3_whole_bodies whole(moving_);
   if (moving_.bodies.empty()) return;
@@ -278,6 +262,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
     add_pulls(system);
     if (!hold_again(system)) {
       has_contradiction_ = true;
+      is_enough_ = false;
       return;
     }
     go_close_by(system);
@@ -287,8 +272,8 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
 }
 
-// Only out of reach they are taken as near as they get, and by as little as the hand has moved. What stands
-// still so far has to join in before.
+// Only out of reach they are taken as near as they get, and by as little as the hand has moved. Where that
+// strains those that stand still so far, these have to join in before.
 void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   HXL3_normal_equations normal(system);
   weigh(system, normal.weights());
@@ -300,9 +285,18 @@ void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
     return;
   }
   if (is_led_back && !HXL3_hold_close_by(system, normal)) system.restore(start);
-  if (moving_.bodies.size() < linked_.bodies.size()) return;
   const bool was_in_reach = HXL3_distance_left(system) < 2.0 * trail_.way();
-  HXL3_minimise(system, 10.0 * trail_.way() + (was_in_reach ? 8.0 : 0.7) * std::sqrt(size_ * trail_.way()));
+  const double longest = 10.0 * trail_.way() + (was_in_reach ? 8.0 : 0.7) * std::sqrt(size_ * trail_.way());
+  const std::size_t count = moving_.bodies.size();
+  if (count == linked_.bodies.size()) return HXL3_minimise(system, longest);
+  std::vector<double> strains(system.column_count());
+  HXL3_minimise(system, longest, &strains);
+  constexpr double slight = 1e-3;
+  const double pull = HXL3_distance_left(system);
+  for (std::size_t i = count; i-- > 0 && steps_away_[i] == steps_away_[count - 1];)
+    for (const HXL3_body::freedom& f : system.entry(*moving_.bodies[i]).body)
+      is_enough_ &= strains[f.column] < slight * pull;
+  if (!is_enough_) system.restore(start);
 }
 
 // What is further away gives way last.

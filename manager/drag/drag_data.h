@@ -92,7 +92,6 @@ class HXL3_drag_data {
   void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
                    const HXL3_group_places& start) const;
 
-  bool is_enough() const;
   HXL3_linked_bodies add_next_bodies();
 
   HXL3_linked_bodies linked_;                     // nearest first
@@ -103,6 +102,7 @@ class HXL3_drag_data {
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
   HXL3_drag_trail trail_;
   const HXL3_drag_trail::place* been_there_ = nullptr;  // to which the hand has come back
+  bool is_enough_ = true;                               // of them
   bool has_contradiction_ = false;
   double size_ = 0.0;  // of all that hangs together
   double arm_ = 0.0;   // how far the largest of the bodies reaches

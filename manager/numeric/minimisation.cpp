@@ -65,6 +65,18 @@ class held_descent {
       if (!advance()) break;
   }
 
+  // How strongly the equations hold each column where it ends.
+  columns strains() {
+    balance_forces();
+    columns strains(step_.size());
+    for (std::size_t i = 0; i < forces_.size(); ++i) {
+      const HXL3_equation_system::equation& held = system_.equations()[i];
+      for (std::size_t k = 0; k < held.columns.size(); ++k)
+        strains[held.columns[k]] += std::abs(forces_[i] * held.derivatives[k]);
+    }
+    return strains;
+  }
+
  private:
   void stay_here() {
     system_.save(here_);
@@ -312,6 +324,9 @@ double HXL3_distance_left(HXL3_equation_system& system) {
   return system.evaluate() ? length_of(system.minimised()) : std::numeric_limits<double>::infinity();
 }
 
-void HXL3_minimise(HXL3_equation_system& system, double longest) {
-  if (!system.minimised().empty()) held_descent(system).run(longest);
+void HXL3_minimise(HXL3_equation_system& system, double longest, std::vector<double>* strains) {
+  if (system.minimised().empty()) return;
+  held_descent descent(system);
+  descent.run(longest);
+  if (strains) *strains = descent.strains();
 }

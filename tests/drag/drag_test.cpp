@@ -381,6 +381,27 @@ TEST(drag, takes_a_point_over_a_floor_that_is_hardly_seen) {
   }
 }
 
+// Pulled up from the floor, which it can't leave, a box strains nothing but that.
+TEST(drag, leaves_others_that_are_far_away) {
+  application app;
+  geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *last = nullptr, *first = nullptr;
+  for (int i = 0; i < 50; ++i) {
+    const double side = i % 2 ? 0.5 : -0.5;
+    geometry *from = app.point({1.0 * i, side, 0}), *to = app.point({i + 1.0, -side, 0}),
+             *bottom = app.plane({1.0 * i, 0, 0}, up), *box = app.set({from, to, bottom});
+    app.coincident(bottom, floor);
+    if (last) app.coincident(last, from);
+    if (!first) first = box;
+    last = to;
+  }
+  const vec before = last->at;
+  for (int i = 1; i <= 10; ++i) {
+    EXPECT_TRUE(app.drag({first}, motion::translation({0.1 * i, 0, 0.1 * i})));
+    EXPECT_TRUE(app.satisfied());
+  }
+  EXPECT_EQ(last->at, before);
+}
+
 // There are many ways to hold the last joint there, and none out of reach.
 TEST(drag, leads_an_arm_back_the_way_it_came) {
   for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_MAXIMUM_MOVE, HXL3_DRAG_RELAXATION}) {
