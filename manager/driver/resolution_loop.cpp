@@ -52,6 +52,21 @@ bool has_free_node(HXL3_g_node_list& list) {
   return false;
 }
 
+// It takes long to look at all that holds a larger set, and whatever hangs on it alone goes first.
+constexpr int large = 24;
+
+// By its members and their constraints; counted to the end only if asked.
+int size_of_set(HXL3_basic_g_node& node, bool count_all) {
+  const HXL3_set_g_node* set = node.as_set_g_node();
+  if (!set) return 0;
+  int size = set->member_list.live_count;
+  for (const HXL3_si_node& entry : set->member_list) {
+    if (size > large && !count_all) break;
+    size += entry.member.h_count / 2;
+  }
+  return size;
+}
+
 }  // namespace
 
 bool HXL3_idimension_system::resolve_more(bool last_pass) {
@@ -69,7 +84,7 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
     constexpr int looks = 16;
     taken = due = 0;
     while (HXL3_basic_g_node* set = queues.large_sets.first()) {
-      due += set->as_set_g_node()->member_list.live_count / looks;
+      due += size_of_set(*set, true) / looks;
       enter_level(*set, queues);
     }
     return due > 0;
@@ -131,19 +146,12 @@ bool is_relaxable(HXL3_basic_g_node& node) {
   return node.as_equal_size() != nullptr;
 }
 
-// It takes long to look at all that holds such a set, and whatever hangs on it alone goes first.
-bool is_large_set(HXL3_basic_g_node& node) {
-  constexpr int many_members = 24;
-  const HXL3_set_g_node* set = node.as_set_g_node();
-  return set && set->member_list.live_count > many_members;
-}
-
 }  // namespace
 
 void HXL3_idimension_system::empty_unknown_list(HXL3_level_queues& queues) {
   const HXL3_timer timer("HXL3_idimension_system::empty_unknown_list");
   while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
-    is_large_set(*node) ? node->move_to_list(&queues.large_sets) : enter_level(*node, queues);
+    size_of_set(*node, false) > large ? node->move_to_list(&queues.large_sets) : enter_level(*node, queues);
 }
 
 void HXL3_idimension_system::enter_level(HXL3_basic_g_node& node, HXL3_level_queues& queues) {

@@ -1,6 +1,7 @@
 #include "resolve/classify_resolution.h"
 
 #include "model/relations.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/star_nodes.h"
 #include "numeric/subdiagram.h"
 #include "resolve/dependent_geometry.h"
@@ -297,8 +298,19 @@ class classification {
     if (tally.positional_freedoms >
         freedoms + tally.position_allowance(node_, freedoms) + tally.variable_distances)
       return false;
+    if (drive_much_else()) return false;
     HXL3_local_subdiagram group(node_, constraints());
     return group.solve(node_.measure);
+  }
+
+  // More equations than the geometry and its variables have freedoms ask for other values, too.
+  bool drive_much_else() const {
+    int left = node_.free_dof();
+    for (const HXL3_h_node* half : constraints())
+      if (const HXL3_variable_g_node* variable = half->d_node().variable_node();
+          variable && !variable->is_solved_state())
+        left -= variable->links.live_count - 2;  // beside the constraint, one for its own freedom
+    return left < 0;
   }
 
   HXL3_g_node& node_;

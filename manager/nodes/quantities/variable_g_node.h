@@ -56,6 +56,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
 
   double value() const { return value_.value(); }
   void set_value(double x);  // and that of the constraints that it drives
+  void set_value_for_equations(double x) { value_.set_value(x); }  // what it drives doesn't hear of it
   void refresh_value() override;
 
   // --- An evaluation: start, results, undo ---

@@ -46,12 +46,12 @@ class HXL3_equation_row::present_values {
     for (term& each : terms_) {
       HXL3_variable_g_node& node = each.link->variable();
       each.value_of_node = node.value();
-      node.set_value(each.variable.value());
+      node.set_value_for_equations(each.variable.value());
     }
   }
   ~present_values() {
     for (const term& each : std::views::reverse(terms_))  // a variable may have several terms
-      each.link->variable().set_value(each.value_of_node);
+      each.link->variable().set_value_for_equations(each.value_of_node);
   }
   present_values(const present_values&) = delete;
   present_values& operator=(const present_values&) = delete;
