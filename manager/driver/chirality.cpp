@@ -102,10 +102,10 @@ bool has_other_place(HXL3_g_node& g, const HXL3_node_lists& lists) {
   return is_held;
 }
 
-// Of a geometry that these constraints hold to its neighbours. There is only one place where they say more
-// than it takes, or the neighbours can move.
-HXL3_freedom_status choices_of(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
-                               const HXL3_node_lists& lists) {
+// The place after the present one, or after the chosen one, of a geometry that these constraints hold to its
+// neighbours. None where they say more than it takes, or the neighbours can move.
+std::optional<HXL3_chosen_place> next_place(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
+                                            const HXL3_chosen_place* chosen, const HXL3_node_lists& lists) {
   const HXL3_phase_scope with_changes(1);
   HXL3_fixed_constraint_list constraints(*g.geometry, g.radius_entries.is_empty());
   std::vector<const HXL3_h_node*> halves;
@@ -118,9 +118,17 @@ HXL3_freedom_status choices_of(HXL3_g_node& g, std::span<HXL3_d_node* const> hol
     halves.push_back(&half);
   }
   if (taken != g.geometry->n_dof()) return {};
-  const HXL3_freedom_status found = constraints.freedom_status();
-  const bool has_choice = found.code >= 0 && found.n_free_bits() > 0;
-  return has_choice && are_neighbours_held(halves, lists) ? found : HXL3_freedom_status();
+  HXL3_freedom_status status = chosen ? chosen->status : constraints.freedom_status();
+  if (status.code < 0 || status.n_free_bits() == 0 || !are_neighbours_held(halves, lists)) return {};
+
+  status.next_choice();
+  constraints.choose(status);
+  const HXL3_transform_3d present = g.geometry->current_transform();
+  const bool is_placed = constraints.solve() == HXL3_closed_form::placed;
+  const HXL3_transform_3d motion = g.geometry->current_transform() * present.inverse();
+  g.geometry->set_transform(present);
+  if (!is_placed) return {};
+  return HXL3_chosen_place{&g, status, motion};
 }
 
 }  // namespace
@@ -143,15 +151,15 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
   *n_placements = *placement = 0;
   if (!is_computed()) return HXL3_NOT_EVALUATED;
   if (const auto holding = outward_order_->held_by(*node); !holding.empty()) {
-    const HXL3_freedom_status present = choices_of(*node, holding, node_lists);
-    *n_placements = 1 << present.n_free_bits();
-    *placement = present.choice_index() + 1;
-    if (*n_placements == 1) return HXL3_CHIRALITY_NOT_CHANGEABLE;
-    if (!change) return HXL3_CHIRALITY_CHANGEABLE;
-    update_cache();  // only the graph leads to other places
-    reset();
-    resolve();
-    compute();
+    const bool is_chosen = chosen_place_ && chosen_place_->node == node;
+    const auto next = next_place(*node, holding, is_chosen ? &*chosen_place_ : nullptr, node_lists);
+    *n_placements = next ? 1 << next->status.n_free_bits() : 1;
+    *placement = 1;
+    if (!next) return HXL3_CHIRALITY_NOT_CHANGEABLE;
+    const int number = next->status.choice_index();
+    *placement = 1 + (change ? number : (number + *n_placements - 1) % *n_placements);
+    if (change) chosen_place_ = next;
+    return HXL3_CHIRALITY_CHANGEABLE;
   }
   if (node->level_not_0())
     if (HXL3_g_node* copy = first_with_choice(*node)) node = copy;

@@ -5,6 +5,7 @@
 #include <span>
 #include <unordered_set>
 
+#include "driver/chirality.h"
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
@@ -284,6 +285,7 @@ class HXL3_idimension_system {
   std::optional<HXL3_linked_bodies> moved_last_;       // by the last evaluation; none when it may be anything
   bool is_history_short_ = false;                      // an undo to the initial state concerns nothing else
   bool is_place_chosen_ = false;                       // by the application, among mirror solutions
+  std::optional<HXL3_chosen_place> chosen_place_;      // the same for what was placed outwards
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;
   HXL3_timer_registry timer_registry_;

@@ -1,6 +1,8 @@
 #include "driver/small_step.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
@@ -20,6 +22,7 @@ bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
 
 void HXL3_idimension_system::expect_any_change() {
   node_lists.changes.lose_sight();
+  chosen_place_.reset();
   moved_last_.reset();
 }
 
@@ -70,7 +73,9 @@ bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
 
 HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
-  const HXL3_changes changes = node_lists.changes;
+  HXL3_changes changes = node_lists.changes;
+  const std::optional<HXL3_chosen_place> chosen = std::exchange(chosen_place_, std::nullopt);
+  if (chosen) changes.note(*chosen->node);
   if (changes.are_none()) {
     close_last_step();
     return small_step::done;
@@ -82,8 +87,13 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
   close_last_step();
   HXL3_set_phase(1);
   prepare_kind = HXL3_prepare_kind::incremental;
+  if (chosen) chosen->node->apply_motion(chosen->motion, 0.0, true);
   moved_last_ = outward_order_->follow(changes);
   if (!moved_last_) return small_step::impossible;
+  if (chosen && std::ranges::find(moved_last_->bodies, chosen->node) == moved_last_->bodies.end()) {
+    moved_last_->bodies.push_back(chosen->node);
+    for (HXL3_h_node& half : chosen->node->h_nodes) moved_last_->constraints.push_back(&half.d_node());
+  }
   const auto should_stay = [&](const HXL3_g_node* body) {
     const auto goes_along = [body](HXL3_g_node* node) { return node && HXL3_free_body_of(*node) == body; };
     return body->status.current == HXL3_G_UNDER_DEFINED && std::ranges::any_of(staying, goes_along);

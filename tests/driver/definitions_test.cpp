@@ -422,6 +422,15 @@ TEST(chirality, leads_to_the_mirror_image_and_back) {
   take_next_place(app, point);
   EXPECT_LT(length(point->at - vec{1, 1, 3}), 1e-7);
   EXPECT_EQ(place_of(app, point).number, first.number);
+
+  // Whoever goes on to the next one before an evaluation is back where it was.
+  int count, number;
+  for (int i : {1, 2}) {
+    HXL3_change_chirality(app.system(), app.node(point), &count, &number);
+    EXPECT_EQ(number == first.number, i == 2);
+  }
+  app.re_evaluate();
+  EXPECT_LT(length(point->at - vec{1, 1, 3}), 1e-7);
 }
 
 TEST(chirality, is_known_after_a_light_evaluation) {
