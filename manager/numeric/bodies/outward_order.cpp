@@ -41,7 +41,7 @@ class HXL3_outward_order::search {
 
   void place_held() {
     go_outwards();
-    std::vector<char> is_seen(is_placed_);
+    std::vector<char> is_seen = find_loose_ends();
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
       const std::vector<int> part = part_with(i, is_seen);
@@ -76,6 +76,25 @@ class HXL3_outward_order::search {
 
  private:
   static constexpr int none = HXL3_joined_bodies::none;
+
+  // What has fewer equations than freedoms belongs to no closed group, nor does what needs it for one.
+  std::vector<char> find_loose_ends() const {
+    std::vector<char> is_loose(is_placed_);
+    std::vector<int> left(missing_), waiting;
+    for (int i = 0; i < model_.count(); ++i) {
+      if (!is_open(i)) continue;
+      for (const auto& [constraint, other] : model_.joints_of(i))
+        if (other != none && is_open(other)) left[i] -= freedoms_taken(*constraint);
+      if (left[i] > 0) waiting.push_back(i);
+    }
+    for (std::size_t next = 0; next < waiting.size(); ++next) {
+      if (std::exchange(is_loose[waiting[next]], true)) continue;
+      for (const auto& [constraint, other] : model_.joints_of(waiting[next]))
+        if (other != none && is_open(other) && !is_loose[other])
+          if ((left[other] += freedoms_taken(*constraint)) > 0) waiting.push_back(other);
+    }
+    return is_loose;
+  }
 
   // All that hangs together with a body by others without a place.
   std::vector<int> part_with(int body, std::vector<char>& is_seen) const {
@@ -207,12 +226,15 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   return true;
 }
 
-// One after the other, each has to make up for what those before it have done. Together they may not have to
-// go as far.
+// One after the other, each has to make up for what those before it have done. Where some turn or hold each
+// other, that may lead far, and together they needn't go there.
 void HXL3_outward_order::bring_nearer(std::span<const step> part) {
   constexpr std::size_t most_bodies = 300;
-  constexpr double clearly = 2e-3, nearer = 0.5;
-  if (part.size() == 1 || part.size() > most_bodies) return;
+  constexpr double clearly = 0.01, nearer = 0.5;
+  const auto can_lead_far = [](const step& each) {
+    return each.number_in_group > 0 || each.body->type != HXL3_g_node_type::point;
+  };
+  if (part.size() == 1 || part.size() > most_bodies || std::ranges::none_of(part, can_lead_far)) return;
   HXL3_linked_bodies linked;
   std::vector<HXL3_geometry_change> places;
   for (const step& each : part) {
