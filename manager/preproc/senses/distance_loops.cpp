@@ -65,21 +65,39 @@ std::optional<const HXL3_set_g_node*> body_of(const HXL3_g_node& node) {
   return node.is_in_rigid_set() ? std::optional(node.rigid_set()) : std::nullopt;
 }
 
-// The points and pins at which bodies hang together.
-std::vector<HXL3_g_node*> joints_of_bodies() {
-  std::vector<HXL3_g_node*> joints;
-  for (const HXL3_same_centre_class& centre : HXL3_current_globals().relations->same_centre.classes) {
-    HXL3_g_node* node = centre.representative();
-    if (!node ||
-        (node->geometry->centre_kind() != kind::point && node->geometry->centre_kind() != kind::line))
-      continue;
-    std::set<const HXL3_set_g_node*> bodies;
-    for (const HXL3_same_centre_node& member : centre.members)
-      if (const auto body = body_of(member.g_node())) bodies.insert(*body);
-    if (bodies.size() > 1) joints.push_back(node);
+// The points and pins at which bodies hang together, by these.
+class joints_of_bodies {
+ public:
+  joints_of_bodies() {
+    for (const HXL3_same_centre_class& centre : HXL3_current_globals().relations->same_centre.classes) {
+      HXL3_g_node* node = centre.representative();
+      if (!node ||
+          (node->geometry->centre_kind() != kind::point && node->geometry->centre_kind() != kind::line))
+        continue;
+      std::set<const HXL3_set_g_node*> bodies;
+      for (const HXL3_same_centre_node& member : centre.members)
+        if (const auto body = body_of(member.g_node())) bodies.insert(*body);
+      if (bodies.size() < 2) continue;
+      for (const HXL3_set_g_node* body : bodies)
+        numbers_at_[body].push_back(static_cast<int>(joints_.size()));
+      joints_.push_back(node);
+    }
   }
-  return joints;
-}
+
+  std::vector<HXL3_g_node*> at(const auto& bodies) const {
+    std::set<int> numbers;
+    for (const auto& [body, place] : bodies)
+      if (const auto found = numbers_at_.find(body); found != numbers_at_.end())
+        numbers.insert(found->second.begin(), found->second.end());
+    std::vector<HXL3_g_node*> found;
+    for (const int number : numbers) found.push_back(joints_[number]);
+    return found;
+  }
+
+ private:
+  std::vector<HXL3_g_node*> joints_;
+  std::unordered_map<const HXL3_set_g_node*, std::vector<int>> numbers_at_;
+};
 
 // All that has a place along one direction, that of a class of planes.
 class places_along {
@@ -108,8 +126,10 @@ class places_along {
   }
 
   // Along an axis nothing keeps its place.
-  void add_joint(HXL3_g_node& node) {
-    if (node.geometry->centre_kind() == kind::point || node.is_perpendicular(reference_)) add_relatives(node);
+  void add(const joints_of_bodies& joints) {
+    for (HXL3_g_node* joint : joints.at(bodies_))
+      if (joint->geometry->centre_kind() == kind::point || joint->is_perpendicular(reference_))
+        add_relatives(*joint);
   }
 
   // Answers whether planes have to look the other way. New dimensions tell all of them which way they look.
@@ -217,7 +237,7 @@ void HXL3_preproc::fix_unidir_dis_loops() {
     if (const height found(d); found.is_usable)
       heights[found.plane->parallel_class_record()].push_back(found);
 
-  const std::vector<HXL3_g_node*> joints = joints_of_bodies();
+  const joints_of_bodies joints;
   const auto close_all = [&] {
     bool is_turned = false;
     for (const HXL3_parallel_class& parallels : HXL3_current_globals().relations->parallel.classes) {
@@ -225,7 +245,7 @@ void HXL3_preproc::fix_unidir_dis_loops() {
       places_along places(parallels, certain_senses);
       if (const auto found = heights.find(&parallels); found != heights.end())
         for (const height& each : found->second) places.add(each);
-      for (HXL3_g_node* joint : joints) places.add_joint(*joint);
+      places.add(joints);
       if (places.close(node_lists.extra_d_nodes))
         is_turned = true;
       else
