@@ -1074,9 +1074,9 @@ HXL3_API void setPAQUET_A_DRAGGER(eng_s* package);
 HXL3_API eng_s* getPAQUET_A_DRAGGER();
 HXL3_API void setELEM_A_DRAGGER(eng_n**& elements, int n);  // the host keeps the array
 HXL3_API eng_n** getELEM_A_DRAGGER(int& n);
-// The first of the dragged elements goes to this line of sight: a point, a line, a composite or a package.
-// What lies in a package takes that along. The point of the first step is where the user has taken hold of
-// it.
+// The first of the dragged elements goes to this line of sight: a point, line or plane, a composite or a
+// package. What lies in a package takes that along. The point of the first step is where the user has taken
+// hold of it.
 HXL3_API void setRAY_POUR_DRAGGING(double* point, double* direction);
 HXL3_API void getRAY_POUR_DRAGGING(double* point, double* direction);
 HXL3_API void setPAQUET_A_FIXER(eng_s* package);  // stays where it is, from level to level
