@@ -112,9 +112,8 @@ double off_fold(const HXL3_geometry& sweep, double t) {
 }  // namespace
 
 HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
-  const auto is_same = [&](const help_place& p) { return p.dimension == &dimension && p.end == &end; };
-  const auto place = std::ranges::find_if(help_places_, is_same);
-  return (place != help_places_.end() ? *place : enter_place(dimension, end, false)).parameters[index];
+  const auto place = place_at_.find({&dimension, &end});
+  return (place != place_at_.end() ? *place->second : enter_place(dimension, end, false)).parameters[index];
 }
 
 HXL3_solved_number& HXL3_equation_system::parameter(const HXL3_p_node& place, int index) {
@@ -151,6 +150,7 @@ HXL3_equation_system::help_place& HXL3_equation_system::enter_place(HXL3_d_node&
     if (geometry.solving_kind() == HXL3_g_node_type::sweep_surface) start[0] = off_fold(geometry, start[0]);
   }
   help_place& place = help_places_.emplace_back(&dimension, &end);
+  place_at_.emplace(std::pair(&dimension, &end), &place);
   if (!is_held) column_blocks_.push_back(column_count_);
   const std::array<double, 2> speeds = speeds_at(geometry, start);
   for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i) {

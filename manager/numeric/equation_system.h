@@ -3,9 +3,11 @@
 #include <array>
 #include <cstddef>
 #include <deque>
+#include <map>
 #include <memory>
 #include <memory_resource>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "numeric/dependent_shapes.h"
@@ -148,6 +150,7 @@ class HXL3_equation_system {
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> followers_{
       &memory_};  // and all that they carry, themselves included
   std::pmr::deque<help_place> help_places_{&memory_};
+  std::pmr::map<std::pair<const HXL3_d_node*, const HXL3_g_node*>, help_place*> place_at_{&memory_};
   HXL3_dependent_shapes shapes_;
   std::vector<int> shape_columns_;         // that change one of them
   std::vector<double> shape_derivatives_;  // of all equations, one column of the shapes after the other
