@@ -287,6 +287,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_status_history<HXL3_g_node_status> under_status;
   std::int32_t chirality_answer = 0;  // 0 not asked yet, 1 not changeable, 2 changeable
   bool renormalised_in_set = false;
+  bool is_put_there = false;  // by the application, since the last evaluation
 
   // The halves of its constraints: in h_nodes first the open ones, then the pending, then the used.
   std::int32_t h_count = 0;  // of the open ones

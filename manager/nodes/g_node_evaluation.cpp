@@ -42,8 +42,9 @@ bool has_unknown_shape(const HXL3_geometry& g) {
 }  // namespace
 
 void HXL3_g_node::update_dependants() {
-  if (geometry->update_cache() && !has_unknown_shape(*geometry))
-    HXL3_current_graph().changes.note(*as_basic_g_node());
+  const bool is_news = geometry->update_cache() && !has_unknown_shape(*geometry);
+  if (is_news) HXL3_current_graph().changes.note(*as_basic_g_node());
+  is_put_there = is_news && status.current != HXL3_G_UNKNOWN;
   for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
 }
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <cmath>
+#include <array>
 
 #include "application/application.h"
 
@@ -55,6 +55,49 @@ TEST(changed_distance, shifts_without_a_turn) {
         EXPECT_TRUE(app.satisfied());
         EXPECT_LT(length(drawn.seen->along - before), 1e-9);
       }
+}
+
+// Three faces of a box and its corner.
+struct box {
+  geometry* corner;
+  std::array<geometry*, 3> faces;
+  box(application& app, const vec& at)
+      : corner(app.point(at)), faces{app.plane(at, x), app.plane(at, y), app.plane(at, z)} {
+    app.set({corner, faces[0], faces[1], faces[2], app.point(at + vec{10, 8, 6})});
+  }
+};
+
+// Alone, the second box would have to turn.
+TEST(changed_distance, shifts_a_neighbour_along_before_it_turns_a_part) {
+  application app;
+  const box first(app, {5, 5, 5}), second(app, {25, 5, 5});
+  for (int i = 0; i < 3; ++i) app.distance(first.faces[i], second.corner, i == 0 ? 20 : 0);
+  geometry *wall = app.fixed(app.plane({}, x)), *floor = app.fixed(app.plane({}, z));
+  app.distance(first.corner, floor, 5);
+  app.distance(second.corner, wall, 27);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(first.corner->at - vec{7, 5, 5}), 1e-8);
+  EXPECT_LT(length(second.corner->at - vec{27, 5, 5}), 1e-8);
+}
+
+// One of the two is enough, whichever was made first.
+TEST(changed_distance, leaves_the_others_where_they_are) {
+  for (const bool is_reversed : {false, true}) {
+    application app;
+    const auto made = [&](const vec& at) { return box(app, at).corner; };
+    const vec places[] = {{0, 0, 0}, {20, 3, 4}, {40, 0, 7}};
+    std::array<geometry*, 3> corners{};
+    for (const int i : is_reversed ? std::array{2, 1, 0} : std::array{0, 1, 2}) corners[i] = made(places[i]);
+    app.distance(app.fixed(app.point({-5, 0, 0})), corners[0], 5);
+    app.distance(corners[0], corners[1], length(places[1]));
+    app.distance(corners[1], corners[2], length(places[2] - places[1]) + 0.5);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(corners[0]->at - places[0]), 1e-8);
+    EXPECT_LT(length(corners[1]->at - places[1]), 1e-8);
+    EXPECT_NEAR(length(corners[2]->at - places[2]), 0.5, 1e-8);
+  }
 }
 
 }  // namespace

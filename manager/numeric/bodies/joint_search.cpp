@@ -13,7 +13,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/stated_constraints.h"
-#include "numeric/iteration.h"
+#include "numeric/least_motion.h"
 #include "numeric/row_assembly.h"
 
 namespace {
@@ -73,6 +73,26 @@ class joint_search {
 
   bool run() {
     if (descend_from_start() || descend_facing_mirrors() || assemble()) return true;
+    put_back();
+    return false;
+  }
+  // To where clearly less has turned, or else moved, since the start.
+  bool move_least() {
+    constexpr double clearly = 0.5;
+    const auto [turned, shifted] = linked_.change_since_start();
+    go_to_start();
+    // The least motion would lay an element onto its image.
+    const auto waits_for_mirror = [](const HXL3_d_node* d) {
+      return d->is_dimension(HXL3_SYMMETRIC) && !d->is_met_as_given();
+    };
+    if (std::ranges::none_of(linked_.constraints, waits_for_mirror) &&
+        descend(linked_, true, HXL3_move_least)) {
+      const HXL3_linked_bodies::change now = linked_.change_since_start();
+      const double straight = static_cast<double>(linked_.bodies.size()) * HXL3_angular_resolution();
+      if (now.turned < clearly * turned - straight ||
+          (now.turned <= turned + straight && now.shifted < clearly * shifted))
+        return true;
+    }
     put_back();
     return false;
   }
@@ -328,4 +348,6 @@ bool HXL3_has_joint_place(const HXL3_linked_bodies& linked) {
   return has_place;
 }
 
-bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) { return joint_search(linked).find_nearer(); }
+bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {
+  return joint_search(linked).move_least() || joint_search(linked).find_nearer();
+}

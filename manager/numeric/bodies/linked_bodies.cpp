@@ -115,18 +115,33 @@ HXL3_whole_bodies::~HXL3_whole_bodies() {
 
 namespace {
 
-double motion_of(HXL3_g_node& body, double size) {
+HXL3_linked_bodies::change change_of(HXL3_g_node& body) {
   const HXL3_transform_3d motion = body.geometry->step_motion();
   const HXL3_set_g_node* set = body.as_set_g_node();
   const HXL3_vec_3d place = set ? set->centroid() : body.geometry->position();
-  double moved = length(place - motion.inverse().apply_to_point(place));
-  if (!set && !body.geometry->has_direction()) return moved;
-  for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
-    moved = std::max(moved, 0.5 * size * length(motion.apply_to_vector(axis) - axis));
-  return moved;
+  HXL3_linked_bodies::change made{0.0, length(place - motion.inverse().apply_to_point(place))};
+  if (set || body.geometry->has_direction())
+    for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
+      made.turned = std::max(made.turned, length(motion.apply_to_vector(axis) - axis));
+  return made;
+}
+
+double motion_of(HXL3_g_node& body, double size) {
+  const auto [turned, shifted] = change_of(body);
+  return std::max(shifted, 0.5 * size * turned);
 }
 
 }  // namespace
+
+HXL3_linked_bodies::change HXL3_linked_bodies::change_since_start() const {
+  change sum{};
+  for (HXL3_g_node* body : bodies) {
+    const auto [turned, shifted] = change_of(*body);
+    sum.turned += turned;
+    sum.shifted += shifted;
+  }
+  return sum;
+}
 
 double HXL3_linked_bodies::greatest_motion(double size) const {
   double greatest = 0.0;

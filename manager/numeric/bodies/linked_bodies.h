@@ -38,6 +38,10 @@ struct HXL3_linked_bodies {
 
   double size() const;                        // of all that they hang on
   double greatest_motion(double size) const;  // of a body since the step began; turns count as in this size
+  struct change {
+    double turned, shifted;  // the sums over all bodies
+  };
+  change change_since_start() const;
   void add(const HXL3_linked_bodies& more);
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone

@@ -11,6 +11,7 @@
 #include "numeric/bodies/closed_groups.h"
 #include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/local_change.h"
 #include "numeric/bodies/loose_order.h"
 #include "numeric/bodies/place_group.h"
 
@@ -212,6 +213,10 @@ void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
 }  // namespace
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
+  number_steps();
+  std::vector<const step*> all;
+  for (const step& each : part) all.push_back(&each);
+  if (correct_nearby(all)) return true;
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
     const HXL3_geometry_change before = place_of(*group.front().body);
@@ -274,6 +279,35 @@ void HXL3_outward_order::note_lost(std::span<const step> group) {
     for (const step& each : group_at(first))
       for (HXL3_hr_node& entry : each.body->radius_entries) around.constraints.push_back(&entry.r_node);
   }
+}
+
+// What is almost as it should be changes in a few places only.
+std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
+    const std::vector<const step*>& some) {
+  constexpr std::size_t most_unmet = 3;
+  std::vector<HXL3_d_node*> unmet;
+  for (const step* each : some) {
+    for (const HXL3_hr_node& entry : each->body->radius_entries)
+      if (!entry.r_node.is_met()) return {};
+    for (HXL3_d_node* d : held_by(*each))
+      if (!d->is_met_as_given()) unmet.push_back(d);
+    if (unmet.size() > most_unmet) return {};
+  }
+  if (unmet.empty()) return {};
+  const auto is_loose = [this](const HXL3_g_node& body) {
+    return step_of(body) >= static_cast<int>(first_loose_);
+  };
+  // What the application has moved stays there if the others can follow.
+  bool has_held = false;
+  const auto follows = [&](HXL3_g_node& body) {
+    if (!is_loose(body)) return false;
+    bool is_put_there = false;
+    for_each_node(body, [&](const HXL3_g_node& node) { is_put_there |= node.is_put_there; });
+    has_held |= is_put_there;
+    return !is_put_there;
+  };
+  auto moved = HXL3_correct_nearby(unmet, follows, size_);
+  return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, size_);
 }
 
 // The resolution numbers what is held like all others.
@@ -378,21 +412,32 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     return std::ranges::all_of(held_by(placed), &HXL3_d_node::is_met_as_given);
   };
   HXL3_linked_bodies moved;
+  const auto note_moved = [&](HXL3_g_node& body, auto visit) {
+    moved.bodies.push_back(&body);
+    for_each_node(body, [&](const HXL3_g_node& g) {
+      visit(g);
+      for (const HXL3_h_node& half : g.h_nodes) moved.constraints.push_back(&half.d_node());
+    });
+  };
+  bool is_corrected = false;
   while (!waiting.empty()) {
     const int next = waiting.top();
+    if (next >= static_cast<int>(first_loose_) && !std::exchange(is_corrected, true)) {
+      std::vector<const step*> others;
+      for (auto left = waiting; !left.empty(); left.pop()) others.push_back(&steps_[left.top()]);
+      others.erase(std::ranges::unique(others).begin(), others.end());
+      if (const auto found = correct_nearby(others)) {
+        for (HXL3_g_node* body : *found) note_moved(*body, [](const HXL3_g_node&) {});
+        break;
+      }
+    }
     while (!waiting.empty() && waiting.top() == next) waiting.pop();
     const std::span<const step> group = group_at(next);
     if (std::ranges::all_of(group, is_held)) continue;
     const bool is_loose = next >= static_cast<int>(first_loose_);
     if (place(group, is_loose) != HXL3_placed::there) return {};
-    const auto note = [&](const HXL3_g_node& g) {
-      have_all_kept(g, next);
-      for (const HXL3_h_node& half : g.h_nodes) moved.constraints.push_back(&half.d_node());
-    };
-    for (const step& each : group) {
-      moved.bodies.push_back(each.body);
-      for_each_node(*each.body, note);
-    }
+    for (const step& each : group)
+      note_moved(*each.body, [&](const HXL3_g_node& g) { have_all_kept(g, next); });
   }
   return moved;
 }

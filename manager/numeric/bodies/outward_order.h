@@ -76,6 +76,7 @@ class HXL3_outward_order {
   void number_steps();
   bool place_loose(std::span<const step> part);
   void bring_nearer(std::span<const step> part);
+  std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some);
   void settle(const step& placed, bool is_held);
   void note_lost(std::span<const step> group);
 

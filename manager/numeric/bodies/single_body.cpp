@@ -9,7 +9,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/bodies/linked_bodies.h"
-#include "numeric/iteration.h"
+#include "numeric/least_motion.h"
 #include "numeric/row_assembly.h"
 
 HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size)
@@ -71,7 +71,11 @@ HXL3_placed HXL3_single_body::place_loose() {
     if (go_by(last_kind)) return HXL3_placed::there;
     if (system_) system_->restore(start_);
   }
-  return HXL3_placed::lost;
+  if (!system_) return HXL3_placed::lost;
+  HXL3_normal_equations normal(*system_);
+  if (HXL3_move_least(*system_, normal) != HXL3_iteration_end::solved) return HXL3_placed::lost;
+  commit();
+  return HXL3_placed::there;
 }
 
 // With nothing but the columns up to this kind.

@@ -1,0 +1,100 @@
+#include "numeric/bodies/local_change.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/linked_bodies.h"
+#include "numeric/least_motion.h"
+#include "numeric/row_assembly.h"
+
+namespace {
+
+// The bodies around some constraints, the nearest first, with all constraints on them.
+class neighbourhood {
+ public:
+  neighbourhood(std::span<HXL3_d_node* const> around, const std::function<bool(HXL3_g_node&)>& may_move,
+                std::size_t most_bodies)
+      : may_move_(may_move), most_bodies_(most_bodies) {
+    for (HXL3_d_node* d : around) enter(*d);
+    for (std::size_t next = 0; next < bodies.size(); ++next) {
+      enter_all_on(*bodies[next]);
+      if (HXL3_set_g_node* set = bodies[next]->as_set_g_node())
+        for (HXL3_si_node& entry : set->member_list) enter_all_on(entry.member);
+    }
+  }
+
+  std::vector<HXL3_g_node*> bodies;
+  std::vector<HXL3_d_node*> constraints;
+
+ private:
+  void enter_all_on(const HXL3_g_node& g) {
+    for (const HXL3_h_node& half : g.h_nodes) enter(half.d_node());
+  }
+  void enter(HXL3_d_node& d) {
+    if (d.between_known || !seen_.insert(&d).second) return;
+    constraints.push_back(&d);
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d))
+      if (bodies.size() < most_bodies_ && may_move_(*body) && seen_.insert(body).second)
+        bodies.push_back(body);
+  }
+
+  const std::function<bool(HXL3_g_node&)>& may_move_;
+  const std::size_t most_bodies_;
+  std::unordered_set<const void*> seen_;
+};
+
+using iteration = HXL3_iteration_end (*)(HXL3_equation_system&, HXL3_normal_equations&);
+
+std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, double size, iteration move) {
+  std::vector<HXL3_geometry_change> before;
+  {
+    HXL3_equation_system system(size);
+    std::vector<HXL3_v_node*> rows(around.constraints.begin(), around.constraints.end());
+    for (HXL3_g_node* body : around.bodies) {
+      system.add_unknown(*body);
+      for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
+      before.push_back({body->geometry->current_transform(), body->geometry->current_value()});
+    }
+    HXL3_add_rows_as_drawn(system, rows);
+    HXL3_normal_equations normal(system);
+    if (move(system, normal) != HXL3_iteration_end::solved) return {};
+    system.commit();
+  }
+  const auto let_members_follow = [&] {
+    for (HXL3_g_node* body : around.bodies)
+      if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+  };
+  let_members_follow();
+  if (!std::ranges::all_of(around.constraints, &HXL3_d_node::is_met_as_given)) {
+    for (std::size_t i = 0; i < before.size(); ++i) {
+      around.bodies[i]->geometry->set_transform(before[i].motion);
+      around.bodies[i]->geometry->set_value(before[i].value);
+    }
+    let_members_follow();
+    return {};
+  }
+  for (HXL3_d_node* d : around.constraints) d->remember_met(true);
+  std::vector<HXL3_g_node*> moved;
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    const HXL3_geometry& g = *around.bodies[i]->geometry;
+    if (!g.current_transform().equals(before[i].motion) || g.current_value() != before[i].value)
+      moved.push_back(around.bodies[i]);
+  }
+  return moved;
+}
+
+}  // namespace
+
+std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
+    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move, double size) {
+  constexpr std::size_t few = 4, most = 20;
+  const neighbourhood closest(unmet, may_move, few);
+  if (closest.bodies.size() < few) return correct(closest, size, HXL3_move_least);
+  if (auto moved = correct(closest, size, HXL3_shift_least)) return moved;
+  const neighbourhood around(unmet, may_move, most);
+  // What hangs on more than these would rather be taken along than make one of them turn.
+  return correct(around, size, around.bodies.size() < most ? HXL3_move_least : HXL3_shift_least);
+}

@@ -1,0 +1,222 @@
+#include "numeric/least_motion.h"
+
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+#include <limits>
+#include <vector>
+
+#include "foundation/dense_kernels.h"
+
+namespace {
+
+using kind = HXL3_column_kind;
+using equation = HXL3_equation_system::equation;
+
+// At first everything is held but what the constraints pull at that don't hold. Where others pull against
+// that, more is let go.
+class least_motion {
+ public:
+  least_motion(HXL3_equation_system& system, HXL3_normal_equations& normal)
+      : system_(system),
+        normal_(normal),
+        body_of_(system.column_count()),
+        step_(system.column_count()),
+        gradient_(system.column_count()),
+        rest_(system.equations().size()) {
+    const std::span<const int> firsts = system.column_blocks();
+    for (std::size_t i = 0; i < firsts.size(); ++i)
+      std::fill(body_of_.begin() + firsts[i], body_of_.end(), static_cast<int>(i));
+    ties_.resize(firsts.size());
+    for (const equation& each : system.equations())
+      for (std::size_t i = 0; i < each.columns.size(); ++i)
+        if (i == 0 || body_of_[each.columns[i]] != body_of_[each.columns[i - 1]])
+          ++ties_[body_of_[each.columns[i]]];
+  }
+
+  HXL3_iteration_end run(std::initializer_list<kind> kinds) {
+    if (!system_.evaluate()) return HXL3_iteration_end::undefined;
+    if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_iteration_end::solved;
+    system_.save(start_);
+    for (const equation& each : system_.equations()) {
+      rest_[&each - system_.equations().data()] = each.residual;
+      farthest_ = std::max(farthest_, far * std::abs(each.residual));
+    }
+    asked_ = rest_;
+    give_weights();
+    for (const kind last_kind : kinds) {
+      if (std::ranges::find(system_.column_kinds(), last_kind) == system_.column_kinds().end()) continue;
+      for (const bool may_grow : {false, true})
+        for (const bool of_others : {false, true}) {
+          hold_all();
+          rest_ = asked_;
+          let_go(last_kind, of_others);
+          if (descend(last_kind, may_grow)) return HXL3_iteration_end::solved;
+          system_.restore(start_);
+          system_.evaluate();
+        }
+    }
+    return HXL3_iteration_end::stuck;
+  }
+
+ private:
+  static constexpr double far = 30.0;        // beside what is to be corrected
+  static constexpr double shrinking = 0.25;  // by that a step is on its way to the nearest solution
+  static constexpr double most_left = 0.1;   // of the squares, after a step
+  static constexpr double least_effect = 1e-3;
+
+  void give_weights() {
+    constexpr double weights[] = {1.0, 1e3, 1e5, 1.0};
+    std::ranges::transform(system_.column_kinds(), normal_.weights().begin(),
+                           [&](kind each) { return weights[static_cast<int>(each)]; });
+  }
+  void hold_all() {
+    std::ranges::transform(system_.column_kinds(), normal_.held().begin(),
+                           [](kind each) { return each != kind::place; });
+  }
+
+  // With what is free. What is asked for changes from what holds at the start to what shall hold: at once or,
+  // where that leads astray, bit by bit.
+  bool descend(kind last_kind, bool may_grow) {
+    constexpr double least_part = 0.01;
+    double done = 0.0, part = 1.0;
+    while (done < 1.0) {
+      system_.save(now_);
+      const double next = std::min(1.0, done + part);
+      const way found = go_to(1.0 - next);
+      if (found == way::there) {
+        done = next;
+        part *= 2.0;
+        continue;
+      }
+      if (part *= 0.25; found == way::astray && part >= least_part) {
+        system_.restore(now_);
+      } else {
+        if (!may_grow || !let_go(last_kind, false)) return false;
+        system_.restore(start_);
+        done = 0.0, part = 1.0;
+      }
+      if (!system_.evaluate()) return false;
+    }
+    return is_near();
+  }
+
+  // To where that share of the first residuals is left, by Newton's method. It is blocked where the step
+  // can't make up for what is asked.
+  enum class way { there, blocked, astray };
+  way go_to(double share) {
+    constexpr int most_steps = 20;
+    constexpr double damping = 1e-9;
+    constexpr double almost = 1e-2;  // on the way
+    const double nothing = 1e-3 * HXL3_linear_resolution();
+    double first = 0.0, last = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < most_steps && steps_left_-- > 0; ++i) {
+      normal_.read(system_);
+      normal_.solve(damping, step_);
+      if (share > 0.0) {
+        std::ranges::fill(gradient_, 0.0);
+        for (std::size_t k = 0; k < asked_.size(); ++k)
+          system_.equations()[k].add_to(gradient_, system_.equations()[k].residual - share * asked_[k]);
+        normal_.solve_again(gradient_, step_);
+      }
+      const double length = std::sqrt(HXL3_dot(step_.data(), step_.data(), system_.column_count()));
+      if (i == 0) first = length;
+      const double error = share > 0.0 ? 2.0 : HXL3_greatest_error(system_);
+      if (share > 0.0 ? length <= almost * first
+                      : error <= 1.0 && (length <= nothing || length > shrinking * last)) {
+        if (!system_.has_places_to_change() || !system_.change_places()) return way::there;
+        last = std::numeric_limits<double>::infinity();
+        if (!system_.evaluate()) return way::astray;
+        continue;
+      }
+      if (error > 1.0 && find_rest(share) > most_left) return way::blocked;
+      if (!(length <= shrinking * last)) return way::astray;
+      system_.take_step(step_.data());
+      if (!system_.evaluate()) return way::astray;
+      last = length;
+    }
+    return way::astray;
+  }
+
+  // What the step will leave of the squares, as far as the equations are linear.
+  double find_rest(double share) {
+    double before = 0.0, after = 0.0;
+    for (std::size_t i = 0; i < rest_.size(); ++i) {
+      const equation& each = system_.equations()[i];
+      const double missed = each.residual - share * asked_[i];
+      rest_[i] = missed + each.change_by(step_);
+      before += missed * missed;
+      after += rest_[i] * rest_[i];
+    }
+    return after / before;
+  }
+
+  // Of each equation that isn't met, one body. False when all of them are free.
+  bool let_go(kind last_kind, bool of_others) {
+    constexpr double clearly = 0.3;
+    double greatest = 0.0;
+    for (const double each : rest_) greatest = std::max(greatest, std::abs(each));
+    bool has_found = false;
+    for (std::size_t i = 0; i < rest_.size(); ++i)
+      if (std::abs(rest_[i]) > clearly * greatest)
+        has_found |= let_go(system_.equations()[i], last_kind, of_others);
+    return has_found;
+  }
+
+  // That with the fewest ties, the second of two, or the other one. What alone can meet the equation is free
+  // in any case.
+  bool let_go(const equation& pulling, kind last_kind, bool of_others) {
+    const auto pulls = [&](std::size_t i) { return std::abs(pulling.derivatives[i]) > least_effect; };
+    const auto kind_at = [&](std::size_t i) { return system_.column_kinds()[pulling.columns[i]]; };
+    kind first_kind = kind::place;
+    for (std::size_t i = 0; i < pulling.columns.size(); ++i)
+      if (pulls(i)) first_kind = std::min(first_kind, kind_at(i));
+    const auto may_go = [&](int column) {
+      const kind own = system_.column_kinds()[column];
+      return normal_.held()[column] && (own == first_kind || own <= last_kind);
+    };
+    int chosen = -1;
+    for (std::size_t i = 0; i < pulling.columns.size(); ++i) {
+      const int body = body_of_[pulling.columns[i]];
+      if (!pulls(i) || !may_go(pulling.columns[i]) || body == chosen) continue;
+      if (chosen < 0 || (ties_[body] <= ties_[chosen]) != of_others) chosen = body;
+    }
+    if (chosen < 0) return false;
+    for (int column = 0; column < system_.column_count(); ++column)
+      if (body_of_[column] == chosen && may_go(column)) normal_.held()[column] = false;
+    return true;
+  }
+
+  bool is_near() {
+    system_.save(now_);
+    for (std::size_t i = 0; i < now_.movers.size(); ++i)
+      if (length(now_.movers[i].body.pivot - start_.movers[i].body.pivot) > farthest_) return false;
+    return true;
+  }
+
+  HXL3_equation_system& system_;
+  HXL3_normal_equations& normal_;
+  std::vector<int> body_of_;  // of each column
+  std::vector<int> ties_;     // of each body
+  std::vector<double> step_, gradient_;
+  std::vector<double> asked_, rest_;  // of each equation, at the start and after a step
+  HXL3_group_places start_, now_;
+  double farthest_ = 0.0;
+  int steps_left_ = 100;  // what takes more isn't a small change
+};
+
+HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                       std::initializer_list<kind> kinds) {
+  const HXL3_iteration_end end = least_motion(system, normal).run(kinds);
+  std::ranges::fill(normal.weights(), 1.0);
+  return end;
+}
+
+}  // namespace
+
+HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return run(system, normal, {kind::shift, kind::turn, kind::size});
+}
+HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return run(system, normal, {kind::shift});
+}

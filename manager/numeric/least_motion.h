@@ -1,0 +1,9 @@
+#pragma once
+
+#include "numeric/iteration.h"
+
+// Takes a system to a solution near by in which as little as possible has changed since the start: few bodies
+// move, they turn only where shifts don't lead there, and radii stay unless nothing else does. Where nothing
+// of that is found, everything is as it was. It may be asked for shifts alone.
+HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
+HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
