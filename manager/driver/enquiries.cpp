@@ -66,9 +66,9 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
 
 namespace {
 
+// Also after an undo, which takes back what was told.
 bool is_placed(HXL3_basic_g_node& node) {
-  return node.is_auxiliary() || node.status.current == HXL3_G_FIXED ||
-         node.status.current == HXL3_G_WELL_DEFINED || node.status.current == HXL3_G_UNDER_DEFINED;
+  return node.is_auxiliary() || node.is_defined() || node.level_not_0();
 }
 
 // What the constraints take from all geometry where it stands now. None when something couldn't be placed.

@@ -342,6 +342,7 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
   });
   output_statuses(undo_mode);
   expect_any_change();  // values stay as they were changed
+  are_statuses_undone_ = true;
 }
 
 // A second undo takes back the first.

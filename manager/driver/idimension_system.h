@@ -284,6 +284,7 @@ class HXL3_idimension_system {
   std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
   std::optional<HXL3_linked_bodies> moved_last_;       // by the last evaluation; none when it may be anything
   bool is_history_short_ = false;                      // an undo to the initial state concerns nothing else
+  bool are_statuses_undone_ = false;                   // told are those of an earlier evaluation
   bool is_place_chosen_ = false;                       // by the application, among mirror solutions
   std::optional<HXL3_chosen_place> chosen_place_;      // the same for what was placed outwards
   std::unique_ptr<HXL3_relation_registries> relations_;

@@ -106,6 +106,11 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
     moved_last_.reset();
     return small_step::leaves_others;
   }
+  if (std::exchange(are_statuses_undone_, false)) {  // nobody knows which of them still hold
+    judge();
+    output_results();
+    return small_step::done;
+  }
   for (HXL3_d_node* d : moved_last_->constraints) d->move_help_points();
   for (HXL3_d_node* d : moved_last_->constraints) d->output_help_points();
   HXL3_for_each_moving(*moved_last_, [](HXL3_g_node& node) { node.output_to_application(); });

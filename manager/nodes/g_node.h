@@ -272,7 +272,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Moving ---
 
   virtual void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only);
-  void move_generic(double scale, bool with_radius);
   void apply_move_record();  // puts it where the application has asked for
   void add_move_record();    // makes the same motion on top of the present one
 

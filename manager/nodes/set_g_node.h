@@ -96,8 +96,7 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only) override;
   HXL3_transform_3d member_transform(HXL3_g_node& member) const;  // how the set has moved it
-  void rebase_free_members();      // to where the set has moved them, however they were placed
-  void perturb_set(double scale);  // as a whole, see HXL3_perturbation_transform
+  void rebase_free_members();  // to where the set has moved them, however they were placed
 
   HXL3_typed_list<HXL3_si_node, HXL3_set_g_node> member_list{this};
   HXL3_g_node_list direction_list;                  // the geometry that the set made up for itself

@@ -32,6 +32,11 @@ HXL3_placement HXL3_g_node::compute_position(bool propagate) {
   return result;
 }
 
+void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool) {
+  geometry->apply_current(motion);
+  if (geometry->has_radius()) geometry->add_to_value(radius_change);
+}
+
 bool HXL3_g_node::place_radius() {
   const HXL3_hr_node* entry = radius_entries.first();
   if (!geometry->has_radius() || !entry || solve_state != HXL3_solve_state::solved) return true;

@@ -1,8 +1,6 @@
 #include "decompose/merged_place.h"
-#include "foundation/cycle_factor.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/iterate_set.h"
-#include "resolve/perturbation.h"
 
 HXL3_placement HXL3_set_g_node::compute_position(bool) {
   if (resolution_code == HXL3_resolution_code::by_iteration)
@@ -17,11 +15,4 @@ void HXL3_set_g_node::rebase_free_members() {
       entry.member.geometry->set_transform(member_transform(entry.member));
   for (HXL3_set_g_node* set : merged_sets)
     set->geometry->set_transform(geometry->current_transform() * set->merged_place->in_outer_set);
-}
-
-// --- Off special positions ---
-
-void HXL3_set_g_node::perturb_set(double scale) {
-  geometry->apply_current(HXL3_perturbation_transform(centroid(), scale, false).transform);
-  rebase_free_members();
 }

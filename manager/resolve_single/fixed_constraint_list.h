@@ -45,7 +45,6 @@ class HXL3_fixed_constraint_list {
   const bool radius_free;
   HXL3_freedom_status chosen;
   void choose(const HXL3_freedom_status& status) { chosen = status; }
-  bool is_point_pinned = false;  // written by solve: a point came to this place wherever it was
 
   // --- Its constraints ---
 

@@ -9,7 +9,6 @@
 HXL3_freedom_status HXL3_branch::next(const HXL3_freedom_status& present) {
   present_ = HXL3_freedom_status::concatenate(present, present_);
   const bool is_chosen = chosen_.code >= 0 && chosen_.length >= present.length;
-  has_kept_side_ |= !is_chosen;
   return is_chosen ? chosen_.take_front(present.length) : present;
 }
 

@@ -49,18 +49,12 @@ class HXL3_branch {
   // Nobody may change the last choice.
   void keep_last() { present_.kept_mask |= 1u << (present_.length - 1); }
 
-  // For a kernel that finds a point wherever it was, as long as the choices were given.
-  void note_pinned_point() { is_point_pinned_ = !has_kept_side_; }
-  bool is_point_pinned() const { return is_point_pinned_; }
-
   const HXL3_freedom_status& present() const { return present_; }
 
  private:
   HXL3_freedom_status chosen_;  // what is left of it: after that, the geometry stays on its side
   HXL3_freedom_status present_;
   bool finds_present_ = true;
-  bool has_kept_side_ = false;
-  bool is_point_pinned_ = false;
 };
 
 template <typename Value>
@@ -125,7 +119,6 @@ class HXL3_table_resolver : public HXL3_single_resolver {
     Value placed = now;
     HXL3_branch branch(list.chosen);
     const HXL3_closed_form result = found->place(placed, list, branch);
-    list.is_point_pinned = branch.is_point_pinned();
     if (result == HXL3_closed_form::placed || result == HXL3_closed_form::contradiction)
       HXL3_move_along(list, now, placed);
     return result;

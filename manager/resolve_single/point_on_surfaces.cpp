@@ -267,7 +267,7 @@ HXL3_closed_form placement::finish() {
     case 3: return finish_in_space();
     case 2: return finish_in_plane();
     case 1: return finish_on_line();
-    default: branch_.note_pinned_point(); return settle(flat_.point());
+    default: return settle(flat_.point());
   }
 }
 
@@ -309,7 +309,6 @@ HXL3_closed_form placement::finish_on_line() {
     return settle(line.project(point_));
   }
   if (meeting == HXL3_meeting::none) return HXL3_closed_form::failed;
-  branch_.note_pinned_point();
   const HXL3_closed_form result = settle(meetings[0]);
   return result == HXL3_closed_form::placed ? result : settle(meetings[1]);
 }

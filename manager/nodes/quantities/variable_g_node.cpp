@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "foundation/cycle_factor.h"
 #include "model/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/d_node.h"

@@ -198,26 +198,20 @@ bool has_verdict_against(const HXL3_d_node& d) {
          d.status() != HXL3_solve_state::between_set_members && !d.is_between_fixed_or_set();
 }
 
-// The groups that some of the constraints belong to. One body may count as known.
+// The groups that some of the constraints belong to.
 std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
-                                            const std::vector<HXL3_d_node*>& of,
-                                            const HXL3_g_node* known = nullptr) {
-  const auto bodies_at = [known](HXL3_d_node& d) {
-    std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(d);
-    std::erase(bodies, known);
-    return bodies;
-  };
+                                            const std::vector<HXL3_d_node*>& of) {
   std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
   std::vector<HXL3_g_node*> bodies;
   for (HXL3_d_node* d : asked) {
-    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
+    const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(*d);
     for (HXL3_g_node* body : joined) {
       if (elements.try_emplace(body).second) bodies.push_back(body);
       HXL3_eq_elt::join(elements[joined.front()], elements[body]);
     }
   }
   const auto root_of = [&](HXL3_d_node* d) -> const HXL3_eq_elt* {
-    const std::vector<HXL3_g_node*> joined = bodies_at(*d);
+    const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(*d);
     return joined.empty() ? nullptr : elements[joined.front()].find();
   };
   std::vector<HXL3_linked_bodies> found;
@@ -267,17 +261,6 @@ std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& li
   const std::vector<HXL3_d_node*> moved = asked_constraints(lists, has_moved);
   if (moved.empty()) return {};
   return find_groups(asked_constraints(lists, joins_bodies), moved);
-}
-
-std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked) {
-  std::unordered_map<const HXL3_g_node*, int> counts;
-  for (HXL3_d_node* d : linked.constraints)
-    for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) ++counts[body];
-  const auto count = [&counts](const HXL3_g_node* body) { return counts[body]; };
-  const HXL3_g_node* hub = *std::ranges::max_element(linked.bodies, {}, count);
-  std::vector<HXL3_linked_bodies> parts = find_groups(linked.constraints, linked.constraints, hub);
-  if (parts.size() == 1) parts.clear();
-  return parts;
 }
 
 std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& linked) {

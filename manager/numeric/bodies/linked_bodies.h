@@ -67,10 +67,6 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
 // The groups in which a body has gone clearly away from where it was.
 std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists);
 
-// What hangs on the body with the most constraints, each for itself: if that one stays, a contradiction in
-// one part is none of the others' business. None when there is only one.
-std::vector<HXL3_linked_bodies> HXL3_find_parts(const HXL3_linked_bodies& linked);
-
 // Its bodies one by one, each with the constraints that tie it to those before it. The next one is always
 // that with most of them.
 std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& linked);
