@@ -75,6 +75,29 @@ class verdicts {
     define(g, can_change, false);
   }
 
+  // Of what stands, this takes one freedom at most. Then everything can still be shifted and turned with all
+  // the others.
+  static bool floats(const HXL3_linked_nodes& linked) {
+    const auto is_free = [](HXL3_basic_g_node* node) {
+      const HXL3_set_g_node* set = node->as_set_g_node();
+      return node->as_any_g_node() &&
+             !(set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0));
+    };
+    const auto stays = [](HXL3_g_node* end) {
+      const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
+      return end && (!body || body->solve_state == HXL3_solve_state::well_defined);
+    };
+    int taken = 0;
+    for (HXL3_v_node* v : linked.constraints) {
+      const HXL3_d_node* d = v->as_d_node();
+      if (!d || std::ranges::none_of(HXL3_ends_of(*d), stays)) continue;
+      const bool is_mere_distance =
+          d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() && !d->implies_perpendicular();
+      if (!is_mere_distance || (taken += d->dof()) > 1) return false;
+    }
+    return std::ranges::all_of(linked.nodes, is_free);
+  }
+
   void define_all() {
     const auto is_held = [this](const HXL3_basic_g_node& node) {
       return node.solve_state == HXL3_solve_state::well_defined ||
@@ -90,11 +113,15 @@ class verdicts {
       define(node, true, g && (node.as_set_g_node() || g->geometry->n_rotation_dof() > 0));
     });
     if (are_all_held) return;
+    const bool may_float =
+        contradictions_.is_empty() && !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
     for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_)) {
       std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
       std::erase_if(linked.nodes, [&](HXL3_basic_g_node* node) { return is_held(*node); });
       if (linked.nodes.empty()) continue;
+      if (may_float && floats(linked)) continue;
       HXL3_leave_out_loose_points(linked);
+      if (linked.nodes.empty()) continue;
       for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
       HXL3_mobility mobility(linked);
       for (const HXL3_mobility::movable& each : mobility.find_movable()) define(*each.node, true, each.turns);
