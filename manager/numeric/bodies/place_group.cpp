@@ -73,7 +73,9 @@ class group_placement {
     if (!may_be_loose || !shift(normal)) {
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
-      if (HXL3_balance(system_, normal) != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
+      if ((may_be_loose ? HXL3_balance : HXL3_iterate)(system_, normal) != HXL3_iteration_end::solved ||
+          !is_near())
+        return HXL3_placed::lost;
     }
     if (!may_be_loose && HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
     sharpen(normal);
