@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <array>
 #include <set>
+#include <vector>
 
 #include "model/internal_geometry.h"
 #include "model/relations.h"
@@ -141,16 +143,18 @@ void HXL3_set_g_node::add_internal_constraints(HXL3_typed_list<HXL3_d_node>& lis
       for (const HXL3_identity_node& member : equal.members)
         if (&member.g_node() != reference)
           HXL3_imply_concentric_equal_radius(*reference, member.g_node(), list);
-  constexpr std::uint32_t straight = HXL3_kind_bit(HXL3_g_node_type::point) |
-                                     HXL3_kind_bit(HXL3_g_node_type::line) |
-                                     HXL3_kind_bit(HXL3_g_node_type::plane);
-  for_each_pair(local_relations.identity, [&](HXL3_identity_class& a, HXL3_identity_class& b) {
-    HXL3_g_node &first = *a.representative(), &second = *b.representative();
-    // Two points, lines or planes that aren't one have nothing in common.
-    if (first.type == second.type && first.has_type(straight)) return;
-    if (first.is_set_representative() || second.is_set_representative()) return;
-    if (!is_fixed(first) || !is_fixed(second)) HXL3_imply_contact(first, second, list);
-  });
+  // Two points, lines or planes that aren't one have nothing in common: each only meets those of other kinds.
+  constexpr std::array straight{HXL3_g_node_type::point, HXL3_g_node_type::line, HXL3_g_node_type::plane};
+  std::array<std::vector<HXL3_g_node*>, straight.size() + 1> others;  // of each of these kinds, and all
+  for (const HXL3_identity_class& equal : local_relations.identity.classes) {
+    HXL3_g_node& node = *equal.representative();
+    if (node.is_set_representative()) continue;
+    const auto own = static_cast<std::size_t>(std::ranges::find(straight, node.type) - straight.begin());
+    for (HXL3_g_node* other : others[own])
+      if (!is_fixed(*other) || !is_fixed(node)) HXL3_imply_contact(*other, node, list);
+    for (std::size_t i = 0; i < others.size(); ++i)
+      if (i != own || i == straight.size()) others[i].push_back(&node);
+  }
   for (const HXL3_parallel_class& parallels : local_relations.parallel.classes)
     imply_parallels(parallels, list);
   for (const HXL3_perp_relation& relation : local_relations.parallel.perpendiculars) {
