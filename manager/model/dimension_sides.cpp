@@ -171,6 +171,15 @@ HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimen
   return {side, side};
 }
 
+namespace {
+
+// What lies in the plane now comes from the side on which it was.
+void keep_side(HXL3_side& now, HXL3_side before, const HXL3_geometry& of) {
+  if (of.is_plane() && now == HXL3_side::none) now = before;
+}
+
+}  // namespace
+
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2,
                                  const HXL3_geometry* symmetry_plane) {
   for_each_help_point([](HXL3_dd_help_point& p) {
@@ -180,7 +189,12 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
   HXL3_initialise_help_points(*this, g1, g2);
 
   const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();
+  const HXL3_half_space_pair before = half_space_pair;
   half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2, symmetry_plane ? &normal : nullptr);
+  if (type() == HXL3_DISTANCE) {
+    keep_side(half_space_pair.end1, before.end1, g1);
+    keep_side(half_space_pair.end2, before.end2, g2);
+  }
   centre_half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2, nullptr, true);
   alignment_value = surface_alignment(*this, g1, g2);
 }

@@ -100,4 +100,31 @@ TEST(changed_distance, leaves_the_others_where_they_are) {
   }
 }
 
+// Below the floor, down to it and away again, also when the model has got another point in the meantime.
+TEST(changed_distance, keeps_its_side_through_zero) {
+  for (const bool is_another_added : {false, true}) {
+    application app;
+    geometry *floor = app.fixed(app.plane({}, z)), *point = app.point({1, 2, -5});
+    dimension* height = app.distance(point, floor, 5);
+    for (const double value : {5.0, 0.0, 3.0}) {
+      if (is_another_added && value == 3.0) app.distance(app.point({50, 0, 9}), floor, 9);
+      height->value = value;
+      app.evaluate();
+      EXPECT_NEAR(point->at.z, -value, 1e-6);
+    }
+  }
+}
+
+// A step that would take the radius below zero comes out on the other side.
+TEST(free_radius, is_never_negative) {
+  for (const double from : {2.0, 3.0, 5.0}) {
+    application app;
+    geometry* ball = app.sphere({from, 0, 0}, 1);
+    app.concentric(ball, app.fixed(app.point({})));
+    app.coincident(app.fixed(app.point({1, 0, 0})), ball);
+    app.evaluate();
+    EXPECT_NEAR(ball->radius, 1, 1e-7);
+  }
+}
+
 }  // namespace
