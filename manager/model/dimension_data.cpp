@@ -127,6 +127,11 @@ HXL3_dd_help_point* HXL3_dimension_data::help_point_for(const HXL3_geometry& g) 
   return const_cast<HXL3_dd_help_point*>(std::as_const(*this).help_point_for(g));
 }
 
+bool HXL3_dimension_data::is_place_given(const HXL3_geometry& g) const {
+  const HXL3_dimension_end* end = end_for(g);
+  return end && end->help_point && end->is_place_given;
+}
+
 int HXL3_dimension_data::n_help_points() const {
   if (help_owner_) return help_owner_->n_help_points();
   return (ends_[0].help_point != nullptr) + (ends_[1].help_point != nullptr);
@@ -340,10 +345,12 @@ void HXL3_dimension_data::reload_help_point(HXL3_dimension_end& end, HXL3_help_n
   void* const g = end.geometry->app_pointer();
   HXL3_dd_help_point& place = *end.help_point;
   HXL3_vec_3d point = told;
+  end.is_place_given = true;
   if (!place.is_told_by_parameters()) {
-    if (need == HXL3_help_need::parameters &&
-        HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g) != HXL3_DIM_TO_HELP_POINT)
-      point = find_place(end);
+    if (need == HXL3_help_need::parameters)
+      end.is_place_given =
+          HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g) == HXL3_DIM_TO_HELP_POINT;
+    if (!end.is_place_given) point = find_place(end);
     place.set_base_point(point);
   } else if (place.has_uv()) {
     double u = 0.0, v = 0.0;

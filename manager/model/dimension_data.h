@@ -69,6 +69,8 @@ class HXL3_dimension_data {
   HXL3_half_space_pair centre_half_space_pair;  // with circles taken by their planes
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
   HXL3_position_code position_code;
+  // It is measured at the places that the application gives, though others are nearer.
+  bool keeps_places = false;
 
   // --- Where it ends on a geometry ---
 
@@ -77,6 +79,7 @@ class HXL3_dimension_data {
   const HXL3_dd_help_point* help_point_for(const HXL3_geometry& end) const;
   HXL3_dd_help_point* help_point_for(const HXL3_geometry& end);
   bool has_help_point_for(const HXL3_geometry& end) const { return help_point_for(end) != nullptr; }
+  bool is_place_given(const HXL3_geometry& end) const;
   int n_help_points() const;
 
   // Each is false, and writes nothing, where there is no such help point.

@@ -6,6 +6,7 @@
 #include "model/help_point_pair.h"
 #include "model/measure.h"
 #include "model/relations.h"
+#include "values/nearest_places.h"
 #include "values/swp_3d.h"
 
 using kind = HXL3_g_node_type;
@@ -72,6 +73,72 @@ bool HXL3_help_point_location(const HXL3_geometry& g, const HXL3_dimension_data&
   const HXL3_vec_3d point = g.current_transform().apply_to_point(dimension.help_point_position(g));
   place.set_point(g.has_radius() ? g.closest_point_to(point, false) : point);
   return true;
+}
+
+// --- Where the two are nearest ---
+
+namespace {
+
+bool is_to_centre(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
+  return dimension.help_status(g) == HXL3_DIM_TO_CENTRE;
+}
+
+// Whether the way doesn't lead along the geometry at the place.
+bool leads_away(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3_dir_3d& way) {
+  constexpr double nearly = 1e-4;
+  const auto is_across = [&way](const HXL3_vec_3d& along) {
+    return std::abs(dot(way, along)) <= nearly * length(along);
+  };
+  if (place.has_uv()) {
+    const HXL3_surface_evaluation at = g.evaluate_surface(place.uv().u, place.uv().v);
+    return is_across(at.u) && is_across(at.v);
+  }
+  return is_across(g.evaluate(place.parameter()).first) &&
+         (g.solving_kind() != kind::sweep_surface || is_across(g.direction()));
+}
+
+}  // namespace
+
+bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                             const HXL3_geometry& g2) {
+  if (dimension.type() != HXL3_DISTANCE || HXL3_is_zero_length(dimension.value()) || dimension.keeps_places ||
+      dimension.surface_orientation())
+    return false;
+  const auto is_searched = [&dimension](const HXL3_geometry& g) {
+    return g.n_parameters() > 0 ||
+           (g.solving_kind() == kind::circle && dimension.help_status(g) == HXL3_DIM_TO_BOUNDARY);
+  };
+  const auto is_free = [&dimension](const HXL3_geometry& g) {
+    const bool is_at_place =
+        g.n_parameters() == 0 && g.has_radius() && dimension.help_status(g) == HXL3_DIM_TO_HELP_POINT;
+    return !dimension.half_space(g) && !dimension.help_point_fixed_for(g) && !is_at_place;
+  };
+  return (is_searched(g1) || is_searched(g2)) && is_free(g1) && is_free(g2);
+}
+
+bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                             const HXL3_geometry& g2) {
+  const bool is_given1 = dimension.is_place_given(g1) && g1.n_parameters() > 0,
+             is_given2 = dimension.is_place_given(g2) && g2.n_parameters() > 0;
+  if (dimension.type() != HXL3_DISTANCE || (!is_given1 && !is_given2)) return false;
+  const HXL3_geometry &given = is_given1 ? g1 : g2, &other = is_given1 ? g2 : g1;
+  const bool to_centre = is_to_centre(dimension, other);
+  HXL3_help_point place(given), there(other, to_centre);
+  dimension.copy_help_point_for(given, place);
+  if (is_given1 && is_given2) {
+    dimension.copy_help_point_for(other, there);
+  } else {
+    HXL3_help_point same_place = place;
+    HXL3_find_nearest_places(place.point(), HXL3_new_geo_3d(other, to_centre)).place(same_place, there);
+  }
+  const HXL3_vec_3d way = there.point() - place.point();
+  if (is_zero(way) || !leads_away(given, place, unit(way)) ||
+      (is_given1 && is_given2 && !leads_away(other, there, unit(way))))
+    return false;
+  const double least = HXL3_find_nearest_places(HXL3_new_geo_3d(g1, is_to_centre(dimension, g1)),
+                                                HXL3_new_geo_3d(g2, is_to_centre(dimension, g2)))
+                           .apart;
+  return !HXL3_is_zero_length(least) && least < length(way) - 1e-6 * length(way);
 }
 
 // --- Sides ---
@@ -221,6 +288,11 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   const bool to_centre1 = status1 == HXL3_DIM_TO_CENTRE, to_centre2 = status2 == HXL3_DIM_TO_CENTRE;
   const bool is_kept1 = status1 == HXL3_DIM_TO_HELP_POINT, is_kept2 = status2 == HXL3_DIM_TO_HELP_POINT;
 
+  if (HXL3_ends_where_nearest(dimension, g1, g2)) {
+    HXL3_find_nearest_places(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2))
+        .place(place1, place2);
+    return HXL3_help_placement::agreed;
+  }
   if (!is_kept1 && !is_kept2) {
     HXL3_vec_3d point1, point2;
     HXL3_closest_points(point1, point2, g1, g2, to_centre1, to_centre2);
@@ -275,10 +347,6 @@ void keep_fixed(const HXL3_dimension_data& dimension, const HXL3_geometry& g, HX
     dimension.copy_help_point_for(g, place);
 }
 
-bool is_to_centre(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
-  return dimension.help_status(g) == HXL3_DIM_TO_CENTRE;
-}
-
 }  // namespace
 
 HXL3_help_placement HXL3_dimension_place_help_points(const HXL3_dimension_data& dimension,
@@ -328,7 +396,15 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
     switch (dimension.type()) {
       case HXL3_IDENTITY:
       case HXL3_EQUAL_PARA: return true;
-      case HXL3_DISTANCE: return HXL3_closest_distance(g1, g2, value, centre1, centre2);
+      case HXL3_DISTANCE: {
+        const bool is_measured = HXL3_closest_distance(g1, g2, value, centre1, centre2);
+        // On a side that is asked for, it may end at the far side of what cuts the other.
+        const bool has_side =
+            dimension.half_space(g1) || dimension.half_space(g2) || dimension.surface_orientation();
+        if (is_measured && !has_side && ((!centre1 && g1.has_radius()) || (!centre2 && g2.has_radius())))
+          value = HXL3_find_nearest_places(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).apart;
+        return is_measured;
+      }
       case HXL3_CONCENTRIC:
       case HXL3_MEETING: return HXL3_closest_distance(g1, g2, value, true, true);
       case HXL3_TANGENT: return HXL3_touching_distance(g1, g2, value);

@@ -167,6 +167,8 @@ class asked_position {
         is_on_plane_side_((g1.is_plane() && side1_ != 0) || (g2.is_plane() && side2_ != 0)),
         is_to_kept_place_(keeps_side(dimension, g1) || keeps_side(dimension, g2)),
         is_evaluated_(g1.n_parameters() > 0 || g2.n_parameters() > 0),
+        can_hold_first_(can_hold(g2, g1)),
+        can_hold_second_(can_hold(g1, g2)),
         is_rim1_(g1.solving_kind() == HXL3_g_node_type::circle),
         is_rim2_(g2.solving_kind() == HXL3_g_node_type::circle) {}
 
@@ -199,6 +201,26 @@ class asked_position {
     return g.has_radius() && dimension.help_status(g) == HXL3_DIM_TO_HELP_POINT;
   }
 
+  // Whether the round geometry can lie around all of the other.
+  static bool can_hold(const HXL3_geometry& round, const HXL3_geometry& other) {
+    constexpr double nearly = 0.01;
+    const HXL3_g_node_type core = other.centre_kind();
+    if (round.centre_kind() != HXL3_g_node_type::line || core != HXL3_g_node_type::line)
+      return core == HXL3_g_node_type::point;
+    return same_class(round.direction(), other.direction()) || HXL3_direction_sine(round, other) < nearly;
+  }
+
+  // How far the boundaries are apart when the centres are so.
+  double gap_at(double centres) const {
+    if (side1_ != 0 || side2_ != 0 || facing_ != 0)  // it may end on the far side of what cuts the other
+      return std::min(std::abs(centres - radius1_ - radius2_),
+                      std::abs(centres - std::abs(radius1_ - radius2_)));
+    const double beside = centres - radius1_ - radius2_;
+    const double within_second = can_hold_first_ ? radius2_ - radius1_ - centres : 0.0;
+    const double within_first = can_hold_second_ ? radius1_ - radius2_ - centres : 0.0;
+    return std::max({beside, within_first, within_second, 0.0});
+  }
+
   // Boundaries are measured where they are nearest to each other.
   bool is_reached(const HXL3_position_signs& signs) const {
     if (is_to_kept_place_) return true;
@@ -206,9 +228,7 @@ class asked_position {
     if (signs.end1 < 0 && signs.end2 < 0 && HXL3_equal_lengths(radius1_, radius2_)) return false;
     const double centres = std::abs(between_centres(signs));
     if (is_evaluated_ && HXL3_is_zero_length(centres)) return false;  // its surface runs through the axis
-    const double shortest =
-        std::min(std::abs(centres - radius1_ - radius2_), std::abs(centres - std::abs(radius1_ - radius2_)));
-    return shortest > value_ - HXL3_linear_resolution();
+    return gap_at(centres) > value_ - HXL3_linear_resolution();
   }
 
   double value_;
@@ -217,6 +237,7 @@ class asked_position {
   bool is_on_plane_side_;
   bool is_to_kept_place_;
   bool is_evaluated_;  // one of the two
+  bool can_hold_first_, can_hold_second_;
   bool is_rim1_, is_rim2_;
 };
 

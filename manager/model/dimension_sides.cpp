@@ -186,6 +186,7 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
     if (!p.fixed_1) p.reset();  // else its parameter node has seen to it
   });
   reload_free_help_points();
+  keeps_places = HXL3_is_given_elsewhere(*this, g1, g2);
   HXL3_initialise_help_points(*this, g1, g2);
 
   const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();

@@ -25,6 +25,7 @@ struct HXL3_dimension_end {
   HXL3_help_points mode = HXL3_DIM_TO_CENTRE;
   HXL3_half_space half_space = HXL3_HALF_SPACE_NOT_SPECIFIED;
   std::unique_ptr<HXL3_dd_help_point> help_point;  // where the dimension ends, if that is kept
+  bool is_place_given = false;                     // by the application
 
   void place_at(const HXL3_geometry& end, const HXL3_help_point& place);
 };

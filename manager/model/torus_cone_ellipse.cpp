@@ -65,12 +65,9 @@ HXL3_surface_parameters HXL3_torus::source_parameters(const HXL3_vec_3d& point) 
 void HXL3_cone::parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {
   const HXL3_geometry_data& data = source_data();
   const HXL3_globals& settings = HXL3_current_globals();
-  const double height = 0.5 * settings.model_size;
-  // It begins next to the apex, unless that is out of reach, as for a cone that is nearly a cylinder.
-  const double growth = height * data.sin_alpha / data.cos_alpha;
-  const double low =
-      growth > data.radius ? height * (settings.linear_resolution - data.radius) / growth : -0.5 * height;
-  u = {low, low + height, false};
+  // It goes on as far as the model does, and begins next to its apex, unless that is further off.
+  const double reach = settings.model_size, slope = data.sin_alpha / data.cos_alpha;
+  u = {std::max(-reach, (settings.linear_resolution - data.radius) / slope), reach, false};
   v = full_turn;
 }
 

@@ -283,12 +283,6 @@ void HXL3_equation_system::take_step(const double* columns) {
     for (HXL3_solved_number& parameter : place.parameters) parameter.take_step(columns);
 }
 
-bool HXL3_equation_system::change_places() {
-  bool has_changed = false;
-  for (const HXL3_matrix_row* row : rows_) has_changed |= row->change_place(*this);
-  return has_changed;
-}
-
 void HXL3_equation_system::save(HXL3_group_places& saved) const {
   saved.movers.clear();
   saved.movers.reserve(movers_.size());

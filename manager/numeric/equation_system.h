@@ -108,9 +108,6 @@ class HXL3_equation_system {
   // is left.
   double shorten_to_limit(std::span<double> step) const;
   void take_step(const double* columns);
-  // At a solution: false when all constraints end where they should.
-  bool change_places();
-  bool has_places_to_change() const { return !help_places_.empty(); }
 
   // To save over an older state allocates nothing.
   void save(HXL3_group_places& saved) const;

@@ -211,7 +211,9 @@ std::vector<other_start> other_starts(int column_count, double size) {
   return starts;
 }
 
-HXL3_iteration_end find_solution(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+}  // namespace
+
+HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   const auto is_solved = [&system] { return HXL3_greatest_error(system) <= 1.0; };
   HXL3_group_places start;
   system.save(start);
@@ -232,23 +234,6 @@ HXL3_iteration_end find_solution(HXL3_equation_system& system, HXL3_normal_equat
     if (is_solved()) return HXL3_iteration_end::solved;
   }
   return HXL3_iteration_end::stuck;
-}
-
-}  // namespace
-
-HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  constexpr int most_changes = 10;
-  const HXL3_iteration_end end = find_solution(system, normal);
-  if (end != HXL3_iteration_end::solved || !system.has_places_to_change()) return end;
-  HXL3_group_places first;
-  system.save(first);
-  for (int i = 0; system.change_places(); ++i)
-    if (i == most_changes || find_solution(system, normal) != HXL3_iteration_end::solved) {
-      system.restore(first);  // there is none with all constraints where they should end
-      system.evaluate();
-      break;
-    }
-  return HXL3_iteration_end::solved;
 }
 
 HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -123,12 +123,8 @@ class least_motion {
       if (i == 0) first = length;
       const double error = share > 0.0 ? 2.0 : HXL3_greatest_error(system_);
       if (share > 0.0 ? length <= almost * first
-                      : error <= 1.0 && (length <= nothing || length > shrinking * last)) {
-        if (!system_.has_places_to_change() || !system_.change_places()) return way::there;
-        last = std::numeric_limits<double>::infinity();
-        if (!system_.evaluate()) return way::astray;
-        continue;
-      }
+                      : error <= 1.0 && (length <= nothing || length > shrinking * last))
+        return way::there;
       if (error > 1.0 && find_rest(share) > most_left) return way::blocked;
       if (!(length <= shrinking * last)) return way::astray;
       system_.take_step(step_.data());

@@ -89,11 +89,21 @@ shape end_shape(const dimension_end& end, const geometry& other) {
   return shape_of(*end.on, to_centre);
 }
 
+// Where the application gives no place and no side, the two are measured where they are nearest.
+bool ends_where_nearest(const dimension& d) {
+  const auto is_free = [](const dimension_end& end) {
+    return end.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED && end.meets != HXL3_DIM_TO_HELP_POINT &&
+           !end.is_given;
+  };
+  return d.type == HXL3_DISTANCE && is_free(d.first) && is_free(d.second);
+}
+
 // The distances that a dimension may mean: radii count to either side of the centres.
 std::vector<double> possible_values(const dimension& d) {
   const geometry& a = *d.first.on;
   const geometry& b = *d.second.on;
   const shape shape_a = end_shape(d.first, b), shape_b = end_shape(d.second, a);
+  if (ends_where_nearest(d)) return {gap(shape_a, shape_b)};
   // An axis that runs through a surface isn't as far from it as its cylinder is thick.
   const bool may_cross = d.type != HXL3_TANGENT && shape_a.radius + shape_b.radius == 0;
   std::vector<double> values;

@@ -29,7 +29,7 @@ TEST(check, accepts_what_holds) {
   app.distance(origin, post, 1);
   app.distance(origin, ball, 5);
   app.distance(origin, ball, 3)->to_boundary()->on_side(ball, HXL3_HALF_SPACE_POSITIVE);
-  app.distance(origin, ball, 7)->to_boundary();  // its far side
+  app.distance(origin, ball, 7)->to_point(ball, {7, 0, 0});  // its far side
   auto* wall = app.plane({4, 0, 0}, {1, 0, 0});
   app.distance(wall, ball, 1)->to_boundary()->on_side(wall, HXL3_HALF_SPACE_NEGATIVE);  // it cuts the ball
   app.distance(ground, pipe, 1);
@@ -84,6 +84,7 @@ TEST(check, refuses_what_does_not_hold) {
   auto* wall = app.plane({0, 0, 4}, {0, 0, 1});  // cuts the ball
   const application::dimension* wrong[] = {
       app.distance(app.point({0, 0, 0}), ball, 5.000001),
+      app.distance(app.point({0, 0, 0}), ball, 7)->to_boundary(),  // its far side
       app.distance(ground, tilted, 1),
       app.distance(ground, ball, 5)->on_side(ground, HXL3_HALF_SPACE_NEGATIVE),
       app.distance(app.point({0, 0, 0}), ball, 3)->to_boundary()->on_side(ball, HXL3_HALF_SPACE_NEGATIVE),

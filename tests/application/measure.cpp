@@ -1,6 +1,7 @@
 #include "application/measure.h"
 
 #include <algorithm>
+#include <deque>
 #include <limits>
 #include <numbers>
 #include <utility>
@@ -31,15 +32,43 @@ shape circle_shape(const geometry& of) {
 
 shape cone_shape(const geometry& of) {
   const vec x = across(of.along), y = cross(of.along, x);
-  return family({0, full_turn, true},
-                [=, at = of.at, along = of.along, r = of.radius, alpha = of.half_angle](double t) {
-                  const vec out = std::cos(t) * x + std::sin(t) * y;
-                  return line_shape(at + r * out, std::cos(alpha) * along + std::sin(alpha) * out);
-                });
+  return family({0, full_turn, true}, [=, apex = of.at - (of.radius / std::tan(of.half_angle)) * of.along,
+                                       along = of.along, alpha = of.half_angle](double t) {
+    const vec out = std::cos(t) * x + std::sin(t) * y;
+    const vec ruling = std::cos(alpha) * along + std::sin(alpha) * out;
+    return shape{.core = {element::a_half_line, apex, ruling}};
+  });
+}
+
+double between(const element& a, const element& b);
+
+// Beyond the end of a half line its point is nearest.
+double between_half_line(const element& a, const element& b) {
+  const element end{element::a_point, a.at, {}}, whole{element::a_line, a.at, a.along};
+  const vec apart = b.at - a.at;
+  double ahead = dot(apart, a.along);
+  if (b.kind == element::a_plane) {
+    const double slope = dot(a.along, b.along);
+    ahead = std::abs(slope) > 1e-7 ? dot(apart, b.along) / slope : 0;
+  } else if (b.kind != element::a_point) {
+    const double cosine = dot(a.along, b.along), square = 1 - cosine * cosine;
+    if (square > 1e-14) ahead = (ahead - cosine * dot(apart, b.along)) / square;
+    if (b.kind == element::a_half_line) {
+      const bool are_opposite = square <= 1e-14 && cosine < 0 && ahead < 0;
+      const double there = square > 1e-14 ? dot(a.at + ahead * a.along - b.at, b.along)
+                           : are_opposite ? -1
+                                          : 0;
+      if (ahead < 0 || there < 0) return std::min(between(end, b), between({element::a_point, b.at, {}}, a));
+      return between(whole, {element::a_line, b.at, b.along});
+    }
+  }
+  return between(ahead < 0 ? end : whole, b);
 }
 
 double between(const element& a, const element& b) {
   if (a.kind > b.kind) return between(b, a);
+  if (a.kind == element::a_half_line) return between_half_line(a, b);
+  if (b.kind == element::a_half_line) return between_half_line(b, a);
   const vec apart = b.at - a.at;
   if (b.kind == element::a_plane) {
     const bool meets = a.kind == element::a_line    ? std::abs(dot(a.along, b.along)) > 1e-7
@@ -154,6 +183,153 @@ std::vector<approach> approaches(const shape& a, const shape& b) {
   for (double t : minima(nearest, a.over)) found.push_back({nearest(t), is_abrupt(nearest, t, a.over)});
   for (double t : minima(farthest, a.over)) found.push_back({-farthest(t), false});
   return found;
+}
+
+namespace {
+
+// --- Of all places ---
+
+// A shape by all its parameters at once, with samples of it.
+class sampled {
+ public:
+  explicit sampled(const shape& s) : shape_(s) {
+    for (const shape* each = &s; each->member; each = &inner_.emplace_back(each->member(each->over.low)))
+      over_.push_back(each->over);
+    const int n = over_.size() == 2 ? 24 : 240;
+    std::vector<double> at;
+    add_samples(at, n);
+  }
+
+  struct sample {
+    std::vector<double> at;
+    element there;
+  };
+  const std::vector<interval>& over() const { return over_; }
+  const std::vector<sample>& samples() const { return samples_; }
+  element evaluate(const double* at) const {
+    shape s = shape_;
+    while (s.member) s = s.member(*at++);
+    return s.core;
+  }
+
+ private:
+  void add_samples(std::vector<double>& at, int n) {
+    if (at.size() == over_.size()) return samples_.push_back({at, evaluate(at.data())});
+    const interval over = over_[at.size()];
+    for (int i = 0; i <= n; ++i) {
+      at.push_back(std::lerp(over.low, over.high, static_cast<double>(i) / n));
+      add_samples(at, n);
+      at.pop_back();
+    }
+  }
+
+  const shape& shape_;
+  std::deque<shape> inner_;
+  std::vector<interval> over_;
+  std::vector<sample> samples_;
+};
+
+// Walks down from the start, one parameter after the other and then on in the direction that this has led
+// (Hooke and Jeeves).
+double lowest_around(const std::function<double(const std::vector<double>&)>& f, std::vector<double> at,
+                     const std::vector<interval>& over) {
+  double least = f(at);
+  const auto try_at = [&](std::vector<double> there) {
+    for (std::size_t i = 0; i < at.size(); ++i)
+      if (!over[i].is_periodic) there[i] = std::clamp(there[i], over[i].low, over[i].high);
+    const double value = f(there);
+    if (!(value < least)) return false;
+    least = value;
+    at = there;
+    return true;
+  };
+  for (double step = 0.02; step > 1e-14; step *= 0.5)
+    for (bool goes_on = true; goes_on;) {
+      const std::vector<double> before = at;
+      for (std::size_t i = 0; i < at.size(); ++i)
+        for (const double sign : {1.0, -1.0}) {
+          std::vector<double> there = at;
+          there[i] += sign * step * (over[i].high - over[i].low);
+          if (try_at(there)) break;
+        }
+      goes_on = at != before;
+      std::vector<double> way = at;
+      for (std::size_t i = 0; i < at.size(); ++i) way[i] -= before[i];
+      for (bool leads_on = goes_on; leads_on;) {
+        std::vector<double> there = at;
+        for (std::size_t i = 0; i < at.size(); ++i) there[i] += way[i], way[i] *= 2;
+        leads_on = try_at(there);
+      }
+    }
+  return least;
+}
+
+// Between the cores.
+double least_distance(const sampled& a, const sampled& b) {
+  constexpr int most_starts = 12;
+  std::vector<interval> over = a.over();
+  over.insert(over.end(), b.over().begin(), b.over().end());
+  struct start {
+    double distance;
+    std::vector<double> at;
+  };
+  std::vector<start> starts;
+  for (const sampled::sample& s : a.samples()) {
+    const auto distance = [&s](const sampled::sample& t) { return between(s.there, t.there); };
+    const sampled::sample& nearest = *std::ranges::min_element(b.samples(), {}, distance);
+    starts.push_back({distance(nearest), s.at});
+    starts.back().at.insert(starts.back().at.end(), nearest.at.begin(), nearest.at.end());
+  }
+  std::ranges::sort(starts, {}, &start::distance);
+  const auto distance = [&](const std::vector<double>& at) {
+    return between(a.evaluate(at.data()), b.evaluate(at.data() + a.over().size()));
+  };
+  std::vector<std::vector<double>> tried;
+  double least = std::numeric_limits<double>::infinity();
+  for (const start& each : starts) {
+    const auto is_near = [&](const std::vector<double>& other) {
+      for (std::size_t i = 0; i < over.size(); ++i)
+        if (std::abs(each.at[i] - other[i]) > 0.06 * (over[i].high - over[i].low)) return false;
+      return true;
+    };
+    if (std::ranges::any_of(tried, is_near)) continue;
+    tried.push_back(each.at);
+    least = std::min(least, lowest_around(distance, each.at, over));
+    if (least == 0 || tried.size() == most_starts) break;
+  }
+  return least;
+}
+
+// Of a place on the first core from the second one, at most.
+double greatest_distance(const sampled& a, const shape& b) {
+  const element &core = b.core, &any = a.samples().front().there;
+  const bool runs_along = any.kind == element::a_line && core.kind == element::a_line &&
+                          length(cross(core.along, any.along)) < 1e-7;
+  if (any.kind != element::a_point && !runs_along) return std::numeric_limits<double>::infinity();
+  const sampled other(b);
+  const auto nearness = [&](const std::vector<double>& at) {
+    const element here = a.evaluate(at.data());
+    return b.member ? -least_distance(sampled(shape{.core = here}), other) : -between(here, core);
+  };
+  double least = std::numeric_limits<double>::infinity();
+  std::vector<double> start;
+  const std::size_t stride = b.member ? std::max<std::size_t>(1, a.samples().size() / 24) : 1;
+  for (std::size_t i = 0; i < a.samples().size(); i += stride)
+    if (const double value = nearness(a.samples()[i].at); value < least)
+      least = value, start = a.samples()[i].at;
+  return -lowest_around(nearness, start, a.over());
+}
+
+}  // namespace
+
+double gap(const shape& a, const shape& b) {
+  const sampled in_a(a), in_b(b);
+  const double apart = least_distance(in_a, in_b) - a.radius - b.radius;
+  if (apart >= 0 || a.radius + b.radius == 0) return apart;
+  double inside = 0;
+  if (b.radius > a.radius) inside = b.radius - a.radius - greatest_distance(in_a, b);
+  if (a.radius > b.radius) inside = a.radius - b.radius - greatest_distance(in_b, a);
+  return std::max(0.0, inside);
 }
 
 double distance_to(const shape& boundary, const vec& point) {

@@ -9,9 +9,9 @@
 // solver.
 namespace in_memory {
 
-// A point, a line or a plane.
+// A point, a half line from its point on, a line or a plane.
 struct element {
-  enum { a_point, a_line, a_plane } kind = a_point;
+  enum { a_point, a_half_line, a_line, a_plane } kind = a_point;
   vec at = {};
   vec along = {};
 };
@@ -34,6 +34,9 @@ struct approach {
   bool is_abrupt = false;
 };
 std::vector<approach> approaches(const shape& a, const shape& b);
+
+// How far the boundaries are apart where they are nearest, wherever that is; 0 when they cut each other.
+double gap(const shape& a, const shape& b);
 
 // The distance from the point to the nearest place on the boundary.
 double distance_to(const shape& boundary, const vec& point);

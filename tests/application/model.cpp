@@ -59,6 +59,7 @@ dimension* dimension::to_point(const geometry* on, const vec& point) {
 dimension* dimension::to_parameter(const geometry* on, double u, double v) {
   end(on).u = u;
   end(on).v = v;
+  end(on).is_given = true;
   return this;
 }
 

@@ -101,6 +101,7 @@ struct dimension_end {
   vec point = {};  // the help point
   double u = 0.0;  // its parameters, on a curve or surface
   double v = 0.0;
+  bool is_given = false;  // by the test: it may be farther than the nearest place
 };
 
 struct variable;

@@ -94,7 +94,7 @@ TEST_F(dimension_value, requires_a_position_that_has_the_distance_on_the_asked_s
       {"into the ball", asked(outside, ball, 1)->on_side(ball, behind), 1},
       {"ball in a shell", asked(ball, shell, 1), 3},
       {"ball that no longer fits into it", asked(ball, shell, 4.5), 12.5},
-      {"ball that a wall cuts", asked(wall, ball, 1.5), 0.5},
+      {"ball that a wall cuts", asked(wall, ball, 1.5), 3.5},
       {"with most of it in front", asked(wall, ball, 1.5)->on_side(wall, in_front), 3.5},
       {"with most of it behind", asked(wall, ball, 1.5)->on_side(wall, behind), -0.5},
   };

@@ -219,17 +219,17 @@ TEST_F(evaluated_geometry, evaluates_tori_cones_and_ellipses) {
   }
 }
 
-TEST_F(evaluated_geometry, cones_reach_half_across_the_model) {
+TEST_F(evaluated_geometry, cones_reach_across_the_model) {
   const auto range_of = [this](double radius, double half_angle) {
     HXL3_parameter_range u, v;
     read<HXL3_cone>(app.cone({0, 0, 0}, {0, 0, 1}, radius, half_angle))->parametric_surface_limits(u, v);
     return u;
   };
   EXPECT_NEAR(range_of(2, pi / 4).low, -2, 1e-7);
-  EXPECT_NEAR(range_of(2, pi / 4).high, 498, 1e-7);
+  EXPECT_NEAR(range_of(2, pi / 4).high, 1000, 1e-7);
   for (const double half_angle : {0.0, 1e-12}) {
-    EXPECT_NEAR(range_of(2, half_angle).low, -250, 1e-9);
-    EXPECT_NEAR(range_of(2, half_angle).high, 250, 1e-9);
+    EXPECT_NEAR(range_of(2, half_angle).low, -1000, 1e-9);
+    EXPECT_NEAR(range_of(2, half_angle).high, 1000, 1e-9);
   }
 }
 

@@ -239,7 +239,7 @@ TEST(distance_from_evaluated, ends_where_a_bowl_is_nearer_than_beside) {
       app.radius(ball, 0.1);
       auto* d = app.distance(ball, surface, asked)->to_boundary()->to_parameter(surface, 0.1, 0.1);
       app.evaluate();
-      const auto [on, at, side, point, u, v] = d->end(surface);
+      const auto [on, at, side, point, u, v, is_given] = d->end(surface);
       const auto distance_at = [&](double s, double t) {
         return length(surface->evaluate(std::clamp(s, -2.0, 2.0), std::clamp(t, -2.0, 2.0)).point - ball->at);
       };

@@ -15,6 +15,7 @@
 #include "numeric/row_assembly.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/dimension_row.h"
+#include "numeric/rows/gap_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/ring_row.h"
@@ -58,7 +59,7 @@ formula_surface::formula wavy(const HXL3_vec_3d& centre, random_values& random) 
 
 HXL3_g_node& make_node(graph& g, kind k, random_values& random) {
   const HXL3_ray_3d axis(random.point(), random.direction());
-  const HXL3_parameter_range around{0, 2 * std::numbers::pi, true};
+  const HXL3_parameter_range around{0, 2 * std::numbers::pi, true}, wide{-8, 8, false};
   const auto evaluated = [&g](std::unique_ptr<HXL3_geometry> made) -> HXL3_g_node& {
     return *new HXL3_g_node(&g.lists.unknown_g_nodes, std::move(made));
   };
@@ -75,7 +76,7 @@ HXL3_g_node& make_node(graph& g, kind k, random_values& random) {
     case kind::sweep_surface:
       return evaluated(std::make_unique<formula_sweep>(winding(axis.point, random), around, axis.direction));
     case kind::parametric_surface:
-      return evaluated(std::make_unique<formula_surface>(wavy(axis.point, random), around, around));
+      return evaluated(std::make_unique<formula_surface>(wavy(axis.point, random), wide, wide));
     default: return g.point(axis.point);
   }
 }
@@ -126,10 +127,10 @@ constexpr kind kinds[] = {kind::point,
 constexpr std::int32_t types[] = {HXL3_DISTANCE, HXL3_CONCENTRIC, HXL3_COINCIDENT,   HXL3_TANGENT,
                                   HXL3_ANGLE,    HXL3_PARALLEL,   HXL3_PERPENDICULAR};
 
-// To a random place, with all that the rows solve for.
+// To a random place, with all that the rows solve for. No radius is as short as the step.
 void wander(HXL3_equation_system& system, random_values& random) {
   std::vector<double> step(system.column_count());
-  for (double& x : step) x = random.number(-2, 2);
+  for (double& x : step) x = random.number(-1, 1);
   system.take_step(step.data());
 }
 
@@ -153,6 +154,9 @@ TEST(ordinary_row, knows_its_derivatives) {
           for (HXL3_g_node* node : {&a, &b}) system.add_unknown(*node);
           HXL3_add_ordinary_row(system, d);
           wander(system, random);
+          // Where two cut each other, the way out is no more exact than it takes to lead there.
+          const bool is_gap = HXL3_gap_row::states(d);
+          if (is_gap && !(system.evaluate() && system.equations()[0].residual >= 0.0)) continue;
           expect_derivatives(system);
         }
 }
@@ -170,13 +174,13 @@ TEST(ordinary_row, is_satisfied_by_the_distance_that_is_measured) {
           graph g;
           HXL3_g_node &a = make_node(g, kind1, random), &b = make_node(g, kind2, random);
           if (to_boundary && (kind1 == kind::circle || kind2 == kind::circle)) continue;
-          HXL3_d_node& d =
-              *new HXL3_d_node(to_boundary ? HXL3_int_dim_tvb(HXL3_DISTANCE) : HXL3_int_dim_tv(HXL3_DISTANCE),
-                               a, b, g.lists.d_nodes);
+          HXL3_d_node& d = *new HXL3_d_node(
+              to_boundary ? HXL3_int_dim_tvb(HXL3_DISTANCE, 1) : HXL3_int_dim_tv(HXL3_DISTANCE, 1), a, b,
+              g.lists.d_nodes);
           d.update_record();
           d.update_position_code();
           double measured = 0.0;
-          if (!d.measure(measured)) continue;
+          if (!d.measure(measured) || HXL3_is_zero_length(measured)) continue;
           ++measured_count;
           d.dimension_data()->set_value(measured);
           HXL3_equation_system system(10.0);

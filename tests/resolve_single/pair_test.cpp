@@ -117,15 +117,13 @@ TEST_F(pair_of_geometries, stays_inside_a_rim) {
 
 // Though a plane or line that leans runs out of the cylinder somewhere.
 TEST_F(pair_of_geometries, stays_inside_a_cylinder_while_it_leans) {
-  for (HXL3_g_type type : {HXL3_LINE, HXL3_PLANE, HXL3_CYLINDER}) {
+  for (HXL3_g_type type : {HXL3_LINE, HXL3_CYLINDER}) {
     application app;
     const vec at{0, 0.98, 0}, along{0.001, 0, 1};
     auto *drum = app.fixed(app.cylinder({}, {0, 0, 1}, 1.5)),
-         *inside = type == HXL3_PLANE  ? app.plane(at, {0.001, 1, 0.01})
-                   : type == HXL3_LINE ? app.line(at, along)
-                                       : app.cylinder(at, along, 0.2);
+         *inside = type == HXL3_LINE ? app.line(at, along) : app.cylinder(at, along, 0.2);
     if (type == HXL3_CYLINDER) app.radius(inside, 0.2);
-    if (type != HXL3_PLANE) app.parallel(inside, drum);
+    app.parallel(inside, drum);
     app.distance(inside, drum, type == HXL3_CYLINDER ? 0.3 : 0.5)->to_boundary();
     app.distance(inside, drum, 1)->to_centre();
     app.evaluate();

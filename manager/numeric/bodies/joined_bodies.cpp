@@ -6,6 +6,7 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/rows/gap_row.h"
 
 namespace {
 
@@ -39,6 +40,7 @@ bool turns_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
 
 bool is_plain(const HXL3_d_node& d) {
   if (d.variable_link || d.is_rigid() || !turns_with_its_ends(d.angle_axis(), d)) return false;
+  if (HXL3_gap_row::states(d)) return true;
   for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
     if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
   return HXL3_dimension_type::of(d.dimension_type()).goes_outward;
@@ -47,7 +49,7 @@ bool is_plain(const HXL3_d_node& d) {
 bool is_plain(HXL3_basic_g_node& node) {
   if (const HXL3_set_g_node* set = node.as_set_g_node()) return !set->outer_set;
   const HXL3_g_node* g = node.as_g_node();
-  return g && !g->has_type(HXL3_kinds_seen::evaluated) && g->point_of_splines.empty();
+  return g && g->type != HXL3_g_node_type::spline_curve && g->point_of_splines.empty();
 }
 
 // A free set turns about its fixed members, which no constraint says.

@@ -90,10 +90,6 @@ bool HXL3_single_body::go_by(HXL3_column_kind last_kind) {
     const double length = step_length();
     // What is hardly held still moves on where its constraints hold already.
     if (*error <= 1.0 && (length <= nothing || length > shrinking * last)) {
-      if (system_ && system_->has_places_to_change() && system_->change_places()) {
-        last = std::numeric_limits<double>::infinity();
-        continue;
-      }
       commit();
       return true;
     }

@@ -1,12 +1,6 @@
 #include "numeric/rows/curve_rows.h"
 
-#include <algorithm>
-#include <numeric>
-#include <vector>
-
 #include "nodes/dimensions/d_node.h"
-#include "numeric/equation_system.h"
-#include "numeric/rows/nearest_places.h"
 
 using extent = HXL3_row_place::extent;
 using vector = HXL3_located_place::vector;
@@ -20,29 +14,7 @@ HXL3_curve_distance_row::HXL3_curve_distance_row(HXL3_equation_system& system, H
       first_(place(d, *d.g_node_1())),
       second_(place(d, *d.g_node_2())),
       asked_(asked_distance(d, true)),
-      is_distance_(d.is_dimension(HXL3_DISTANCE)),
-      begins_nearest_(is_distance_ && HXL3_are_nearest(first_, second_)) {
-  const double apart = distance(HXL3_located_place(first_).point.now, HXL3_located_place(second_).point.now);
-  begins_crossing_ = is_distance_ && !begins_nearest_ && apart < 0.5 * std::abs(asked_.value());
-}
-
-bool HXL3_curve_distance_row::change_place(HXL3_equation_system& system) const {
-  if (begins_crossing_ && !HXL3_are_nearest(first_, second_)) return change_side(system);
-  return begins_nearest_ && HXL3_go_to_nearest(system, *constraint().as_d_node(), first_, second_);
-}
-
-// By the shortest step that takes the ends as far apart the other way.
-bool HXL3_curve_distance_row::change_side(HXL3_equation_system& system) const {
-  const auto own = std::ranges::find(system.equations(), this, &HXL3_equation_system::equation::row);
-  std::vector<double> step(system.column_count());
-  own->add_to(step, 1.0);
-  const double slope = std::inner_product(step.begin(), step.end(), step.begin(), 0.0);
-  if (!(slope > HXL3_singular)) return false;
-  for (double& column : step) column *= -2.0 * std::abs(asked_.value()) / slope;
-  system.shorten_to_limit(step);
-  system.take_step(step.data());
-  return true;
-}
+      is_distance_(d.is_dimension(HXL3_DISTANCE)) {}
 
 bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   HXL3_located_place a(first_), b(second_);

@@ -16,17 +16,12 @@ class HXL3_curve_distance_row final : public HXL3_matrix_row {
   bool can_be_redundant(int equation) const override {
     return equation > 0 || HXL3_matrix_row::can_be_redundant(equation);
   }
-  bool change_place(HXL3_equation_system& system) const override;
 
  private:
-  bool change_side(HXL3_equation_system& system) const;
-
   const HXL3_row_place first_;
   const HXL3_row_place second_;
   const HXL3_asked_distance asked_;
   const bool is_distance_;  // that may end at the end of a curve, unlike a contact
-  const bool begins_nearest_;
-  bool begins_crossing_;  // or touching: then the ends part to the side where they don't cross any more
 };
 
 // By how many coordinates two places meet: where one slides along a line, only across that.

@@ -143,9 +143,6 @@ class HXL3_matrix_row {
   // Whether the residuals needn't vanish, but shall become as small as the other equations allow: a pull,
   // which no constraint states.
   virtual bool is_minimised() const { return !constraint_; }
-  // At a solution: has the constraint end at another place of its geometry, if it should. Then everything has
-  // to be solved again from there.
-  virtual bool change_place(HXL3_equation_system& /*system*/) const { return false; }
 
   HXL3_v_node& constraint() const { return *constraint_; }  // not for a pull, which states none
   int equation_count() const { return equation_count_; }

@@ -6,6 +6,7 @@
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/curve_rows.h"
 #include "numeric/rows/dimension_row.h"
+#include "numeric/rows/gap_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/surface_row.h"
 
@@ -54,7 +55,9 @@ void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
     return end.type == kind::plane || end.type == kind::sweep_surface || end.type == kind::parametric_surface;
   };
 
-  if (d.joins_evaluated_axes())
+  if (HXL3_gap_row::states(d))
+    system.add_row<HXL3_gap_row>(d);
+  else if (d.joins_evaluated_axes())
     system.add_row<HXL3_axis_coincidence_row>(d);
   else if (!has_places || lies_on(end1, end2) || lies_on(end2, end1))
     add_closed_form_row(system, d);

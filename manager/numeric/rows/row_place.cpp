@@ -98,14 +98,6 @@ void HXL3_located_place::find_normal() {
   tangents[0] = cross(tangents[1], normal);
 }
 
-HXL3_vec_3d HXL3_located_place::curvature() const {
-  HXL3_vec_3d sum;
-  for (int i = 0; i < place_.parameter_count(); ++i)
-    if (const double speed = length(point.by_number[i]); speed > HXL3_singular)
-      sum = sum + along[i].by_number[i] / speed;
-  return sum;
-}
-
 // --- What an equation feels ---
 
 void HXL3_located_place::change(HXL3_equation& equation, const vector& v, const HXL3_vec_3d& by) const {

@@ -42,9 +42,8 @@ class HXL3_located_place {
   // Along a line or curve. Of a surface two that are perpendicular: the second runs along the sweep, or along
   // v. Those of a plane aren't told.
   std::array<vector, 2> tangents;
-  vector normal;                  // of a surface
-  std::array<vector, 2> along;    // each parameter; unit vectors
-  HXL3_vec_3d curvature() const;  // along all parameters together
+  vector normal;                // of a surface
+  std::array<vector, 2> along;  // each parameter; unit vectors
 
   // Says what an equation feels when the point moves, or when one of the directions changes: its derivative
   // by that vector.

@@ -2,7 +2,6 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "numeric/rows/lean.h"
-#include "numeric/rows/nearest_places.h"
 
 using extent = HXL3_row_place::extent;
 using vector = HXL3_located_place::vector;
@@ -16,27 +15,7 @@ HXL3_g_node& surface_end(const HXL3_d_node& d) {
   return end2.geometry->is_plane() || (end2.n_parameters() > 0 && end2.geometry->is_surface()) ? end2 : end1;
 }
 
-// What touches lies on neither side, and what cuts into the other a little isn't on the side that it should
-// be on. Both part to where they bend away from each other: else they would still cross beside.
-bool parts_by_bend(const HXL3_d_node& d, const HXL3_row_place& surface, const HXL3_row_place& other,
-                   double distance, double asked) {
-  const HXL3_dimension_data* data = d.dimension_data();
-  if (!data || !d.is_dimension(HXL3_DISTANCE)) return false;
-  const HXL3_half_space_pair& sides = data->half_space_pair;
-  if (sides.is_unspecified()) return true;
-  const bool has_plane = surface.kind == extent::plane || other.kind == extent::plane;
-  return !HXL3_is_given(sides.end1) && !HXL3_is_given(sides.end2) && !has_plane &&
-         std::abs(distance) < 0.5 * std::abs(asked) && !HXL3_are_nearest(surface, other);
-}
-
-double side_of(const HXL3_d_node& d, const HXL3_row_place& surface, const HXL3_row_place& other,
-               double asked) {
-  const HXL3_located_place on_surface(surface), on_other(other);
-  const HXL3_vec_3d& normal = on_surface.normal.now;
-  const double distance = dot(on_other.point.now - on_surface.point.now, normal),
-               bend = dot(on_other.curvature() - on_surface.curvature(), normal);
-  if (std::abs(bend) > HXL3_singular && parts_by_bend(d, surface, other, distance, asked))
-    return (bend > 0.0) == (asked >= 0.0) ? 1.0 : -1.0;
+double side_of(const HXL3_d_node& d) {
   const HXL3_alignment_code code = d.alignment_code_for(*d.g_node_2());
   return &surface_end(d) == d.g_node_1() ? code.sign1() : code.sign2();
 }
@@ -63,18 +42,13 @@ HXL3_surface_row::HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d)
       surface_(place(d, surface_end(d))),
       other_(place(d, *d.other_end(&surface_end(d)))),
       asked_(asked_distance(d, true)),
-      side_(side_of(d, surface_, other_, asked_.value())),
+      side_(side_of(d)),
       slide_alike_(slide_alike(surface_, other_)),
-      sense_(d.alignment_code_for(*d.g_node_2()).relative_sign()),
-      begins_nearest_(d.is_dimension(HXL3_DISTANCE) && HXL3_are_nearest(surface_, other_)) {
+      sense_(d.alignment_code_for(*d.g_node_2()).relative_sign()) {
   if (sense_ != 0.0) return;
   const bool is_opposite =
       dot(HXL3_located_place(surface_).normal.now, HXL3_located_place(other_).normal.now) < 0.0;
   sense_ = is_opposite ? -1.0 : 1.0;
-}
-
-bool HXL3_surface_row::change_place(HXL3_equation_system& system) const {
-  return begins_nearest_ && HXL3_go_to_nearest(system, *constraint().as_d_node(), surface_, other_);
 }
 
 int HXL3_surface_row::direction_count() const {

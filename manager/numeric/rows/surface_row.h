@@ -20,7 +20,6 @@ class HXL3_surface_row final : public HXL3_matrix_row {
     return equation > 0 || HXL3_matrix_row::can_be_redundant(equation);
   }
   bool is_angle(int equation) const override { return equation > 0 && equation <= direction_count(); }
-  bool change_place(HXL3_equation_system& system) const override;
 
  private:
   int direction_count() const;
@@ -35,5 +34,4 @@ class HXL3_surface_row final : public HXL3_matrix_row {
   const double side_;
   const bool slide_alike_;  // along parallel lines
   double sense_;            // of the normals: -1 when they are opposite
-  const bool begins_nearest_;
 };

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "foundation/transform_3d.h"
+#include "values/geo_3d.h"
+
+class HXL3_parameter_interval;
+
+// A value as a place that moves with up to two parameters, and slides freely along up to two directions: a
+// plane is a point that slides along two, a sweep a curve that slides along one. Lines, planes, cylinders and
+// sweeps have no ends.
+//
+// A round value is taken by its core or by its boundary: those that are apart are as far apart as their
+// cores, but for the radii.
+class HXL3_moving_place {
+ public:
+  enum class taken_by { core, boundary };
+
+  // A parameter between two corners.
+  struct piece {
+    double low, high;
+    bool is_closed;  // it leads on round the curve
+
+    HXL3_discontinuity_side side(double t) const {
+      return !is_closed && t >= high ? HXL3_DS_LOWER : HXL3_DS_UPPER;
+    }
+  };
+  using parameters = std::array<double, 2>;
+  using pieces_at = std::array<const piece*, 2>;
+
+  HXL3_moving_place(const HXL3_geo_3d& value, taken_by how);
+  HXL3_moving_place(const HXL3_moving_place&) = delete;
+  HXL3_moving_place& operator=(const HXL3_moving_place&) = delete;
+
+  const HXL3_geo_3d& value() const { return value_; }
+  bool is_cone() const { return value_.g_type() == HXL3_g_node_type::cone; }
+  bool is_endless() const { return slide_count_ > 0 || is_cone(); }
+  int count() const { return count_; }       // of parameters
+  double radius() const { return radius_; }  // of the boundary about the core
+  const std::vector<piece>& pieces_of(int parameter) const { return pieces_[parameter]; }
+  HXL3_surface_evaluation evaluate(const parameters& at, const pieces_at& on = {}) const;
+
+  // --- Where it has moved since ---
+
+  void move(const HXL3_transform_3d& motion) { motion_ = motion; }
+  void shift(const HXL3_vec_3d& by) { motion_.translation += by; }
+  const HXL3_transform_3d& motion() const { return motion_; }
+  // Answers whether its places aren't where they were.
+  bool change_radius(double radius);
+  int slide_count() const { return slide_count_; }
+  HXL3_vec_3d slide(int i) const { return motion_.rotation * slides_[i]; }
+
+ private:
+  void add_slide(const HXL3_dir_3d& direction) { slides_[slide_count_++] = direction; }
+  void run(const HXL3_parameter_range& range, const HXL3_parameter_interval* corners = nullptr);
+  HXL3_surface_evaluation evaluate_at_start(const parameters& at, const pieces_at& on) const;
+
+  HXL3_geo_3d value_;
+  HXL3_cir_3d circle_;  // about which the boundary of a sphere or a cylinder runs, and the core of a torus
+  bool is_on_circle_ = false;
+  int count_ = 0;
+  double radius_ = 0.0;
+  int slide_count_ = 0;
+  std::array<HXL3_dir_3d, 2> slides_;
+  std::array<std::vector<piece>, 2> pieces_;
+  HXL3_transform_3d motion_;
+};
+
+// The directions along which one of two places slides. What lies along them between the two doesn't count.
+class HXL3_free_directions {
+ public:
+  // With `lie_along`, what slides next to a plane lies along it, or will.
+  HXL3_free_directions(const HXL3_moving_place& first, const HXL3_moving_place& second,
+                       bool lie_along = false);
+
+  int count() const { return count_; }
+  HXL3_vec_3d across(HXL3_vec_3d v) const {
+    for (int i = 0; i < count_; ++i) v -= dot(v, basis_[i]) * basis_[i];
+    return v;
+  }
+  // Slides both places to where nothing of the way between them lies along these directions.
+  void settle(HXL3_vec_3d& first, HXL3_vec_3d& second) const;
+
+ private:
+  void add(const HXL3_vec_3d& direction, bool is_of_first);
+
+  int count_ = 0;
+  std::array<HXL3_vec_3d, 3> directions_, basis_;
+  std::array<bool, 3> is_of_first_{};
+};

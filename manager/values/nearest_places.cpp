@@ -1,0 +1,161 @@
+#include "values/nearest_places.h"
+
+#include <algorithm>
+#include <limits>
+#include <tuple>
+
+#include "foundation/globals.h"
+#include "values/tangent_search.h"
+
+using taken_by = HXL3_moving_place::taken_by;
+
+HXL3_moving_pair::HXL3_moving_pair(const HXL3_geo_3d& first, const HXL3_geo_3d& second, bool lie_along)
+    : lie_along_(lie_along), cores_(first, second, taken_by::core, lie_along) {}
+
+void HXL3_nearest_places::place(HXL3_help_point& on_first, HXL3_help_point& on_second) const {
+  for (const auto& [on, point, t] : {std::tuple{&on_first, &first, &at[0]}, {&on_second, &second, &at[1]}}) {
+    on->set_uv((*t)[0], (*t)[1]);
+    on->set_parameter((*t)[0]);
+    on->set_point(*point);  // also of a torus, whose core has other parameters
+  }
+}
+
+void HXL3_moving_pair::move(int end, const HXL3_transform_3d& motion, double radius) {
+  cores_.move(end, motion, radius);
+  if (boundaries_) boundaries_->move(end, motion, radius);
+  moved_[end] = {motion, radius};
+}
+
+HXL3_nearest_places HXL3_moving_pair::nearest_places() { return nearest_places({}); }
+
+namespace {
+
+// Where two touch or cut each other, what leads apart is perpendicular to both.
+HXL3_dir_3d way_between(const HXL3_place_search& search, const HXL3_place_search::result& found) {
+  if (!HXL3_is_zero_length(found.apart)) return unit(found.gap);
+  HXL3_vec_3d along[2];
+  for (const int end : {0, 1}) {
+    const HXL3_moving_place& place = search.place_of(end);
+    const HXL3_surface_evaluation at = place.evaluate(found.places[end].at);
+    const HXL3_vec_3d other = place.count() > 1         ? at.v
+                              : place.slide_count() > 0 ? place.slide(place.slide_count() - 1)
+                                                        : HXL3_vec_3d();
+    const HXL3_vec_3d own = place.count() > 0         ? at.u
+                            : place.slide_count() > 0 ? place.slide(0)
+                                                      : HXL3_vec_3d();
+    const HXL3_vec_3d normal = cross(own, other);
+    if (length(normal) > HXL3_singular) return unit(normal);
+    along[end] = own;
+  }
+  if (length(along[0]) == 0.0) std::swap(along[0], along[1]);
+  return common_normal(unit(along[0]), unit(along[1]));
+}
+
+// None slides where the other one doesn't: then all places of a core without parameters are as far from the
+// other.
+bool keeps_distance(const HXL3_moving_place& place, const HXL3_moving_place& other) {
+  return place.count() == 0 &&
+         HXL3_free_directions(other, place).count() == HXL3_free_directions(other, other).count();
+}
+
+}  // namespace
+
+HXL3_nearest_places HXL3_moving_pair::nearest_places(const HXL3_vec_3d& shift) {
+  const HXL3_place_search::result found = cores_.nearest(shift);
+  const HXL3_moving_place &first = cores_.place_of(0), &second = cores_.place_of(1);
+  const double r1 = first.radius(), r2 = second.radius(), between = found.apart;
+  const HXL3_dir_3d way = way_between(cores_, found);
+  const auto answer = [&](double side1, double side2, double apart) -> HXL3_nearest_places {
+    return {found.places[0].point + side1 * r1 * way,
+            found.places[1].point - side2 * r2 * way,
+            apart < 0.0 ? -way : way,
+            std::abs(apart),
+            {found.places[0].at, found.places[1].at}};
+  };
+  if (between >= r1 + r2) return answer(1.0, 1.0, between - r1 - r2);
+  // One lies in the other, or they cut each other.
+  if (first.count() == 0 && second.count() == 0) {
+    if (keeps_distance(first, second) && r2 > between + r1) return answer(-1.0, 1.0, between + r1 - r2);
+    if (keeps_distance(second, first) && r1 > between + r2) return answer(1.0, -1.0, between + r2 - r1);
+  }
+  return by_boundaries(shift);
+}
+
+HXL3_nearest_places HXL3_moving_pair::by_boundaries(const HXL3_vec_3d& shift) {
+  if (!boundaries_) {
+    boundaries_.emplace(cores_.place_of(0).value(), cores_.place_of(1).value(), taken_by::boundary,
+                        lie_along_);
+    for (const int end : {0, 1})
+      if (moved_[end]) boundaries_->move(end, moved_[end]->motion, moved_[end]->radius);
+  }
+  const HXL3_place_search::result found = boundaries_->nearest(shift);
+  return {found.places[0].point,
+          found.places[1].point,
+          way_between(*boundaries_, found),
+          found.apart,
+          {found.places[0].at, found.places[1].at}};
+}
+
+HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
+  HXL3_nearest_places nearest = nearest_places();
+  const double missing = distance - nearest.apart;
+  if (missing <= HXL3_linear_resolution()) return nearest;
+  const double resolution = 1e-3 * missing;
+  if (nearest.apart > resolution && nearest_places(missing * nearest.way).apart > distance - resolution)
+    return nearest;
+
+  const auto without_way_out = [&nearest] {
+    if (HXL3_is_zero_length(nearest.apart)) nearest.apart = std::numeric_limits<double>::quiet_NaN();
+    return nearest;
+  };
+  if (!has_way_out_) return without_way_out();
+
+  // The places beside them don't let them part that far. So out by another way.
+  const double apart = distance + cores_.place_of(0).radius() + cores_.place_of(1).radius();
+  const double farthest = HXL3_current_globals().model_size;
+  double out = farthest;
+  HXL3_vec_3d shift;
+  const auto try_way = [&](const HXL3_vec_3d& way) {
+    const double length = cores_.way_out(way, apart, out);
+    if (length >= out) return;
+    out = length;
+    shift = length * unit(cores_.across(way));
+  };
+  const HXL3_dir_3d between_cores = unit(cores_.nearest().gap);
+  for (const HXL3_dir_3d& way : {between_cores, nearest.way, -nearest.way}) try_way(way);
+  for (int x = -1; x <= 1; ++x)
+    for (int y = -1; y <= 1; ++y)
+      for (int z = -1; z <= 1; ++z)
+        if (x != 0 || y != 0 || z != 0) try_way(unit({double(x), double(y), double(z)}));
+  has_way_out_ = out < farthest;
+  if (!has_way_out_) return without_way_out();
+
+  // From there it goes on to where the shift is shortest: straight along the gap. On the way it may be too
+  // short.
+  constexpr int most_steps = 30;
+  const double exact = 1e-10 * missing, longest = 1.1 * std::max(out, missing);
+  HXL3_vec_3d next = shift, last_step;
+  HXL3_nearest_places there = nearest_places(shift), beyond = there;
+  has_way_out_ = !HXL3_is_zero_length(there.apart);  // what is endless may cut the other between the samples
+  if (!has_way_out_) return without_way_out();
+  for (int i = 1; i <= most_steps; ++i) {
+    const HXL3_vec_3d last = next;
+    next = (dot(last, beyond.way) + distance - beyond.apart) * beyond.way;
+    const HXL3_vec_3d step = next - last;
+    if (i % 4 == 0) next += HXL3_steps_to_come(dot(step, last_step), dot(last_step, last_step)) * step;
+    last_step = step;
+    beyond = nearest_places(next);
+    if (HXL3_is_zero_length(beyond.apart) || length(next) > longest) break;
+    if (beyond.apart > distance - resolution) {
+      shift = next;
+      there = beyond;
+    }
+    if (length(next - last) < exact) break;
+  }
+  // Between several places that are as near, the last bit leads away from each in turn.
+  for (int i = 0; i < most_steps && there.apart < distance - exact && length(shift) < 2.0 * longest; ++i) {
+    shift += (distance - there.apart) * there.way;
+    there = nearest_places(shift);
+  }
+  return {there.first, there.second - shift, unit(shift), distance - length(shift), there.at};
+}

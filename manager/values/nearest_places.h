@@ -1,0 +1,53 @@
+#pragma once
+
+#include <optional>
+
+#include "values/help_point.h"
+#include "values/place_search.h"
+
+// How far two values are apart, and where: at the places that are nearest to each other of all, ends, edges
+// and corners included. Values that cut each other are 0 apart.
+struct HXL3_nearest_places {
+  HXL3_vec_3d first;
+  HXL3_vec_3d second;
+  HXL3_dir_3d way;  // from the first to the second
+  double apart = 0.0;
+  std::array<HXL3_moving_place::parameters, 2> at = {};  // of the places, where they have any
+
+  // Takes the help points there.
+  void place(HXL3_help_point& on_first, HXL3_help_point& on_second) const;
+};
+
+// Two values that may move, of whatever kinds.
+class HXL3_moving_pair {
+ public:
+  // With `lie_along`, a sweep lies along a plane, or will: it isn't cut by that far off.
+  HXL3_moving_pair(const HXL3_geo_3d& first, const HXL3_geo_3d& second, bool lie_along = false);
+
+  // An end, 0 or 1, from where it was at first. The radius is that of a circle, cylinder or sphere.
+  void move(int end, const HXL3_transform_3d& motion, double radius);
+
+  HXL3_nearest_places nearest_places();
+  // Where and which way they have to part or to approach to be so far apart, by the shortest shift. What is
+  // missing is as long as that: `apart` may be below 0,
+  // and isn't a number for two that cut each other wherever they are shifted.
+  HXL3_nearest_places places_for(double distance);
+
+ private:
+  HXL3_nearest_places nearest_places(const HXL3_vec_3d& shift);
+  HXL3_nearest_places by_boundaries(const HXL3_vec_3d& shift);
+
+  const bool lie_along_;
+  HXL3_place_search cores_;
+  std::optional<HXL3_place_search> boundaries_;  // when they are needed
+  struct moved {
+    HXL3_transform_3d motion;
+    double radius;
+  };
+  std::array<std::optional<moved>, 2> moved_;
+  bool has_way_out_ = true;  // from each other, as far as is known
+};
+
+inline HXL3_nearest_places HXL3_find_nearest_places(const HXL3_geo_3d& first, const HXL3_geo_3d& second) {
+  return HXL3_moving_pair(first, second).nearest_places();
+}

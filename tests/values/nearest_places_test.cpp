@@ -1,0 +1,81 @@
+#include "values/nearest_places.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "application/application.h"
+#include "application/measure.h"
+#include "nodes/g_node.h"
+#include "support/random_values.h"
+
+namespace {
+
+using in_memory::curve_point, in_memory::geometry, in_memory::surface_point;
+using std::numbers::pi;
+
+vec to_vec(const HXL3_vec_3d& v) { return {v.x, v.y, v.z}; }
+
+// One of each kind, with the curves and surfaces open and bent at random.
+geometry* make(application& app, int kind, random_values& random) {
+  const vec at = to_vec(random.point()), along = to_vec(random.direction());
+  const double size = random.number(0.5, 2.5), a = random.number(-1, 1), b = random.number(-1, 1);
+  const auto arc = [=](double t) {
+    return curve_point{
+        at + vec{2 * t, a * t * t, b * t * t * t}, {2, 2 * a * t, 3 * b * t * t}, {0, 2 * a, 6 * b * t}};
+  };
+  switch (kind) {
+    case 0: return app.point(at);
+    case 1: return app.line(at, along);
+    case 2: return app.plane(at, along);
+    case 3: return app.circle(at, along, size);
+    case 4: return app.cylinder(at, along, size);
+    case 5: return app.sphere(at, size);
+    case 6: return app.torus(at, along, size + 0.5, 0.5);
+    case 7: return app.cone(at, along, size, 0.1 + 0.6 * std::abs(a));
+    case 8: return app.ellipse(at, along, across(along), size + 0.5, 0.5 * size);
+    case 9: return app.curve(arc, {-1, 1});
+    case 10: return app.sweep(arc, along, {-1, 1});
+    default:
+      return app.surface(
+          [=](double u, double v) {
+            return surface_point{at + vec{2 * u, 2 * v, a * u * u + b * u * v},
+                                 {2, 0, 2 * a * u + b * v},
+                                 {0, 2, b * u},
+                                 {0, 0, 2 * a},
+                                 {0, 0, b},
+                                 {}};
+          },
+          {-1, 1}, {-1, 1});
+  }
+}
+
+TEST(nearest_places, are_as_far_apart_as_the_application_measures) {
+  constexpr int kinds = 12;
+  random_values random;
+  for (int first = 0; first < kinds; ++first)
+    for (int second = first; second < kinds - (first == kinds - 1); ++second) {
+      application app;
+      const geometry *a = make(app, first, random), *b = make(app, second, random);
+      const auto value = [&](const geometry* g) {
+        return HXL3_new_geo_3d(*app.node(const_cast<geometry*>(g))->geometry);
+      };
+      const HXL3_nearest_places found = HXL3_find_nearest_places(value(a), value(b));
+      EXPECT_NEAR(found.apart, in_memory::gap(in_memory::shape_of(*a), in_memory::shape_of(*b)), 1e-6)
+          << first << ' ' << second;
+      EXPECT_NEAR(distance(found.first, found.second), found.apart, 1e-6) << first << ' ' << second;
+    }
+}
+
+// By the shortest way, also where the nearest places don't let them part.
+TEST(nearest_places, tell_the_way_out_of_a_ring) {
+  application app;
+  const auto value = [&](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
+  geometry *ring = app.circle({}, {0, 0, 1}, 2), *point = app.point({0.5, 0, 0});
+  HXL3_moving_pair pair(value(ring), value(point));
+  EXPECT_NEAR(pair.places_for(1).apart, 1.5, 1e-9);
+  // It needn't go further than straight up.
+  EXPECT_GE(pair.places_for(3).apart, 3 - std::sqrt(3 * 3 - 1.5 * 1.5) - 1e-6);
+}
+
+}  // namespace
