@@ -361,6 +361,22 @@ TEST(constraint_balance, tells_as_much_as_it_is_asked_for) {
   EXPECT_EQ(freedoms, 3);
 }
 
+TEST(constraint_balance, takes_nothing_from_a_curve_that_can_bend) {
+  application app;
+  app.spline({.points = {{}, {2, 3, 0}, {4, 3, 0}, {6, 0, 0}}, .is_flexible = true});
+  EXPECT_EQ(balance(app).taken, 0);
+}
+
+TEST(constraint_balance, is_known_after_the_undo_of_the_first_evaluation) {
+  application app;
+  app.distance(app.point(4 * x), app.fixed(app.point({})), 5);
+  ASSERT_EQ(balance(app).taken, 1);
+  app.undo(HXL3_UNDO_TO_PREVIOUS);
+  int freedoms = 0, taken = 0, as_one_body = 0;
+  EXPECT_EQ(HXL3_constraint_balance(app.system(), &freedoms, &taken, &as_one_body), HXL3_CONSBAL_COMPLETED);
+  EXPECT_EQ(taken, 1);
+}
+
 TEST(constraint_balance, forgets_what_is_erased) {
   application app;
   auto *a = app.point({}), *b = app.point({5, 0, 0}), *loose = app.point({9, 0, 0});
@@ -457,7 +473,12 @@ TEST(chirality, is_left_alone_where_the_neighbours_can_move) {
   for (geometry* bead : {first, second}) app.coincident(bead, rail);
   app.distance(first, second, 4);
   app.evaluate();
-  for (geometry* bead : {first, second}) EXPECT_EQ(place_of(app, bead).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
+  for (geometry* bead : {first, second}) {
+    EXPECT_EQ(place_of(app, bead).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
+    int count, number;
+    EXPECT_EQ(HXL3_change_chirality(app.system(), app.node(bead), &count, &number),
+              HXL3_CHIRALITY_NOT_CHANGEABLE);
+  }
 }
 
 TEST(chirality, is_that_of_the_place_where_the_neighbours_can_follow) {

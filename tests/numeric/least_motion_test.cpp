@@ -67,6 +67,26 @@ struct box {
   }
 };
 
+// One of three leans by 0.007. It is enough that each turns by less.
+TEST(bodies, turn_no_further_than_they_need) {
+  application app;
+  struct block {
+    geometry *front, *top;
+  };
+  const auto draw = [&](const vec& at, const vec& up) {
+    const vec side = unit(cross(y, up));
+    const block made{app.plane(at, cross(up, side)), app.plane(at, up)};
+    app.set({app.plane(at, side), made.front, made.top});
+    return made;
+  };
+  const block a = draw({0, 0, 1}, z), b = draw({3, 0, 1}, unit({0.0005, 0.0073, 1})), c = draw({1, 0, 2}, z);
+  app.parallel(c.top, a.top);
+  app.perpendicular(c.front, b.top);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(dot(c.front->along, y), 0.99);
+}
+
 // Alone, the second box would have to turn.
 TEST(changed_distance, shifts_a_neighbour_along_before_it_turns_a_part) {
   application app;

@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "application/application.h"
+
+// What is told of geometry follows from where everything is in the end, not from how it came there.
+
+namespace {
+
+using in_memory::geometry;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// --- What holds ---
+
+// Each answers the geometry that is asked about.
+
+geometry* point_that_divides_a_line(application& app) {
+  auto *left = app.fixed(app.point({})), *right = app.fixed(app.point(9 * x)), *point = app.point(4 * x);
+  app.coincident(point, app.fixed(app.line({}, x)));
+  auto *from_left = app.value_of(app.distance(point, left, 4)),
+       *from_right = app.value_of(app.distance(point, right, 5));
+  app.linear({{1, from_left}, {-2, from_right}});
+  return point;
+}
+
+geometry* cone_on_its_axis_through_a_point(application& app) {
+  auto* cone = app.cone(5 * z, z, 1, std::numbers::pi / 6);
+  app.concentric(cone, app.fixed(app.line({}, z)));
+  app.coincident(app.fixed(app.point({3, 0, 4})), cone);
+  return cone;
+}
+
+geometry* upright_torus_through_three_points(application& app) {
+  auto* torus = app.torus({0.5, 0.8, 0.3}, unit({0, 1, 6}), 5, 1);
+  app.parallel(torus, app.fixed(app.plane({}, z)));
+  for (const vec& at : {vec{7, 1, 0}, vec{1, 6, 1}, vec{-4.5122866, -1.0062909, -0.5}})
+    app.coincident(app.fixed(app.point(at)), torus);
+  return torus;
+}
+
+// It can't slide along the axis while it touches the plane.
+geometry* leaning_rim_that_touches_a_plane(application& app) {
+  auto* circle = app.circle(3 * z, {std::sin(0.2), 0, std::cos(0.2)}, 2);
+  app.radius(circle, 2);
+  app.tangent(circle, app.fixed(app.plane({}, z)));
+  app.concentric(circle, app.fixed(app.line(5 * z, {std::sin(0.5), 0, std::cos(0.5)})));
+  return circle;
+}
+
+geometry* roller_that_slides_along_a_drum(application& app) {
+  auto *drum = app.cylinder(-2 * x, z, 1), *slot = app.plane({}, y);
+  app.fixed(app.set({drum, slot}));
+  auto *roller = app.cylinder({}, z, 1), *axis = app.line({}, z);
+  auto* body = app.set({roller, axis, app.plane({}, z)});
+  app.tangent(roller, drum);
+  app.coincident(axis, slot);
+  return body;
+}
+
+geometry* set_of_what_was_evaluated_before(application& app) {
+  auto *a = app.point({}), *b = app.point(x);
+  app.evaluate();
+  return app.set({a, b});
+}
+
+TEST(verdict, tells_whether_geometry_can_move) {
+  const struct {
+    geometry* (*draw)(application&);
+    HXL3_g_node_status status;
+  } cases[] = {
+      {point_that_divides_a_line, HXL3_G_WELL_DEFINED},
+      {cone_on_its_axis_through_a_point, HXL3_G_WELL_DEFINED},
+      {upright_torus_through_three_points, HXL3_G_WELL_DEFINED},
+      {leaning_rim_that_touches_a_plane, HXL3_G_WELL_DEFINED},
+      {roller_that_slides_along_a_drum, HXL3_G_UNDER_DEFINED},
+      {set_of_what_was_evaluated_before, HXL3_G_UNDER_DEFINED},
+  };
+  for (int i = 0; const auto& [draw, status] : cases) {
+    SCOPED_TRACE(i++);
+    application app;
+    geometry* asked = draw(app);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(asked), status);
+  }
+}
+
+// Nothing is fixed, so nothing can be well defined.
+TEST(verdict, after_a_move_leaves_free_geometry_free) {
+  application app;
+  auto *a = app.point({}), *b = app.point({}), *c = app.point({}), *d = app.point({});
+  app.coincident(b, a);
+  app.coincident(c, a);
+  app.coincident(d, c);
+  app.set({d, a});
+  app.evaluate();
+  app.move_and_evaluate(d, motion::translation(x));
+  app.evaluate();
+  for (geometry* each : {a, b, c, d}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
+}
+
+// --- What doesn't ---
+
+// With other values there are places for the point, also where it starts in line with the others.
+TEST(verdict, on_distances_that_are_too_short_blames_their_values) {
+  const std::vector<vec> in_line{{}, 10 * x}, corners{{}, 10 * x, 10 * y};
+  const struct {
+    vec start;
+    std::vector<vec> posts;
+  } cases[] = {{{3, 1, 0}, in_line}, {{3, 0, 0}, in_line}, {{3, 1, 1}, corners}, {{3, 1, 0}, corners}};
+  for (const auto& [start, posts] : cases) {
+    application app;
+    auto* point = app.point(start);
+    for (const vec& at : posts) app.distance(point, app.fixed(app.point(at)), 1);
+    app.evaluate();
+    EXPECT_EQ(app.status(point), HXL3_G_NOT_CONSISTENT_DIMENSIONS);
+    EXPECT_EQ(point->at, start);
+  }
+}
+
+}  // namespace
