@@ -6,9 +6,9 @@
 #include "numeric/bodies/outward_order.h"
 
 // The short road of an evaluation. Where known geometry holds other geometry to its place, one after the
-// next, the graph needs neither be tidied nor resolved for these, and nothing has to be placed on trial: they
-// are well defined. What can still move follows them, placed twice. If the rest of the model takes the long
-// road, they stay out of its way until the results are told.
+// next, the graph needs neither be tidied nor resolved for these: they are well defined. What can still move
+// follows them. If the rest of the model takes the long road, they stay out of its way until the results are
+// told.
 
 // True when that was all. What hangs together with an unsettled body is left out.
 bool HXL3_idimension_system::place_outward(const body_set& unsettled) {

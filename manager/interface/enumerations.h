@@ -138,34 +138,34 @@ enum HXL3_torus_type : std::int32_t {};
 
 // --- Statuses ---
 
-// Only well-defined and under-defined geometry has been placed. With any other status it is where it was, and
-// the user should hear which constraints couldn't be met.
+// Geometry to blame for a contradiction is where it was. Others are placed as well as that allows, so they
+// may be well-defined or under-defined while one of their constraints doesn't hold: its own status says so.
 enum HXL3_g_node_status : std::int32_t {
   HXL3_G_UNKNOWN = 0,  // not evaluated yet
   HXL3_G_FIXED = 1,
-  HXL3_G_OVER_DEFINED = 2,               // its constraints contradict each other, whatever their values are
-  HXL3_G_NOT_CONSISTENT = 3,             // for one of the next three reasons: see HXL3_set_option
-  HXL3_G_NOT_CONSISTENT_DIMENSIONS = 4,  // there is no place for it with these values
-  HXL3_G_NOT_CONSISTENT_OTHER = 5,       // two of its constraints contradict each other
-  HXL3_G_NOT_CONSISTENT_UNKNOWN = 6,     // no place was found, and the reason is unclear
-  HXL3_G_NOT_CHANGED = 7,                // it depends on what couldn't be placed
+  HXL3_G_OVER_DEFINED = 2,               // to blame, and there is a constraint too many
+  HXL3_G_NOT_CONSISTENT = 3,             // stands for the next three: see HXL3_set_option
+  HXL3_G_NOT_CONSISTENT_DIMENSIONS = 4,  // to blame, but with other values all could hold
+  HXL3_G_NOT_CONSISTENT_OTHER = 5,       // no longer told
+  HXL3_G_NOT_CONSISTENT_UNKNOWN = 6,     // no longer told
+  HXL3_G_NOT_CHANGED = 7,                // only of a parameter: its constraint doesn't hold
   HXL3_G_WELL_DEFINED = 8,               // can't be anywhere else nearby
   HXL3_G_UNDER_DEFINED = 9,              // can still move
 };
 
-// Only a solved constraint is known to hold. One between geometry that can't move against each other isn't
-// solved, and may hold or not: that is for the application to measure.
+// Only a solved constraint is known to hold. One between geometry that can't move against each other may hold
+// or not: that is for the application to measure. With any other status it doesn't have to hold.
 enum HXL3_d_node_status : std::int32_t {
-  HXL3_D_UNKNOWN = 0,         // not evaluated yet
-  HXL3_D_OVER_DEFINED = 1,    // one too many, and in contradiction to the others
-  HXL3_D_NOT_CONSISTENT = 2,  // as for geometry
-  HXL3_D_NOT_CONSISTENT_DIMENSIONS = 3,
-  HXL3_D_NOT_CONSISTENT_OTHER = 4,
-  HXL3_D_NOT_CONSISTENT_UNKNOWN = 5,
-  HXL3_D_NOT_CHANGED = 6,  // for one of the next three reasons
+  HXL3_D_UNKNOWN = 0,                    // not evaluated yet
+  HXL3_D_OVER_DEFINED = 1,               // takes part in a contradiction, with one too many
+  HXL3_D_NOT_CONSISTENT = 2,             // stands for the next three, as for geometry
+  HXL3_D_NOT_CONSISTENT_DIMENSIONS = 3,  // takes part in a contradiction that other values would end
+  HXL3_D_NOT_CONSISTENT_OTHER = 4,       // no longer told
+  HXL3_D_NOT_CONSISTENT_UNKNOWN = 5,     // no longer told
+  HXL3_D_NOT_CHANGED = 6,                // stands for the next three
   HXL3_D_BETWEEN_SET_MEMBERS = 7,
   HXL3_D_BETWEEN_FIXED = 8,
-  HXL3_D_NOT_SOLVED = 9,  // it depends on what couldn't be placed
+  HXL3_D_NOT_SOLVED = 9,  // doesn't hold: beside a contradiction, or since no place was found
   HXL3_D_SOLVED = 10,
 };
 

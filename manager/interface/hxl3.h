@@ -111,9 +111,9 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 // placed one after the other mostly is placed all at once, so that all share the movement.
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
-// For a model in which only values have changed. A full one also finds out again what is well defined; in a
-// light one that stays as it was. HXL3_INCREMENTAL says that the order of placing was still known from the
-// last evaluation, HXL3_FULL that it had to be found anew.
+// For a model in which only values have changed. A light one tells as much as a full one: what became of
+// everything, and what is well defined now. HXL3_INCREMENTAL says that the order of placing was still known
+// from the last evaluation, HXL3_FULL that it had to be found anew.
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode);

@@ -240,7 +240,6 @@ TEST(evaluation, changes_a_radius_that_is_not_asked_for_only_where_it_has_to) {
   EXPECT_GE(seated->radius, 3 - 1e-8);
 }
 
-// From rim to rim, in whatever planes they lie.
 // Where the wall is drawn, the way to the other point would have to be less than nothing.
 TEST(evaluation, moves_geometry_for_the_numbers_that_it_drives) {
   application app;
@@ -272,6 +271,7 @@ TEST(evaluation, measures_from_a_circle_without_a_radius) {
       }
 }
 
+// From rim to rim, in whatever planes they lie.
 TEST(evaluation, keeps_circles_around_one_axis_at_a_distance) {
   for (const double height : {-7.0, 1.0, 7.0})
     for (const double radius : {3.0, 6.0}) {
