@@ -1,6 +1,7 @@
 #include "numeric/bodies/contradictions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <iterator>
 #include <tuple>
@@ -12,6 +13,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/mobility.h"
+#include "numeric/bodies/plane_rings.h"
 
 namespace {
 
@@ -173,6 +175,16 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
   };
   const HXL3_linked_nodes& around = lost.around;
+  for (HXL3_basic_g_node* body : lost.bodies) {
+    const std::vector<HXL3_d_node*> ring =
+        HXL3_find_impossible_ring(*body->as_any_g_node(), around.constraints);
+    const auto needs_place = [&](HXL3_v_node* v) {
+      return contains(HXL3_nodes_at(*v), body) && !contains(ring, v);
+    };
+    if (ring.empty() || std::ranges::none_of(around.constraints, needs_place)) continue;
+    open_ring(ring);
+    return true;
+  }
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
   if (!std::ranges::all_of(alone.constraints, is_about_points)) return false;
@@ -180,6 +192,24 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   return !contradicting.empty() && std::ranges::all_of(contradicting, is_about_points) &&
          !has_other_place(contradicting) && take_up(std::move(contradicting), around);
+}
+
+// Others need the body elsewhere. Without one of the distances, that which is furthest from how it was drawn,
+// they can all hold. If it stayed where it was, perhaps askew, its neighbours had no place.
+void HXL3_contradictions::open_ring(const std::vector<HXL3_d_node*>& ring) {
+  HXL3_d_node* worst = ring.front();
+  double most = -1.0;
+  const HXL3_phase_scope as_drawn(0);
+  for (HXL3_d_node* d : ring) {
+    blamed_.push_back({d, HXL3_solve_state::over_defined});
+    double value = 0.0;
+    if (!d->is_dimension(HXL3_DISTANCE) || !d->stated_value(value)) continue;
+    const HXL3_geometry &first = *d->given_g_node_1()->geometry, &second = *d->given_g_node_2()->geometry;
+    const double drawn = dot(second.position() - first.position(), first.direction());
+    const double error = std::abs(std::abs(drawn) - std::abs(value));
+    if (error > most) worst = d, most = error;
+  }
+  out_.push_back(worst);
 }
 
 bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {

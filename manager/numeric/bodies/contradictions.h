@@ -6,14 +6,16 @@
 #include "nodes/solve_state.h"
 #include "numeric/bodies/linked_nodes.h"
 
-// What can't hold together. Of each contradiction one geometry stays where it was. All others are placed as
-// if it were fixed, without the constraints that would have to move it: so what can hold does hold.
 // Bodies without a place, with the constraints that lead there and all that these hang on.
 struct HXL3_lost_bodies {
   std::vector<HXL3_basic_g_node*> bodies;
   HXL3_linked_nodes around;
 };
 
+// What can't hold together. Of each contradiction one geometry stays where it was. All others are placed as
+// if it were fixed, without the constraints that would have to move it: so what can hold does hold. Where
+// planes can't be as far apart as all heights between them say, but others need the body elsewhere, one
+// height is left out, and nothing stays.
 class HXL3_contradictions {
  public:
   // Looks for more where something doesn't hold that was placed. False when there are none.
@@ -21,7 +23,7 @@ class HXL3_contradictions {
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
   void forget(HXL3_node_lists& lists);
-  bool is_empty() const { return left_.empty(); }
+  bool is_empty() const { return out_.empty(); }
 
   // While the others are placed.
   void take_out(HXL3_node_lists& lists);
@@ -39,6 +41,7 @@ class HXL3_contradictions {
   bool is_left(const HXL3_basic_g_node& node) const;
   bool touches_left(HXL3_v_node& v) const;
   bool is_out(const HXL3_v_node& v) const;
+  void open_ring(const std::vector<HXL3_d_node*>& ring);
   bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   void leave(HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
              const std::vector<HXL3_v_node*>& contradicting);
