@@ -293,31 +293,34 @@ TEST(verdict, on_a_contradiction_spares_what_holds_the_body) {
 // Boxes on a floor, each drawn askew, and one height too many. All but that can hold, so the boxes stand
 // where they belong, and nothing is blamed but what adds up to another height.
 TEST(verdict, on_a_wrong_height_blames_only_what_lies_between) {
-  application app;
-  const geometry* const floor =
-      app.fixed(app.set({app.plane({}, z), app.plane({}, {1, 0, 0}), app.plane({}, {0, 1, 0})}));
-  std::vector<dimension*> places, heights;
-  std::vector<geometry*> tops{floor->members[0]};
-  for (int i = 0; i < 5; ++i) {
-    const motion off =
-        motion::translation({3, -2, 11. * i}) * motion::rotation({}, unit({1, 2, i - 2.}), 0.2);
-    geometry *bottom = app.plane({}, -z), *top = app.plane({0, 0, 10}, z), *left = app.plane({}, {1, 0, 0}),
-             *front = app.plane({}, {0, 1, 0});
-    for (geometry* face : app.set({bottom, top, left, front})->members) face->move(off);
-    heights.push_back(app.coincident(tops.back(), bottom));
-    for (int side : {1, 2})
-      places.push_back(app.distance(floor->members[side], side == 1 ? left : front, 4 + i));
-    tops.push_back(top);
-  }
-  heights.push_back(app.distance(tops[2], tops[5], 37));
-  app.evaluate();
-  for (dimension* each : places) {
-    EXPECT_TRUE(app.satisfied(each));
-    EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
-  }
-  for (int i = 0; i < std::ssize(heights); ++i) {
-    EXPECT_EQ(is_blamed(app.status(heights[i])), i >= 2);
-    EXPECT_EQ(bool(app.satisfied(heights[i])), i < 5);
+  for (const HXL3_d_rigidity rigidity : {HXL3_DIMENSION_NON_RIGID, HXL3_DIMENSION_RIGID}) {
+    application app;
+    const geometry* const floor =
+        app.fixed(app.set({app.plane({}, z), app.plane({}, {1, 0, 0}), app.plane({}, {0, 1, 0})}));
+    std::vector<dimension*> places, heights;
+    std::vector<geometry*> tops{floor->members[0]};
+    for (int i = 0; i < 5; ++i) {
+      const motion off =
+          motion::translation({3, -2, 11. * i}) * motion::rotation({}, unit({1, 2, i - 2.}), 0.2);
+      geometry *bottom = app.plane({}, -z), *top = app.plane({0, 0, 10}, z), *left = app.plane({}, {1, 0, 0}),
+               *front = app.plane({}, {0, 1, 0});
+      for (geometry* face : app.set({bottom, top, left, front})->members) face->move(off);
+      heights.push_back(app.coincident(tops.back(), bottom));
+      for (int side : {1, 2})
+        places.push_back(app.distance(floor->members[side], side == 1 ? left : front, 4 + i));
+      tops.push_back(top);
+    }
+    heights.push_back(app.distance(tops[2], tops[5], 37));
+    heights.back()->rigidity = rigidity;
+    app.evaluate();
+    for (dimension* each : places) {
+      EXPECT_TRUE(app.satisfied(each));
+      EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+    }
+    for (int i = 0; i < std::ssize(heights); ++i) {
+      EXPECT_EQ(is_blamed(app.status(heights[i])), i >= 2);
+      EXPECT_EQ(bool(app.satisfied(heights[i])), i < 5);
+    }
   }
 }
 

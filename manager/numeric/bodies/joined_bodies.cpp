@@ -39,7 +39,7 @@ bool turns_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
 }
 
 bool is_plain(const HXL3_d_node& d) {
-  if (d.variable_link || d.is_rigid() || !turns_with_its_ends(d.angle_axis(), d)) return false;
+  if (d.variable_link || !turns_with_its_ends(d.angle_axis(), d)) return false;
   if (HXL3_gap_row::states(d)) return true;
   for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
     if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
