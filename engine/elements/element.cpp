@@ -43,6 +43,13 @@ eng_n::eng_n(void* app) : eng_e(app), as_element(new_data(app)) {
   if (REFENGINE != nullptr) REFENGINE->add_root(this);
 }
 
+// The parts of a composite are where it is.
+static bool is_in_package(eng_n* element) {
+  eng_s* owner = element->as_element->owner;
+  while (owner != nullptr && owner->is_a_eng_cd() != 0) owner = owner->as_element->owner;
+  return owner != nullptr;
+}
+
 eng_n::~eng_n() {
   while (!as_element->copies.empty()) delete as_element->copies.back();
   for (eng_d* angle : as_element->hinge_of) angle->as_dimension->hinge = nullptr;
@@ -50,7 +57,7 @@ eng_n::~eng_n() {
     eng_c* const constraint = as_element->constraints.back();
     const bool is_registered = constraint->as_constraint->registry != nullptr;
     const bool is_fix = constraint->non_de_type_fixe() == 0;
-    if (is_fix || (is_registered && as_element->owner != nullptr)) {
+    if (is_fix || (is_registered && is_in_package(this))) {
       delete constraint;
     } else {
       lose_end(constraint, this);

@@ -100,6 +100,22 @@ TEST(objects_of_the_host, may_end_between_the_solves_of_two_packages) {
   EXPECT_EQ(bulb->n_moves, 0);
 }
 
+TEST(objects_of_the_host, keep_constraints_on_what_has_left_its_package) {
+  host cad;
+  object *const body = cad.body(), *const drum = cad.cylinder(body, {}, {0, 0, 1}, 1);
+  object* const axis = cad.line(cad.body(), {2, 0, 0}, {0, 0, 1});
+  eng_n* const own_axis = static_cast<eng_cd*>(drum->element.get())->get_elem(0);
+  auto* const contact = new eng_d(nullptr, ZYR_CODE_COINCIDENCE, own_axis, axis->element.get());
+  contact->push();
+  body->element.reset();
+  drum->element.reset();
+  ZYR_type_cst type;
+  eng_n *first, *second;
+  contact->lread(type, first, second);
+  EXPECT_EQ(first, nullptr);
+  delete contact;
+}
+
 TEST(objects_of_the_host, are_in_no_registry_when_they_have_ended) {
   eng_a root(1e-6, 1000, 1), other(1e-6, 1000, 1);
   setREFENGINE(&root);
