@@ -44,17 +44,16 @@ class least_motion {
     }
     asked_ = rest_;
     give_weights();
+    // Where several constraints ask for something, what has to be lowered needn't go aside as well.
+    const auto is_unmet = [](double each) { return std::abs(each) > HXL3_linear_resolution(); };
+    goes_straight_ = std::ranges::count_if(asked_, is_unmet) > 1;
+    if (goes_straight_ && try_with(kind::shift, true, false)) return HXL3_iteration_end::solved;
+    goes_straight_ = false;
     for (const kind last_kind : kinds) {
       if (std::ranges::find(system_.column_kinds(), last_kind) == system_.column_kinds().end()) continue;
       for (const bool may_grow : {false, true})
-        for (const bool of_others : {false, true}) {
-          hold_all();
-          rest_ = asked_;
-          let_go(last_kind, of_others);
-          if (descend(last_kind, may_grow)) return HXL3_iteration_end::solved;
-          system_.restore(start_);
-          system_.evaluate();
-        }
+        for (const bool of_others : {false, true})
+          if (try_with(last_kind, may_grow, of_others)) return HXL3_iteration_end::solved;
     }
     return HXL3_iteration_end::stuck;
   }
@@ -64,6 +63,16 @@ class least_motion {
   static constexpr double shrinking = 0.25;  // by that a step is on its way to the nearest solution
   static constexpr double most_left = 0.1;   // of the squares, after a step
   static constexpr double least_effect = 1e-3;
+
+  bool try_with(kind last_kind, bool may_grow, bool of_others) {
+    hold_all();
+    rest_ = asked_;
+    let_go(last_kind, of_others);
+    if (descend(last_kind, may_grow)) return true;
+    system_.restore(start_);
+    system_.evaluate();
+    return false;
+  }
 
   void give_weights() {
     constexpr double weights[] = {1.0, 1e3, 1e5, 1.0};
@@ -178,6 +187,12 @@ class least_motion {
       if (chosen < 0 || (ties_[body] <= ties_[chosen]) != of_others) chosen = body;
     }
     if (chosen < 0) return false;
+    if (goes_straight_) {
+      for (std::size_t i = 0; i < pulling.columns.size(); ++i)
+        if (const int column = pulling.columns[i]; body_of_[column] == chosen && pulls(i) && may_go(column))
+          normal_.held()[column] = false;
+      return true;
+    }
     for (int column = 0; column < system_.column_count(); ++column)
       if (body_of_[column] == chosen && may_go(column)) normal_.held()[column] = false;
     return true;
@@ -198,7 +213,8 @@ class least_motion {
   std::vector<double> asked_, rest_;  // of each equation, at the start and after a step
   HXL3_group_places start_, now_;
   double farthest_ = 0.0;
-  int steps_left_ = 100;  // what takes more isn't a small change
+  bool goes_straight_ = false;  // bodies are only let go along what pulls at them
+  int steps_left_ = 100;        // what takes more isn't a small change
 };
 
 HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <cmath>
 
 #include "application/application.h"
 
@@ -55,6 +56,23 @@ TEST(changed_distance, shifts_without_a_turn) {
         EXPECT_TRUE(app.satisfied());
         EXPECT_LT(length(drawn.seen->along - before), 1e-9);
       }
+}
+
+// Both have to come down, but only one has to go aside.
+TEST(free_bodies, shift_only_as_they_are_asked) {
+  application app;
+  const auto draw = [&app](const vec& corner) {
+    return std::array{app.plane(corner, -z), app.plane(corner + 30 * z, z), app.plane(corner, -x)};
+  };
+  const auto lower = draw({40, 20, 20}), upper = draw({60, 70, 130});
+  for (const auto& box : {lower, upper}) app.set({box[0], box[1], box[2]});
+  app.coincident(app.fixed(app.plane({}, z)), lower[0]);
+  app.coincident(lower[1], upper[0]);
+  app.distance(lower[2], upper[2], 5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(lower[2]->at.x, 40, 1e-9);
+  EXPECT_NEAR(std::abs(upper[2]->at.x - 40), 5, 1e-7);
 }
 
 // Three faces of a box and its corner.
