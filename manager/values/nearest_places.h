@@ -28,9 +28,9 @@ class HXL3_moving_pair {
   void move(int end, const HXL3_transform_3d& motion, double radius);
 
   HXL3_nearest_places nearest_places();
-  // Where and which way they have to part or to approach to be so far apart, by the shortest shift. What is
-  // missing is as long as that: `apart` may be below 0,
-  // and isn't a number for two that cut each other wherever they are shifted.
+  // Where and which way they have to part or to approach to be so far apart, by the shortest shift: what
+  // `apart` lacks of the distance is its length. So it is below 0 for two that cut each other, and not a
+  // number when they do so wherever they are shifted.
   HXL3_nearest_places places_for(double distance);
 
  private:
