@@ -2,7 +2,6 @@
 #include <ranges>
 
 #include "decompose/split.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/relation_classes.h"
@@ -180,7 +179,6 @@ void HXL3_split::copy_constraint(HXL3_d_node& d, HXL3_g_node& first, HXL3_g_node
   auto& copy = *new HXL3_d_node(d, first, second, lists_.d_nodes);
   copy.reset();
   copy.set_quiet();
-  HXL3_record_dependency(copy, d);
 }
 
 // --- Cutting ---

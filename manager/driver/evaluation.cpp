@@ -4,7 +4,6 @@
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
@@ -139,7 +138,6 @@ void HXL3_idimension_system::reset(bool force) {
   node_lists.taken_as_rules.clear();
   relations_->clear();
   class_pair_table_ = {};
-  HXL3_for_each_v_node(node_lists, HXL3_forget_dependencies);
   destroy_internal(node_lists.d_nodes);
   destroy_internal(node_lists.r_nodes);
   node_lists.soft_reference_nodes.destroy_nodes();
@@ -168,16 +166,12 @@ void HXL3_idimension_system::reset(bool force) {
 void HXL3_idimension_system::reset_constraints() {
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (d.between_known) continue;
-    d.clean_up();
     if (d.is_set_aside()) d.restore_set_aside();
     d.restore_ends();
     d.reset_h_nodes();
   }
   // But all radii of a geometry may have gone to a copy of it.
-  for (HXL3_r_node& r : node_lists.r_nodes) {
-    r.clean_up();
-    r.restore_link();
-  }
+  for (HXL3_r_node& r : node_lists.r_nodes) r.restore_link();
 }
 
 // --- Prepare and resolve ---

@@ -62,7 +62,7 @@ HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
 
 HXL3_g_node* HXL3_idimension_system::take_in(HXL3_g_node& node) {
   if (p3_set && !node.as_set_g_node()) move_to_set(&node, p3_set);
-  node.offer_status(node.status_from_state());
+  node.status.current = node.status_from_state();
   if (!is_prepared() || node.level_not_0()) reset();
   return &node;
 }

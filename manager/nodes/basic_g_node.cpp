@@ -2,20 +2,6 @@
 
 #include "nodes/node_lists.h"
 
-namespace {
-
-// The enumeration lists the statuses from the gravest on, but for these.
-int rank_of(HXL3_g_node_status status) {
-  switch (status) {
-    case HXL3_G_UNKNOWN: return HXL3_G_UNDER_DEFINED + 1;
-    case HXL3_G_WELL_DEFINED: return HXL3_G_UNDER_DEFINED;
-    case HXL3_G_UNDER_DEFINED: return HXL3_G_WELL_DEFINED;
-    default: return status;
-  }
-}
-
-}  // namespace
-
 HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_node(list) {
   if (list && list->owner()) number = ++HXL3_current_graph().node_count;
 }
@@ -46,10 +32,6 @@ HXL3_g_node_status HXL3_basic_g_node::status_from_state() const {
     case HXL3_solve_state::never_evaluated: break;
   }
   return HXL3_G_UNKNOWN;
-}
-
-void HXL3_basic_g_node::offer_status(HXL3_g_node_status offered) {
-  if (rank_of(offered) < rank_of(status.current)) status.current = offered;
 }
 
 bool HXL3_basic_g_node::lower_solve_state(HXL3_solve_state state) {

@@ -71,7 +71,6 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void refresh_value() {}      // a variable or a group reads it off what it is tied to
   virtual void promote_final_state();
   virtual void accept_status() { status.accept(); }
-  virtual void offer_status(HXL3_g_node_status offered);  // the graver of the two stays
   virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
   virtual void report_status(HXL3_undo_mode) {}  // what changed since then
   virtual void output_to_application() {}

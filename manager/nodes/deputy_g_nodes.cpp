@@ -43,11 +43,6 @@ void HXL3_deputy_g_node::join_classes(bool is_at_its_place, bool is_identical) {
   }
 }
 
-void HXL3_deputy_g_node::offer_status(HXL3_g_node_status offered) {
-  HXL3_g_node::offer_status(offered);
-  source_->offer_status(offered);
-}
-
 void HXL3_deputy_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) {
   HXL3_g_node::walk_on(visitor, arrival);
   if (leads_back(visitor)) source_->walk_connected(visitor);

@@ -47,12 +47,6 @@ struct HXL3_relation_links {
   std::vector<HXL3_coplanar_node*> coplanar;  // one for every plane that the node lies in, newest first
 };
 
-// The constraints by which a geometry is its own mirror image; either may be missing.
-struct HXL3_self_symmetry {
-  HXL3_d_node* position = nullptr;
-  HXL3_d_node* direction = nullptr;
-};
-
 // A geometry in the constraint graph. It holds the geometry object, the halves of its constraints, its place
 // in rigid sets and relation classes, and what solving has found out about it.
 //
@@ -195,7 +189,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // How the plane mirrors it onto itself: 1 keeps its sense, -1 turns it round; 0 not at all.
   int is_incident(const HXL3_g_node& plane);
   int is_direction_incident(const HXL3_g_node& plane) const;
-  HXL3_self_symmetry make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list);
+  void make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list);
 
   // --- Parameters and radii ---
 

@@ -14,7 +14,6 @@ class HXL3_deputy_g_node : public HXL3_g_node {
  public:
   HXL3_basic_g_node* as_basic_g_node() override { return source_->as_basic_g_node(); }
   bool is_auxiliary() const override { return true; }
-  void offer_status(HXL3_g_node_status offered) override;
   void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;
 
  protected:

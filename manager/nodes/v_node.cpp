@@ -1,11 +1,8 @@
 #include "nodes/v_node.h"
 
-#include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "nodes/cf_node.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -18,11 +15,6 @@ HXL3_v_node::HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
 }
 
 HXL3_v_node::~HXL3_v_node() = default;
-
-void HXL3_v_node::destroy() {
-  HXL3_end_dependencies(*this);
-  HXL3_node::destroy();
-}
 
 bool HXL3_v_node::is_internal() const { return !data_ || data_->is_internal(); }
 
@@ -79,7 +71,7 @@ void HXL3_v_node::update_internal_status() {
 
   reported.save_as_previous();
   set_status(found);
-  set_reported_status(reported_status_of());
+  reported.current = reported_status_of();
   report_status(HXL3_UNDO_TO_PREVIOUS);
   reported.accept();
 }
@@ -116,14 +108,12 @@ void HXL3_v_node::requeue_linked(HXL3_g_node_list& list) {
 
 // --- Status ---
 
-HXL3_d_node_status HXL3_v_node::reported_status_of() const { return HXL3_reported_status(status_); }
-
-HXL3_d_node_status HXL3_reported_status(HXL3_solve_state state) {
+HXL3_d_node_status HXL3_v_node::reported_status_of() const {
   // The application chooses how much it wants to be told apart.
   const int detail = HXL3_current_globals().op_status_option;
   const auto detailed_from = [detail](HXL3_option option, HXL3_d_node_status status,
                                       HXL3_d_node_status plain) { return detail >= option ? status : plain; };
-  switch (state) {
+  switch (status_) {
     case HXL3_solve_state::dropped:
     case HXL3_solve_state::over_defined:
     case HXL3_solve_state::unsolved:
@@ -156,44 +146,4 @@ void HXL3_v_node::set_status(HXL3_solve_state state) {
   HXL3_d_node* dimension = as_d_node();
   const HXL3_renormalise_d_node* next = dimension ? dimension->next_renormalised() : nullptr;
   if (HXL3_set_g_node* set = next ? next->common_rigid_set() : nullptr) set->solve_state = state;
-}
-
-void HXL3_v_node::merge_reported_status(HXL3_d_node_status s) {
-  set_reported_status(HXL3_graver_status(reported.current, s));
-  for (HXL3_v_node* source : derived_from) {
-    const HXL3_d_node_status known = source->reported.current;  // that it passes on for itself
-    if (HXL3_graver_status(known, s) != known) source->merge_reported_status(s);
-  }
-}
-
-// The variable and the constraint that it drives are solved together, or neither is.
-bool HXL3_v_node::status_is_consistent() const {
-  if (!variable_link) return true;
-  const HXL3_g_node_status of_variable = variable_node()->status_from_state();
-  switch (reported_status_of()) {
-    case HXL3_D_UNKNOWN: return of_variable == HXL3_G_UNKNOWN;
-    case HXL3_D_BETWEEN_SET_MEMBERS:
-    case HXL3_D_BETWEEN_FIXED: return true;
-    case HXL3_D_SOLVED: return of_variable == HXL3_G_WELL_DEFINED || of_variable == HXL3_G_UNDER_DEFINED;
-    default:
-      return of_variable == HXL3_G_NOT_CONSISTENT_DIMENSIONS || of_variable == HXL3_G_NOT_CONSISTENT_OTHER ||
-             of_variable == HXL3_G_NOT_CONSISTENT_UNKNOWN;
-  }
-}
-
-HXL3_d_node_status HXL3_graver_status(HXL3_d_node_status present, HXL3_d_node_status offered) {
-  static constexpr std::array from_gravest = {
-      HXL3_D_OVER_DEFINED,
-      HXL3_D_NOT_CONSISTENT_DIMENSIONS,
-      HXL3_D_NOT_CONSISTENT_OTHER,
-      HXL3_D_NOT_CONSISTENT_UNKNOWN,
-      HXL3_D_NOT_CONSISTENT,
-      HXL3_D_BETWEEN_SET_MEMBERS,
-      HXL3_D_BETWEEN_FIXED,
-      HXL3_D_NOT_SOLVED,
-      HXL3_D_NOT_CHANGED,
-      HXL3_D_SOLVED,  // HXL3_D_UNKNOWN isn't a verdict yet
-  };
-  const auto rank = [](HXL3_d_node_status s) { return std::ranges::find(from_gravest, s); };
-  return rank(present) < rank(offered) ? present : offered;
 }

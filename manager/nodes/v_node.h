@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "foundation/node.h"
-#include "foundation/rare_list.h"
 #include "model/dimension_data.h"
 #include "nodes/basic_g_node.h"
 #include "nodes/solve_state.h"
@@ -26,8 +25,6 @@ HXL3_satisfaction HXL3_grade_error(double error, double tolerance);
 // constraints of any kind goes through here; the bodies of the base are those of a constraint without ends.
 class HXL3_v_node : public HXL3_node {
  public:
-  void destroy() override;
-
   // --- What it is ---
 
   virtual HXL3_d_node* as_d_node() { return nullptr; }
@@ -43,11 +40,8 @@ class HXL3_v_node : public HXL3_node {
 
   virtual void reset();
   virtual void start_step();
-  virtual void clean_up() { derived_from.clear(); }  // when it ends
-  virtual bool update_from_application();            // true when it asks for something else than before
+  virtual bool update_from_application();  // true when it asks for something else than before
   virtual void refresh_between_known() {}
-  virtual void set_reported_status(HXL3_d_node_status s) { reported.current = s; }
-  virtual void merge_reported_status(HXL3_d_node_status s);  // keeps the graver, as do those it came of
   virtual void report_status(HXL3_undo_mode since);
   virtual void output_help_points() {}
   virtual void move_help_points() {}
@@ -55,7 +49,6 @@ class HXL3_v_node : public HXL3_node {
   virtual void undo_to_previous();
   virtual void save_as_previous() { reported.save_as_previous(); }
   virtual void update_internal_status();  // whether it lies between known geometry, after that changed
-  virtual bool status_is_consistent() const;
 
   // --- Its ends and its place in the graph ---
 
@@ -113,11 +106,6 @@ class HXL3_v_node : public HXL3_node {
   HXL3_status_history<HXL3_d_node_status> reported;
   bool between_known = false;  // both ends are known: left out of evaluations
 
-  // Kept by nodes/dependencies.h.
-  HXL3_rare_list<HXL3_v_node*> derived_from;
-  HXL3_rare_list<HXL3_v_node*> implies;
-  HXL3_rare_list<HXL3_v_node*> implied_by;
-
  private:
   HXL3_solve_state status_ = HXL3_solve_state::never_evaluated;
 
@@ -128,8 +116,3 @@ class HXL3_v_node : public HXL3_node {
 
   mutable std::optional<HXL3_dimension_data> data_;  // what is found out when it is read goes there too
 };
-
-// What the application hears of a constraint that solving left in this state.
-HXL3_d_node_status HXL3_reported_status(HXL3_solve_state state);
-// The graver of two statuses to report.
-HXL3_d_node_status HXL3_graver_status(HXL3_d_node_status present, HXL3_d_node_status offered);

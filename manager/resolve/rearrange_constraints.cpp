@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/star_nodes.h"
 #include "resolve/implied_relation.h"
@@ -57,7 +56,6 @@ class rearrangement {
  private:
   void add_meeting(std::int32_t type, const lead& first, const lead& second);
   void add_incidence(const lead& point, const lead& surface);
-  void add(HXL3_d_node& made, const lead& first, const lead& second);
   void requeue(const HXL3_d_node& d);
 
   HXL3_g_node& node_;
@@ -108,7 +106,7 @@ void rearrangement::add_meeting(std::int32_t type, const lead& first, const lead
     return requeue(*dropped);
   }
   HXL3_d_node& model = first.far.geometry->is_surface() ? first.d : second.d;
-  add(HXL3_make_d_node_from(first.far, second.far, type, dimensions_, model), first, second);
+  requeue(HXL3_make_d_node_from(first.far, second.far, type, dimensions_, model));
 }
 
 void rearrangement::add_incidence(const lead& point, const lead& surface) {
@@ -124,22 +122,14 @@ void rearrangement::add_incidence(const lead& point, const lead& surface) {
     const bool surface_is_first = &surface.far == d.g_node_1();
     HXL3_g_node &first = surface_is_first ? surface.far : point.far,
                 &second = surface_is_first ? point.far : surface.far;
-    return add(HXL3_make_d_node_valued(first, second, HXL3_DISTANCE, value, dimensions_,
-                                       HXL3_ALIGNMENT_NOT_SPECIFIED, d.half_space_code()),
-               point, surface);
+    return requeue(HXL3_make_d_node_valued(first, second, HXL3_DISTANCE, value, dimensions_,
+                                           HXL3_ALIGNMENT_NOT_SPECIFIED, d.half_space_code()));
   }
   if (HXL3_d_node* dropped = incidence.find_dropped()) {
     dropped->reset_ends_state();
     return requeue(*dropped);
   }
-  add(HXL3_make_d_node_from(point.far, surface.far, HXL3_COINCIDENT, dimensions_, d), point, surface);
-}
-
-void rearrangement::add(HXL3_d_node& made, const lead& first, const lead& second) {
-  std::vector<HXL3_v_node*> sources;
-  for (const lead* each : {&first, &second}) HXL3_add_dependent_bonds(sources, each->d);
-  HXL3_record_dependencies_of_list(made, sources);
-  requeue(made);
+  requeue(HXL3_make_d_node_from(point.far, surface.far, HXL3_COINCIDENT, dimensions_, d));
 }
 
 void rearrangement::requeue(const HXL3_d_node& d) {

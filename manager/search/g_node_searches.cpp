@@ -1,5 +1,4 @@
 #include "model/relations.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
@@ -128,7 +127,6 @@ bool HXL3_g_node::radius_equality_implied(HXL3_g_node& a, HXL3_g_node& b) {
       if (proof.are_coincident) {
         HXL3_node_list& dimensions = HXL3_current_graph().d_nodes;
         HXL3_d_node& coincidence = HXL3_make_d_node(a, b, HXL3_COINCIDENT, dimensions);
-        HXL3_record_dependency(coincidence, *concentric);
         if (proof.is_redundant) coincidence.make_pending();
       }
       return true;

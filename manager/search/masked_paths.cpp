@@ -1,7 +1,5 @@
 #include "search/masked_paths.h"
 
-#include <limits>
-
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "search/reached_nodes.h"
@@ -36,20 +34,18 @@ struct step {
   int previous;
 };
 
-constexpr int any_number = std::numeric_limits<int>::max();
-
 bool keeps_centre(const HXL3_h_node& half) {
   const HXL3_g_node_type kind = half.owner()->geometry->surface_centre_kind();
   return HXL3_matches_search_mask(half.d_node(), HXL3_search_mask_of_type(kind));
 }
 
-bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path, int most_steps) {
+bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
   const HXL3_mark mark;
   HXL3_steps_ahead<step> ahead;
   HXL3_stack<step> taken;
   ahead.append({&from, nullptr, -1});
   step next = ahead.take();
-  for (; next.node && next.node != &to && taken.count() < most_steps; next = ahead.take()) {
+  for (; next.node && next.node != &to; next = ahead.take()) {
     if (next.node->is_marked(mark)) continue;
     next.node->set_mark(mark);
     const int here = taken.append(next) - 1;
@@ -76,10 +72,5 @@ bool find_path(HXL3_g_node& from, const HXL3_g_node& to, HXL3_ptr_array<HXL3_d_n
 }  // namespace
 
 bool HXL3_same_centre_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path) {
-  return HXL3_same_centre_path(from, to, path, any_number);
-}
-
-bool HXL3_same_centre_path(HXL3_g_node& from, HXL3_g_node& to, HXL3_ptr_array<HXL3_d_node>& path,
-                           int most_steps) {
-  return HXL3_g_node::same_centre(from, to) && find_path(from, to, path, most_steps);
+  return HXL3_g_node::same_centre(from, to) && find_path(from, to, path);
 }

@@ -37,37 +37,6 @@ TEST(constraint_status, is_told_as_finely_as_the_application_asks) {
     }
 }
 
-TEST(constraint_status, the_graver_verdict_stays) {
-  EXPECT_EQ(HXL3_graver_status(HXL3_D_NOT_SOLVED, HXL3_D_OVER_DEFINED), HXL3_D_OVER_DEFINED);
-  EXPECT_EQ(HXL3_graver_status(HXL3_D_OVER_DEFINED, HXL3_D_NOT_SOLVED), HXL3_D_OVER_DEFINED);
-  EXPECT_EQ(HXL3_graver_status(HXL3_D_NOT_CONSISTENT_OTHER, HXL3_D_SOLVED), HXL3_D_NOT_CONSISTENT_OTHER);
-  EXPECT_EQ(HXL3_graver_status(HXL3_D_UNKNOWN, HXL3_D_SOLVED), HXL3_D_SOLVED);
-}
-
-TEST(dimension_status, fits_that_of_its_ends) {
-  const struct {
-    std::int32_t type;
-    state status, of_end;
-    bool is_consistent;
-  } cases[] = {
-      {HXL3_DISTANCE, state::solved, state::well_defined, true},
-      {HXL3_DISTANCE, state::unsolved, state::unsolved, true},
-      {HXL3_DISTANCE, state::unsolved, state::well_defined, false},
-      {HXL3_DISTANCE, state::inconsistent_dimensions, state::inconsistent_dimensions, true},
-      {HXL3_DISTANCE, state::inconsistent_dimensions, state::well_defined, false},
-      {HXL3_COINCIDENT, state::inconsistent_dimensions, state::inconsistent_dimensions, false},
-      {HXL3_DISTANCE, state::not_changed, state::well_defined, true},
-  };
-  graph g;
-  for (const auto& c : cases) {
-    HXL3_g_node &a = g.point(), &b = g.point();
-    HXL3_d_node& d = g.dimension(c.type, a, b);
-    d.set_status(c.status);
-    a.solve_state = b.solve_state = c.of_end;
-    EXPECT_EQ(d.status_is_consistent(), c.is_consistent) << c.type << ' ' << int(c.status) << int(c.of_end);
-  }
-}
-
 // --- Out of the graph, and back ---
 
 TEST(dimension_state, only_changes_that_are_not_quiet_are_counted) {

@@ -56,19 +56,6 @@ TEST_F(geometry_nodes, are_solved_by_a_few_general_kinds) {
   EXPECT_NEAR(length(ellipse.geometry->evaluate(0).point), 5, 1e-12);
 }
 
-TEST_F(geometry_nodes, report_the_gravest_status) {
-  HXL3_g_node& node = point();
-  const HXL3_g_node_status from_gravest[] = {HXL3_G_FIXED,       HXL3_G_OVER_DEFINED,  HXL3_G_NOT_CONSISTENT,
-                                             HXL3_G_NOT_CHANGED, HXL3_G_UNDER_DEFINED, HXL3_G_WELL_DEFINED,
-                                             HXL3_G_UNKNOWN};
-  for (const HXL3_g_node_status& present : from_gravest)
-    for (const HXL3_g_node_status& offered : from_gravest) {
-      node.status.current = present;
-      node.offer_status(offered);
-      EXPECT_EQ(node.status.current, std::min(&present, &offered)[0]);
-    }
-}
-
 TEST_F(geometry_nodes, are_fixed_and_freed) {
   HXL3_g_node& node = of_application(app.point({}), HXL3_g_node_type::point);
   node.solve_state = HXL3_solve_state::well_defined;
@@ -120,8 +107,6 @@ TEST_F(geometry_nodes, speak_through_the_node_that_they_copy) {
   auto& copy = *new HXL3_angular_g_node(source, lists.unknown_g_nodes);
   auto& second = *new HXL3_alias_g_node(copy, lists.unknown_g_nodes);
   EXPECT_EQ(second.as_basic_g_node(), &source);
-  second.offer_status(HXL3_G_NOT_CONSISTENT);
-  EXPECT_EQ(source.status.current, HXL3_G_NOT_CONSISTENT);
 }
 
 TEST_F(geometry_nodes, find_what_constraints_make_identical) {

@@ -180,22 +180,6 @@ TEST_F(equal_parameters, share_a_group_for_each_direction) {
   }
 }
 
-TEST_F(equal_parameters, are_reported_as_their_group) {
-  HXL3_equal_parameter_d_node& tied = tie(place(curve, 0.1), place(curve, 0.2));
-  EXPECT_EQ(tied.check_satisfied(), HXL3_satisfaction::violated);
-  const auto report_with = [&](HXL3_solve_state state) {
-    for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-      if (node.as_equal_para()) node.solve_state = state;
-    tied.set_reported_status(HXL3_D_SOLVED);
-    return tied.reported.current;
-  };
-  EXPECT_EQ(report_with(HXL3_solve_state::under_defined), HXL3_D_SOLVED);
-  EXPECT_EQ(report_with(HXL3_solve_state::unsolved), HXL3_D_OVER_DEFINED);
-  EXPECT_EQ(report_with(HXL3_solve_state::inconsistent_other), HXL3_D_NOT_CONSISTENT_OTHER);
-  tied.clean_up();
-  EXPECT_EQ(report_with(HXL3_solve_state::unsolved), HXL3_D_SOLVED);
-}
-
 TEST_F(equal_parameters, follow_the_one_that_is_settled_last) {
   for (HXL3_g_node* shape : {&curve, &surface}) {
     HXL3_p_node &a = place(*shape, 0.1, 0.9), &b = place(*shape, 0.2, 0.8);

@@ -59,12 +59,4 @@ TEST_F(radius, ends_with_its_variable) {
   EXPECT_TRUE(round.radius_entries.is_empty());
 }
 
-TEST_F(radius, cannot_be_solved_on_fixed_geometry) {
-  HXL3_r_node& node = ask_for(3);
-  node.set_status(HXL3_solve_state::solved);
-  EXPECT_TRUE(node.status_is_consistent());
-  round.toggle_fixed();
-  EXPECT_FALSE(node.status_is_consistent());
-}
-
 }  // namespace

@@ -121,33 +121,6 @@ TEST_F(symmetries, need_equal_radii) {
   EXPECT_FALSE(HXL3_equal_radius::group_of(larger));
 }
 
-TEST_F(symmetries, report_what_became_of_the_star) {
-  HXL3_g_node& mirror = plane(mirror_x);
-  HXL3_symmetric_d_node& d = symmetry(point(), point(), mirror);
-  d.star->solve_state = HXL3_solve_state::inconsistent_dimensions;
-  d.merge_reported_status(HXL3_D_SOLVED);
-  EXPECT_EQ(d.reported.current, HXL3_D_NOT_CONSISTENT_DIMENSIONS);
-  EXPECT_NE(mirror.status.current, HXL3_G_OVER_DEFINED);
-  d.merge_reported_status(HXL3_D_OVER_DEFINED);
-  EXPECT_EQ(d.reported.current, HXL3_D_OVER_DEFINED);
-  EXPECT_EQ(mirror.status.current, HXL3_G_OVER_DEFINED);
-}
-
-// A mirror image has two solutions for its direction, on either side of the plane. The replacement stays with
-// the one that the symmetry was on, even if its own geometry lies otherwise by now.
-TEST_F(symmetries, replace_one_another_on_the_same_side) {
-  HXL3_g_node &a = line_along({1, 2, 0}), &b = line_along({-1, 2, 0}), &mirror = plane(mirror_x);
-  HXL3_symmetric_d_node& old = symmetry(a, b, mirror);
-  old.dimension_data()->half_space_pair.end1 = HXL3_side::inferred_negative;
-
-  auto& d = *new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), b, a, mirror, lists.d_nodes);
-  d.derived_from.push_back(&old);
-  d.build_star();
-  EXPECT_EQ(d.star->arm_1->alignment_code_for(b).end1(), 4);
-  EXPECT_FALSE(d.star->has_pair_translation());
-  EXPECT_TRUE(d.star->has_pair_rotation());
-}
-
 TEST_F(symmetries, end_the_star_with_an_element_or_the_plane) {
   for (int end : {0, 1, 2}) {
     HXL3_g_node* ends[] = {&point(), &point(), &plane(mirror_x)};

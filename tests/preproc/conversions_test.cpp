@@ -19,7 +19,6 @@ class conversions : public testing::Test, protected prepared_application {
     for (const HXL3_h_node& half : HXL3_open_h_nodes(*app.node(a))) {
       const HXL3_d_node& d = half.d_node();
       if (half.partner()->owner() != app.node(b) || !d.is_internal()) continue;
-      EXPECT_FALSE(d.derived_from.empty());
       found += std::to_string(d.dimension_type());
       if (const HXL3_alignment sense = d.dimension_data()->alignment()) found += sense == 1 ? "+" : "-";
     }

@@ -15,7 +15,7 @@ class implied_constraints : public testing::Test, protected graph {
   HXL3_preproc preproc{driver.node_lists};
 };
 
-TEST_F(implied_constraints, are_made_once_and_derived_from_their_source) {
+TEST_F(implied_constraints, are_made_once) {
   struct row {
     const char* what;
     std::int32_t type;
@@ -39,11 +39,8 @@ TEST_F(implied_constraints, are_made_once_and_derived_from_their_source) {
     preproc.add_implied_except_same_centre();
     preproc.add_implied_except_same_centre();
     std::vector<std::int32_t> found;
-    for (const HXL3_h_node& half : c.a.h_nodes) {
-      if (&half.d_node() == &source) continue;
-      found.push_back(half.d_node().dimension_type());
-      EXPECT_EQ(half.d_node().implied_by, std::vector<HXL3_v_node*>{&source});
-    }
+    for (const HXL3_h_node& half : c.a.h_nodes)
+      if (&half.d_node() != &source) found.push_back(half.d_node().dimension_type());
     EXPECT_EQ(found, c.implied);
   }
 }

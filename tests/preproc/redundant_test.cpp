@@ -49,15 +49,12 @@ class redundant_constraints : public testing::Test, protected prepared_applicati
   using numbers = std::vector<int>;
 };
 
-TEST_F(redundant_constraints, that_say_the_same_are_implied_by_the_one_that_says_most) {
+TEST_F(redundant_constraints, that_say_the_same_leave_the_one_that_says_most) {
   auto *a = app.line({}, {0, 0, 1}), *b = app.line({1, 0, 0}, {0, 0, 1}), *c = app.line({}, {1, 0, 0});
   const std::vector all{app.parallel(a, b), app.parallel(b, a), app.parallel(a, b), app.perpendicular(a, c)};
   all[1]->aligned();
   prepare().make_multiple_constraints_redundant();
   EXPECT_EQ(open(all), (numbers{1, 3}));
-  EXPECT_EQ(app.node(all[0])->implied_by, std::vector<HXL3_v_node*>{app.node(all[1])});
-  prepare();
-  EXPECT_TRUE(app.node(all[0])->implied_by.empty()) << "an evaluation leaves nothing behind";
 }
 
 TEST_F(redundant_constraints, close_a_loop_of_points_and_axes) {

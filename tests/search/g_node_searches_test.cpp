@@ -44,13 +44,17 @@ TEST_F(round_geometry, has_one_radius_also_when_a_constraint_has_moved_to_an_equ
 // A mirror that stands across the x axis.
 class mirrored_geometry : public testing::Test, protected drawn_graph {
  protected:
-  static constexpr std::int32_t none = -1;
+  using types = std::vector<std::int32_t>;
 
   HXL3_g_node& with_direction(HXL3_g_node& node) {
     new HXL3_parallel_node(*new HXL3_parallel_class(relations.parallel), node);
     return node;
   }
-  static std::int32_t type_of(const HXL3_d_node* d) { return d ? d->dimension_type() : none; }
+  static types made(const HXL3_g_node& node) {
+    types found;
+    for (const HXL3_h_node& half : node.h_nodes) found.push_back(half.d_node().dimension_type());
+    return found;
+  }
 
   const HXL3_dir_3d across{1, 0, 0}, along{0, 1, 0};
   HXL3_g_node& mirror = with_direction(plane({{0, 0, 0}, across}));
@@ -59,24 +63,22 @@ class mirrored_geometry : public testing::Test, protected drawn_graph {
 TEST_F(mirrored_geometry, is_its_own_image_by_the_constraints_that_suit_it) {
   struct row {
     HXL3_g_node& node;
-    std::int32_t position, direction;
+    types made;
   };
-  for (const row& expected : {row{point(), HXL3_CONCENTRIC, none},
-                              row{with_direction(line({{}, along})), HXL3_CONCENTRIC, HXL3_PERPENDICULAR},
-                              row{with_direction(plane({{}, along})), none, HXL3_PERPENDICULAR},
-                              row{with_direction(plane({{}, across})), HXL3_COINCIDENT, none}}) {
-    const HXL3_self_symmetry made = expected.node.make_self_symmetric(mirror, lists.d_nodes);
-    EXPECT_EQ(type_of(made.position), expected.position);
-    EXPECT_EQ(type_of(made.direction), expected.direction);
-    EXPECT_EQ(expected.node.is_perpendicular(mirror), expected.direction == HXL3_PERPENDICULAR);
+  for (const row& expected : {row{point(), {HXL3_CONCENTRIC}},
+                              row{with_direction(line({{}, along})), {HXL3_PERPENDICULAR, HXL3_CONCENTRIC}},
+                              row{with_direction(plane({{}, along})), {HXL3_PERPENDICULAR}},
+                              row{with_direction(plane({{}, across})), {HXL3_COINCIDENT}}}) {
+    expected.node.make_self_symmetric(mirror, lists.d_nodes);
+    EXPECT_EQ(made(expected.node), expected.made);
+    EXPECT_EQ(expected.node.is_perpendicular(mirror), expected.made.front() == HXL3_PERPENDICULAR);
   }
 }
 
 TEST_F(mirrored_geometry, is_its_own_image_when_it_stands_on_the_mirror) {
   HXL3_g_node& axis = with_direction(line({{}, across}));
-  const HXL3_self_symmetry made = axis.make_self_symmetric(mirror, lists.d_nodes);
-  EXPECT_EQ(type_of(made.position), none);
-  EXPECT_EQ(type_of(made.direction), HXL3_PARALLEL);
+  axis.make_self_symmetric(mirror, lists.d_nodes);
+  EXPECT_EQ(made(axis), types{HXL3_PARALLEL});
   EXPECT_TRUE(axis.is_parallel(mirror));
   EXPECT_EQ(axis.is_incident(mirror), -1);
 }

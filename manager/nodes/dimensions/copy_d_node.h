@@ -23,7 +23,6 @@ class HXL3_copy_d_node : public HXL3_d_node {
                            : HXL3_d_node::required_value(value, circle_as_centre);
   }
 
-  void merge_reported_status(HXL3_d_node_status s) override { original_.merge_reported_status(s); }
   void update_internal_status() override {}
 
  private:

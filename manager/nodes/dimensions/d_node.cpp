@@ -87,13 +87,6 @@ void HXL3_d_node::update_record() {
   data_->update(*g_node_1()->geometry, *g_node_2()->geometry);
 }
 
-void HXL3_d_node::merge_reported_status(HXL3_d_node_status s) {
-  HXL3_v_node::merge_reported_status(s);
-  if (s != HXL3_D_OVER_DEFINED) return;
-  given_g_node_1()->offer_status(HXL3_G_OVER_DEFINED);
-  given_g_node_2()->offer_status(HXL3_G_OVER_DEFINED);
-}
-
 void HXL3_d_node::report_status(HXL3_undo_mode since) {
   if (is_internal()) return;
   HXL3_v_node::report_status(since);

@@ -59,7 +59,6 @@ class HXL3_d_node : public HXL3_v_node {
   void refresh_between_known() override;
   virtual void update_record();  // reads off the geometry which of the mirror solutions is meant
   void update_position_code();
-  void merge_reported_status(HXL3_d_node_status s) override;
   void report_status(HXL3_undo_mode since) override;
   void move_help_points() override;
   void output_help_points() override;
@@ -113,7 +112,6 @@ class HXL3_d_node : public HXL3_v_node {
   void leave_subdiagram(HXL3_subdiagram& subdiagram) override;
   void hand_over(HXL3_g_node_list& list) override;
   void hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) override;
-  bool status_is_consistent() const override;
 
   // The freedoms that it removes.
   virtual int dof() const;

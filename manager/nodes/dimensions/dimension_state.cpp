@@ -152,36 +152,3 @@ void HXL3_d_node::note_solved() {
   note_change();
   if (status() == HXL3_solve_state::solved && variable_link) variable_link->retire();
 }
-
-// --- Does the status fit that of the ends? ---
-
-bool HXL3_d_node::status_is_consistent() const {
-  if (variable_link) return HXL3_v_node::status_is_consistent();
-  if (g_node_1() == g_node_2()) return is_logical_not_perpendicular();
-
-  const HXL3_d_node_status reported_status = reported_status_of();
-  if (!is_internal()) {
-    if (is_given_between_fixed_or_set())
-      return reported_status == HXL3_D_NOT_CHANGED || reported_status == HXL3_D_BETWEEN_FIXED ||
-             reported_status == HXL3_D_BETWEEN_SET_MEMBERS;
-    if (is_set_aside() && is_between_fixed_or_set()) return reported_status == HXL3_D_SOLVED;
-  }
-
-  const HXL3_g_node_status status1 = g_node_1()->status_from_state(),
-                           status2 = g_node_2()->status_from_state();
-  const auto blames_an_end = [&](HXL3_g_node_status status) {
-    return has_value() && (status1 == status || status2 == status);
-  };
-  const auto is_overfull = [](HXL3_g_node_status status) {
-    return status == HXL3_G_FIXED || status == HXL3_G_OVER_DEFINED;
-  };
-  switch (reported_status) {
-    case HXL3_D_OVER_DEFINED: return is_overfull(status1) && is_overfull(status2);
-    case HXL3_D_NOT_CONSISTENT: return blames_an_end(HXL3_G_NOT_CONSISTENT);
-    case HXL3_D_NOT_CONSISTENT_DIMENSIONS: return blames_an_end(HXL3_G_NOT_CONSISTENT_DIMENSIONS);
-    case HXL3_D_NOT_CONSISTENT_OTHER: return blames_an_end(HXL3_G_NOT_CONSISTENT_OTHER);
-    case HXL3_D_NOT_CONSISTENT_UNKNOWN: return blames_an_end(HXL3_G_NOT_CONSISTENT_UNKNOWN);
-    case HXL3_D_SOLVED: return !ends_fixed() || is_renormalised() || is_set_aside() || ends_not_used();
-    default: return true;
-  }
-}

@@ -20,8 +20,8 @@ HXL3_equal_para* group_of(const HXL3_d_node* member) {
   return member ? member->equal_size_group()->as_equal_para() : nullptr;
 }
 
-// Puts a parameter of two nodes into one group, and answers the member for the first.
-HXL3_d_node* join(HXL3_p_node& first, HXL3_p_node& second, int index) {
+// Puts a parameter of two nodes into one group.
+void join(HXL3_p_node& first, HXL3_p_node& second, int index) {
   HXL3_node_lists& lists = HXL3_current_graph();
   HXL3_d_node *member1 = open_member(first, index), *member2 = open_member(second, index);
   HXL3_equal_para *group1 = group_of(member1), *group2 = group_of(member2);
@@ -32,9 +32,8 @@ HXL3_d_node* join(HXL3_p_node& first, HXL3_p_node& second, int index) {
     group = new HXL3_equal_para(lists.unknown_g_nodes, index);
     group->reset();
   }
-  if (!member1) member1 = HXL3_make_equal_para_d_node(first, *group, lists.d_nodes);
+  if (!member1) HXL3_make_equal_para_d_node(first, *group, lists.d_nodes);
   if (!member2) HXL3_make_equal_para_d_node(second, *group, lists.d_nodes);
-  return member1;
 }
 
 }  // namespace
@@ -56,32 +55,10 @@ void HXL3_equal_parameter_d_node::destroy() {
 }
 
 void HXL3_equal_parameter_d_node::reset() {
-  member_ = join(first_, second_, 0);
+  join(first_, second_, 0);
   if (first_.n_parameters() == 2) join(first_, second_, 1);
   HXL3_d_node::reset();
   set_aside(HXL3_solve_state::solved);  // the groups take care of it
-}
-
-void HXL3_equal_parameter_d_node::clean_up() {
-  member_ = nullptr;
-  HXL3_d_node::clean_up();
-}
-
-void HXL3_equal_parameter_d_node::set_reported_status(HXL3_d_node_status s) {
-  const auto status_of_group = [this] {
-    switch (group_of(member_)->status_from_state()) {
-      case HXL3_G_OVER_DEFINED: return HXL3_D_OVER_DEFINED;
-      case HXL3_G_NOT_CONSISTENT: return HXL3_D_NOT_CONSISTENT;
-      case HXL3_G_NOT_CONSISTENT_DIMENSIONS: return HXL3_D_NOT_CONSISTENT_DIMENSIONS;
-      case HXL3_G_NOT_CONSISTENT_OTHER: return HXL3_D_NOT_CONSISTENT_OTHER;
-      case HXL3_G_NOT_CONSISTENT_UNKNOWN: return HXL3_D_NOT_CONSISTENT_UNKNOWN;
-      case HXL3_G_NOT_CHANGED: return HXL3_D_NOT_CHANGED;
-      case HXL3_G_WELL_DEFINED:
-      case HXL3_G_UNDER_DEFINED: return HXL3_D_SOLVED;
-      default: return HXL3_D_UNKNOWN;
-    }
-  };
-  HXL3_d_node::set_reported_status(member_ ? status_of_group() : s);
 }
 
 HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {

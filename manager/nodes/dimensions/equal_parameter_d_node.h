@@ -14,8 +14,6 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
   void destroy() override;
 
   void reset() override;
-  void clean_up() override;
-  void set_reported_status(HXL3_d_node_status s) override;  // takes that of the group instead
   HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;
 
   // Three geometries take part: the one that they share, and what meets it at the two places.
@@ -28,7 +26,6 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
  private:
   HXL3_p_node& first_;
   HXL3_p_node& second_;
-  HXL3_d_node* member_ = nullptr;  // by which t or u of the first is in its group; during an evaluation
 };
 
 // Ties the places where two dimensions meet a geometry, or copies of it, to each other.

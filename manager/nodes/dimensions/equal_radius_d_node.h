@@ -3,16 +3,11 @@
 #include "nodes/dimensions/d_node.h"
 
 // Two radii that the application wants to be equal. The dimension itself takes no part in solving: it joins
-// the two geometries in an equal-radius group (equal_radius.h), and has the status of their radii there.
+// the two geometries in an equal-radius group (equal_radius.h).
 class HXL3_equal_radius_d_node : public HXL3_d_node {
  public:
   HXL3_equal_radius_d_node(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list, void* application_pointer)
       : HXL3_d_node(nullptr, g1, g2, list, application_pointer) {}
 
   void reset() override;
-  void clean_up() override;
-  void merge_reported_status(HXL3_d_node_status s) override;
-
- private:
-  std::array<const HXL3_r_node*, 2> radius_nodes_{};  // while an evaluation runs
 };

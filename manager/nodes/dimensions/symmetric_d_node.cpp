@@ -1,11 +1,9 @@
 #include "nodes/dimensions/symmetric_d_node.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "model/relations.h"
 #include "nodes/caller_arrays.h"
-#include "nodes/dependencies.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/equal_radius.h"
@@ -47,25 +45,11 @@ bool HXL3_symmetric_d_node::start_star() {
   if (star) return false;
   star = new HXL3_symmetry_star(*this, HXL3_current_graph());
   star->reset();
-  take_sides_of_replaced();
   for (HXL3_star_d_node* arm : {star->arm_1, star->arm_2, star->plane_arm}) {
     arm->dimension_data()->half_space_pair = data_->half_space_pair;
     arm->reset();
   }
-  HXL3_record_dependency(*star->arm_1, *this);
   return true;
-}
-
-// When this symmetry replaces another with the same mirror and elements, it has to find the same solution.
-void HXL3_symmetric_d_node::take_sides_of_replaced() {
-  const auto is_replaced = [this](HXL3_v_node* source) {
-    HXL3_d_node* d = source->as_d_node();
-    if (!d || !d->is_dimension(HXL3_SYMMETRIC) || d->symmetry_plane() != &plane_) return false;
-    const HXL3_g_node *g1 = d->given_g_node_1(), *g2 = d->given_g_node_2();
-    return (g1 == g_node_1() && g2 == g_node_2()) || (g1 == g_node_2() && g2 == g_node_1());
-  };
-  const auto replaced = std::ranges::find_if(derived_from, is_replaced);
-  if (replaced != derived_from.end()) data_->half_space_pair = (*replaced)->dimension_data()->half_space_pair;
 }
 
 // Mirrored elements have one radius. Two that can't change any more either have it, or leave no solution.
@@ -78,11 +62,7 @@ bool HXL3_symmetric_d_node::are_radii_contradicted() const {
 
 void HXL3_symmetric_d_node::join_radii() {
   HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (!g1.geometry->has_declared_radius()) return;
-  HXL3_make_equal_radius_group(g1, g2);
-  for (const HXL3_g_node* g : {&g1, &g2})
-    for (HXL3_hr_node& entry : g->radius_entries)
-      if (entry.r_node.group_link()) HXL3_record_dependency(entry.r_node, *this);
+  if (g1.geometry->has_declared_radius()) HXL3_make_equal_radius_group(g1, g2);
 }
 
 void HXL3_symmetric_d_node::update_record() {
@@ -90,12 +70,6 @@ void HXL3_symmetric_d_node::update_record() {
 }
 
 // --- What became of it ---
-
-void HXL3_symmetric_d_node::merge_reported_status(HXL3_d_node_status s) {
-  if (star) s = HXL3_graver_status(s, HXL3_reported_status(star->solve_state));
-  if (s == HXL3_D_OVER_DEFINED) plane_.offer_status(HXL3_G_OVER_DEFINED);
-  HXL3_d_node::merge_reported_status(s);
-}
 
 bool HXL3_symmetric_d_node::is_met_as_given() const {
   return HXL3_symmetric_about(*given_g_node_1()->geometry, *given_g_node_2()->geometry, *plane_.geometry,

@@ -3,7 +3,7 @@
 #include "nodes/star_nodes.h"
 
 // A symmetry: a plane mirrors one end onto the other. The graph knows it as a star, which the first reset
-// builds. The solving stages work on the arms of the star, and what becomes of them is reported here.
+// builds. The solving stages work on the arms of the star.
 class HXL3_symmetric_d_node : public HXL3_d_node {
  public:
   HXL3_symmetric_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
@@ -20,7 +20,6 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
   // still open.
   void build_star();
 
-  void merge_reported_status(HXL3_d_node_status s) override;
   void update_record() override;
 
   HXL3_g_node* symmetry_plane() override { return &plane_; }
@@ -37,7 +36,6 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
  private:
   HXL3_mirrored_g_nodes mirrored() const { return {g_node_1(), g_node_2(), &plane_}; }
   bool start_star();  // false when there is one
-  void take_sides_of_replaced();
   bool are_radii_contradicted() const;
   void join_radii();
 

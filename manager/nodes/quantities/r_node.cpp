@@ -92,22 +92,3 @@ void HXL3_r_node::reset() {
   radius_link_->activate();
   HXL3_v_node::reset();
 }
-
-bool HXL3_r_node::status_is_consistent() const {
-  if (variable_link) return HXL3_v_node::status_is_consistent();
-  const HXL3_g_node_status of_geometry = g_node().status_from_state();
-  const bool is_inconsistent =
-      of_geometry >= HXL3_G_NOT_CONSISTENT && of_geometry <= HXL3_G_NOT_CONSISTENT_UNKNOWN;
-  switch (reported_status_of()) {
-    case HXL3_D_OVER_DEFINED: return of_geometry == HXL3_G_OVER_DEFINED || of_geometry == HXL3_G_FIXED;
-    case HXL3_D_NOT_CONSISTENT:
-    case HXL3_D_NOT_CONSISTENT_DIMENSIONS:
-    case HXL3_D_NOT_CONSISTENT_OTHER:
-    case HXL3_D_NOT_CONSISTENT_UNKNOWN: return is_inconsistent;
-    case HXL3_D_NOT_CHANGED:
-      return status() == HXL3_solve_state::between_fixed || of_geometry == HXL3_G_NOT_CHANGED ||
-             is_inconsistent || of_geometry == HXL3_G_FIXED;
-    case HXL3_D_SOLVED: return of_geometry != HXL3_G_FIXED;
-    default: return true;
-  }
-}

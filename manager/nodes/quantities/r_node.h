@@ -51,7 +51,6 @@ class HXL3_r_node : public HXL3_v_node {
   // --- An evaluation ---
 
   void reset() override;
-  bool status_is_consistent() const override;
   void mark_radius_solved();  // by the closed-form resolution
   virtual void on_solved() {}
 

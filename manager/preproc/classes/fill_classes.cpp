@@ -1,7 +1,3 @@
-#include <unordered_map>
-#include <vector>
-
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "preproc/classes/relation_tidying.h"
 #include "search/coincident_planes.h"
@@ -34,34 +30,6 @@ struct parallel_links {
   static bool leads_on(const HXL3_g_node&) { return true; }
 };
 
-// The ways on which the members of a class were reached.
-class reached_ways {
- public:
-  // By this half of a constraint; null at the start.
-  void add(const HXL3_g_node& node, const HXL3_h_node* half) {
-    if (half) steps_[&node] = {half, steps_[half->partner()->owner()].depth + 1};
-  }
-
-  // A constraint that closes a loop is implied by the others on it, if it isn't too long.
-  void record_loop(HXL3_d_node& last) {
-    const HXL3_g_node *a = last.g_node_1(), *b = last.g_node_2();
-    for (int most_steps = 50; a != b && most_steps > 0; --most_steps) {
-      const HXL3_g_node*& deeper = steps_[a].depth > steps_[b].depth ? a : b;
-      const HXL3_h_node* half = steps_[deeper].half;
-      if (!half) return;  // they are related by being fixed
-      HXL3_record_implication(half->d_node(), last);
-      deeper = half->partner()->owner();
-    }
-  }
-
- private:
-  struct step {
-    const HXL3_h_node* half = nullptr;
-    int depth = 0;
-  };
-  std::unordered_map<const HXL3_g_node*, step> steps_;
-};
-
 // Goes from node to node, and leaves behind a tree of constraints that relate them. Constraints that are kept
 // go first: what they will lead to is marked with the negative number of the class.
 template <typename Links, typename Class>
@@ -71,8 +39,6 @@ void fill(HXL3_g_node& start, Class& related) {
   };
   const auto is_kept = [](const HXL3_h_node& half) { return Links::is_kept(half.d_node()); };
   HXL3_steps_ahead<HXL3_h_node*> ahead;
-  reached_ways ways;
-  std::vector<HXL3_d_node*> closing;
   const auto take_in = [&](HXL3_g_node& node, const HXL3_h_node* arrival) {
     bool is_related = false;
     for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
@@ -85,7 +51,6 @@ void fill(HXL3_g_node& start, Class& related) {
         number_of(held) = -related.number;
     enter(node, related);
     number_of(node) = related.number;
-    if (is_related) ways.add(node, arrival);
   };
 
   take_in(start, nullptr);
@@ -94,13 +59,11 @@ void fill(HXL3_g_node& start, Class& related) {
     HXL3_g_node& far = *half->partner()->owner();
     const bool is_in = number_of(far) == related.number;
     if (!is_kept(*half) && (is_in || number_of(far) == -related.number)) {
-      closing.push_back(&half->d_node());
       half->d_node().make_pending();
     } else if (!is_in) {
       take_in(far, half->partner());
     }
   }
-  for (HXL3_d_node* last : closing) ways.record_loop(*last);
 }
 
 }  // namespace

@@ -1,4 +1,3 @@
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
@@ -33,11 +32,8 @@ HXL3_d_node* link_to_class(const HXL3_g_node& circle, const HXL3_identity_class&
 // States that two circles are the same, in place of the concentricity that they may have.
 void make_coincident(HXL3_g_node& circle, HXL3_g_node& equal, HXL3_d_node* concentricity) {
   HXL3_g_node& other = concentricity ? *concentricity->other_end(&circle) : equal;
-  HXL3_d_node& made = HXL3_make_d_node(circle, other, HXL3_COINCIDENT, HXL3_current_graph().d_nodes);
-  if (concentricity) {
-    HXL3_record_dependency(made, *concentricity);
-    concentricity->make_pending();
-  }
+  HXL3_make_d_node(circle, other, HXL3_COINCIDENT, HXL3_current_graph().d_nodes);
+  if (concentricity) concentricity->make_pending();
   HXL3_same_centre_class::unite(*circle.same_centre_class_record(), *other.same_centre_class_record());
 }
 

@@ -1,6 +1,5 @@
 #include "foundation/timer.h"
 #include "model/relations.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/equal_radius.h"
@@ -50,8 +49,7 @@ void HXL3_preproc::convert_to_equal_radius() {
     if (!are_both(a, b, around_axis) && !are_both(a, b, HXL3_kind_bit(kind::sphere))) continue;
     HXL3_make_equal_radius_group(a, b);
     if (are_both(a, b, HXL3_kind_bit(kind::circle))) continue;
-    HXL3_d_node& made = HXL3_make_d_node(a, b, HXL3_CONCENTRIC, node_lists.d_nodes, d.symmetry_sign());
-    HXL3_record_dependency(made, d);
+    HXL3_make_d_node(a, b, HXL3_CONCENTRIC, node_lists.d_nodes, d.symmetry_sign());
     d.make_pending();
   }
 }
@@ -83,16 +81,21 @@ bool are_one_in_the_other(const HXL3_d_node& tangent) {
 }
 
 // What the tangent comes to then.
-std::vector<HXL3_d_node*> make_substitute(HXL3_d_node& tangent, HXL3_node_list& list) {
+void make_substitute(HXL3_d_node& tangent, HXL3_node_list& list) {
   HXL3_g_node &a = *tangent.given_g_node_1(), &b = *tangent.given_g_node_2();
   HXL3_g_node &end1 = *tangent.g_node_1(), &end2 = *tangent.g_node_2();
-  if (a.type == b.type) return HXL3_make_same_centre(end1, end2, false);
+  if (a.type == b.type) {
+    HXL3_make_same_centre(end1, end2, false);
+    return;
+  }
   const bool has_circle_on_sphere = are_both(a, b, HXL3_kind_bit(kind::circle) | HXL3_kind_bit(kind::sphere));
-  if (!has_circle_on_sphere) return {&HXL3_make_d_node(end1, end2, HXL3_CONCENTRIC, list)};
+  if (!has_circle_on_sphere) {
+    HXL3_make_d_node(end1, end2, HXL3_CONCENTRIC, list);
+    return;
+  }
   HXL3_d_node& made = HXL3_make_d_node(a, b, HXL3_COINCIDENT, list);
   if (!HXL3_g_node::same_centre(b, end1)) made.h_node_1().move_to_g_node(end1);
   if (!HXL3_g_node::same_centre(end1, end2)) made.h_node_2().move_to_g_node(end2);
-  return {&made};
 }
 
 }  // namespace
@@ -102,7 +105,7 @@ void HXL3_preproc::add_conc_to_eq_rad_and_tan() {
   if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (!d.is_dimension(HXL3_TANGENT) || d.is_set_aside() || !are_one_in_the_other(d)) continue;
-    for (HXL3_d_node* made : make_substitute(d, node_lists.d_nodes)) HXL3_record_dependency(*made, d);
+    make_substitute(d, node_lists.d_nodes);
     d.make_pending();
   }
 }

@@ -2,7 +2,6 @@
 #include <numbers>
 
 #include "foundation/timer.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "preproc/classes/join_geometry.h"
@@ -125,7 +124,6 @@ bool convert(HXL3_d_node& d, bool classes_known, HXL3_node_list& list) {
       if (made.empty()) d.make_pending();
     }
   }
-  for (HXL3_d_node* each : made) HXL3_record_dependency(*each, d);
   if (!made.empty()) d.set_aside(HXL3_solve_state::solved);
   return !made.empty();
 }

@@ -1,5 +1,4 @@
 #include "foundation/timer.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "preproc/classes/join_geometry.h"
@@ -17,8 +16,7 @@ namespace {
 void imply(HXL3_d_node& source, std::int32_t type, HXL3_node_list& list,
            HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED) {
   HXL3_g_node &g1 = *source.g_node_1(), &g2 = *source.g_node_2();
-  if (!g1.find_open_d_node_to(g2, type, alignment))
-    HXL3_record_dependency(HXL3_make_d_node(g1, g2, type, list, alignment), source);
+  if (!g1.find_open_d_node_to(g2, type, alignment)) HXL3_make_d_node(g1, g2, type, list, alignment);
 }
 
 void imply_parallel(HXL3_d_node& source, HXL3_node_list& list) {
@@ -63,10 +61,8 @@ void HXL3_preproc::add_directions_to_circles() {
   for (HXL3_d_node& d : node_lists.d_nodes)
     if (!d.is_set_aside() && is_circle_beside_or_over_plane(d)) {
       HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
-      HXL3_d_node* made = nullptr;
-      if (d.implies_parallel()) made = HXL3_make_parallel(g1, g2, true);
-      if (d.implies_perpendicular()) made = HXL3_make_perpendicular(g1, g2, true);
-      if (made) HXL3_record_dependency(*made, d);
+      if (d.implies_parallel()) HXL3_make_parallel(g1, g2, true);
+      if (d.implies_perpendicular()) HXL3_make_perpendicular(g1, g2, true);
     }
 }
 

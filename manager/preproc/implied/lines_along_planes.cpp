@@ -5,7 +5,6 @@
 
 #include "foundation/timer.h"
 #include "model/relations.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/equal_radius.h"
 #include "preproc/classes/join_geometry.h"
@@ -41,18 +40,17 @@ std::optional<double> stated_distance(const HXL3_d_node& d) {
 struct height {
   HXL3_g_node* plane;
   double value;
-  std::vector<HXL3_v_node*> by;  // none in rigid pairs
 };
 using heights = std::vector<height>;
 
 // A cylinder that touches the plane has its axis as high as its radius.
 std::optional<height> height_of_touching(HXL3_d_node& d, HXL3_g_node& round, HXL3_g_node& plane) {
   if (!d.is_dimension(HXL3_TANGENT) || round.type != kind::cylinder) return {};
-  if (!round.radius_free()) return height{&plane, round.geometry->radius(), {&d}};
-  HXL3_r_node* radius = HXL3_own_radius_of(round);
+  if (!round.radius_free()) return height{&plane, round.geometry->radius()};
+  const HXL3_r_node* radius = HXL3_own_radius_of(round);
   double value = 0.0;
   if (!radius || !radius->required_value(value)) return {};
-  return height{&plane, value, {&d, radius}};
+  return height{&plane, value};
 }
 
 heights stated_heights(HXL3_g_node& line) {
@@ -64,7 +62,7 @@ heights stated_heights(HXL3_g_node& line) {
     HXL3_d_node& d = edges[i]->d_node();
     if (far->type != kind::plane || !d.implies_perpendicular()) continue;
     if (const auto value = stated_distance(d))
-      found.push_back({far, *value, {&d}});
+      found.push_back({far, *value});
     else if (const auto touching = height_of_touching(d, *edges[i]->given_g_node(), *far))
       found.push_back(*touching);
   }
@@ -74,16 +72,15 @@ heights stated_heights(HXL3_g_node& line) {
 void add_rigid_heights(const HXL3_g_node& line, const heights& of_other, heights& found) {
   for (const height& h : of_other)
     if (line.is_rigid_with(*h.plane) && HXL3_directions_perpendicular(*line.geometry, *h.plane->geometry))
-      found.push_back({h.plane, distance_to_plane(line, *h.plane), {}});
+      found.push_back({h.plane, distance_to_plane(line, *h.plane)});
 }
 
-std::optional<height> gap_between(HXL3_g_node& plane1, HXL3_g_node& plane2) {
-  if (HXL3_g_node::same_centre(plane1, plane2)) return height{&plane2, 0.0, {}};
+std::optional<double> gap_between(HXL3_g_node& plane1, HXL3_g_node& plane2) {
+  if (HXL3_g_node::same_centre(plane1, plane2)) return 0.0;
   if (plane1.is_rigid_with(plane2) && HXL3_directions_parallel(*plane1.geometry, *plane2.geometry))
-    return height{&plane2, distance_to_plane(plane1, plane2), {}};
-  HXL3_d_node* d = plane1.find_open_d_node_to(plane2, HXL3_DISTANCE);
-  const auto value = d ? stated_distance(*d) : std::nullopt;
-  return value ? std::optional(height{&plane2, *value, {d}}) : std::nullopt;
+    return distance_to_plane(plane1, plane2);
+  const HXL3_d_node* d = plane1.find_open_d_node_to(plane2, HXL3_DISTANCE);
+  return d ? stated_distance(*d) : std::nullopt;
 }
 
 // On whichever sides of the planes the lines are.
@@ -94,20 +91,15 @@ bool can_cross_at(double distance, double height1, double height2, double gap) {
   return false;
 }
 
-// The constraints by which the lines can't cross; none when they can.
-std::vector<HXL3_v_node*> find_proof(HXL3_d_node& distance, const heights& of_line1,
-                                     const heights& of_line2) {
+bool can_not_cross(const HXL3_d_node& distance, const heights& of_line1, const heights& of_line2) {
   const auto asked = stated_distance(distance);
-  if (!asked) return {};
+  if (!asked) return false;
   for (const height& h1 : of_line1)
     for (const height& h2 : of_line2) {
       const auto gap = gap_between(*h1.plane, *h2.plane);
-      if (!gap || can_cross_at(*asked, h1.value, h2.value, gap->value)) continue;
-      std::vector<HXL3_v_node*> proof{&distance};
-      for (const auto* by : {&h1.by, &h2.by, &gap->by}) proof.insert(proof.end(), by->begin(), by->end());
-      return proof;
+      if (gap && !can_cross_at(*asked, h1.value, h2.value, *gap)) return true;
     }
-  return {};
+  return false;
 }
 
 }  // namespace
@@ -129,9 +121,6 @@ void HXL3_preproc::l_l_pl_triangles() {
     heights of_line1 = heights_of(line1), of_line2 = heights_of(line2);
     add_rigid_heights(line1, heights_of(line2), of_line1);
     add_rigid_heights(line2, heights_of(line1), of_line2);
-    const std::vector<HXL3_v_node*> proof = find_proof(d, of_line1, of_line2);
-    if (proof.empty()) continue;
-    HXL3_d_node* parallel = HXL3_make_parallel(line1, line2, false);
-    for (HXL3_v_node* by : proof) HXL3_record_dependency(*parallel, *by);
+    if (can_not_cross(d, of_line1, of_line2)) HXL3_make_parallel(line1, line2, false);
   }
 }

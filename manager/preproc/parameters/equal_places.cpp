@@ -6,7 +6,6 @@
 
 #include "foundation/timer.h"
 #include "model/dimension_help_points.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/equal_parameter_d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/equal_radius.h"
@@ -162,7 +161,6 @@ class place_finder {
         HXL3_int_dim_tvhp(HXL3_TANGENT, 0.0, *shape_.geometry, *other.geometry, &place, &other_place), shape_,
         other, dimensions_);
     made.reset();
-    HXL3_record_dependency(made, there);
     return made;
   }
 

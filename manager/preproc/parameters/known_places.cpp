@@ -2,7 +2,6 @@
 
 #include "foundation/timer.h"
 #include "model/help_point_pair.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/equal_para.h"
@@ -91,15 +90,12 @@ void bring_to_point(HXL3_d_node& point_member, HXL3_d_node& member, HXL3_node_li
                          !HXL3_is_sweep_contact(by_other);
   if (can_slide || other.type > kind::sphere || is_said(point, other)) return;
 
-  const auto derive = [&](HXL3_d_node& made) {
-    for (HXL3_d_node* source : {&by_point, &by_other}) HXL3_record_dependency(made, *source);
-  };
   if (other.type == kind::point) {
-    for (HXL3_d_node* made : HXL3_make_same_centre(point, other, true)) derive(*made);
+    HXL3_make_same_centre(point, other, true);
     for (HXL3_d_node* known : by_other.equal_para_members()) known->set_aside(HXL3_solve_state::solved);
     by_other.make_pending();
   } else {
-    derive(HXL3_make_d_node(point, other, HXL3_COINCIDENT, dimensions));
+    HXL3_make_d_node(point, other, HXL3_COINCIDENT, dimensions);
   }
 }
 

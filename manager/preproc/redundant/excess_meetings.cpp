@@ -1,7 +1,7 @@
-#include <unordered_map>
+#include <algorithm>
+#include <unordered_set>
 
 #include "foundation/timer.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/classes/join_geometry.h"
@@ -10,20 +10,18 @@
 
 namespace {
 
-// Where an axis or centre is known to be: the constraints that tie it to a point, or to a plane that it lies
-// in, by what has the same centre as those.
-using ties = std::unordered_map<const void*, HXL3_d_node*>;
-
-ties ties_of(HXL3_g_node& node, bool with_planes) {
+// Where an axis or centre is known to be: the centres of the points that it is tied to, and of the planes
+// that it lies in.
+std::unordered_set<const void*> places_of(HXL3_g_node& node, bool with_planes) {
   HXL3_half_edges edges;
   HXL3_collect_edges_across_identities(node, edges);
-  ties found;
+  std::unordered_set<const void*> found;
   for (int i = 0; i < edges.count(); ++i) {
     HXL3_g_node& far = *edges[i]->partner()->owner();
     const bool is_place =
         far.type == HXL3_g_node_type::point || (with_planes && far.type == HXL3_g_node_type::plane);
     if (!is_place || !edges[i]->d_node().is_concentric()) continue;
-    found.emplace(HXL3_centre_of(far), &edges[i]->d_node());
+    found.insert(HXL3_centre_of(far));
   }
   return found;
 }
@@ -32,15 +30,8 @@ ties ties_of(HXL3_g_node& node, bool with_planes) {
 bool is_implied(HXL3_d_node& meeting) {
   HXL3_g_node &a = *meeting.g_node_1(), &b = *meeting.g_node_2();
   const bool are_axes = a.geometry->has_axis() && b.geometry->has_axis();
-  const ties of_b = ties_of(b, are_axes);
-  for (const auto& [centre, tie] : ties_of(a, are_axes)) {
-    const auto same = of_b.find(centre);
-    if (same == of_b.end()) continue;
-    HXL3_record_implication(*tie, meeting);
-    HXL3_record_implication(*same->second, meeting);
-    return true;
-  }
-  return false;
+  const auto of_b = places_of(b, are_axes);
+  return std::ranges::any_of(places_of(a, are_axes), [&](const void* place) { return of_b.contains(place); });
 }
 
 }  // namespace
@@ -55,7 +46,7 @@ void HXL3_preproc::make_excess_intersects_redundant() {
       if (is_implied(d)) d.make_pending();
     } else if (!a.is_perpendicular(b) && !a.is_perpendicular_second(b)) {
       // Parallel axes that meet are one.
-      for (HXL3_d_node* made : HXL3_make_same_centre(a, b, true)) HXL3_record_dependency(*made, d);
+      HXL3_make_same_centre(a, b, true);
       d.make_pending();
     }
   }

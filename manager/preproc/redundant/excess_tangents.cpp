@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "foundation/timer.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "preproc/preproc.h"
@@ -38,11 +37,6 @@ bool carries_over(const HXL3_g_node& end, const HXL3_g_node& next, const HXL3_g_
 bool is_tangent(const HXL3_d_node& d) { return d.is_dimension(HXL3_TANGENT); }
 bool is_coincident(const HXL3_d_node& d) { return d.is_coincident(); }
 
-void retire(HXL3_d_node& implied, std::initializer_list<HXL3_d_node*> implying) {
-  for (HXL3_d_node* d : implying) HXL3_record_implication(*d, implied);
-  implied.make_pending();
-}
-
 void retire_carried_over(HXL3_d_node& tangent) {
   HXL3_g_node *end1 = tangent.g_node_1(), *end2 = tangent.g_node_2();
   if (end1->h_count > end2->h_count) std::swap(end1, end2);
@@ -51,7 +45,7 @@ void retire_carried_over(HXL3_d_node& tangent) {
     HXL3_g_node& touched = *(end == end1 ? end2 : end1);
     for (const HXL3_common_neighbour& next : HXL3_common_neighbours(*end, is_coincident, touched, is_tangent))
       if (next.to_second != &tangent && carries_over(*end, *next.node, touched))
-        retire(*next.to_second, {&tangent, next.to_first});
+        next.to_second->make_pending();
   }
 
   std::vector<HXL3_d_node*> ties;
@@ -63,7 +57,7 @@ void retire_carried_over(HXL3_d_node& tangent) {
       if (next2.to_first != &tangent &&
           ((carries_over(*end1, next1, *end2) && carries_over(*end2, *next2.node, next1)) ||
            (carries_over(*end2, *next2.node, *end1) && carries_over(*end1, next1, *next2.node))))
-        retire(*next2.to_first, {&tangent, tie, next2.to_second});
+        next2.to_first->make_pending();
   }
 }
 

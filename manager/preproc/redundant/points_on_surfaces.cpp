@@ -1,6 +1,5 @@
 #include "foundation/timer.h"
 #include "model/relations.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "preproc/preproc.h"
 
@@ -22,18 +21,13 @@ bool ties(const HXL3_d_node& d, const HXL3_g_node& curve, const HXL3_g_node& giv
   return touches(curve, given) ? d.is_coincident() : d.is_concentric();
 }
 
-struct tie {
-  bool holds = false;
-  HXL3_d_node* by = nullptr;  // none between fixed geometry
-};
-
-tie find_tie(const HXL3_g_node& end, const HXL3_g_node& given, const HXL3_g_node& curve) {
+bool is_tied(const HXL3_g_node& end, const HXL3_g_node& given, const HXL3_g_node& curve) {
   const bool starts_at_end = end.h_count <= curve.h_count;
   const HXL3_g_node &from = starts_at_end ? end : curve, &to = starts_at_end ? curve : end;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(from))
-    if (half.partner()->owner() == &to && ties(half.d_node(), curve, given)) return {true, &half.d_node()};
+    if (half.partner()->owner() == &to && ties(half.d_node(), curve, given)) return true;
   const bool by_centre = !touches(curve, given);
-  return {fixed(end) && fixed(curve) && HXL3_lies_on(*end.geometry, by_centre, *curve.geometry, by_centre)};
+  return fixed(end) && fixed(curve) && HXL3_lies_on(*end.geometry, by_centre, *curve.geometry, by_centre);
 }
 
 bool is_implied(HXL3_d_node& d) {
@@ -51,11 +45,7 @@ bool is_implied(HXL3_d_node& d) {
     // The axis of a cylinder doesn't lie where its surface does.
     if (curve.type != kind::line && curve.type != kind::circle) continue;
     if (!ties(half.d_node(), curve, *near->given_g_node())) continue;
-    const tie other = find_tie(*far->owner(), *far->given_g_node(), curve);
-    if (!other.holds) continue;
-    HXL3_record_implication(half.d_node(), d);
-    if (other.by) HXL3_record_implication(*other.by, d);
-    return true;
+    if (is_tied(*far->owner(), *far->given_g_node(), curve)) return true;
   }
   return false;
 }

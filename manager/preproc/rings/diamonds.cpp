@@ -5,7 +5,6 @@
 #include "model/class_pair_table.h"
 #include "model/measure.h"
 #include "model/relations.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
@@ -308,7 +307,6 @@ class closing {
     if (const graph::corner united = corner_of(start); united == corner_of(end))
       for (const graph::corner& former : {first, second}) sides_.unite(former, united);
     for (HXL3_d_node* made : said) {
-      for (HXL3_d_node* side : ring.sides) HXL3_record_dependency(*made, *side);
       if (kind_.makes_side(*made)) add_side(*made);
       is_changed_ = true;
     }

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "foundation/tolerance.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "search/masked_paths.h"
 
@@ -88,25 +87,6 @@ bool say_the_same(const HXL3_d_node& kept, const HXL3_d_node& other) {
          (!kept.has_value() || (kept_sense == other_sense && ask_for_one_value(kept, other)));
 }
 
-// In a long row of coaxial holes, say, those far away needn't know of each other.
-constexpr int most_ties = 50;
-
-void record_implications(HXL3_d_node& kept, HXL3_d_node& implied) {
-  HXL3_record_implication(kept, implied);
-  HXL3_ptr_array<HXL3_d_node> ties;
-  const bool is_crossed = kept.g_node_1() != implied.g_node_1();
-  HXL3_h_node *near = &implied.h_node_1(), *far = &implied.h_node_2();
-  if (is_crossed) std::swap(near, far);
-  for (const auto& [of_kept, of_implied] : {std::pair(&kept.h_node_1(), near), {&kept.h_node_2(), far}}) {
-    if (of_kept->given_g_node() == of_implied->given_g_node()) continue;
-    for (const HXL3_h_node* half : {of_kept, of_implied})
-      if (half->owner() != half->given_g_node())
-        HXL3_same_centre_path(*half->given_g_node(), *half->owner(), ties, most_ties);
-  }
-  for (HXL3_d_node* tie : ties)
-    if (tie != &implied) HXL3_record_implication(*tie, implied);
-}
-
 struct candidate {
   sort_key key;
   HXL3_d_node* d;
@@ -115,13 +95,10 @@ struct candidate {
 void reduce(std::span<const candidate> between_two_nodes) {
   std::vector<HXL3_d_node*> kept;
   for (const auto& [key, d] : between_two_nodes) {
-    const auto same = std::ranges::find_if(kept, [&](const HXL3_d_node* k) { return say_the_same(*k, *d); });
-    if (same == kept.end()) {
-      kept.push_back(d);
-    } else {
-      record_implications(**same, *d);
+    if (std::ranges::any_of(kept, [&](const HXL3_d_node* k) { return say_the_same(*k, *d); }))
       d->make_pending();
-    }
+    else
+      kept.push_back(d);
   }
 }
 

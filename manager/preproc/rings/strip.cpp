@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "foundation/timer.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
@@ -60,11 +59,7 @@ bool unite_parallels_through(const HXL3_g_node& node) {
         firsts.emplace(std::pair(far.geometry->centre_kind(), far.geometry->parallel_class()), half)
             .first->second;
     if (far_end(*first).is_rigid_with(far)) continue;
-    for (HXL3_d_node* made : HXL3_make_same_centre(far_end(*first), far, true)) {
-      HXL3_record_dependency(*made, first->d_node());
-      HXL3_record_dependency(*made, half->d_node());
-      is_changed = true;
-    }
+    is_changed |= !HXL3_make_same_centre(far_end(*first), far, true).empty();
   }
   return is_changed;
 }
@@ -94,8 +89,6 @@ bool lay_onto(HXL3_h_node& on_surface, HXL3_h_node& on_other, HXL3_node_lists& l
                             HXL3_COINCIDENT, lists.d_nodes, on_surface.d_node());
   made.h_node_1().move_to_g_node(other);
   made.h_node_2().move_to_g_node(surface);
-  HXL3_record_dependency(made, on_other.d_node());
-  HXL3_record_dependency(made, on_surface.d_node());
   return true;
 }
 

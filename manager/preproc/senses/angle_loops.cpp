@@ -8,7 +8,6 @@
 
 #include "foundation/timer.h"
 #include "model/measure.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/copy_d_node.h"
 #include "nodes/relation_classes.h"
 #include "preproc/preproc.h"
@@ -118,8 +117,6 @@ class directions_across {
   void retire(const HXL3_loops_of_places::loop& loop) {
     const angle& last = angles_[loop.last];
     if (!is_open_angle(last)) return;
-    for (int other : loop.others)
-      if (angles_[other].by) HXL3_record_implication(*angles_[other].by, *last.by);
     last.by->make_pending();
   }
   // The axis is one that is fixed, or that moves with an end, so that it is there in time.
@@ -133,7 +130,6 @@ class directions_across {
     if (-sense(*axis) * found.turn * std::remainder(asked, 2.0 * pi) < 0.0) std::swap(first, second);
     auto& made = *new angle_about_axis(*first, *second, *found.by, *axis, dimensions);
     made.reset();
-    HXL3_record_dependency(made, *found.by);
     found.by->make_pending();
   }
 

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "foundation/timer.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
@@ -161,8 +160,6 @@ class places_along {
       HXL3_d_node* last = links_by_[loop.last];
       if (!last || !last->is_dimension(HXL3_DISTANCE) || last->ends_not_open() || !loops_.closes(loop))
         continue;
-      for (int link : loop.others)
-        if (links_by_[link]) HXL3_record_implication(*links_by_[link], *last);
       last->make_pending();
     }
   }

@@ -196,7 +196,6 @@ void HXL3_loops_of_places::find_loops() {
       const int link = arrivals[deeper].link;
       const bool is_along = (links_[link].to == deeper) == (&deeper == &a);
       lengths[links_[link].along.choice] += is_along ? links_[link].along.length : -links_[link].along.length;
-      found.others.push_back(link);
       deeper = far_end(link, deeper);
     }
     for (const auto& [choice, length] : lengths)

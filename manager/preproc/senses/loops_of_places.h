@@ -32,7 +32,6 @@ class HXL3_loops_of_places {
   struct loop {
     std::vector<term> terms;  // one for each choice
     int last;                 // the link that closes it, optional if there is such a one
-    std::vector<int> others;
   };
   // Enough of them for all others to close when these do.
   const std::vector<loop>& loops() const { return loops_; }

@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "foundation/timer.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/relation_classes.h"
@@ -51,7 +50,6 @@ void HXL3_preproc::imp_align_surf_orient_loops() {
         first->dimension_data()->surface_orientation() == second->dimension_data()->surface_orientation();
     HXL3_d_node& parallel = HXL3_make_d_node(plane1, plane2, HXL3_PARALLEL, node_lists.d_nodes,
                                              look_alike ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN);
-    for (HXL3_d_node* source : {first, second}) HXL3_record_dependency(parallel, *source);
     parallel.make_pending();  // it tells the sense, and constrains nothing
   }
 }
@@ -61,10 +59,6 @@ void HXL3_preproc::make_align_excess_red() {
   const HXL3_timer timer("HXL3_preproc::make_align_excess_red");
   if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
   std::map<std::pair<const void*, const void*>, HXL3_d_node*> kept;
-  const auto retire = [](HXL3_d_node& implied, HXL3_d_node& by) {
-    HXL3_record_implication(by, implied);
-    implied.make_pending();
-  };
   for (HXL3_d_node& d : node_lists.d_nodes) {
     if (!d.is_dimension(HXL3_TANGENT) || d.is_set_aside() || d.ends_not_open()) continue;
     const tangency found(*d.g_node_1(), *d.g_node_2());
@@ -76,9 +70,9 @@ void HXL3_preproc::make_align_excess_red() {
     const HXL3_g_node& its_plane = *tangency(*other.g_node_1(), *other.g_node_2()).plane;
     const auto facing = d.surface_orientation(), its_facing = other.surface_orientation();
     if (!facing || (its_facing && (facing == its_facing) == found.plane->same_geometry_mark(its_plane))) {
-      retire(d, other);
+      d.make_pending();
     } else if (!its_facing) {
-      retire(other, d);
+      other.make_pending();
       first->second = &d;
     }
   }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
@@ -102,8 +101,7 @@ bool HXL3_replicate_into_sets(const std::vector<HXL3_g_node*>& equal_nodes, HXL3
     touched.set->add_member(copy);
     copy.reset();
     if (node.geometry->has_direction()) HXL3_make_d_node(node, copy, HXL3_PARALLEL, list);
-    HXL3_d_node& made = HXL3_make_d_node(node, copy, HXL3_CONCENTRIC, list);
-    for (const HXL3_contact& contact : touched.contacts) HXL3_record_dependency(made, *contact.constraint);
+    HXL3_make_d_node(node, copy, HXL3_CONCENTRIC, list);
     is_changed = true;
   }
   return is_changed;

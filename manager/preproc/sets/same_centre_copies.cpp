@@ -1,6 +1,5 @@
 #include <vector>
 
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/relation_classes.h"
@@ -33,14 +32,6 @@ pair_constraints find_between(const HXL3_g_node& a, const HXL3_g_node& b) {
   return found;
 }
 
-// Of the copies that led from one of the two to the set of the other.
-void derive_from_copies(HXL3_d_node& made, const HXL3_g_node& a, const HXL3_g_node& b) {
-  for (const auto& [from, to] : {std::pair(&a, &b), std::pair(&b, &a)})
-    for (const HXL3_h_node& half : from->h_nodes)
-      if (half.partner()->rigid_set() == to->rigid_set() && is_copy_out_of_graph(half.d_node()))
-        HXL3_record_dependency(made, half.d_node());
-}
-
 // Has the pair joined by open constraints. False when it was.
 bool join_pair(HXL3_g_node& a, HXL3_g_node& b, HXL3_node_list& list) {
   bool is_changed = false;
@@ -49,7 +40,6 @@ bool join_pair(HXL3_g_node& a, HXL3_g_node& b, HXL3_node_list& list) {
     is_changed = true;
     if (d) return d->reset_h_nodes();
     d = &HXL3_make_d_node(a, b, type, list);
-    derive_from_copies(*d, a, b);
   };
   pair_constraints between = find_between(a, b);
   ensure(between.same_centre, HXL3_CONCENTRIC);

@@ -2,7 +2,6 @@
 #include <map>
 
 #include "model/relations.h"
-#include "nodes/dependencies.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/star_nodes.h"
@@ -21,15 +20,13 @@ class merger {
     const void *place = HXL3_place_of(first), *image = HXL3_place_of(second);
     if (place == image) return false;
 
-    const HXL3_mirror_images::found *of_first = images_.find(first, plane),
-                                    *of_second = images_.find(second, plane);
-    if (of_first) return give_up(symmetry, *of_first->symmetry, *of_first->image, second);
-    if (of_second) return give_up(symmetry, *of_second->symmetry, *of_second->image, first);
+    if (HXL3_g_node* known = images_.find(first, plane)) return give_up(symmetry, *known, second);
+    if (HXL3_g_node* known = images_.find(second, plane)) return give_up(symmetry, *known, first);
     images_.add(symmetry);
 
     if (!has_one_mirror(first, second)) return false;
-    const auto [known, is_new] = by_pair_.try_emplace(std::minmax(place, image), &symmetry);
-    return !is_new && give_up(symmetry, *known->second, *known->second->plane_g_node(), plane);
+    const auto [known, is_new] = by_pair_.try_emplace(std::minmax(place, image), &plane);
+    return !is_new && give_up(symmetry, *known->second, plane);
   }
 
  private:
@@ -41,25 +38,22 @@ class merger {
     return first.is_parallel(second) && !HXL3_same_place(*first.geometry, *second.geometry);
   }
 
-  static bool give_up(HXL3_symmetry_star& symmetry, HXL3_symmetry_star& kept, HXL3_g_node& geometry,
-                      HXL3_g_node& same) {
-    HXL3_join_places(geometry, same, symmetry);
-    HXL3_record_dependency(*kept.arm_1, *symmetry.arm_1);
+  static bool give_up(HXL3_symmetry_star& symmetry, HXL3_g_node& geometry, HXL3_g_node& same) {
+    HXL3_join_places(geometry, same);
     HXL3_settle_symmetry(symmetry);
     return true;
   }
 
   HXL3_mirror_images images_;
-  std::map<std::pair<const void*, const void*>, HXL3_symmetry_star*> by_pair_;  // of places
+  std::map<std::pair<const void*, const void*>, HXL3_g_node*> by_pair_;  // the mirror, by places
 };
 
 }  // namespace
 
-void HXL3_join_places(HXL3_g_node& a, HXL3_g_node& b, HXL3_symmetry_star& reason) {
-  for (HXL3_d_node* made : HXL3_make_same_centre(a, b, true)) HXL3_derive_from_symmetry(made, reason);
-  if (a.type != HXL3_g_node_type::circle || a.is_identical(b)) return;
-  HXL3_node_list& dimensions = HXL3_current_graph().d_nodes;
-  HXL3_derive_from_symmetry(&HXL3_make_d_node(a, b, HXL3_COINCIDENT, dimensions), reason);
+void HXL3_join_places(HXL3_g_node& a, HXL3_g_node& b) {
+  HXL3_make_same_centre(a, b, true);
+  if (a.type == HXL3_g_node_type::circle && !a.is_identical(b))
+    HXL3_make_d_node(a, b, HXL3_COINCIDENT, HXL3_current_graph().d_nodes);
 }
 
 void HXL3_merge_symmetries(HXL3_symmetries& symmetries) {

@@ -14,21 +14,16 @@ inline bool HXL3_are_in_one_place(const HXL3_g_node& a, const HXL3_g_node& b) {
 // What the symmetries say is whose image, by the places of the geometry and of the mirror.
 class HXL3_mirror_images {
  public:
-  struct found {
-    HXL3_symmetry_star* symmetry;
-    HXL3_g_node* image;
-  };
-
   HXL3_mirror_images() = default;
   explicit HXL3_mirror_images(const HXL3_symmetries& symmetries) {
-    for (HXL3_symmetry_star* symmetry : symmetries) add(*symmetry);
+    for (const HXL3_symmetry_star* symmetry : symmetries) add(*symmetry);
   }
-  void add(HXL3_symmetry_star& symmetry);
+  void add(const HXL3_symmetry_star& symmetry);
 
-  const found* find(const HXL3_g_node& node, const HXL3_g_node& plane) const;
+  HXL3_g_node* find(const HXL3_g_node& node, const HXL3_g_node& plane) const;
   // The node itself, if it is its own image; null for none.
   HXL3_g_node* image_of(HXL3_g_node& node, const HXL3_g_node& plane) const;
 
  private:
-  std::map<std::pair<const void*, const void*>, found> images_;
+  std::map<std::pair<const void*, const void*>, HXL3_g_node*> images_;
 };

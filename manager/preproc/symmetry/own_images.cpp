@@ -18,30 +18,29 @@
 //
 // Lines and planes have two ways to be parallel to their image, along the normal of the mirror and across it.
 
-HXL3_self_symmetry HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list) {
+void HXL3_g_node::make_self_symmetric(HXL3_g_node& plane, HXL3_typed_list<HXL3_d_node>& list) {
   const auto make = [&](HXL3_d_type dimension_type) {
-    return find_dimension_to(dimension_type, plane) ? nullptr
-                                                    : &HXL3_make_d_node(*this, plane, dimension_type, list);
+    if (!find_dimension_to(dimension_type, plane)) HXL3_make_d_node(*this, plane, dimension_type, list);
   };
   const HXL3_g_node_type kind = geometry->centre_kind();
-  if (kind == HXL3_g_node_type::point) return {make(HXL3_CONCENTRIC), nullptr};
-  if (kind != HXL3_g_node_type::line && kind != HXL3_g_node_type::plane) return {};
+  if (kind == HXL3_g_node_type::point) return make(HXL3_CONCENTRIC);
+  if (kind != HXL3_g_node_type::line && kind != HXL3_g_node_type::plane) return;
 
   // Of the two ways to lie, along the normal or across it, the one that is known, or else the nearer one.
   const double cosine = std::abs(HXL3_direction_cosine(*geometry, *plane.geometry));
   const bool is_along_normal =
       is_parallel(plane) || (!is_perpendicular(plane) && cosine - 0.5 > HXL3_linear_resolution());
-  if (kind == HXL3_g_node_type::line) {
-    if (!is_along_normal) return {make(HXL3_CONCENTRIC), HXL3_make_perpendicular(*this, plane, true)};
-    return {type == HXL3_g_node_type::circle ? make(HXL3_COINCIDENT) : nullptr,
-            HXL3_make_parallel(*this, plane, true)};
-  }
-  if (!is_along_normal) return {nullptr, HXL3_make_perpendicular(*this, plane, true)};
-  if (plane.links.same_centre) {
+  if (!is_along_normal) {
+    if (kind == HXL3_g_node_type::line) make(HXL3_CONCENTRIC);
+    HXL3_make_perpendicular(*this, plane, true);
+  } else if (kind == HXL3_g_node_type::line) {
+    if (type == HXL3_g_node_type::circle) make(HXL3_COINCIDENT);
+    HXL3_make_parallel(*this, plane, true);
+  } else if (plane.links.same_centre) {
     HXL3_make_same_centre(*this, plane, true);
-    return {};
+  } else {
+    make(HXL3_COINCIDENT);
   }
-  return {make(HXL3_COINCIDENT), nullptr};
 }
 
 namespace {
@@ -108,8 +107,7 @@ class mirrored_pair {
     if (are_one || (share_centre && first_.is_perpendicular(plane_))) {
       if (has_direction && !with_angles && !is_direction_known()) return has_changed;
       become_one();
-      const HXL3_self_symmetry made = first_.make_self_symmetric(plane_, dimensions());
-      for (HXL3_d_node* d : {made.position, made.direction}) HXL3_derive_from_symmetry(d, symmetry_);
+      first_.make_self_symmetric(plane_, dimensions());
       return true;
     }
     if (is_own_image(first_, plane_) || is_own_image(second_, plane_)) {
@@ -139,14 +137,10 @@ class mirrored_pair {
   }
 
   void become_one() {
-    HXL3_join_places(first_, second_, symmetry_);
+    HXL3_join_places(first_, second_);
     HXL3_settle_symmetry(symmetry_);
   }
-  bool make_parallel(HXL3_g_node& a, HXL3_g_node& b) {
-    HXL3_d_node* made = HXL3_make_parallel(a, b, true);
-    HXL3_derive_from_symmetry(made, symmetry_);
-    return made;
-  }
+  static bool make_parallel(HXL3_g_node& a, HXL3_g_node& b) { return HXL3_make_parallel(a, b, true); }
 
   // What crosses the mirror meets its image there. So what is held apart from it runs along the mirror, and
   // circles that share an axis stand on either side.
@@ -157,7 +151,7 @@ class mirrored_pair {
     if (first_.geometry->is_plane())
       make_parallel(first_, plane_);
     else
-      HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
+      HXL3_make_perpendicular(first_, plane_, true);
     make_parallel(first_, second_);
     return true;
   }
@@ -170,7 +164,7 @@ class mirrored_pair {
     if (cosine - 0.5 > HXL3_linear_resolution())
       make_parallel(first_, plane_);
     else
-      HXL3_derive_from_symmetry(HXL3_make_perpendicular(first_, plane_, true), symmetry_);
+      HXL3_make_perpendicular(first_, plane_, true);
   }
 
   HXL3_symmetry_star& symmetry_;

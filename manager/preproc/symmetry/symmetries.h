@@ -38,8 +38,6 @@ void HXL3_retire_mirrored_constraints(const HXL3_symmetries& symmetries);
 // --- For the above ---
 
 // The two become one geometry.
-void HXL3_join_places(HXL3_g_node& a, HXL3_g_node& b, HXL3_symmetry_star& reason);
-// What is made for a symmetry shares the verdict on it.
-void HXL3_derive_from_symmetry(HXL3_d_node* made, HXL3_symmetry_star& symmetry);
+void HXL3_join_places(HXL3_g_node& a, HXL3_g_node& b);
 // Takes it out of the graph, as others say all of it.
 void HXL3_settle_symmetry(HXL3_symmetry_star& symmetry);

@@ -1,17 +1,12 @@
 #include <algorithm>
 
 #include "foundation/timer.h"
-#include "nodes/dependencies.h"
 #include "nodes/star_nodes.h"
 #include "preproc/preproc.h"
 #include "preproc/symmetry/symmetries.h"
 
 void HXL3_drop_settled(HXL3_symmetries& symmetries) {
   std::erase_if(symmetries, [](const HXL3_symmetry_star* each) { return each->all_arms_set_aside(); });
-}
-
-void HXL3_derive_from_symmetry(HXL3_d_node* made, HXL3_symmetry_star& symmetry) {
-  if (made) HXL3_record_dependency(*made, *symmetry.arm_1);
 }
 
 void HXL3_settle_symmetry(HXL3_symmetry_star& symmetry) {
