@@ -111,9 +111,19 @@ bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_ge
   const auto is_free = [&dimension](const HXL3_geometry& g) {
     const bool is_at_place =
         g.n_parameters() == 0 && g.has_radius() && dimension.help_status(g) == HXL3_DIM_TO_HELP_POINT;
-    return !dimension.half_space(g) && !dimension.help_point_fixed_for(g) && !is_at_place;
+    return (g.n_parameters() == 0 || !dimension.half_space(g)) && !dimension.help_point_fixed_for(g) &&
+           !is_at_place;
   };
   return (is_searched(g1) || is_searched(g2)) && is_free(g1) && is_free(g2);
+}
+
+HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                     const HXL3_geometry& g2) {
+  const auto side = [&dimension](const HXL3_geometry& g) {
+    const HXL3_half_space asked = g.is_surface() ? dimension.half_space(g) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+    return asked == HXL3_HALF_SPACE_POSITIVE ? 1 : asked == HXL3_HALF_SPACE_NEGATIVE ? -1 : 0;
+  };
+  return {side(g1), side(g2)};
 }
 
 bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
@@ -222,7 +232,9 @@ HXL3_help_placement HXL3_dimension_place_on_sides(const HXL3_dimension_data& dim
                                                   HXL3_help_point& place2) {
   const HXL3_help_placement placed =
       HXL3_dimension_place_help_points(dimension, g1, g2, code, place1, place2);
-  if (placed == HXL3_help_placement::failed || placed == HXL3_help_placement::agreed) return placed;
+  if (placed == HXL3_help_placement::failed || placed == HXL3_help_placement::agreed ||
+      HXL3_ends_where_nearest(dimension, g1, g2))
+    return placed;
   placed_pair pair(dimension, g1, g2, place1, place2);
   for (const HXL3_help_placement wanted : {HXL3_help_placement::agreed, HXL3_help_placement::reversed})
     if (pair.find([&] { return pair.sides(code) == wanted; })) return wanted;
@@ -260,7 +272,9 @@ int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, c
     return fits();
   };
   const bool has_sides = g1.has_radius() || g2.has_radius();
-  if (!fits() && !(has_sides ? pair.find(fits_on_sides) : fits_reversed()) && !touches()) return 0;
+  const bool is_found = fits();
+  if (!is_found && HXL3_ends_where_nearest(dimension, g1, g2)) return 0;
+  if (!is_found && !(has_sides ? pair.find(fits_on_sides) : fits_reversed()) && !touches()) return 0;
   place1 = found1;
   place2 = found2;
   return sign;
@@ -289,9 +303,11 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   const bool is_kept1 = status1 == HXL3_DIM_TO_HELP_POINT, is_kept2 = status2 == HXL3_DIM_TO_HELP_POINT;
 
   if (HXL3_ends_where_nearest(dimension, g1, g2)) {
-    HXL3_find_nearest_places(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2))
-        .place(place1, place2);
-    return HXL3_help_placement::agreed;
+    const HXL3_nearest_places found =
+        HXL3_find_nearest_places(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2),
+                                 HXL3_sides_asked_by(dimension, g1, g2));
+    found.place(place1, place2);
+    return found.apart >= 0.0 ? HXL3_help_placement::agreed : HXL3_help_placement::reversed;
   }
   if (!is_kept1 && !is_kept2) {
     HXL3_vec_3d point1, point2;

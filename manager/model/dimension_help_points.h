@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/dimension_data.h"
+#include "values/nearest_places.h"
 
 // The help points of a dimension: the two places that it is measured between, where its geometry is curved.
 // They are where the dimension says, or else as near to each other as they can be.
@@ -23,10 +24,12 @@ HXL3_help_need HXL3_help_point_class(HXL3_g_node_type end, std::int32_t dimensio
 bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2, bool both_ends = false);
 
-// Whether a distance to a curve, a surface or the rim of a circle is that of the nearest places. It isn't on
-// a side or at a place that the application asks for.
+// Whether a distance to a curve, a surface or the rim of a circle is that of the nearest places. It isn't at
+// a place that the application gives, or on an asked side of a curved surface.
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2);
+HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                     const HXL3_geometry& g2);
 // Whether the application gives a place where the distance is stationary, but not the least.
 bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2);

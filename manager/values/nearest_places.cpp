@@ -5,12 +5,14 @@
 #include <tuple>
 
 #include "foundation/globals.h"
+#include "values/farthest_place.h"
 #include "values/tangent_search.h"
 
 using taken_by = HXL3_moving_place::taken_by;
 
-HXL3_moving_pair::HXL3_moving_pair(const HXL3_geo_3d& first, const HXL3_geo_3d& second, bool lie_along)
-    : lie_along_(lie_along), cores_(first, second, taken_by::core, lie_along) {}
+HXL3_moving_pair::HXL3_moving_pair(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
+                                   const HXL3_asked_sides& sides, bool lie_along)
+    : sides_(sides), lie_along_(lie_along), cores_(first, second, taken_by::core, lie_along) {}
 
 void HXL3_nearest_places::place(HXL3_help_point& on_first, HXL3_help_point& on_second) const {
   for (const auto& [on, point, t] : {std::tuple{&on_first, &first, &at[0]}, {&on_second, &second, &at[1]}}) {
@@ -60,7 +62,51 @@ bool keeps_distance(const HXL3_moving_place& place, const HXL3_moving_place& oth
 
 }  // namespace
 
+// All of it is in front once the plane has gone back so far that the two don't meet.
+HXL3_nearest_places HXL3_moving_pair::before_plane(int plane, const HXL3_vec_3d& shift) {
+  const HXL3_moving_place &first = cores_.place_of(0), &second = cores_.place_of(1),
+                          &other = cores_.place_of(1 - plane);
+  const HXL3_vec_3d normal =
+      cores_.place_of(plane).motion().rotation * cores_.place_of(plane).value().pla()->normal;
+  const HXL3_dir_3d way = unit((plane == 0 ? sides_[plane] : -sides_[plane]) * normal);
+  const double farthest = HXL3_current_globals().model_size;
+  for (;; ahead_ = std::max(4.0 * ahead_, 1e-3 * farthest)) {
+    const HXL3_place_search::result found = cores_.nearest(shift + ahead_ * way);
+    const double clear = dot(found.gap, way);
+    if (clear <= HXL3_linear_resolution() && ahead_ < farthest) continue;
+    // A cone that leans to the plane more than it widens runs through it further off.
+    const bool runs_through =
+        clear <= HXL3_linear_resolution() ||
+        (other.is_cone() && found.places[1 - plane].at[0] >= other.pieces_of(0).back().high);
+    return {found.places[0].point + first.radius() * way,
+            found.places[1].point - (ahead_ + second.radius()) * way,
+            way,
+            runs_through ? std::numeric_limits<double>::quiet_NaN()
+                         : clear - ahead_ - first.radius() - second.radius(),
+            {found.places[0].at, found.places[1].at}};
+  }
+}
+
+// All of the other one is inside when its farthest place is.
+HXL3_nearest_places HXL3_moving_pair::within(int round, const HXL3_vec_3d& shift) {
+  const HXL3_moving_place &drum = cores_.place_of(round), &other = cores_.place_of(1 - round);
+  const HXL3_free_directions free(drum, drum);
+  const double r1 = drum.radius(), r2 = other.radius();
+  const HXL3_vec_3d core = drum.evaluate({}).point + (round == 0 ? -shift : shift);
+  const HXL3_farthest_place far = HXL3_find_farthest_place(other, core, free);
+  const bool has_end = HXL3_free_directions(drum, other).count() == free.count();
+  const double apart = has_end ? r1 - r2 - length(far.out) : std::numeric_limits<double>::quiet_NaN();
+  const HXL3_dir_3d out = unit(far.out);
+  const HXL3_vec_3d on_other = far.point + r2 * out, on_drum = on_other + apart * out;
+  if (round == 0) return {on_drum + shift, on_other + shift, -out, apart, {{{}, far.at}}};
+  return {on_other, on_drum, out, apart, {{far.at, {}}}};
+}
+
 HXL3_nearest_places HXL3_moving_pair::nearest_places(const HXL3_vec_3d& shift) {
+  for (const int end : {0, 1}) {
+    if (sides_[end] != 0 && cores_.place_of(end).value().pla()) return before_plane(end, shift);
+    if (sides_[end] < 0) return within(end, shift);
+  }
   const HXL3_place_search::result found = cores_.nearest(shift);
   const HXL3_moving_place &first = cores_.place_of(0), &second = cores_.place_of(1);
   const double r1 = first.radius(), r2 = second.radius(), between = found.apart;
@@ -72,7 +118,14 @@ HXL3_nearest_places HXL3_moving_pair::nearest_places(const HXL3_vec_3d& shift) {
             std::abs(apart),
             {found.places[0].at, found.places[1].at}};
   };
-  if (between >= r1 + r2) return answer(1.0, 1.0, between - r1 - r2);
+  const double outside = between - r1 - r2;
+  if (sides_[0] != 0 || sides_[1] != 0)
+    return {found.places[0].point + r1 * way,
+            found.places[1].point - r2 * way,
+            way,
+            outside,
+            {found.places[0].at, found.places[1].at}};
+  if (outside >= 0.0) return answer(1.0, 1.0, outside);
   // One lies in the other, or they cut each other.
   if (first.count() == 0 && second.count() == 0) {
     if (keeps_distance(first, second) && r2 > between + r1) return answer(-1.0, 1.0, between + r1 - r2);
@@ -100,12 +153,21 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
   HXL3_nearest_places nearest = nearest_places();
   const double missing = distance - nearest.apart;
   if (missing <= HXL3_linear_resolution()) return nearest;
+  for (const int end : {0, 1}) {
+    if (sides_[end] != 0 && cores_.place_of(end).value().pla()) return nearest;
+    if (sides_[end] < 0) return go_on(missing * nearest.way, distance, 2.0 * missing);
+  }
   const double resolution = 1e-3 * missing;
-  if (nearest.apart > resolution && nearest_places(missing * nearest.way).apart > distance - resolution)
+  // Outside of what is round, the cores count.
+  const double depth =
+      sides_[0] != 0 || sides_[1] != 0 ? cores_.place_of(0).radius() + cores_.place_of(1).radius() : 0.0;
+  const auto is_cut = [depth](const HXL3_nearest_places& p) { return HXL3_is_zero_length(p.apart + depth); };
+  if (nearest.apart + depth > resolution &&
+      nearest_places(missing * nearest.way).apart > distance - resolution)
     return nearest;
 
-  const auto without_way_out = [&nearest] {
-    if (HXL3_is_zero_length(nearest.apart)) nearest.apart = std::numeric_limits<double>::quiet_NaN();
+  const auto without_way_out = [&] {
+    if (is_cut(nearest)) nearest.apart = std::numeric_limits<double>::quiet_NaN();
     return nearest;
   };
   if (!has_way_out_) return without_way_out();
@@ -136,7 +198,7 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
   const double exact = 1e-10 * missing, longest = 1.1 * std::max(out, missing);
   HXL3_vec_3d next = shift, last_step;
   HXL3_nearest_places there = nearest_places(shift), beyond = there;
-  has_way_out_ = !HXL3_is_zero_length(there.apart);  // what is endless may cut the other between the samples
+  has_way_out_ = !is_cut(there);  // what is endless may cut the other between the samples
   if (!has_way_out_) return without_way_out();
   for (int i = 1; i <= most_steps; ++i) {
     const HXL3_vec_3d last = next;
@@ -145,15 +207,22 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
     if (i % 4 == 0) next += HXL3_steps_to_come(dot(step, last_step), dot(last_step, last_step)) * step;
     last_step = step;
     beyond = nearest_places(next);
-    if (HXL3_is_zero_length(beyond.apart) || length(next) > longest) break;
+    if (is_cut(beyond) || length(next) > longest) break;
     if (beyond.apart > distance - resolution) {
       shift = next;
       there = beyond;
     }
     if (length(next - last) < exact) break;
   }
-  // Between several places that are as near, the last bit leads away from each in turn.
-  for (int i = 0; i < most_steps && there.apart < distance - exact && length(shift) < 2.0 * longest; ++i) {
+  return go_on(shift, distance, 2.0 * longest);
+}
+
+// Between several places that are as near, the last bit leads away from each in turn.
+HXL3_nearest_places HXL3_moving_pair::go_on(HXL3_vec_3d shift, double distance, double longest) {
+  constexpr int most_steps = 30;
+  const double exact = 1e-10 * longest;
+  HXL3_nearest_places there = nearest_places(shift);
+  for (int i = 0; i < most_steps && there.apart < distance - exact && length(shift) < longest; ++i) {
     shift += (distance - there.apart) * there.way;
     there = nearest_places(shift);
   }

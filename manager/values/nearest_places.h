@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 
 #include "values/help_point.h"
@@ -18,11 +19,17 @@ struct HXL3_nearest_places {
   void place(HXL3_help_point& on_first, HXL3_help_point& on_second) const;
 };
 
+// On which side of each of two values all of the other one shall lie: 1 in front of a plane or outside of a
+// cylinder or sphere, -1 behind or inside; 0 when that isn't asked for. What isn't there is less than 0
+// apart.
+using HXL3_asked_sides = std::array<int, 2>;
+
 // Two values that may move, of whatever kinds.
 class HXL3_moving_pair {
  public:
   // With `lie_along`, a sweep lies along a plane, or will: it isn't cut by that far off.
-  HXL3_moving_pair(const HXL3_geo_3d& first, const HXL3_geo_3d& second, bool lie_along = false);
+  HXL3_moving_pair(const HXL3_geo_3d& first, const HXL3_geo_3d& second, const HXL3_asked_sides& sides = {},
+                   bool lie_along = false);
 
   // An end, 0 or 1, from where it was at first. The radius is that of a circle, cylinder or sphere.
   void move(int end, const HXL3_transform_3d& motion, double radius);
@@ -36,7 +43,11 @@ class HXL3_moving_pair {
  private:
   HXL3_nearest_places nearest_places(const HXL3_vec_3d& shift);
   HXL3_nearest_places by_boundaries(const HXL3_vec_3d& shift);
+  HXL3_nearest_places before_plane(int plane, const HXL3_vec_3d& shift);
+  HXL3_nearest_places within(int round, const HXL3_vec_3d& shift);
+  HXL3_nearest_places go_on(HXL3_vec_3d shift, double distance, double longest);
 
+  const HXL3_asked_sides sides_;
   const bool lie_along_;
   HXL3_place_search cores_;
   std::optional<HXL3_place_search> boundaries_;  // when they are needed
@@ -46,8 +57,10 @@ class HXL3_moving_pair {
   };
   std::array<std::optional<moved>, 2> moved_;
   bool has_way_out_ = true;  // from each other, as far as is known
+  double ahead_ = 0.0;       // so far in front of a plane all of the other one is clear of it
 };
 
-inline HXL3_nearest_places HXL3_find_nearest_places(const HXL3_geo_3d& first, const HXL3_geo_3d& second) {
-  return HXL3_moving_pair(first, second).nearest_places();
+inline HXL3_nearest_places HXL3_find_nearest_places(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
+                                                    const HXL3_asked_sides& sides = {}) {
+  return HXL3_moving_pair(first, second, sides).nearest_places();
 }

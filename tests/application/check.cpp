@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <optional>
 #include <span>
 #include <sstream>
 
@@ -98,12 +99,31 @@ bool ends_where_nearest(const dimension& d) {
   return d.type == HXL3_DISTANCE && is_free(d.first) && is_free(d.second);
 }
 
+// All of a curve or of what is bent lies on the asked side.
+std::optional<double> gap_on_asked_side(const dimension& d) {
+  if (d.type != HXL3_DISTANCE) return std::nullopt;
+  const auto is_simple = [](const geometry& g) {
+    return g.type == HXL3_PLANE || g.type == HXL3_CYLINDER || g.type == HXL3_SPHERE;
+  };
+  for (const auto& [of, other] : {std::pair{&d.first, &d.second}, {&d.second, &d.first}}) {
+    const bool is_asked = of->half_space != HXL3_HALF_SPACE_NOT_SPECIFIED && !ends_at_centre(*of);
+    const bool is_thin = other->on->type == HXL3_POINT || other->on->type == HXL3_LINE;
+    if (!is_asked || !is_simple(*of->on) || is_simple(*other->on) || is_thin || ends_at_centre(*other) ||
+        other->half_space != HXL3_HALF_SPACE_NOT_SPECIFIED || other->is_given)
+      continue;
+    return gap_on_side(shape_of(*of->on), of->half_space == HXL3_HALF_SPACE_POSITIVE ? 1 : -1,
+                       shape_of(*other->on));
+  }
+  return std::nullopt;
+}
+
 // The distances that a dimension may mean: radii count to either side of the centres.
 std::vector<double> possible_values(const dimension& d) {
   const geometry& a = *d.first.on;
   const geometry& b = *d.second.on;
   const shape shape_a = end_shape(d.first, b), shape_b = end_shape(d.second, a);
   if (ends_where_nearest(d)) return {gap(shape_a, shape_b)};
+  if (const std::optional<double> on_side = gap_on_asked_side(d)) return {*on_side};
   // An axis that runs through a surface isn't as far from it as its cylinder is thick.
   const bool may_cross = d.type != HXL3_TANGENT && shape_a.radius + shape_b.radius == 0;
   std::vector<double> values;

@@ -332,6 +332,18 @@ double gap(const shape& a, const shape& b) {
   return std::max(0.0, inside);
 }
 
+double gap_on_side(const shape& a, int side, const shape& b) {
+  const sampled other(b);
+  if (a.core.kind == element::a_plane) {
+    constexpr double back = 1e3;  // from where it meets nothing
+    shape behind = a;
+    behind.core.at = a.core.at - (side * back) * a.core.along;
+    return least_distance(sampled(behind), other) - b.radius - back;
+  }
+  return side > 0 ? least_distance(sampled(a), other) - a.radius - b.radius
+                  : a.radius - b.radius - greatest_distance(other, a);
+}
+
 double distance_to(const shape& boundary, const vec& point) {
   double least = std::numeric_limits<double>::infinity();
   for (const approach& each : approaches(boundary, point_shape(point))) {

@@ -348,4 +348,33 @@ TEST(distance_from_evaluated, keeps_an_ellipse_and_a_torus_on_the_side_of_a_plan
     }
 }
 
+// The rim slides along its axis to where its lowest place is as high as asked.
+TEST(distance_from_evaluated, keeps_all_of_a_rim_on_the_side_that_is_asked_for) {
+  for (const double from : {-4.0, 0.0, 1.0}) {
+    application app;
+    const vec axis{std::sin(0.8), 0, std::cos(0.8)};
+    auto* circle = app.circle(from * axis, axis, 2);
+    app.radius(circle, 2);
+    auto* plane = app.fixed(app.plane({0, 0, 0}, {0, 0, 1}));
+    app.concentric(circle, app.fixed(app.line({0, 0, 0}, axis)));
+    app.distance(circle, plane, 1)->to_boundary()->on_side(plane, HXL3_HALF_SPACE_POSITIVE);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << from;
+    EXPECT_NEAR(circle->at.z, 1 + 2 * std::sin(0.8), 1e-7) << from;
+  }
+}
+
+// A ball takes a ring in, wherever that is.
+TEST(distance_from_evaluated, leads_a_ring_into_a_ball) {
+  for (const double from : {0.0, 1.0, 9.0}) {
+    application app;
+    auto* ball = app.fixed(app.sphere({0, 0, 0}, 5));
+    app.radius(ball, 5);
+    auto* ring = app.ellipse({from, 0.1, 0.3 * from}, {0, 0.6, 0.8}, {1, 0, 0}, 3, 2);
+    app.distance(ring, ball, 0.5)->to_boundary()->on_side(ball, HXL3_HALF_SPACE_NEGATIVE);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << from;
+  }
+}
+
 }  // namespace

@@ -67,6 +67,25 @@ TEST(nearest_places, are_as_far_apart_as_the_application_measures) {
     }
 }
 
+// Of a plane, a cylinder or a sphere.
+TEST(nearest_places, count_from_the_side_on_which_all_shall_lie) {
+  random_values random;
+  for (const int walls : {2, 4, 5})
+    for (const int other : {3, 6, 8, 9, 11})
+      for (const int side : {1, -1}) {
+        application app;
+        const geometry *a = make(app, walls, random), *b = make(app, other, random);
+        const auto value = [&](const geometry* g) {
+          return HXL3_new_geo_3d(*app.node(const_cast<geometry*>(g))->geometry);
+        };
+        const double asked = in_memory::gap_on_side(in_memory::shape_of(*a), side, in_memory::shape_of(*b));
+        EXPECT_NEAR(HXL3_find_nearest_places(value(a), value(b), {side, 0}).apart, asked, 1e-6)
+            << walls << ' ' << other << ' ' << side;
+        EXPECT_NEAR(HXL3_find_nearest_places(value(b), value(a), {0, side}).apart, asked, 1e-6)
+            << walls << ' ' << other << ' ' << side;
+      }
+}
+
 // By the shortest way, also where the nearest places don't let them part.
 TEST(nearest_places, tell_the_way_out_of_a_ring) {
   application app;

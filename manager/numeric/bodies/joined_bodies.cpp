@@ -10,23 +10,16 @@
 
 namespace {
 
-// On the other side of the plane, another place of the rim is nearest to it.
-bool leads_rim_across(const HXL3_geometry& plane, const HXL3_geometry& other, HXL3_side asked) {
-  const double height = dot(other.position() - plane.position(), plane.direction());
-  return other.solving_kind() == HXL3_g_node_type::circle && HXL3_is_positive(asked) != (height > 0.0);
-}
-
 // What is drawn in the plane that it shall be away from goes to the front of it. Of two surfaces either
 // could, and the graph finds out which.
 bool choose_side(const HXL3_d_node& d) {
-  if (!d.is_dimension(HXL3_DISTANCE)) return true;
+  if (!d.is_dimension(HXL3_DISTANCE) || HXL3_gap_row::states(d)) return true;
   const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
   double asked = 0.0;
   if (!(g1.is_plane() || g2.is_plane()) || !d.stated_value(asked) || asked == 0.0) return true;
   HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
   HXL3_side& side = g1.is_plane() ? sides.end1 : sides.end2;
-  if (side != HXL3_side::none)
-    return !leads_rim_across(g1.is_plane() ? g1 : g2, g1.is_plane() ? g2 : g1, side);
+  if (side != HXL3_side::none) return true;
   if (g1.is_surface() && g2.is_surface()) return false;
   side = HXL3_side::inferred_positive;
   return true;

@@ -38,7 +38,9 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
       radius1_(is_to_centre(d, *d.g_node_1()) ? constant(0.0) : radius(first_)),
       radius2_(is_to_centre(d, *d.g_node_2()) ? constant(0.0) : radius(second_)),
       asked_(asked_value(d)),
-      pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), true) {}
+      pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()),
+            HXL3_sides_asked_by(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry),
+            true) {}
 
 bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
   pair_.move(0, first_.body().place().motion(), radius1_.value());
