@@ -214,7 +214,7 @@ class least_motion {
   HXL3_group_places start_, now_;
   double farthest_ = 0.0;
   bool goes_straight_ = false;  // bodies are only let go along what pulls at them
-  int steps_left_ = 100;        // what takes more isn't a small change
+  int steps_left_ = 25;         // what takes more isn't a small change
 };
 
 HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,

@@ -67,6 +67,33 @@ geometry* set_of_what_was_evaluated_before(application& app) {
   return app.set({a, b});
 }
 
+// All of it slides on the table, which takes the top nowhere else.
+geometry* top_of_boxes_on_a_table(application& app) {
+  geometry *table = app.fixed(app.plane({}, z)), *top = nullptr;
+  for (int i : {0, 1}) {
+    auto* bottom = app.plane(i * z, -1 * z);
+    app.coincident(bottom, table);
+    table = top = app.plane((i + 1) * z, z);
+    app.set({bottom, top, app.plane({}, x)});
+  }
+  return top;
+}
+
+geometry* top_of_a_box_that_can_be_lifted(application& app) {
+  auto *side = app.plane({}, x), *top = app.plane(z, z);
+  app.coincident(side, app.fixed(app.plane({}, x)));
+  app.set({side, top});
+  return top;
+}
+
+geometry* hinge_of_a_door(application& app) {
+  auto *hinge = app.line({}, z), *base = app.plane({}, z);
+  app.set({hinge, base, app.line(x, z)});
+  app.coincident(hinge, app.fixed(app.line({}, z)));
+  app.coincident(base, app.fixed(app.plane({}, z)));
+  return hinge;
+}
+
 TEST(verdict, tells_whether_geometry_can_move) {
   const struct {
     geometry* (*draw)(application&);
@@ -78,6 +105,9 @@ TEST(verdict, tells_whether_geometry_can_move) {
       {leaning_rim_that_touches_a_plane, HXL3_G_WELL_DEFINED},
       {roller_that_slides_along_a_drum, HXL3_G_UNDER_DEFINED},
       {set_of_what_was_evaluated_before, HXL3_G_UNDER_DEFINED},
+      {top_of_boxes_on_a_table, HXL3_G_WELL_DEFINED},
+      {top_of_a_box_that_can_be_lifted, HXL3_G_UNDER_DEFINED},
+      {hinge_of_a_door, HXL3_G_WELL_DEFINED},
   };
   for (int i = 0; const auto& [draw, status] : cases) {
     SCOPED_TRACE(i++);

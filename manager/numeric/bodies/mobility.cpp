@@ -304,43 +304,35 @@ std::vector<HXL3_mobility::item> HXL3_mobility::items() {
   return found;
 }
 
-namespace {
-
-// Of the motion, what leads away from where the geometry is.
-HXL3_vec_3d part_beside(const HXL3_geometry& g, const HXL3_vec_3d& shift) {
-  using enum HXL3_g_node_type;
-  switch (g.declared_kind()) {
-    case line:
-    case cylinder:
-    case sweep_surface: return shift - dot(shift, g.direction()) * g.direction();
-    case plane: return dot(shift, g.direction()) * g.direction();
-    default: return shift;
-  }
-}
-bool turns_about_itself(const HXL3_geometry& g) {
+HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
+                              const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles) {
   using enum HXL3_g_node_type;
   const HXL3_g_node_type kind = g.declared_kind();
-  return kind == cone || kind == torus || (g.has_direction() && g.n_rotation_dof() == 2);
+  const double along = dot(shift, g.direction());
+  const double moved = kind == line || kind == cylinder || kind == sweep_surface
+                           ? length(shift - along * g.direction())
+                       : kind == plane ? std::abs(along)
+                                       : length(shift);
+  const bool turns_about_itself =
+      kind == cone || kind == torus || (g.has_direction() && g.n_rotation_dof() == 2);
+  return {turns_about_itself       ? length(change_of_direction)
+          : g.n_rotation_dof() > 0 ? length(angles)
+                                   : 0.0,
+          moved};
 }
 
-}  // namespace
-
 // From where it is in the model.
-HXL3_mobility::distance HXL3_mobility::distance_of(const item& each) const {
+HXL3_felt_motion HXL3_mobility::distance_of(const item& each) const {
   const double grown = std::abs(each.mover->number.value - each.mover->number.start);
   const HXL3_g_node* g_node = each.node->as_any_g_node();
   if (!g_node) return {0.0, grown};
   const HXL3_geometry& g = *g_node->geometry;
   const HXL3_body_place& place = each.mover->body.place();
-  const HXL3_vec_3d at = g.position();
-  const HXL3_vec_3d shift =
-      place.pivot - place.start + (place.turn * (at - place.start) - (at - place.start));
-  double turned = 0.0;
-  if (turns_about_itself(g))
-    turned = length(place.turn * g.direction() - g.direction());
-  else if (g.n_rotation_dof() > 0)
-    turned = length(angles_of(place.turn));
-  return {turned, grown + length(part_beside(g, shift)) + radius() * turned};
+  const HXL3_vec_3d from_start = g.position() - place.start;
+  const HXL3_vec_3d shift = place.pivot - place.start + (place.turn * from_start - from_start);
+  const auto [turned, moved] =
+      HXL3_felt_by(g, shift, place.turn * g.direction() - g.direction(), angles_of(place.turn));
+  return {turned, grown + moved + radius() * turned};
 }
 
 // Pulls at everything at once, by chance. Empty when nothing gives way.
@@ -417,14 +409,15 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
     const columns step = random_step(random);
     if (step.empty()) break;
     system_.take_step(step.data());
-    std::vector<std::pair<item, distance>> pulled;
+    std::vector<std::pair<item, HXL3_felt_motion>> pulled;
     for (const item& each : waiting)
-      if (const distance far = distance_of(each); far.moved > least_way) pulled.emplace_back(each, far);
+      if (const HXL3_felt_motion far = distance_of(each); far.moved > least_way)
+        pulled.emplace_back(each, far);
     return_to_constraints(i == 0 ? 2e-3 : 1e-5);  // those that are pulled again may be near an axis
     if (i == 0) system_.save(pulled_);
     waiting.clear();
     for (const auto& [each, far] : pulled) {
-      const distance left = distance_of(each);
+      const HXL3_felt_motion left = distance_of(each);
       if (left.moved > remaining * far.moved)
         found.push_back(
             {each.node, left.turned > std::max(1e-3 * left.moved / radius(), remaining * far.turned)});

@@ -9,8 +9,16 @@
 #include "numeric/normal_equations.h"
 #include "values/motion_space.h"
 
+class HXL3_geometry;
 class HXL3_p_node;
 class HXL3_random;
+
+// Of a motion, what leads a geometry away from where it is: it can be shifted and turned along itself.
+struct HXL3_felt_motion {
+  double turned, moved;
+};
+HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
+                              const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles);
 
 // How linked nodes can move from where they are, as long as their constraints hold. Only their equations know
 // of it: the model stays as it is.
@@ -73,10 +81,7 @@ class HXL3_mobility {
     const HXL3_subdiagram_geometry_entry* mover;
   };
   std::vector<item> items();
-  struct distance {
-    double turned = 0.0, moved = 0.0;
-  };
-  distance distance_of(const item& each) const;
+  HXL3_felt_motion distance_of(const item& each) const;
   columns random_step(HXL3_random& random);
   void keep_balanced(columns& pulls, double damping, int most_steps);
   std::vector<HXL3_v_node*> find_pulling(bool are_all_balanced);

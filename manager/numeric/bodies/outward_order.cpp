@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <queue>
 #include <unordered_map>
 #include <utility>
@@ -46,7 +47,7 @@ class HXL3_outward_order::search {
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
       const std::vector<int> part = part_with(i, is_seen);
-      if (part.size() == 1) continue;
+      if (part.size() == 1 || !can_be_held(part)) continue;
       for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, part, is_placed_, order_.size_))
         if (each.is_held && std::ranges::all_of(each.bodies, [this](int body) { return is_open(body); })) {
           try_next(each.bodies);
@@ -106,6 +107,17 @@ class HXL3_outward_order::search {
         if (each.other != none && is_open(each.other) && !std::exchange(is_seen[each.other], true))
           part.push_back(each.other);
     return part;
+  }
+
+  // Whatever hangs together has as many freedoms as one of its bodies, and known geometry has to take them.
+  bool can_be_held(const std::vector<int>& part) const {
+    int least = std::numeric_limits<int>::max(), taken = 0;
+    for (const int body : part) {
+      const HXL3_geometry& g = *model_.bodies[body]->geometry;
+      least = std::min(least, g.n_dof() - g.has_radius());
+      taken += g.n_dof() - missing_[body];
+    }
+    return taken >= least;
   }
 
   bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
@@ -219,16 +231,20 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   if (correct_nearby(all)) return true;
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
-    const HXL3_geometry_change before = place_of(*group.front().body);
-    if (place(group, true) != HXL3_placed::there) {
-      if (group.size() > 1 || part.size() == 1) return note_lost(group), false;
-      move_to(*group.front().body, before);  // for one of many, it is worth another try
-      if (place_as_group(group, true) != HXL3_placed::there) return note_lost(group), false;
-    }
+    if (!place_loose_group(group, part.size() > 1)) return note_lost(group), false;
     i += group.size();
   }
   bring_nearer(part);
   return true;
+}
+
+// For one of many, it is worth another try.
+bool HXL3_outward_order::place_loose_group(std::span<const step> group, bool is_among_many) {
+  const HXL3_geometry_change before = place_of(*group.front().body);
+  if (place(group, true) == HXL3_placed::there) return true;
+  if (group.size() > 1 || !is_among_many) return false;
+  move_to(*group.front().body, before);
+  return place_as_group(group, true) == HXL3_placed::there;
 }
 
 // One after the other, each has to make up for what those before it have done. Where some turn or hold each
@@ -435,7 +451,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     const std::span<const step> group = group_at(next);
     if (std::ranges::all_of(group, is_held)) continue;
     const bool is_loose = next >= static_cast<int>(first_loose_);
-    if (place(group, is_loose) != HXL3_placed::there) return {};
+    if (is_loose ? !place_loose_group(group, true) : place(group, false) != HXL3_placed::there) return {};
     for (const step& each : group)
       note_moved(*each.body, [&](const HXL3_g_node& g) { have_all_kept(g, next); });
   }

@@ -75,6 +75,7 @@ class HXL3_outward_order {
   HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
   void number_steps();
   bool place_loose(std::span<const step> part);
+  bool place_loose_group(std::span<const step> group, bool is_among_many);
   void bring_nearer(std::span<const step> part);
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some);
   void settle(const step& placed, bool is_held);

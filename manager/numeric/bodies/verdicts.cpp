@@ -7,6 +7,7 @@
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/common_motion.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/loose_points.h"
 #include "numeric/bodies/mobility.h"
@@ -64,6 +65,11 @@ class verdicts {
       for (HXL3_g_node* member : set->own_members()) define(*member, false, false);
   }
 
+  static void define(const HXL3_linked_nodes& linked, const std::vector<HXL3_mobility::movable>& movable) {
+    for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
+    for (const HXL3_mobility::movable& each : movable) define(*each.node, true, each.turns);
+  }
+
   // The shape of such a curve or surface follows from other geometry, and so does whether it can change.
   static void define_by_others(HXL3_g_node& g) {
     bool can_change = false;
@@ -73,29 +79,6 @@ class verdicts {
                     d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::under_defined;
     }
     define(g, can_change, false);
-  }
-
-  // Of what stands, this takes one freedom at most. Then everything can still be shifted and turned with all
-  // the others.
-  static bool floats(const HXL3_linked_nodes& linked) {
-    const auto is_free = [](HXL3_basic_g_node* node) {
-      const HXL3_set_g_node* set = node->as_set_g_node();
-      return node->as_any_g_node() &&
-             !(set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0));
-    };
-    const auto stays = [](HXL3_g_node* end) {
-      const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
-      return end && (!body || body->solve_state == HXL3_solve_state::well_defined);
-    };
-    int taken = 0;
-    for (HXL3_v_node* v : linked.constraints) {
-      const HXL3_d_node* d = v->as_d_node();
-      if (!d || std::ranges::none_of(HXL3_ends_of(*d), stays)) continue;
-      const bool is_mere_distance =
-          d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() && !d->implies_perpendicular();
-      if (!is_mere_distance || (taken += d->dof()) > 1) return false;
-    }
-    return std::ranges::all_of(linked.nodes, is_free);
   }
 
   void define_all() {
@@ -113,18 +96,20 @@ class verdicts {
       define(node, true, g && (node.as_set_g_node() || g->geometry->n_rotation_dof() > 0));
     });
     if (are_all_held) return;
-    const bool may_float =
+    const bool may_move_as_one =
         contradictions_.is_empty() && !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
     for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_)) {
       std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
       std::erase_if(linked.nodes, [&](HXL3_basic_g_node* node) { return is_held(*node); });
       if (linked.nodes.empty()) continue;
-      if (may_float && floats(linked)) continue;
+      if (const auto found = may_move_as_one ? HXL3_find_common_motion(linked) : std::nullopt) {
+        define(linked, *found);
+        continue;
+      }
       HXL3_leave_out_loose_points(linked);
       if (linked.nodes.empty()) continue;
-      for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
       HXL3_mobility mobility(linked);
-      for (const HXL3_mobility::movable& each : mobility.find_movable()) define(*each.node, true, each.turns);
+      define(linked, mobility.find_movable());
       for (HXL3_v_node* v : linked.constraints)
         if (HXL3_d_node* d = v->as_d_node())
           for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})

@@ -1,0 +1,213 @@
+#include "numeric/bodies/common_motion.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/linked_bodies.h"
+#include "values/motion_space.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+class common_motion {
+ public:
+  explicit common_motion(const HXL3_linked_nodes& linked) : linked_(linked), size_(linked.size()) {}
+
+  std::optional<std::vector<HXL3_mobility::movable>> find() {
+    if (!std::ranges::all_of(linked_.nodes, is_free)) return {};
+    find_standing();
+    if (!takes_one_freedom_) {
+      find_motions();
+      if (motions_.is_empty()) return {};
+      choose_motion();
+    }
+    std::vector<HXL3_mobility::movable> found;
+    for (HXL3_basic_g_node* node : linked_.nodes) {
+      if (HXL3_set_g_node* set = node->as_set_g_node()) {
+        for (HXL3_g_node* member : set->own_members())
+          if (!judge(*member, *set, found)) return {};
+      } else if (!judge(*node->as_any_g_node(), *node->as_any_g_node(), found)) {
+        return {};
+      }
+    }
+    return found;
+  }
+
+ private:
+  static bool is_free(HXL3_basic_g_node* node) {
+    const HXL3_set_g_node* set = node->as_set_g_node();
+    return node->as_any_g_node() &&
+           !(set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0));
+  }
+  static bool stands(HXL3_g_node* end) {
+    const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
+    return end && (!body || body->solve_state == HXL3_solve_state::well_defined);
+  }
+
+  void find_standing() {
+    int taken = 0;
+    for (HXL3_v_node* v : linked_.constraints) {
+      HXL3_d_node* d = v->as_d_node();
+      if (!d) continue;
+      bool is_at_standing = false;
+      for (HXL3_g_node* end : HXL3_ends_of(*d))
+        if (stands(end)) {
+          is_at_standing = true;
+          standing_.insert(end);
+        }
+      if (HXL3_g_node* axis = d->angle_axis(); stands(axis)) {
+        is_at_standing = true;
+        standing_.insert(axis);
+      }
+      if (!is_at_standing) continue;
+      if (d->makes_identical())
+        for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+          stay_with_others_.insert(end);
+      const bool is_mere_distance =
+          d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() && !d->implies_perpendicular();
+      taken += is_mere_distance ? d->dof() : 2;
+    }
+    takes_one_freedom_ = taken <= 1;
+  }
+
+  // Those that leave all that stands where it is: then whatever is asked between it and the others holds on.
+  void find_motions() {
+    std::vector<HXL3_small_motion> all;
+    for (const HXL3_vec_3d& along : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)}) {
+      all.push_back({along, {}});
+      all.push_back({{}, along});
+    }
+    motions_ = HXL3_motion_space(all);
+    centre_ = (*standing_.begin())->geometry->position();
+    for (const HXL3_g_node* each : standing_) {
+      const HXL3_geometry& g = *each->geometry;
+      const auto moves = [&](const HXL3_small_motion& m) {
+        const HXL3_vec_3d shift = shift_at(m, g.position());
+        switch (g.surface_centre_kind()) {
+          case kind::point: return HXL3_small_motion{{}, shift};
+          case kind::line:
+            return HXL3_small_motion{cross(m.turn, g.direction()), cross(shift, g.direction())};
+          case kind::plane:
+            return HXL3_small_motion{cross(m.turn, g.direction()), dot(shift, g.direction()) * g.direction()};
+          case kind::circle: return HXL3_small_motion{cross(m.turn, g.direction()), shift};
+          default: return m;
+        }
+      };
+      if (std::ranges::any_of(motions_.basis(),
+                              [&](const HXL3_small_motion& m) { return length(moves(m)) > nothing; }))
+        motions_ = motions_.where_vanishes(moves);
+      if (motions_.is_empty()) return;
+    }
+  }
+  HXL3_vec_3d shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const {
+    return m.shift + cross(m.turn, place - centre_) / size_;
+  }
+
+  // One that is like no other.
+  void choose_motion() {
+    double share = 1.0;
+    for (const HXL3_small_motion& each : motions_.basis()) {
+      motion_ = motion_ + share * each;
+      share *= 0.7;
+    }
+  }
+
+  // False when only the equations know.
+  bool judge(HXL3_g_node& node, HXL3_g_node& body, std::vector<HXL3_mobility::movable>& found) {
+    const HXL3_geometry& g = *node.geometry;
+    const bool can_turn = g.n_rotation_dof() > 0;
+    if (takes_one_freedom_) return found.push_back({&node, can_turn}), true;
+    const HXL3_felt_motion felt =
+        HXL3_felt_by(g, shift_at(motion_, g.position()), cross(motion_.turn, g.direction()), motion_.turn);
+    const bool turns = felt.turned > nothing;
+    if (can_turn && !turns && !keeps_direction(body, g)) return false;
+    if (turns || felt.moved > nothing) return found.push_back({&node, turns}), true;
+    return !g.has_radius() && (stay_with_others_.contains(&node) || (g.is_plane() && keeps_height(body)));
+  }
+
+  // --- What hangs on the direction of a plane or axis can't turn away from it, and what is held over a plane
+  // stays at its height ---
+
+  bool keeps_direction(const HXL3_g_node& body, const HXL3_geometry& g) {
+    find_kept();
+    return is_along(g) && keeps_direction_.contains(&body);
+  }
+  bool keeps_height(const HXL3_g_node& body) {
+    find_kept();
+    return keeps_height_.contains(&body);
+  }
+
+  bool is_along(const HXL3_geometry& g) const {
+    return g.has_direction() && length(motion_.turn) > nothing &&
+           length(cross(g.direction(), motion_.turn)) <= nothing * length(motion_.turn);
+  }
+
+  void find_kept() {
+    if (std::exchange(are_kept_known_, true)) return;
+    keeps_direction_ = spread([this](const HXL3_d_node& d) {
+      return (d.is_dimension(HXL3_PARALLEL) || d.implies_parallel()) &&
+             is_along(*d.given_g_node_1()->geometry) && is_along(*d.given_g_node_2()->geometry);
+    });
+    keeps_height_ = spread([this](HXL3_d_node& d) {
+      const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+      const bool is_over_plane = (g1.is_plane() && is_along(g1)) || (g2.is_plane() && is_along(g2));
+      const auto is_upright = [this](const HXL3_g_node* body) { return keeps_direction_.contains(body); };
+      return is_over_plane && !g1.has_radius() && !g2.has_radius() &&
+             (d.is_dimension(HXL3_DISTANCE) || d.is_coincident_or_concentric()) &&
+             std::ranges::all_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
+               return body->solve_state == HXL3_solve_state::well_defined || is_upright(body);
+             });
+    });
+  }
+
+  // From what stands, over all constraints that pass it on.
+  std::unordered_set<const HXL3_g_node*> spread(auto passes_on) const {
+    std::unordered_map<const HXL3_g_node*, std::vector<const HXL3_g_node*>> next;
+    std::vector<const HXL3_g_node*> reached;
+    for (HXL3_v_node* v : linked_.constraints) {
+      HXL3_d_node* d = v->as_d_node();
+      if (!d || HXL3_ends_of(*d)[2] || d->variable_link || !passes_on(*d)) continue;
+      HXL3_g_node *end1 = d->given_g_node_1(), *end2 = d->given_g_node_2();
+      const HXL3_g_node *body1 = HXL3_free_body_of(*end1), *body2 = HXL3_free_body_of(*end2);
+      if (stands(end1))
+        reached.push_back(body2);
+      else if (stands(end2))
+        reached.push_back(body1);
+      else
+        next[body1].push_back(body2), next[body2].push_back(body1);
+    }
+    std::unordered_set<const HXL3_g_node*> kept;
+    while (!reached.empty()) {
+      const HXL3_g_node* body = reached.back();
+      reached.pop_back();
+      if (!kept.insert(body).second) continue;
+      if (const auto found = next.find(body); found != next.end())
+        reached.insert(reached.end(), found->second.begin(), found->second.end());
+    }
+    return kept;
+  }
+
+  static constexpr double nothing = 1e-6;
+
+  const HXL3_linked_nodes& linked_;
+  const double size_;
+  std::unordered_set<const HXL3_g_node*> standing_;
+  std::unordered_set<const HXL3_g_node*> stay_with_others_;  // in one place with these
+  bool takes_one_freedom_ = false;  // then the others can still do whatever they like
+  HXL3_vec_3d centre_;
+  HXL3_motion_space motions_;
+  HXL3_small_motion motion_;
+  bool are_kept_known_ = false;
+  std::unordered_set<const HXL3_g_node*> keeps_direction_, keeps_height_;
+};
+
+}  // namespace
+
+std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_common_motion(const HXL3_linked_nodes& linked) {
+  return common_motion(linked).find();
+}

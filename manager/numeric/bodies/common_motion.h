@@ -1,0 +1,10 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "numeric/bodies/mobility.h"
+
+// Whatever hangs on a plane can still slide along it, all as one. Mostly that says already how each of some
+// linked nodes can move, and its equations needn't be asked. Nothing where they must be.
+std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_common_motion(const HXL3_linked_nodes& linked);
