@@ -138,6 +138,39 @@ TEST(changed_distance, leaves_the_others_where_they_are) {
   }
 }
 
+// Nearly parallel, they cross each other far off at another distance than they have here. A slight turn
+// brings them side by side; a shift would have to be long.
+TEST(nearly_parallel, come_side_by_side) {
+  const vec start{2.001, 0, 0}, along = unit({0.001, 0.0003, 1});
+  for (const bool are_drums : {false, true}) {
+    application app;
+    geometry *held = are_drums ? app.cylinder({}, z, 1) : app.line({}, z),
+             *other = are_drums ? app.cylinder(start, along, 1) : app.line(start, along);
+    app.fixed(held);
+    are_drums ? app.tangent(held, other) : app.distance(held, other, 2);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(other->at - start), 0.1);
+  }
+}
+
+// The axis runs along a plane, so it can't cross that of the drum where they are far enough apart.
+TEST(nearly_parallel, can_only_fit_side_by_side) {
+  for (const double height : {0.0, 0.5}) {
+    application app;
+    geometry *drum = app.cylinder({}, z, 1), *slot = app.plane({0, height, 0}, y);
+    app.fixed(app.set({drum, slot}));
+    const vec start{std::sqrt(4 - height * height) + 0.01, height + 0.01, 0};
+    geometry *roller = app.cylinder(start, unit({0.01, 0.01, 1}), 1), *axis = app.line(start, roller->along),
+             *body = app.set({roller, axis});
+    app.tangent(roller, drum);
+    app.coincident(axis, slot);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << height;
+    EXPECT_EQ(app.status(body), HXL3_G_UNDER_DEFINED) << height;  // it slides
+  }
+}
+
 // Below the floor, down to it and away again, also when the model has got another point in the meantime.
 TEST(changed_distance, keeps_its_side_through_zero) {
   for (const bool is_another_added : {false, true}) {

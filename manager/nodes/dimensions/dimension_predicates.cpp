@@ -3,6 +3,7 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/node_lists.h"
 
 // What a dimension means for the geometry at its ends. Nearly all of it follows from the kinds of the two
 // ends.
@@ -190,6 +191,24 @@ directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, con
   return is_flat ? directions::parallel : directions::perpendicular;
 }
 
+// Axes that are nearly parallel cross each other far off, and may pass there at another distance than where
+// they are. It would take a long way to change that, where a slight turn brings them side by side.
+bool belong_side_by_side(const HXL3_d_node& d) {
+  constexpr double nearly_parallel = 0.1, slightly = 0.1;
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  if (same_class(g1.direction(), g2.direction())) return false;
+  HXL3_dir_3d normal;
+  const double sine = normalise(cross(g1.direction(), g2.direction()), normal);
+  if (sine > nearly_parallel || sine <= HXL3_angular_resolution()) return false;
+  double asked = 0.0;
+  if (!d.required_value(asked, true)) return false;
+  asked = std::abs(asked);
+  const HXL3_vec_3d way = g2.position() - g1.position();
+  const double beside = length(way - dot(way, g1.direction()) * g1.direction());
+  const double size = std::max(beside, HXL3_current_graph().bounding_box.largest_extent());
+  return std::abs(beside - asked) + sine * size < slightly * std::abs(std::abs(dot(way, normal)) - asked);
+}
+
 }  // namespace
 
 bool HXL3_d_node::fixes_direction() const {
@@ -215,6 +234,7 @@ bool HXL3_d_node::implies_parallel() const {
            directions::parallel;
   // Two planes, or two lines in a plane, have a distance only if they are parallel.
   if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, axial)) return false;
+  if (!g1.geometry->is_plane() && belong_side_by_side(*this)) return true;
   if (!can_solve_end(*given_g_node_1()) || !can_solve_end(*given_g_node_2())) return false;
   return g1.geometry->is_plane() || common_coplanar_plane();
 }
