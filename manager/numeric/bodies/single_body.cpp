@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <numeric>
+#include <utility>
 #include <vector>
 
 #include "nodes/dimensions/d_node.h"
@@ -36,41 +37,26 @@ namespace {
 // Newton's method has to be on the way to the nearest solution from the start: then its steps shrink fast.
 constexpr double shrinking = 0.25;
 constexpr int most_steps = 20;
+constexpr double least_share = 1e-6;
 
 }  // namespace
 
 HXL3_placed HXL3_single_body::place() {
   if (column_count_ > most_columns) return HXL3_placed::lost;  // places on curves are solved for, too
-  const double exact = HXL3_rounding_error();
-  double last = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < most_steps; ++i) {
-    const std::optional<double> error = read_equations();
-    if (!error) return HXL3_placed::lost;
-    if (!find_step()) return HXL3_placed::loose;
-    const double length = step_length();
-    if (*error <= exact || (*error <= 1.0 && length > shrinking * last)) {
-      if (i > 0) commit();
-      return HXL3_placed::there;
-    }
-    if (!(length <= shrinking * last)) return HXL3_placed::lost;
-    take_step();
-    last = length;
-  }
-  return HXL3_placed::lost;
+  const std::optional<double> error = read_equations();
+  if (!error) return HXL3_placed::lost;
+  const normal_matrix normal = normal_;
+  if (factorise(least_share) < column_count_) return HXL3_placed::loose;
+  if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
+  normal_ = normal;
+  return go(*error) ? HXL3_placed::there : HXL3_placed::lost;
 }
 
 HXL3_placed HXL3_single_body::place_loose() {
   if (column_count_ > most_columns) return HXL3_placed::lost;
   const std::optional<double> error = read_equations();
   if (!error) return HXL3_placed::lost;
-  if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
-  if (system_) system_->save(start_);
-  for (const HXL3_column_kind last_kind :
-       {HXL3_column_kind::shift, HXL3_column_kind::turn, HXL3_column_kind::size}) {
-    if (std::ranges::find(kinds_, last_kind) == kinds_.end()) continue;
-    if (go_by(last_kind)) return HXL3_placed::there;
-    if (system_) system_->restore(start_);
-  }
+  if (*error <= HXL3_rounding_error() || go(*error)) return HXL3_placed::there;
   if (!system_) return HXL3_placed::lost;
   HXL3_normal_equations normal(*system_);
   if (HXL3_move_least(*system_, normal) != HXL3_iteration_end::solved) return HXL3_placed::lost;
@@ -78,24 +64,39 @@ HXL3_placed HXL3_single_body::place_loose() {
   return HXL3_placed::there;
 }
 
+// It is shifted, turned only if no shift leads there, and grows last.
+bool HXL3_single_body::go(double error) {
+  if (system_) system_->save(start_);
+  bool is_read = true;
+  for (const HXL3_column_kind last_kind :
+       {HXL3_column_kind::shift, HXL3_column_kind::turn, HXL3_column_kind::size}) {
+    if (std::ranges::find(kinds_, last_kind) == kinds_.end()) continue;
+    if (!std::exchange(is_read, false)) read_equations();
+    if (go_by(last_kind, error)) return true;
+    if (system_) system_->restore(start_);
+  }
+  return false;
+}
+
 // With nothing but the columns up to this kind.
-bool HXL3_single_body::go_by(HXL3_column_kind last_kind) {
+bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
   constexpr double most_left = 0.1;  // of what a step is to gain: beyond that, these columns don't lead there
   const double nothing = 1e-3 * HXL3_linear_resolution();
   double last = std::numeric_limits<double>::infinity();
   for (int i = 0; i < most_steps; ++i) {
-    const std::optional<double> error = read_equations();
-    if (!error) return false;
-    const double left = find_shortest_step(last_kind);
+    const double left = find_step(last_kind);
     const double length = step_length();
     // What is hardly held still moves on where its constraints hold already.
-    if (*error <= 1.0 && (length <= nothing || length > shrinking * last)) {
+    if (error <= 1.0 && (length <= nothing || length > shrinking * last)) {
       commit();
       return true;
     }
-    if (!(length <= shrinking * last) || (*error > 1.0 && left > most_left)) return false;
+    if (!(length <= shrinking * last) || (error > 1.0 && left > most_left)) return false;
     take_step();
     last = length;
+    const std::optional<double> next = read_equations();
+    if (!next) return false;
+    error = *next;
   }
   return false;
 }
@@ -143,80 +144,57 @@ void HXL3_single_body::take_step() {
 }
 void HXL3_single_body::commit() { point_ ? point_->commit() : system_->commit(); }
 
-// By least squares. False when some motion changes nothing.
-bool HXL3_single_body::find_step() {
-  constexpr double least_share = 1e-6;   // of a column that the others don't replace, squared
-  constexpr double least_effect = 1e-8;  // of a step of 1, squared: what is nearly parallel holds nothing
-  for (int i = 0; i < column_count_; ++i) {
-    const double whole = normal_[i][i];
-    for (int k = 0; k < i; ++k) {
-      for (int j = 0; j < k; ++j) normal_[i][k] -= normal_[i][j] * normal_[k][j];
-      normal_[i][k] /= normal_[k][k];
-      normal_[i][i] -= normal_[i][k] * normal_[i][k];
-    }
-    if (!(normal_[i][i] > std::max(least_share * whole, least_effect))) return false;
-    normal_[i][i] = std::sqrt(normal_[i][i]);
-  }
-  substitute();
-  return true;
-}
-
-// The damping keeps still what changes nothing, and turns and radii more than shifts. Answers the share of
-// the squares that is left after the step, as far as the equations are linear.
-double HXL3_single_body::find_shortest_step(HXL3_column_kind last_kind) {
-  constexpr double rounding = 1e-14;
+// By least squares. The damping keeps still what changes nothing, and turns and radii more than shifts.
+// Answers the share of the squares that is left after the step, as far as the equations are linear.
+double HXL3_single_body::find_step(HXL3_column_kind last_kind) {
   constexpr double damping[] = {1e-9, 1e-6, 1e-4};  // of each kind
+  constexpr double rounding = 1e-14;
   const std::array<double, most_columns> pull = step_;
   double greatest = rounding;
   for (int i = 0; i < column_count_; ++i) greatest = std::max(greatest, normal_[i][i]);
   for (int i = 0; i < column_count_; ++i) {
-    if (kinds_[i] > last_kind) {  // it is held
-      step_[i] = 0.0;
-      for (int k = 0; k < column_count_; ++k) normal_[std::max(i, k)][std::min(i, k)] = 0.0;
-      normal_[i][i] = 1.0;
+    if (kinds_[i] <= last_kind) {
+      normal_[i][i] += damping[static_cast<int>(kinds_[i])] * greatest;
       continue;
     }
-    normal_[i][i] += damping[static_cast<int>(kinds_[i])] * greatest;
-    for (int k = 0; k < i; ++k) {
-      for (int j = 0; j < k; ++j) normal_[i][k] -= normal_[i][j] * normal_[k][j];
-      normal_[i][k] /= normal_[k][k];
-      normal_[i][i] -= normal_[i][k] * normal_[i][k];
-    }
-    normal_[i][i] = std::sqrt(std::max(normal_[i][i], rounding * greatest));
+    for (int k = 0; k < column_count_; ++k) normal_[std::max(i, k)][std::min(i, k)] = 0.0;  // it is held
   }
-  substitute();
+  factorise(0.0);
+  const int n = column_count_;
+  const auto part_of = [this](int i, double x) { return normal_[i][i] > 0.0 ? x / normal_[i][i] : 0.0; };
+  for (int i = 0; i < n; ++i) {
+    for (int k = 0; k < i; ++k) step_[i] -= normal_[i][k] * step_[k];
+    step_[i] = part_of(i, step_[i]);
+  }
+  for (int i = n - 1; i >= 0; --i) {
+    for (int k = i + 1; k < n; ++k) step_[i] -= normal_[k][i] * step_[k];
+    step_[i] = part_of(i, step_[i]);
+  }
   return square_ > 0.0 ? 1.0 - std::inner_product(step_.begin(), step_.end(), pull.begin(), 0.0) / square_
                        : 0.0;
 }
 
-void HXL3_single_body::substitute() {
-  const int n = column_count_;
-  for (int i = 0; i < n; ++i) {
-    for (int k = 0; k < i; ++k) step_[i] -= normal_[i][k] * step_[k];
-    step_[i] /= normal_[i][i];
-  }
-  for (int i = n - 1; i >= 0; --i) {
-    for (int k = i + 1; k < n; ++k) step_[i] -= normal_[k][i] * step_[k];
-    step_[i] /= normal_[i][i];
-  }
-}
-
-int HXL3_single_body::freedoms_taken() {
-  constexpr double least_share = 1e-3;  // what directions only say because they aren't in place yet is less
-  constexpr double least_effect = 1e-8;
-  const int n = column_count_;
-  if (n > most_columns || !read_equations()) return n;
-  int taken = 0;
-  for (int i = 0; i < n; ++i) {
+// Puts the factor in the place of the normal matrix, without the columns of which only that share, squared,
+// or less isn't replaced by the others. Answers how many it has.
+int HXL3_single_body::factorise(double least_share) {
+  constexpr double least_effect = 1e-8;  // of a step of 1, squared: what is nearly parallel holds nothing
+  int count = 0;
+  for (int i = 0; i < column_count_; ++i) {
     const double whole = normal_[i][i];
     for (int k = 0; k < i; ++k) {
       for (int j = 0; j < k; ++j) normal_[i][k] -= normal_[i][j] * normal_[k][j];
       normal_[i][k] = normal_[k][k] > 0.0 ? normal_[i][k] / normal_[k][k] : 0.0;
       normal_[i][i] -= normal_[i][k] * normal_[i][k];
     }
-    const bool is_taken = normal_[i][i] > std::max(least_share * whole, least_effect);
-    normal_[i][i] = is_taken ? std::sqrt(normal_[i][i]) : 0.0;
-    taken += is_taken;
+    const bool counts = normal_[i][i] > std::max(least_share * whole, least_share > 0.0 ? least_effect : 0.0);
+    normal_[i][i] = counts ? std::sqrt(normal_[i][i]) : 0.0;
+    count += counts;
   }
-  return taken;
+  return count;
+}
+
+int HXL3_single_body::freedoms_taken() {
+  constexpr double least_share = 1e-3;  // what directions only say because they aren't in place yet is less
+  if (column_count_ > most_columns || !read_equations()) return column_count_;
+  return factorise(least_share);
 }

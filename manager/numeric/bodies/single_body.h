@@ -31,18 +31,19 @@ class HXL3_single_body {
   std::optional<double> read_equations();
   void take_step();
   void commit();
-  bool find_step();
+  bool go(double error);
+  bool go_by(HXL3_column_kind last_kind, double error);
+  double find_step(HXL3_column_kind last_kind);
+  int factorise(double least_share);
   double step_length() const;
-  bool go_by(HXL3_column_kind last_kind);
-  double find_shortest_step(HXL3_column_kind last_kind);
-  void substitute();
 
   std::optional<HXL3_single_point> point_;
   std::optional<HXL3_equation_system> system_;  // of anything else
   HXL3_group_places start_;
   int column_count_;
   std::array<HXL3_column_kind, most_columns> kinds_{};
-  std::array<std::array<double, most_columns>, most_columns> normal_;  // its factor in the lower half
+  using normal_matrix = std::array<std::array<double, most_columns>, most_columns>;
+  normal_matrix normal_;  // its factor in the lower half
   std::array<double, most_columns> step_;
   double square_ = 0.0;  // of all that is asked for
 };
