@@ -105,7 +105,11 @@ bool HXL3_idimension_system::place_as_before(HXL3_evaluate_mode asked) {
     outward_order_->settle();
     outward_order_->take_out();
   }
-  if (!keeps_order(asked)) return false;
+  const HXL3_changes& changes = node_lists.changes;
+  const bool has_only_values = changes.are_known() && changes.geometry().empty();
+  if ((has_only_values && outward_order_->may_take_all_now()) || !keeps_order(asked)) return false;
+  for (HXL3_d_node& d : node_lists.d_nodes)
+    d.update_record();  // everything stays on the side where it is now
   place_geometries();
   if (do_all_hold(node_lists) && left_without_place().empty()) return hand_out(), true;
   was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);

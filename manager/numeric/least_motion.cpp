@@ -41,6 +41,7 @@ class least_motion {
     for (const equation& each : system_.equations()) {
       rest_[&each - system_.equations().data()] = each.residual;
       farthest_ = std::max(farthest_, far * std::abs(each.residual));
+      close_by_ = std::max(close_by_, close * std::abs(each.residual));
     }
     asked_ = rest_;
     give_weights();
@@ -51,24 +52,34 @@ class least_motion {
     goes_straight_ = false;
     for (const kind last_kind : kinds) {
       if (std::ranges::find(system_.column_kinds(), last_kind) == system_.column_kinds().end()) continue;
-      for (const bool may_grow : {false, true})
+      for (const bool may_grow : {false, true}) {
         for (const bool of_others : {false, true})
           if (try_with(last_kind, may_grow, of_others)) return HXL3_iteration_end::solved;
+        if (nearest_ > farthest_) continue;
+        system_.restore(found_);
+        system_.evaluate();
+        return HXL3_iteration_end::solved;
+      }
     }
     return HXL3_iteration_end::stuck;
   }
 
  private:
-  static constexpr double far = 30.0;        // beside what is to be corrected
-  static constexpr double shrinking = 0.25;  // by that a step is on its way to the nearest solution
-  static constexpr double most_left = 0.1;   // of the squares, after a step
+  static constexpr int none = -1;
+  static constexpr double far = 30.0, close = 2.0;  // beside what is to be corrected
+  static constexpr double shrinking = 0.25;         // by that a step is on its way to the nearest solution
+  static constexpr double most_left = 0.1;          // of the squares, after a step
   static constexpr double least_effect = 1e-3;
 
   bool try_with(kind last_kind, bool may_grow, bool of_others) {
     hold_all();
     rest_ = asked_;
     let_go(last_kind, of_others);
-    if (descend(last_kind, may_grow)) return true;
+    if (descend(last_kind, may_grow)) {
+      const double gone = way_gone();
+      if (gone <= close_by_) return true;
+      if (gone < nearest_) nearest_ = gone, system_.save(found_);
+    }
     system_.restore(start_);
     system_.evaluate();
     return false;
@@ -107,7 +118,7 @@ class least_motion {
       }
       if (!system_.evaluate()) return false;
     }
-    return is_near();
+    return true;
   }
 
   // To where that share of the first residuals is left, by Newton's method. It is blocked where the step
@@ -158,51 +169,67 @@ class least_motion {
 
   // Of each equation that isn't met, one body. False when all of them are free.
   bool let_go(kind last_kind, bool of_others) {
-    constexpr double clearly = 0.3;
-    double greatest = 0.0;
-    for (const double each : rest_) greatest = std::max(greatest, std::abs(each));
-    bool has_found = false;
+    constexpr double clearly = 0.3, hardly = 1e-3;
+    double greatest = 0.0, greatest_held = 0.0;
+    for (std::size_t i = 0; i < rest_.size(); ++i) {
+      const double rest = std::abs(rest_[i]);
+      greatest = std::max(greatest, rest);
+      if (rest > greatest_held && body_to_let_go(system_.equations()[i], last_kind, of_others) != none)
+        greatest_held = rest;
+    }
+    if (greatest_held <= hardly * greatest) return false;
     for (std::size_t i = 0; i < rest_.size(); ++i)
-      if (std::abs(rest_[i]) > clearly * greatest)
-        has_found |= let_go(system_.equations()[i], last_kind, of_others);
-    return has_found;
+      if (std::abs(rest_[i]) > clearly * greatest_held) let_go(system_.equations()[i], last_kind, of_others);
+    return true;
   }
 
   // That with the fewest ties, the second of two, or the other one. What alone can meet the equation is free
   // in any case.
-  bool let_go(const equation& pulling, kind last_kind, bool of_others) {
-    const auto pulls = [&](std::size_t i) { return std::abs(pulling.derivatives[i]) > least_effect; };
-    const auto kind_at = [&](std::size_t i) { return system_.column_kinds()[pulling.columns[i]]; };
-    kind first_kind = kind::place;
-    for (std::size_t i = 0; i < pulling.columns.size(); ++i)
-      if (pulls(i)) first_kind = std::min(first_kind, kind_at(i));
-    const auto may_go = [&](int column) {
-      const kind own = system_.column_kinds()[column];
-      return normal_.held()[column] && (own == first_kind || own <= last_kind);
-    };
-    int chosen = -1;
+  int body_to_let_go(const equation& pulling, kind last_kind, bool of_others) const {
+    const kind first_kind = first_kind_of(pulling);
+    int chosen = none;
     for (std::size_t i = 0; i < pulling.columns.size(); ++i) {
       const int body = body_of_[pulling.columns[i]];
-      if (!pulls(i) || !may_go(pulling.columns[i]) || body == chosen) continue;
-      if (chosen < 0 || (ties_[body] <= ties_[chosen]) != of_others) chosen = body;
+      if (!pulls(pulling, i) || !may_go(pulling.columns[i], first_kind, last_kind) || body == chosen)
+        continue;
+      if (chosen == none || (ties_[body] <= ties_[chosen]) != of_others) chosen = body;
     }
-    if (chosen < 0) return false;
+    return chosen;
+  }
+  void let_go(const equation& pulling, kind last_kind, bool of_others) {
+    const int chosen = body_to_let_go(pulling, last_kind, of_others);
+    if (chosen == none) return;
+    const kind first_kind = first_kind_of(pulling);
     if (goes_straight_) {
       for (std::size_t i = 0; i < pulling.columns.size(); ++i)
-        if (const int column = pulling.columns[i]; body_of_[column] == chosen && pulls(i) && may_go(column))
+        if (const int column = pulling.columns[i];
+            body_of_[column] == chosen && pulls(pulling, i) && may_go(column, first_kind, last_kind))
           normal_.held()[column] = false;
-      return true;
+      return;
     }
     for (int column = 0; column < system_.column_count(); ++column)
-      if (body_of_[column] == chosen && may_go(column)) normal_.held()[column] = false;
-    return true;
+      if (body_of_[column] == chosen && may_go(column, first_kind, last_kind)) normal_.held()[column] = false;
+  }
+  static bool pulls(const equation& pulling, std::size_t i) {
+    return std::abs(pulling.derivatives[i]) > least_effect;
+  }
+  kind first_kind_of(const equation& pulling) const {
+    kind first = kind::place;
+    for (std::size_t i = 0; i < pulling.columns.size(); ++i)
+      if (pulls(pulling, i)) first = std::min(first, system_.column_kinds()[pulling.columns[i]]);
+    return first;
+  }
+  bool may_go(int column, kind first_kind, kind last_kind) const {
+    const kind own = system_.column_kinds()[column];
+    return normal_.held()[column] && (own == first_kind || own <= last_kind);
   }
 
-  bool is_near() {
+  double way_gone() {
     system_.save(now_);
+    double longest = 0.0;
     for (std::size_t i = 0; i < now_.movers.size(); ++i)
-      if (length(now_.movers[i].body.pivot - start_.movers[i].body.pivot) > farthest_) return false;
-    return true;
+      longest = std::max(longest, length(now_.movers[i].body.pivot - start_.movers[i].body.pivot));
+    return longest;
   }
 
   HXL3_equation_system& system_;
@@ -212,7 +239,9 @@ class least_motion {
   std::vector<double> step_, gradient_;
   std::vector<double> asked_, rest_;  // of each equation, at the start and after a step
   HXL3_group_places start_, now_;
-  double farthest_ = 0.0;
+  double farthest_ = 0.0, close_by_ = 0.0;
+  HXL3_group_places found_;  // so far the nearest place
+  double nearest_ = std::numeric_limits<double>::infinity();
   bool goes_straight_ = false;  // bodies are only let go along what pulls at them
   int steps_left_ = 25;         // what takes more isn't a small change
 };

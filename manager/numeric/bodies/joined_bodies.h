@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <unordered_set>
 #include <vector>
@@ -27,6 +28,7 @@ class HXL3_joined_bodies {
   }
 
   bool is_left_out(int body) const { return are_left_out_[body]; }
+  bool leaves_out_any() const { return std::ranges::find(are_left_out_, true) != are_left_out_.end(); }
   void leave_out(int body) {
     if (body != none) are_left_out_[body] = true;
   }

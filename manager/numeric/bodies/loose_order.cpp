@@ -56,7 +56,6 @@ class loose_order {
     if (!rest.empty()) {
       std::vector<HXL3_closed_group> groups = HXL3_find_closed_groups(model_, rest, is_placed_, size_);
       for (HXL3_closed_group& each : groups | std::views::reverse) {
-        if (each.bodies.size() > most_in_group) return {};
         order.push_back(std::move(each.bodies));
       }
     }
@@ -67,7 +66,6 @@ class loose_order {
 
  private:
   static constexpr int none = HXL3_joined_bodies::none;
-  static constexpr std::size_t most_in_group = 30;  // of more that can still move, the graph makes pieces
 
   // The freedoms that the constraints to one neighbour take. All that has its place is one.
   struct tie {

@@ -9,8 +9,7 @@
 // from what has its place, and then the newest. What is left in the end holds each other in closed groups.
 //
 // Answers the parts of the model that hang together by bodies without a place, the groups of each in the
-// order of placing: mostly of one body. A part in which something was left out, or many hold each other,
-// isn't among them.
+// order of placing: mostly of one body. A part in which something was left out isn't among them.
 std::vector<std::vector<std::vector<int>>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
                                                                    const std::vector<char>& is_placed,
                                                                    double size);

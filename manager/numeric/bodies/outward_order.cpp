@@ -34,6 +34,8 @@ class HXL3_outward_order::search {
         is_placed_(model_.bodies.size()),
         is_queued_(is_placed_),
         was_loose_(is_placed_) {
+    const auto is_point = [](const HXL3_g_node* body) { return body->type == HXL3_g_node_type::point; };
+    needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
     model_.leave_out_parts_of(unsettled);
     for (const HXL3_g_node* body : model_.bodies) missing_.push_back(body->geometry->n_dof());
     for (int i = 0; i < model_.count(); ++i)
@@ -57,7 +59,12 @@ class HXL3_outward_order::search {
   }
 
   void place_loose() {
+    constexpr std::size_t most_in_group = 30;  // of more that can still move, the graph makes pieces
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
+      if (std::ranges::max(part, {}, &std::vector<int>::size).size() > most_in_group) {
+        needs_graph_ = true;
+        continue;
+      }
       const std::size_t before = order_.steps_.size();
       for (const std::vector<int>& group : part) enter(group);
       const auto placed = std::span(order_.steps_).subspan(before);
@@ -68,6 +75,7 @@ class HXL3_outward_order::search {
     }
   }
 
+  bool needs_graph() const { return needs_graph_; }
   bool is_complete() const { return order_.steps_.size() == model_.bodies.size(); }
   bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
   bool holds_others(const HXL3_g_node& body) const {
@@ -178,6 +186,7 @@ class HXL3_outward_order::search {
 
   HXL3_outward_order& order_;
   HXL3_joined_bodies model_;
+  bool needs_graph_ = false;  // from wherever it starts; it serves points as well
   std::vector<char> is_placed_, is_queued_, was_loose_;
   std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
   std::vector<int> ready_;
@@ -198,6 +207,9 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
   // Whether these are solved, too, only the graph knows.
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   is_complete_ = found.is_complete() && !has_numbers;
+  // Once is enough to find out.
+  if (unsettled.empty())
+    may_take_all_now_ = !may_take_all_now_ && !is_complete_ && !found.needs_graph() && !has_numbers;
   if (steps_.empty() || is_complete_) return;
   for (step& each : steps_) each.holds_others = found.holds_others(*each.body);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
