@@ -80,8 +80,7 @@ std::optional<HXL3_ray_3d> reference_line(const HXL3_dimension_data& dimension, 
 HXL3_side side_towards(const HXL3_dimension_data& dimension, const std::optional<HXL3_pla_3d>& plane,
                        const HXL3_geometry& other) {
   if (!plane) return HXL3_side::none;
-  return inferred_side(
-      HXL3_length_sign(dot(reference_point(dimension, other) - plane->point, plane->normal)));
+  return inferred_side(HXL3_length_sign(plane->height_of(reference_point(dimension, other))));
 }
 
 // --- The codes ---

@@ -68,6 +68,21 @@ void HXL3_spline_g_node::destroy() {
   HXL3_g_node::destroy();
 }
 
+bool HXL3_spline_g_node::is_bent_near(double t, const HXL3_d_node& dependence) const {
+  constexpr int reach = 6;  // in spans: as far as a place may slide while it is sought
+  if (definition_.is_interpolated()) return true;
+  const HXL3_bs_basis& basis = curve().shape().basis();
+  const int count = static_cast<int>(shaping_points_.size()),
+            last = basis.find_span(t, HXL3_DS_UPPER) + reach;
+  const int first = last - 2 * reach - basis.degree;
+  if (last - first >= count) return true;
+  for (int i = first; i <= last; ++i) {
+    if (!definition_.is_periodic && (i < 0 || i >= count)) continue;
+    if (shaping_points_[(i + count) % count].dependence == &dependence) return true;
+  }
+  return false;
+}
+
 // --- An evaluation ---
 
 bool HXL3_spline_g_node::follows_points() const {

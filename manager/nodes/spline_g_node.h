@@ -23,6 +23,9 @@ class HXL3_spline_g_node : public HXL3_g_node {
   HXL3_spline_definition definition() const;  // with the points where they now are
   const std::vector<HXL3_g_node*>& given_points() const { return definition_.nodes; }
 
+  // Whether the point of this dependence bends the curve around t. All others hardly reach there.
+  bool is_bent_near(double t, const HXL3_d_node& dependence) const;
+
   // --- An evaluation ---
 
   void prepare_internal_nodes();  // what ties the curve and its points to each other this time

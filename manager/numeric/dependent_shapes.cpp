@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "nodes/g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/spline_g_node.h"
 
 namespace {
 
@@ -17,9 +18,10 @@ void keep_each_once(std::vector<int>& columns) {
 
 // --- What follows what ---
 
-void HXL3_dependent_shapes::add(HXL3_g_node& shape, HXL3_subdiagram_geometry_entry& followed) {
+void HXL3_dependent_shapes::add(const HXL3_d_node& by, HXL3_subdiagram_geometry_entry& followed) {
+  HXL3_g_node& shape = *by.g_node_1();
   if (&node_of(followed) == &shape || follows(node_of(followed), shape)) return;  // no shape follows itself
-  dependences_.push_back({&shape, &followed});
+  dependences_.push_back({&shape, &by, &followed});
   if (std::ranges::find(shapes_, &shape) == shapes_.end()) shapes_.push_back(&shape);
   std::ranges::stable_sort(shapes_, {}, [this](const HXL3_g_node* each) { return depth(*each); });
 }
@@ -38,11 +40,12 @@ bool HXL3_dependent_shapes::follows(const HXL3_g_node& shape, const HXL3_g_node&
   });
 }
 
-std::vector<int> HXL3_dependent_shapes::columns_of(const HXL3_g_node& shape) const {
+std::vector<int> HXL3_dependent_shapes::columns_of(HXL3_g_node& shape, std::optional<double> near) const {
   std::vector<int> columns;
   if (std::ranges::find(shapes_, &shape) == shapes_.end()) return columns;
+  const HXL3_spline_g_node* spline = near ? shape.as_spline_g_node() : nullptr;
   for (const dependence& each : dependences_) {
-    if (each.shape != &shape) continue;
+    if (each.shape != &shape || (spline && !spline->is_bent_near(*near, *each.by))) continue;
     for (const HXL3_body::freedom& f : each.followed->carrier->body) columns.push_back(f.column);
     if (each.followed->number.column >= 0) columns.push_back(each.followed->number.column);
     const std::vector<int> further = columns_of(node_of(*each.followed));
@@ -54,7 +57,7 @@ std::vector<int> HXL3_dependent_shapes::columns_of(const HXL3_g_node& shape) con
 
 std::vector<int> HXL3_dependent_shapes::all_columns() const {
   std::vector<int> columns;
-  for (const HXL3_g_node* shape : shapes_) {
+  for (HXL3_g_node* shape : shapes_) {
     const std::vector<int> more = columns_of(*shape);
     columns.insert(columns.end(), more.begin(), more.end());
   }

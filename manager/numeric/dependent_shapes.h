@@ -1,9 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "numeric/subdiagram_geometry_entry.h"
 
+class HXL3_d_node;
 class HXL3_g_node;
 
 // Geometry of a group whose shape follows other geometry of it (HXL3_DEPENDENCE). How, only the application
@@ -16,10 +18,10 @@ class HXL3_dependent_shapes {
   HXL3_dependent_shapes(const HXL3_dependent_shapes&) = delete;
   HXL3_dependent_shapes& operator=(const HXL3_dependent_shapes&) = delete;
 
-  void add(HXL3_g_node& shape, HXL3_subdiagram_geometry_entry& followed);
+  void add(const HXL3_d_node& dependence, HXL3_subdiagram_geometry_entry& followed);
   bool is_empty() const { return shapes_.empty(); }
-  // Those that change the shape; none for other geometry.
-  std::vector<int> columns_of(const HXL3_g_node& shape) const;
+  // Those that change the shape, or what matters of it near a place on it; none for other geometry.
+  std::vector<int> columns_of(HXL3_g_node& shape, std::optional<double> near = {}) const;
   std::vector<int> all_columns() const;
 
   void follow() const;  // to the present places
@@ -27,6 +29,7 @@ class HXL3_dependent_shapes {
  private:
   struct dependence {
     HXL3_g_node* shape;
+    const HXL3_d_node* by;
     HXL3_subdiagram_geometry_entry* followed;
   };
 

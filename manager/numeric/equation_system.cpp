@@ -162,7 +162,7 @@ HXL3_equation_system::help_place& HXL3_equation_system::enter_place(HXL3_d_node&
 }
 
 void HXL3_equation_system::add_dependence(HXL3_d_node& dependence) {
-  shapes_.add(*dependence.g_node_1(), entry(*dependence.g_node_2()));
+  shapes_.add(dependence, entry(*dependence.g_node_2()));
 }
 
 // --- The equations ---
@@ -180,27 +180,39 @@ bool HXL3_equation_system::evaluate() {
   return shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes();
 }
 
-namespace {
-
-void set_derivative(HXL3_equation_system::equation& equation, int column, double value) {
-  for (std::size_t i = 0; i < equation.columns.size(); ++i)
-    if (equation.columns[i] == column) equation.derivatives[i] = std::exchange(value, 0.0);
+// In steps of which each equation feels one column at the most, so that a step tells the derivatives by all
+// its columns.
+void HXL3_equation_system::divide_shape_columns() {
+  std::vector<std::vector<int>> felt_by(column_count_);
+  for (std::size_t row = 0; row < rows_.size(); ++row)
+    for (const int column : rows_[row]->columns()) felt_by[column].push_back(static_cast<int>(row));
+  std::vector<std::vector<char>> is_felt(rows_.size());  // each step, by each row
+  shape_step_.assign(column_count_, -1);
+  for (const int column : shapes_.all_columns()) {
+    std::size_t step = 0;
+    const auto is_free = [&](int row) { return step >= is_felt[row].size() || !is_felt[row][step]; };
+    while (!std::ranges::all_of(felt_by[column], is_free)) ++step;
+    for (const int row : felt_by[column]) {
+      is_felt[row].resize(std::max(is_felt[row].size(), step + 1));
+      is_felt[row][step] = true;
+    }
+    if (step == shape_columns_.size()) shape_columns_.emplace_back();
+    shape_columns_[step].push_back(column);
+    shape_step_[column] = static_cast<int>(step);
+  }
 }
-
-}  // namespace
 
 // In a column that changes a shape the derivative is the whole difference that a small step makes.
 bool HXL3_equation_system::evaluate_with_shapes() {
-  if (shape_columns_.empty()) shape_columns_ = shapes_.all_columns();
-  const std::vector<int>& columns = shape_columns_;
+  if (shape_columns_.empty()) divide_shape_columns();
   const std::size_t count = equations_.size();
   const double length = 1e-6 * size_;
-  shape_derivatives_.assign(columns.size() * count, 0.0);
+  shape_derivatives_.assign(shape_columns_.size() * count, 0.0);
   std::vector<double> step(column_count_);
   save(before_shapes_);
-  for (std::size_t k = 0; k < columns.size(); ++k) {
+  for (std::size_t k = 0; k < shape_columns_.size(); ++k) {
     for (const double side : {length, -length}) {
-      step[columns[k]] = side;
+      for (const int column : shape_columns_[k]) step[column] = side;
       take_step(step.data());
       shapes_.follow();
       const bool is_defined = evaluate_rows(false);
@@ -209,13 +221,20 @@ bool HXL3_equation_system::evaluate_with_shapes() {
       for (std::size_t i = 0; i < count; ++i)
         shape_derivatives_[k * count + i] += equations_[i].residual / (2.0 * side);
     }
-    step[columns[k]] = 0.0;
+    for (const int column : shape_columns_[k]) step[column] = 0.0;
   }
   shapes_.follow();
   if (!evaluate_rows()) return false;
-  for (std::size_t k = 0; k < columns.size(); ++k)
-    for (std::size_t i = 0; i < count; ++i)
-      set_derivative(equations_[i], columns[k], shape_derivatives_[k * count + i]);
+  std::vector<std::size_t> told_for(column_count_, count);  // by which equation, where a column stands twice
+  for (std::size_t i = 0; i < count; ++i) {
+    const equation& each = equations_[i];
+    for (std::size_t k = 0; k < each.columns.size(); ++k) {
+      const int column = each.columns[k];
+      if (shape_step_[column] < 0) continue;
+      const bool is_told = std::exchange(told_for[column], i) == i;
+      each.derivatives[k] = is_told ? 0.0 : shape_derivatives_[shape_step_[column] * count + i];
+    }
+  }
   return true;
 }
 

@@ -122,11 +122,8 @@ class held_circle {
   std::optional<HXL3_pla_3d> plane_of(const HXL3_cir_3d& circle, HXL3_branch& branch) const {
     if (!over) return plane;
     const HXL3_pla_3d known = over->plane();
-    const bool is_behind =
-        over->alignment.end2() != 0
-            ? over->alignment.sign2() < 0
-            : !HXL3_is_zero_length(over->value) &&
-                  branch.next(HXL3_is_behind(dot(circle.axis.point - known.point, known.normal)));
+    const bool is_behind = !HXL3_is_zero_length(over->value) &&
+                           branch.is_behind(over->alignment.end2(), known.height_of(circle.axis.point));
     return HXL3_pla_3d(known.point + (is_behind ? -over->value : over->value) * known.normal, known.normal);
   }
 
@@ -183,7 +180,7 @@ closed_form place_along_axis(HXL3_cir_3d& circle, const HXL3_fixed_constraint& m
 // All of the circle lies on one side: the one that is asked for, or that of its centre.
 HXL3_vec_3d offset_from_plane(const HXL3_cir_3d& circle, const HXL3_fixed_constraint& met, double distance) {
   const HXL3_pla_3d known = met.plane();
-  const double height = dot(circle.axis.point - known.point, known.normal);
+  const double height = known.height_of(circle.axis.point);
   const double wanted = distance + circle.radius * length(cross(circle.axis.direction, known.normal));
   const bool is_behind = met.alignment.end2() != 0 ? met.alignment.sign2() < 0 : height < 0.0;
   return ((is_behind ? -wanted : wanted) - height) * known.normal;

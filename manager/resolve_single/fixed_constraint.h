@@ -42,6 +42,8 @@ struct HXL3_fixed_constraint {
   // --- What is asked for ---
 
   std::int32_t type_class() const { return HXL3_dimension_type_class(type); }
+  // How far ahead of the known surface the other end shall lie.
+  double value_ahead() const { return alignment.sign2() * value; }
   // A known circle counts as the curve that it is, not by its axis.
   double value_to_curve() const { return fixed_kind() == HXL3_g_node_type::circle ? alternate_value : value; }
   bool is_coincidence_type() const;  // concentric, coincident or identical

@@ -6,6 +6,14 @@
 
 using form = HXL3_gradient::form;
 
+HXL3_gradient HXL3_gradient_of(const HXL3_offset_surface& surface, const HXL3_vec_3d& point) {
+  if (surface.is_line()) return {surface.core.direction, form::along};
+  const auto [distance, away] = surface.from_core(point);
+  if (surface.shape == HXL3_offset_surface::form::plane || !HXL3_is_zero_length(distance)) return {away};
+  if (surface.shape == HXL3_offset_surface::form::cylinder) return {surface.core.direction, form::along};
+  return {away, form::none};
+}
+
 double HXL3_gradient_independence(const HXL3_gradient& a, const HXL3_gradient& b) {
   if (a.shape == form::none || b.shape == form::none) return 0.0;
   return a.shape == b.shape ? length(cross(a.direction, b.direction))

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "values/ray_3d.h"
+#include "values/offset_surface.h"
 
 // Where a constraint pushes a point. How independent several of them are tells how well they determine it.
 struct HXL3_gradient {
@@ -13,14 +13,7 @@ struct HXL3_gradient {
   form shape = form::across;
 };
 
-inline HXL3_gradient HXL3_point_distance_gradient(const HXL3_vec_3d& point, const HXL3_vec_3d& centre) {
-  return {unit(point - centre),
-          coincident(point, centre) ? HXL3_gradient::form::none : HXL3_gradient::form::across};
-}
-inline HXL3_gradient HXL3_line_distance_gradient(const HXL3_vec_3d& point, const HXL3_ray_3d& line) {
-  if (line.contains_point(point)) return {line.direction, HXL3_gradient::form::along};
-  return {unit(point - line.project(point)), HXL3_gradient::form::across};
-}
+HXL3_gradient HXL3_gradient_of(const HXL3_offset_surface& surface, const HXL3_vec_3d& point);
 
 // From 0, where one follows from the others, to 1, where they are perpendicular.
 double HXL3_gradient_independence(const HXL3_gradient& a, const HXL3_gradient& b);

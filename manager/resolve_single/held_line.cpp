@@ -9,7 +9,7 @@
 
 void HXL3_held_line::hold(const HXL3_fixed_constraint& constraint) {
   if (constraint.type_class() == HXL3_ANGLE_LIKE) return hold_at_angle(constraint.normal(), constraint.value);
-  const double size = constraint.alignment.sign2() * constraint.value;
+  const double size = constraint.value_ahead();
   held_distance held(constraint.fixed_geometry->centre_kind(), constraint.ray(), size, &constraint);
   held.normal = constraint.direction;
   add(held);
@@ -33,9 +33,10 @@ HXL3_closed_form HXL3_held_line::place(HXL3_branch& branch) {
 }
 
 bool HXL3_held_line::held_distance::is_kept_by(const HXL3_ray_3d& placed) const {
-  const double now = is_from_point()  ? placed.distance_to_point(known.point)
-                     : is_from_line() ? placed.distance_to_line(known)
-                                      : std::abs(dot(placed.point - known.point, known.direction));
+  const double now = is_from_point() ? placed.distance_to_point(known.point)
+                     : is_from_line()
+                         ? placed.distance_to_line(known)
+                         : HXL3_pla_3d(known.point, known.direction).distance_to_point(placed.point);
   return std::abs(now - std::abs(size)) < 10.0 * HXL3_linear_resolution();
 }
 
@@ -69,8 +70,8 @@ void HXL3_held_line::choose_sides(HXL3_branch& branch) {
   for (held_distance& each : distances_) {
     if (each.is_from_point() || each.is_zero() || !each.constraint || each.constraint->alignment.end2() != 0)
       continue;
-    const HXL3_dir_3d ahead = each.is_from_plane() ? each.known.direction : normal_of(each);
-    if (branch.next(HXL3_is_behind(dot(line.point - each.known.point, ahead)))) each.size = -each.size;
+    const HXL3_pla_3d beside(each.known.point, each.is_from_plane() ? each.known.direction : normal_of(each));
+    if (branch.next(HXL3_is_behind(beside.height_of(line.point)))) each.size = -each.size;
   }
 }
 
@@ -166,7 +167,8 @@ void HXL3_held_line::weigh_place() {
   if (passes_other && (one.is_from_plane() ? related_class : same_class)(direction, other_direction))
     return weigh(HXL3_no_kernel);
 
-  const HXL3_gradient a = surface_of(one).gradient(line.point), b = surface_of(other).gradient(line.point);
+  const HXL3_gradient a = HXL3_gradient_of(surface_of(one), line.point),
+                      b = HXL3_gradient_of(surface_of(other), line.point);
   const bool is_in_centre = a.shape != HXL3_gradient::form::across || b.shape != HXL3_gradient::form::across;
   const double sine = is_in_centre ? 1.0 : HXL3_gradient_independence(a, b);
   // Between two points it can also turn.

@@ -29,25 +29,23 @@ bool HXL3_held_plane::held_angle::is_parallel() const { return HXL3_is_zero_angl
 // Where the constraint doesn't say on which side, the plane keeps its own.
 void HXL3_held_plane::hold(const HXL3_fixed_constraint& to, HXL3_branch& branch) {
   if (to.type_class() == HXL3_ANGLE_LIKE) return hold_at_angle(to.normal(), to.value);
-  const auto stays_behind = [&](double now) {
-    return !HXL3_is_zero_length(to.value) && branch.next(HXL3_is_behind(now));
+  const auto ahead = [&](double size, int asked_side, double now) {
+    const bool has_side = asked_side != 0 || !HXL3_is_zero_length(to.value);
+    return has_side && branch.is_behind(asked_side, now) ? -size : size;
   };
   const bool is_circle = to.fixed_kind() == HXL3_g_node_type::circle;
   if (to.fixed_kind() == HXL3_g_node_type::plane || (is_circle && to.type == HXL3_COINCIDENT)) {
     const HXL3_pla_3d known = to.plane();
     const HXL3_alignment_code& alignment = is_circle ? to.second_alignment : to.alignment;
     const double size = is_circle ? to.alternate_value : to.value;
-    const bool is_behind = alignment.end2() != 0 ? alignment.sign2() < 0
-                                                 : stays_behind(dot(plane.point - known.point, known.normal));
-    return hold_ahead_of_plane(known, is_behind ? -size : size);
+    return hold_ahead_of_plane(known, ahead(size, alignment.end2(), known.height_of(plane.point)));
   }
   const bool is_line = to.fixed_geometry->centre_kind() == HXL3_g_node_type::line;
   const HXL3_ray_3d from = is_line ? to.ray() : HXL3_ray_3d(to.point(), {});
   const HXL3_vec_3d nearest = beside(from, is_line, plane.point);
-  const bool is_behind = to.alignment.end1() != 0 ? to.alignment.sign1() < 0
-                                                  : stays_behind(dot(nearest - plane.point, plane.normal));
+  const double distance = ahead(to.value, to.alignment.end1(), plane.height_of(nearest));
   if (is_line) hold_across(from.direction);
-  add_distance({from, is_behind ? -to.value : to.value, is_line});
+  add_distance({from, distance, is_line});
 }
 
 void HXL3_held_plane::hold_at_angle(const HXL3_dir_3d& direction, double angle) {
@@ -125,15 +123,14 @@ HXL3_closed_form HXL3_held_plane::place(HXL3_branch& branch) {
   }
   if (result_ != HXL3_closed_form::placed) return result_;
   if (known_plane_) {
-    const HXL3_vec_3d& way = known_plane_->normal;
-    plane.point += (ahead_of_plane_ - dot(plane.point - known_plane_->point, way)) * way;
+    plane.point += (ahead_of_plane_ - known_plane_->height_of(plane.point)) * known_plane_->normal;
     return parallel(normal, known_plane_->normal) ? result_ : HXL3_closed_form::contradiction;
   }
   if (distances_.is_empty()) return result_;
   plane.place_at_distance(distances_[0].from.point, distances_[0].size);
   const bool all_hold = std::ranges::all_of(distances_, [&](const held_distance& each) {
     const bool runs_along = !each.is_from_line || perpendicular(each.from.direction, normal);
-    return runs_along && HXL3_equal_lengths(dot(each.from.point - plane.point, normal), each.size);
+    return runs_along && HXL3_equal_lengths(plane.height_of(each.from.point), each.size);
   });
   return all_hold ? result_ : HXL3_closed_form::contradiction;
 }

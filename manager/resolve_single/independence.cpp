@@ -6,16 +6,6 @@
 #include "model/class_pair_table.h"
 #include "resolve_single/point_on_surfaces.h"
 
-HXL3_gradient HXL3_offset_surface::gradient(const HXL3_vec_3d& point) const {
-  if (is_line()) return {core.direction, HXL3_gradient::form::along};
-  switch (shape) {
-    case form::plane: return {core.direction};
-    case form::cylinder: return HXL3_line_distance_gradient(point, core);
-    case form::sphere: break;
-  }
-  return HXL3_point_distance_gradient(point, core.point);
-}
-
 namespace {
 
 // Whatever is parallel to one direction leaves that free, and so determines two freedoms at the most. Which
@@ -49,7 +39,7 @@ double HXL3_independence_of_surfaces(const HXL3_vec_3d& point,
                                      std::span<const HXL3_offset_surface> surfaces) {
   if (are_known_dependent(surfaces)) return HXL3_unplaceable_measure;
   HXL3_short_list<HXL3_gradient, HXL3_most_surfaces> gradients;
-  for (const HXL3_offset_surface& surface : surfaces) gradients.add(surface.gradient(point));
+  for (const HXL3_offset_surface& surface : surfaces) gradients.add(HXL3_gradient_of(surface, point));
   if (gradients.size() < 2) return HXL3_surely_placeable;
   if (gradients.size() == 2) return HXL3_gradient_independence(gradients[0], gradients[1]);
   double best = 0.0;

@@ -121,7 +121,7 @@ double measure_at_angle_beside_curve(const HXL3_ray_3d&, const constraints& to) 
 closed_form beside_surface(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
   const std::optional<HXL3_ray_3d> normal = HXL3_normal_at_contact(to[0]);
   if (!normal) return closed_form::failed;
-  const HXL3_vec_3d above = normal->point + to[0].alignment.sign2() * to[0].value * normal->direction;
+  const HXL3_vec_3d above = normal->point + to[0].value_ahead() * normal->direction;
   HXL3_held_line held(line);
   held.hold_in_plane({above, normal->direction});
   const closed_form result = place(held, line, branch);

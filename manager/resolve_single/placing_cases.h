@@ -45,6 +45,11 @@ class HXL3_branch {
   // For the side tests in values/place_point.h and place_line.h, which may answer several choices at once.
   HXL3_freedom_status next(const HXL3_freedom_status& present);
   bool next(bool present) { return next(HXL3_freedom_status().set(present)).choice() != 0; }
+  // Behind a surface, by the end of an HXL3_alignment_code that tells. Where it doesn't, that is a choice,
+  // and now it lies so far ahead.
+  bool is_behind(int asked_side, double ahead) {
+    return asked_side != 0 ? asked_side == 2 : next(HXL3_is_behind(ahead));
+  }
 
   // Nobody may change the last choice.
   void keep_last() { present_.kept_mask |= 1u << (present_.length - 1); }

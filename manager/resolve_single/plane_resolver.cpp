@@ -59,7 +59,7 @@ double measure(const HXL3_pla_3d& now, const constraints& to) {
 // A plane that went past the centre of the circle is nearer to the far side of the rim: it goes on until all
 // of the circle is that far ahead.
 void leave_circle(HXL3_pla_3d& plane, const HXL3_cir_3d& circle, double ahead) {
-  const double centre = dot(circle.axis.point - plane.point, plane.normal);
+  const double centre = plane.height_of(circle.axis.point);
   if (centre * ahead <= 0.0 || std::abs(centre) >= std::abs(ahead)) return;
   const double reach = circle.radius * length(cross(circle.axis.direction, plane.normal));
   plane.point += (centre - ahead - std::copysign(reach, ahead)) * plane.normal;
@@ -84,7 +84,7 @@ closed_form beside_surface(HXL3_pla_3d& plane, const constraints& to, HXL3_branc
   const bool faces_it = sense != 0 ? sense < 0 : HXL3_is_turned(dot(plane.normal, normal->direction));
   HXL3_held_plane held(plane);
   held.hold_at_angle(oriented(faces_it, normal->direction), 0.0);
-  held.hold_ahead_of_plane({normal->point, normal->direction}, to[0].alignment.sign2() * to[0].value);
+  held.hold_ahead_of_plane({normal->point, normal->direction}, to[0].value_ahead());
   return place(std::move(held), plane, branch);
 }
 
@@ -94,9 +94,8 @@ closed_form beside_whole_circle(HXL3_held_plane&& turned, HXL3_pla_3d& plane, co
   const HXL3_cir_3d circle = to.circle();
   const double from_centre =
       to.value_to_curve() + circle.radius * length(cross(circle.axis.direction, turned.plane.normal));
-  const double ahead = dot(circle.axis.point - plane.point, turned.plane.normal);
-  const bool is_behind =
-      to.alignment.end1() != 0 ? to.alignment.sign1() < 0 : branch.next(HXL3_is_behind(ahead));
+  const HXL3_pla_3d now(plane.point, turned.plane.normal);
+  const bool is_behind = branch.is_behind(to.alignment.end1(), now.height_of(circle.axis.point));
   turned.hold_before_point(circle.axis.point, is_behind ? -from_centre : from_centre);
   return place(std::move(turned), plane, branch);
 }

@@ -136,7 +136,7 @@ void placement::add(HXL3_offset_surface surface) {
   } else if (surface.is_point()) {
     require(flat_.meet(surface.core.point));
   } else {
-    if (branch_.finds_present()) surface.distance = surface.distance_of(point_);
+    if (branch_.finds_present()) surface.distance = surface.from_core(point_).distance;
     switch (surface.shape) {
       case HXL3_offset_surface::form::plane: return require(flat_.meet(surface.plane()));
       case HXL3_offset_surface::form::cylinder: return cylinders_.add({surface.core, surface.distance});
@@ -369,13 +369,4 @@ HXL3_closed_form placement::finish_in_space() {
 HXL3_closed_form HXL3_place_on_surfaces(HXL3_vec_3d& point, std::span<const HXL3_offset_surface> surfaces,
                                         HXL3_branch& branch) {
   return placement(point, branch).run(surfaces);
-}
-
-double HXL3_offset_surface::distance_of(const HXL3_vec_3d& point) const {
-  switch (shape) {
-    case form::plane: return dot(point - core.point, core.direction);
-    case form::cylinder: return core.distance_to_point(point);
-    case form::sphere: break;
-  }
-  return ::distance(point, core.point);
 }

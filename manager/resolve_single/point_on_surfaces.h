@@ -4,33 +4,7 @@
 
 #include "resolve_single/gradient.h"
 #include "resolve_single/placing_cases.h"
-
-// All points at a given distance from a plane, a line or another point. At distance 0 from a line or a point
-// that is the line or the point itself.
-struct HXL3_offset_surface {
-  enum class form { plane, cylinder, sphere };
-
-  static HXL3_offset_surface from(const HXL3_vec_3d& centre, double distance) {
-    return {form::sphere, {centre, {}}, std::abs(distance)};
-  }
-  static HXL3_offset_surface from(const HXL3_ray_3d& axis, double distance) {
-    return {form::cylinder, axis, std::abs(distance)};
-  }
-  // Counted along the normal.
-  static HXL3_offset_surface from(const HXL3_pla_3d& plane, double distance) {
-    return {form::plane, {plane.point, plane.normal}, distance};
-  }
-
-  bool is_line() const { return shape == form::cylinder && HXL3_is_zero_length(distance); }
-  bool is_point() const { return shape == form::sphere && HXL3_is_zero_length(distance); }
-  HXL3_pla_3d plane() const { return {core.point + distance * core.direction, core.direction}; }
-  double distance_of(const HXL3_vec_3d& point) const;  // from the core
-  HXL3_gradient gradient(const HXL3_vec_3d& point) const;
-
-  form shape;
-  HXL3_ray_3d core;  // of a plane its normal
-  double distance;
-};
+#include "values/offset_surface.h"
 
 inline constexpr int HXL3_most_surfaces = 6;
 

@@ -37,7 +37,7 @@ class surfaces {
  private:
   static HXL3_offset_surface surface_of(const HXL3_fixed_constraint& to) {
     switch (HXL3_letter_of(to)) {
-      case 'F': return HXL3_offset_surface::from(to.plane(), to.alignment.sign2() * to.value);
+      case 'F': return HXL3_offset_surface::from(to.plane(), to.value_ahead());
       case 'P': return HXL3_offset_surface::from(to.point(), to.value);
       default: break;
     }
@@ -85,7 +85,7 @@ closed_form beside_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branc
   const HXL3_vec_3d along_sweep =
       is_sweep ? HXL3_parallel_offset(normal->point, point, to[0].fixed_geometry->direction())
                : HXL3_vec_3d();
-  point = normal->point + along_sweep + to[0].alignment.sign2() * to[0].value * normal->direction;
+  point = normal->point + along_sweep + to[0].value_ahead() * normal->direction;
   return closed_form::placed;
 }
 double has_surface_normal(const HXL3_vec_3d&, const constraints& to) {

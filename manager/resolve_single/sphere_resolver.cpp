@@ -19,7 +19,7 @@ const HXL3_fixed_constraint* circle_on_sphere(const constraints& list) {
 }
 
 bool is_above(const HXL3_vec_3d& centre, const HXL3_cir_3d& circle) {
-  return HXL3_length_sign(dot(centre - circle.axis.point, circle.axis.direction)) > 0;
+  return HXL3_length_sign(HXL3_pla_3d(circle).height_of(centre)) > 0;
 }
 
 class sphere_resolver final : public HXL3_single_resolver {

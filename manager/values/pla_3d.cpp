@@ -46,7 +46,7 @@ bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
       } else {
         // Of the circle's steepest diameter the end on the side of the plane, also when the circle cuts it.
         const HXL3_vec_3d uphill = cross(circle.axis.direction, common_normal(normal, circle.axis.direction));
-        const bool is_above = dot(centre - point, normal) > HXL3_linear_resolution();
+        const bool is_above = height_of(centre) > HXL3_linear_resolution();
         on_other = centre + (is_above ? -circle.radius : circle.radius) * uphill;
       }
       on_this = project(on_other);
@@ -66,7 +66,7 @@ bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
 HXL3_meeting HXL3_pla_3d::intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const {
   const double slope = dot(line.direction, normal);
   if (HXL3_is_zero_angle(slope)) return contains_point(line.point) ? HXL3_meeting::many : HXL3_meeting::none;
-  meeting = line.point - (dot(line.point - point, normal) / slope) * line.direction;
+  meeting = line.point - (height_of(line.point) / slope) * line.direction;
   return HXL3_meeting::one;
 }
 

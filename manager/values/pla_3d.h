@@ -23,8 +23,9 @@ struct HXL3_pla_3d {
 
   // --- Nearest places ---
 
-  HXL3_vec_3d project(const HXL3_vec_3d& p) const { return p + dot(point - p, normal) * normal; }
-  double distance_to_point(const HXL3_vec_3d& p) const { return std::abs(dot(p - point, normal)); }
+  HXL3_vec_3d project(const HXL3_vec_3d& p) const { return p - height_of(p) * normal; }
+  double height_of(const HXL3_vec_3d& p) const { return dot(p - point, normal); }  // below 0 behind it
+  double distance_to_point(const HXL3_vec_3d& p) const { return std::abs(height_of(p)); }
 
   // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
@@ -42,7 +43,7 @@ struct HXL3_pla_3d {
   }
   // Moves the plane along its normal, so that the point lies that far ahead of it.
   void place_at_distance(const HXL3_vec_3d& p, double distance) {
-    point += (dot(p - point, normal) - distance) * normal;
+    point += (height_of(p) - distance) * normal;
   }
 
   // --- Mirror images ---

@@ -98,6 +98,11 @@ HXL3_alignment_code HXL3_d_node::centre_alignment_code_for(const HXL3_g_node& en
                         &HXL3_alignment_code::transfer_centre);
 }
 
+int HXL3_d_node::side_ahead_of(const HXL3_g_node& end) const {
+  const HXL3_alignment_code code = alignment_code_for(*g_node_2());
+  return &end == g_node_2() ? code.sign2() : code.sign1();
+}
+
 HXL3_half_space HXL3_d_node::half_space_of(const HXL3_g_node& end) const {
   const HXL3_dimension_data* record = dimension_data();
   return record ? record->half_space(*end.geometry) : HXL3_HALF_SPACE_NOT_SPECIFIED;

@@ -95,8 +95,7 @@ class direct_placement {
     double height = 0.0;
     if (is_distance) {
       d.stated_value(height);
-      const HXL3_alignment_code side = d.alignment_code_for(*d.g_node_2());
-      height *= is_second_wider ? side.sign2() : side.sign1();
+      height *= d.side_ahead_of(*(is_second_wider ? d.g_node_2() : d.g_node_1()));
     }
     const kind on = has_plane ? kind::plane : has_axis ? kind::line : kind::point;
     places_.push_back({{on, (is_second_wider ? g2 : g1).direction(), {}},

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "foundation/vec_3d.h"
+#include "values/offset_surface.h"
 
 class HXL3_d_node;
 class HXL3_g_node;
@@ -26,20 +26,13 @@ class HXL3_single_point {
   void commit();  // moves the geometry there
 
  private:
-  // All that is at a distance from known geometry. That from a plane has a sign.
-  struct surface {
-    HXL3_vec_3d point;
-    std::optional<HXL3_dir_3d> direction;  // of a line or plane
-    bool is_plane;
-    double distance;
-  };
   explicit HXL3_single_point(HXL3_g_node& body);
 
   bool add(const HXL3_d_node& d);
-  void add_equations_of(const surface& held);
+  void add_equations_of(const HXL3_offset_surface& held);
 
   HXL3_g_node* body_;
   HXL3_vec_3d at_;
-  std::vector<surface> surfaces_;
+  std::vector<HXL3_offset_surface> surfaces_;
   std::vector<equation> equations_;
 };

@@ -7,7 +7,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/lean.h"
-#include "values/ray_3d.h"
+#include "values/offset_surface.h"
 
 using kind = HXL3_g_node_type;
 
@@ -15,55 +15,35 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-struct separation {
-  double distance = 0.0;
-  HXL3_vec_3d at;     // where it is measured
-  HXL3_dir_3d apart;  // it grows when the second end moves this way
+struct measured {
+  HXL3_separation second_from_first;
+  HXL3_vec_3d at;  // where it is measured
   bool has_side = true;
 };
 
-separation from_plane(const HXL3_vec_3d& first, const HXL3_vec_3d& second, const HXL3_dir_3d& apart,
-                      const HXL3_vec_3d& at) {
-  return {dot(second - first, apart), at, apart};
-}
-
-separation between_crossing(const HXL3_ray_3d& first, const HXL3_ray_3d& second, bool is_reversed) {
-  HXL3_vec_3d on_first, on_second;
-  first.closest_points(on_first, on_second, second);
-  const HXL3_dir_3d apart = oriented(is_reversed, unit(cross(first.direction, second.direction)));
-  return {dot(second.point - first.point, apart), on_second, apart};
-}
-
-// Of two points, or of points from a line.
-separation between_points(const HXL3_vec_3d& first, const HXL3_vec_3d& second, const HXL3_dir_3d* line,
-                          const HXL3_vec_3d& at) {
-  const HXL3_vec_3d offset = second - first;
-  separation found{0.0, at, {}, false};
-  found.distance = normalise(line ? offset - dot(offset, *line) * *line : offset, found.apart);
-  // Where they meet, any way leads apart; one that is in no special position is least likely to be barred.
-  if (found.distance < HXL3_current_globals().numeric_length_tolerance)
-    found.apart = any_perpendicular(line ? *line : HXL3_dir_3d(0.6, 0.48, 0.64));
-  return found;
-}
-
 // The side is 1 or -1: where the other end shall lie in front of a plane, or how two lines pass one another.
-separation between(const HXL3_geometry_eval_cache& first, const HXL3_geometry_eval_cache& second, int side,
-                   bool are_parallel) {
+measured measure(const HXL3_geometry_eval_cache& first, const HXL3_geometry_eval_cache& second, int side,
+                 bool are_parallel) {
   const HXL3_geometry &g1 = first.geometry(), &g2 = second.geometry();
-  if (g2.is_plane())
-    return from_plane(first.point, second.point, oriented(side > 0, second.direction), first.point);
-  if (g1.is_plane())
-    return from_plane(first.point, second.point, oriented(side < 0, first.direction), second.point);
-  if (g1.has_axis() && g2.has_axis() && !are_parallel && !parallel(first.direction, second.direction))
-    return between_crossing({first.point, first.direction}, {second.point, second.direction}, side > 0);
-  const HXL3_dir_3d* line = g1.has_axis() ? &first.direction : g2.has_axis() ? &second.direction : nullptr;
-  return between_points(first.point, second.point, line,
-                        line == &second.direction ? first.point : second.point);
-}
-
-int side_of(const HXL3_d_node& d) {
-  const HXL3_alignment_code code = d.alignment_code_for(*d.g_node_2());
-  return d.g_node_2()->geometry->is_plane() ? code.sign2() : code.sign1();
+  const auto ahead_of_first = [&](const HXL3_dir_3d& normal) {
+    return HXL3_separation_from(HXL3_pla_3d(first.point, normal), second.point);
+  };
+  if (g2.is_plane()) return {ahead_of_first(oriented(side > 0, second.direction)), first.point};
+  if (g1.is_plane()) return {ahead_of_first(oriented(side < 0, first.direction)), second.point};
+  if (g1.has_axis() && g2.has_axis() && !are_parallel && !parallel(first.direction, second.direction)) {
+    HXL3_vec_3d on_first, on_second;
+    HXL3_ray_3d(first.point, first.direction)
+        .closest_points(on_first, on_second, {second.point, second.direction});
+    const HXL3_dir_3d across = unit(cross(first.direction, second.direction));
+    return {ahead_of_first(oriented(side > 0, across)), on_second};
+  }
+  if (g1.has_axis())
+    return {HXL3_separation_from(HXL3_ray_3d(first.point, first.direction), second.point), second.point,
+            false};
+  if (g2.has_axis())
+    return {HXL3_separation_from(HXL3_ray_3d(first.point, second.direction), second.point), first.point,
+            false};
+  return {HXL3_separation_from(first.point, second.point), second.point, false};
 }
 
 }  // namespace
@@ -72,14 +52,14 @@ HXL3_measured_distance::HXL3_measured_distance(const HXL3_d_node& d, const HXL3_
                                                const HXL3_row_end& second)
     : first_(first),
       second_(second),
-      side_(side_of(d)),
+      side_(d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
       are_parallel_(d.implies_parallel() || d.g_node_1()->is_parallel(*d.g_node_2())) {}
 
 bool HXL3_measured_distance::add_to(HXL3_equation& equation, double factor) const {
-  const separation now = between(*first_, *second_, side_, are_parallel_);
+  const auto [now, at, has_side] = measure(*first_, *second_, side_, are_parallel_);
   equation.residual += factor * now.distance;
-  equation.push_apart(first_, second_, now.at, factor * now.apart);
-  return now.has_side;
+  equation.push_apart(first_, second_, at, factor * now.away);
+  return has_side;
 }
 
 HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory_resource>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -154,7 +155,8 @@ class HXL3_matrix_row {
 
   // --- For constructors ---
 
-  HXL3_row_end end(HXL3_g_node& g_node);
+  // Where only one place of a curve matters, what bends it there.
+  HXL3_row_end end(HXL3_g_node& g_node, std::optional<double> near = {});
   HXL3_row_number radius(const HXL3_row_end& end);  // 0 for geometry without one
   // What the dimension asks for: its value, which a variable may drive. Radii and sides are not in it.
   HXL3_row_number asked_value(HXL3_d_node& d);

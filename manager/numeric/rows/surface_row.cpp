@@ -15,11 +15,6 @@ HXL3_g_node& surface_end(const HXL3_d_node& d) {
   return end2.geometry->is_plane() || (end2.n_parameters() > 0 && end2.geometry->is_surface()) ? end2 : end1;
 }
 
-double side_of(const HXL3_d_node& d) {
-  const HXL3_alignment_code code = d.alignment_code_for(*d.g_node_2());
-  return &surface_end(d) == d.g_node_1() ? code.sign1() : code.sign2();
-}
-
 // In which it can slide without a parameter.
 const vector& free_direction(const HXL3_row_place& place, const HXL3_located_place& now) {
   return now.tangents[place.kind == extent::sweep ? 1 : 0];
@@ -42,7 +37,7 @@ HXL3_surface_row::HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d)
       surface_(place(d, surface_end(d))),
       other_(place(d, *d.other_end(&surface_end(d)))),
       asked_(asked_distance(d, true)),
-      side_(side_of(d)),
+      side_(d.side_ahead_of(surface_end(d))),
       slide_alike_(slide_alike(surface_, other_)),
       sense_(d.alignment_code_for(*d.g_node_2()).relative_sign()) {
   if (sense_ != 0.0) return;
