@@ -1,6 +1,7 @@
 #include "values/moving_place.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "foundation/globals.h"
@@ -13,38 +14,41 @@ HXL3_moving_place::HXL3_moving_place(const HXL3_geo_3d& value, taken_by how) : v
   constexpr HXL3_parameter_range around{0.0, 2.0 * pi, true}, from_pole_to_pole{-0.5 * pi, 0.5 * pi, false};
   const bool is_core = how == taken_by::core;
   const HXL3_geometry* geometry = value.geometry();
-  if (const HXL3_sph_3d* sphere = value.sph()) {
-    circle_ = {sphere->centre, HXL3_dir_3d::z_axis(), sphere->radius};
-    is_on_circle_ = !is_core;
-    if (is_core) {
-      radius_ = sphere->radius;
-    } else {
-      run(around);
-      run(from_pole_to_pole);
-    }
-  } else if (const HXL3_cyl_3d* cylinder = value.cyl()) {
-    circle_ = {cylinder->axis, cylinder->radius};
-    is_on_circle_ = !is_core;
-    if (is_core)
-      radius_ = cylinder->radius;
-    else
-      run(around);
-    add_slide(cylinder->axis.direction);
-  } else if (is_core && value.g_type() == HXL3_g_node_type::torus) {
-    circle_ = *value.cir();
-    is_on_circle_ = true;
+  const HXL3_g_node_type kind = value.g_type();
+  if (const HXL3_vec_3d* point = value.vec()) centre_ = *point;
+  if (value.cyl()) add_slide(value.cyl()->axis.direction);
+  if (is_core && (value.sph() || value.cyl())) {
+    radius_ = value.sph() ? value.sph()->radius : value.cyl()->radius;
+  } else if (value.sph() || value.cyl() || kind == HXL3_g_node_type::circle) {
+    form_ = value.sph() ? form::ball : form::round;
+    run_round(value.sph() ? value.sph()->radius : value.cyl() ? value.cyl()->radius : value.cir()->radius);
+    run(around);
+    if (value.sph()) run(from_pole_to_pole);
+  } else if (is_core && kind == HXL3_g_node_type::torus) {
+    form_ = form::round;
+    run_round(geometry->major_radius());
+    run(around);
     radius_ = geometry->minor_radius();
+  } else if (kind == HXL3_g_node_type::ellipse) {
+    form_ = form::round;
+    first_spoke_ = geometry->major_radius() * geometry->reference_direction();
+    second_spoke_ = geometry->minor_radius() * cross(geometry->direction(), geometry->reference_direction());
+    run(around);
+  } else if (kind == HXL3_g_node_type::cone) {
+    form_ = form::cone;
+    run_round(1.0);
+    second_spoke_ = -second_spoke_;  // it turns the other way
+    slope_ = geometry->cone_sin_alpha() / geometry->cone_cos_alpha();
+    run({-geometry->major_radius() / slope_, std::numeric_limits<double>::infinity(), false});
     run(around);
   } else if (const HXL3_sur_3d* surface = value.sur()) {
+    form_ = form::evaluated;
     HXL3_parameter_range u, v;
     surface->surface_limits(u, v);
     run(u, geometry->discontinuity_record_u());
     run(v, geometry->discontinuity_record_v());
-  } else if (value.solve_type() == HXL3_g_node_type::circle) {
-    circle_ = *value.cir();
-    is_on_circle_ = true;
-    run(around);
   } else if (value.has_parameter()) {
+    form_ = form::evaluated;
     run(value.parameter_range(), geometry ? geometry->discontinuity_record() : nullptr);
     if (value.swp()) add_slide(value.swp()->direction);
   } else if (const HXL3_pla_3d* plane = value.pla()) {
@@ -53,6 +57,16 @@ HXL3_moving_place::HXL3_moving_place(const HXL3_geo_3d& value, taken_by how) : v
   } else if (const HXL3_ray_3d* line = value.ray()) {
     add_slide(line->direction);
   }
+}
+
+void HXL3_moving_place::run_round(double radius) {
+  const HXL3_cir_3d circle = value_.cyl()   ? HXL3_cir_3d(value_.cyl()->axis, 1.0)
+                             : value_.sph() ? HXL3_cir_3d(value_.sph()->centre, HXL3_dir_3d::z_axis(), 1.0)
+                             : value_.cir() ? *value_.cir()
+                                            : HXL3_cir_3d(*value_.geometry());
+  first_spoke_ = radius * circle.e1;
+  second_spoke_ = radius * circle.e2;
+  pole_ = radius * circle.axis.direction;
 }
 
 void HXL3_moving_place::run(const HXL3_parameter_range& range, const HXL3_parameter_interval* corners) {
@@ -72,13 +86,10 @@ void HXL3_moving_place::run(const HXL3_parameter_range& range, const HXL3_parame
 }
 
 bool HXL3_moving_place::change_radius(double radius) {
-  const bool is_core = !is_on_circle_ || value_.g_type() == HXL3_g_node_type::torus;
-  if (is_core) {
-    if (value_.sph() || value_.cyl()) radius_ = radius;
-    return false;
-  }
-  if (circle_.radius == radius) return false;
-  circle_.radius = radius;
+  const bool is_round = value_.sph() || value_.cyl(), is_circle = value_.g_type() == HXL3_g_node_type::circle;
+  if (count_ == 0 && is_round) radius_ = radius;
+  if (count_ == 0 || !(is_round || is_circle) || length(pole_) == radius) return false;
+  run_round(radius);
   return true;
 }
 
@@ -88,29 +99,49 @@ HXL3_surface_evaluation HXL3_moving_place::evaluate_at_start(const parameters& a
     return HXL3_surface_evaluation{
         .point = c.point, .u = c.first, .v = {}, .uu = c.second, .uv = {}, .vv = {}};
   };
-  if (count_ == 0) return of_curve({*value_.vec(), {}, {}});
-  if (is_on_circle_ && count_ == 1) return of_curve(circle_.evaluate(at[0]));
-  if (is_on_circle_) {
-    const HXL3_curve_evaluation equator = circle_.evaluate(at[0]);
-    const HXL3_vec_3d &centre = circle_.axis.point, spoke = equator.point - centre,
-                      pole = circle_.radius * circle_.axis.direction;
-    const double c = std::cos(at[1]), s = std::sin(at[1]);
-    return {.point = centre + c * spoke + s * pole,
-            .u = c * equator.first,
-            .v = c * pole - s * spoke,
-            .uu = -c * spoke,
-            .uv = -s * equator.first,
-            .vv = -c * spoke - s * pole};
+  if (form_ == form::fixed) return of_curve({centre_, {}, {}});
+  if (form_ == form::evaluated) {
+    const auto side = [&](int i) { return on[i] ? on[i]->side(at[i]) : HXL3_DS_UPPER; };
+    if (value_.sur()) return value_.sur()->evaluate_surface(at[0], at[1], side(0), side(1));
+    return of_curve(value_.evaluate(at[0], side(0)));
   }
-  const auto side = [&](int i) { return on[i] ? on[i]->side(at[i]) : HXL3_DS_UPPER; };
-  if (value_.sur()) return value_.sur()->evaluate_surface(at[0], at[1], side(0), side(1));
-  return of_curve(value_.evaluate(at[0], side(0)));
+  const double angle = form_ == form::cone ? at[1] : at[0];
+  const double cosine = std::cos(angle), sine = std::sin(angle);
+  const HXL3_vec_3d spoke = cosine * first_spoke_ + sine * second_spoke_,
+                    tangent = cosine * second_spoke_ - sine * first_spoke_;
+  if (form_ == form::round) return of_curve({centre_ + spoke, tangent, -spoke});
+  if (form_ == form::cone) {
+    const double radius = std::max(0.0, value_.sur()->geometry->major_radius() + at[0] * slope_);
+    return {.point = centre_ + at[0] * pole_ + radius * spoke,
+            .u = pole_ + slope_ * spoke,
+            .v = radius * tangent,
+            .uu = {},
+            .uv = slope_ * tangent,
+            .vv = -radius * spoke};
+  }
+  const double c = std::cos(at[1]), s = std::sin(at[1]);
+  return {.point = centre_ + c * spoke + s * pole_,
+          .u = c * tangent,
+          .v = c * pole_ - s * spoke,
+          .uu = -c * spoke,
+          .uv = -s * tangent,
+          .vv = -c * spoke - s * pole_};
 }
 
-HXL3_surface_evaluation HXL3_moving_place::evaluate(const parameters& at, const pieces_at& on) const {
-  HXL3_surface_evaluation e = evaluate_at_start(at, on);
+HXL3_moving_place::parameters HXL3_moving_place::parameters_on_cone(const HXL3_vec_3d& point) const {
+  const HXL3_vec_3d from_base = point - motion_.apply_to_point(centre_);
+  const auto along = [&](const HXL3_vec_3d& v) { return dot(from_base, motion_.rotation * v); };
+  return {std::clamp(along(pole_), pieces_[0].front().low, pieces_[0].back().high),
+          std::atan2(along(second_spoke_), along(first_spoke_))};
+}
+
+HXL3_surface_evaluation HXL3_moving_place::moved(const HXL3_surface_evaluation& from_start) const {
+  HXL3_surface_evaluation e = from_start;
   e.point = motion_.apply_to_point(e.point);
-  for (HXL3_vec_3d* v : {&e.u, &e.v, &e.uu, &e.uv, &e.vv}) *v = motion_.rotation * *v;
+  if (count_ > 0)
+    for (HXL3_vec_3d* v : {&e.u, &e.uu}) *v = motion_.rotation * *v;
+  if (count_ > 1)
+    for (HXL3_vec_3d* v : {&e.v, &e.uv, &e.vv}) *v = motion_.rotation * *v;
   return e;
 }
 

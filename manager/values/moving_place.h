@@ -1,8 +1,7 @@
 #pragma once
 
 #include <array>
-#include <optional>
-#include <span>
+#include <limits>
 #include <vector>
 
 #include "foundation/transform_3d.h"
@@ -37,31 +36,40 @@ class HXL3_moving_place {
   HXL3_moving_place& operator=(const HXL3_moving_place&) = delete;
 
   const HXL3_geo_3d& value() const { return value_; }
-  bool is_cone() const { return value_.g_type() == HXL3_g_node_type::cone; }
-  bool is_endless() const { return slide_count_ > 0 || is_cone(); }
+  bool is_cone() const { return form_ == form::cone; }
   int count() const { return count_; }       // of parameters
   double radius() const { return radius_; }  // of the boundary about the core
   const std::vector<piece>& pieces_of(int parameter) const { return pieces_[parameter]; }
-  HXL3_surface_evaluation evaluate(const parameters& at, const pieces_at& on = {}) const;
+  HXL3_surface_evaluation evaluate(const parameters& at, const pieces_at& on = {}) const {
+    return moved(evaluate_at_start(at, on));
+  }
+
+  parameters parameters_on_cone(const HXL3_vec_3d& point) const;
 
   // --- Where it has moved since ---
 
   void move(const HXL3_transform_3d& motion) { motion_ = motion; }
-  void shift(const HXL3_vec_3d& by) { motion_.translation += by; }
   const HXL3_transform_3d& motion() const { return motion_; }
   // Answers whether its places aren't where they were.
   bool change_radius(double radius);
   int slide_count() const { return slide_count_; }
   HXL3_vec_3d slide(int i) const { return motion_.rotation * slides_[i]; }
+  HXL3_surface_evaluation evaluate_at_start(const parameters& at, const pieces_at& on) const;
+  HXL3_surface_evaluation moved(const HXL3_surface_evaluation& from_start) const;
 
  private:
+  enum class form { fixed, round, ball, cone, evaluated };
+
   void add_slide(const HXL3_dir_3d& direction) { slides_[slide_count_++] = direction; }
   void run(const HXL3_parameter_range& range, const HXL3_parameter_interval* corners = nullptr);
-  HXL3_surface_evaluation evaluate_at_start(const parameters& at, const pieces_at& on) const;
+  void run_round(double radius);
 
   HXL3_geo_3d value_;
-  HXL3_cir_3d circle_;  // about which the boundary of a sphere or a cylinder runs, and the core of a torus
-  bool is_on_circle_ = false;
+  form form_ = form::fixed;
+  // What is round runs about the centre, from the first spoke over the second one. The pole of a ball is as
+  // far off as they are; the axis of a cone has length 1.
+  HXL3_vec_3d centre_, first_spoke_, second_spoke_, pole_;
+  double slope_ = 0.0;  // of a cone, by which its radius grows
   int count_ = 0;
   double radius_ = 0.0;
   int slide_count_ = 0;
@@ -78,6 +86,7 @@ class HXL3_free_directions {
                        bool lie_along = false);
 
   int count() const { return count_; }
+  const HXL3_vec_3d& operator[](int i) const { return basis_[i]; }  // at right angles to each other
   HXL3_vec_3d across(HXL3_vec_3d v) const {
     for (int i = 0; i < count_; ++i) v -= dot(v, basis_[i]) * basis_[i];
     return v;

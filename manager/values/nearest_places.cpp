@@ -64,8 +64,7 @@ bool keeps_distance(const HXL3_moving_place& place, const HXL3_moving_place& oth
 
 // All of it is in front once the plane has gone back so far that the two don't meet.
 HXL3_nearest_places HXL3_moving_pair::before_plane(int plane, const HXL3_vec_3d& shift) {
-  const HXL3_moving_place &first = cores_.place_of(0), &second = cores_.place_of(1),
-                          &other = cores_.place_of(1 - plane);
+  const HXL3_moving_place &first = cores_.place_of(0), &second = cores_.place_of(1);
   const HXL3_vec_3d normal =
       cores_.place_of(plane).motion().rotation * cores_.place_of(plane).value().pla()->normal;
   const HXL3_dir_3d way = unit((plane == 0 ? sides_[plane] : -sides_[plane]) * normal);
@@ -74,10 +73,7 @@ HXL3_nearest_places HXL3_moving_pair::before_plane(int plane, const HXL3_vec_3d&
     const HXL3_place_search::result found = cores_.nearest(shift + ahead_ * way);
     const double clear = dot(found.gap, way);
     if (clear <= HXL3_linear_resolution() && ahead_ < farthest) continue;
-    // A cone that leans to the plane more than it widens runs through it further off.
-    const bool runs_through =
-        clear <= HXL3_linear_resolution() ||
-        (other.is_cone() && found.places[1 - plane].at[0] >= other.pieces_of(0).back().high);
+    const bool runs_through = clear <= HXL3_linear_resolution();
     return {found.places[0].point + first.radius() * way,
             found.places[1].point - (ahead_ + second.radius()) * way,
             way,
@@ -93,8 +89,9 @@ HXL3_nearest_places HXL3_moving_pair::within(int round, const HXL3_vec_3d& shift
   const HXL3_free_directions free(drum, drum);
   const double r1 = drum.radius(), r2 = other.radius();
   const HXL3_vec_3d core = drum.evaluate({}).point + (round == 0 ? -shift : shift);
-  const HXL3_farthest_place far = HXL3_find_farthest_place(other, core, free);
-  const bool has_end = HXL3_free_directions(drum, other).count() == free.count();
+  const bool has_end = !other.is_cone() && HXL3_free_directions(drum, other).count() == free.count();
+  HXL3_farthest_place far{other.evaluate({}).point, free.across(other.evaluate({}).point - core)};
+  if (has_end) far = HXL3_find_farthest_place(other, core, free);
   const double apart = has_end ? r1 - r2 - length(far.out) : std::numeric_limits<double>::quiet_NaN();
   const HXL3_dir_3d out = unit(far.out);
   const HXL3_vec_3d on_other = far.point + r2 * out, on_drum = on_other + apart * out;

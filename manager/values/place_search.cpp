@@ -6,253 +6,241 @@
 #include <utility>
 
 #include "foundation/globals.h"
-#include "model/geometry.h"
+#include "values/endless_cone.h"
+#include "values/tangent_search.h"
 
 using moving_place = HXL3_moving_place;
 constexpr double infinite = std::numeric_limits<double>::infinity();
 
+namespace {
+
+// Nearer places needn't be looked for.
+bool is_touch(double apart) { return apart < 1e-3 * HXL3_linear_resolution(); }
+
+}  // namespace
+
 HXL3_place_search::HXL3_place_search(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
                                      moving_place::taken_by how, bool lie_along)
-    : ends_{member{{first, how}}, member{{second, how}}}, lie_along_(lie_along) {}
+    : ends_{member{{first, how}}, member{{second, how}}},
+      lie_along_(lie_along),
+      cone_end_(place_of(0).is_cone()   ? 0
+                : place_of(1).is_cone() ? 1
+                                        : -1) {}
 
 void HXL3_place_search::move(int which, const HXL3_transform_3d& motion, double radius) {
   member& moved = ends_[which];
   moved.place.move(motion);
-  if (moved.place.change_radius(radius)) moved.is_sampled = false;
+  if (moved.place.change_radius(radius)) moved.is_cut_up = false;
   free_.reset();
 }
 
-// --- Samples ---
-
-// It is endless: next to where the other one is, the steps are short.
-std::vector<HXL3_place_search::steps> HXL3_place_search::steps_along_cone(const member& cone,
-                                                                          const member& other) const {
-  const HXL3_geometry& geometry = *cone.place.value().geometry();
-  const HXL3_vec_3d axis = cone.place.motion().rotation * geometry.direction(),
-                    base = cone.place.motion().apply_to_point(geometry.position());
-  // As far as it isn't endless itself. Of what slides, the place beside the axis.
-  const bool is_cone = other.place.is_cone();
-  const auto at = [&](int parameter, int i) {
-    if (parameter >= other.place.count() || (is_cone && parameter == 0)) return 0.0;
-    const auto& pieces = other.place.pieces_of(parameter);
-    return std::lerp(pieces.front().low, pieces.back().high, i / 4.0);
-  };
-  double low = infinite, high = -infinite, aside = geometry.major_radius();
-  for (int i = 0; i <= (other.place.count() > 0 ? 4 : 0); ++i)
-    for (int k = 0; k <= (other.place.count() > 1 ? 4 : 0); ++k) {
-      HXL3_vec_3d way = other.place.evaluate({at(0, i), at(1, k)}).point - base;
-      if (other.place.slide_count() == 1) {
-        const HXL3_vec_3d slide = other.place.slide(0), across = slide - dot(slide, axis) * axis;
-        if (!HXL3_is_zero_angle(length(across))) way -= dot(way, across) / dot(across, across) * slide;
-      }
-      const double height = dot(way, axis);
-      low = std::min(low, height);
-      high = std::max(high, height);
-      aside = std::max(aside, length(way - height * axis));
-    }
-  const moving_place::piece& whole = cone.place.pieces_of(0).front();
-  const double middle = 0.5 * (low + high), step = std::max(high - low, aside);
-  const double farthest = other.place.is_endless() ? whole.high - whole.low : 4.0 * step;
-  std::vector<steps> boxes;
-  for (const double sign : {1.0, -1.0})
-    for (double from = 0.0, to = step; from < farthest; from = std::exchange(to, 4.0 * to)) {
-      const double a = std::clamp(middle + sign * from, whole.low, whole.high),
-                   b = std::clamp(middle + sign * to, whole.low, whole.high);
-      if (a != b) boxes.push_back({&whole, std::min(a, b), std::max(a, b)});
-    }
-  if (boxes.empty()) boxes.push_back({&whole, whole.low, std::min(whole.high, whole.low + step)});
-  return boxes;
-}
-
-std::vector<HXL3_place_search::steps> HXL3_place_search::steps_along(const member& sampled, int parameter,
-                                                                     const member& other) const {
-  const moving_place& along = sampled.place;
-  if (parameter >= along.count()) return {{nullptr, 0.0, 0.0}};
-  if (along.is_cone() && parameter == 0) return steps_along_cone(sampled, other);
-  const std::vector<moving_place::piece>& pieces = along.pieces_of(parameter);
-  const double whole = pieces.back().high - pieces.front().low;
-  const int box_count = along.count() == 2 ? 5 : 12;
-  std::vector<steps> boxes;
-  for (const moving_place::piece& piece : pieces) {
-    const int n =
-        std::max(1, static_cast<int>(std::ceil(box_count * (piece.high - piece.low) / whole - 1e-9)));
-    for (int i = 0; i < n; ++i)
-      boxes.push_back({&piece, std::lerp(piece.low, piece.high, static_cast<double>(i) / n),
-                       std::lerp(piece.low, piece.high, (i + 1.0) / n)});
-  }
-  return boxes;
-}
-
-void HXL3_place_search::take_samples(member& sampled, const member& other) {
-  constexpr int steps_a_box = 4;
-  sampled.samples.clear();
-  sampled.boxes.clear();
-  const HXL3_transform_3d back = sampled.place.motion().inverse();
-  for (const steps& u : steps_along(sampled, 0, other))
-    for (const steps& v : steps_along(sampled, 1, other)) {
-      sample_box box{sampled.samples.size(), 0, 0.0, {}, {}};
-      const int n_u = u.on ? steps_a_box : 0, n_v = v.on ? steps_a_box : 0;
-      for (int i = 0; i <= n_u; ++i)
-        for (int k = 0; k <= n_v; ++k) {
-          const std::array at{n_u ? std::lerp(u.low, u.high, static_cast<double>(i) / n_u) : 0.0,
-                              n_v ? std::lerp(v.low, v.high, static_cast<double>(k) / n_v) : 0.0};
-          const HXL3_vec_3d point = back.apply_to_point(sampled.place.evaluate(at, {u.on, v.on}).point);
-          const std::size_t last = sampled.samples.size();
-          if (k > 0) box.spacing = std::max(box.spacing, distance(point, sampled.samples[last - 1].point));
-          if (i > 0)
-            box.spacing = std::max(box.spacing, distance(point, sampled.samples[last - n_v - 1].point));
-          sampled.samples.push_back({point, {}, at, {u.on, v.on}});
-        }
-      box.end = sampled.samples.size();
-      sampled.boxes.push_back(box);
-    }
-  sampled.is_sampled = true;
-}
-
-// Where they are now.
-void HXL3_place_search::see_samples() {
-  if (free_) return;
-  free_.emplace(ends_[0].place, ends_[1].place, lie_along_);
-  for (const int i : {0, 1}) {
-    member& seen = ends_[i];
-    if (!seen.is_sampled || seen.place.is_cone()) take_samples(seen, ends_[1 - i]);
-    for (sample_box& box : seen.boxes) {
-      box.low = {infinite, infinite, infinite};
-      box.high = -box.low;
-      for (std::size_t k = box.first; k < box.end; ++k) {
-        const HXL3_vec_3d p = free_->across(seen.place.motion().apply_to_point(seen.samples[k].point));
-        seen.samples[k].now = p;
-        box.low = {std::min(box.low.x, p.x), std::min(box.low.y, p.y), std::min(box.low.z, p.z)};
-        box.high = {std::max(box.high.x, p.x), std::max(box.high.y, p.y), std::max(box.high.z, p.z)};
-      }
-    }
-  }
-}
+// --- Cells ---
 
 namespace {
 
-// Between two boxes, one of them shifted.
-double gap_between(const auto& a, const auto& b, const HXL3_vec_3d& shift) {
-  const auto gap = [](double low1, double high1, double low2, double high2) {
-    return std::max({low1 - high2, low2 - high1, 0.0});
-  };
-  const HXL3_vec_3d low = b.low + shift, high = b.high + shift;
-  return length(HXL3_vec_3d{gap(a.low.x, a.high.x, low.x, high.x), gap(a.low.y, a.high.y, low.y, high.y),
-                            gap(a.low.z, a.high.z, low.z, high.z)});
+struct stretch {
+  const moving_place::piece* on;
+  double middle, half;
+};
+
+// Ends are stretches of their own: what is nearest there may be farther than places beside it.
+std::vector<stretch> stretches(const moving_place& along, int parameter, int count) {
+  if (parameter >= along.count()) return {{nullptr, 0.0, 0.0}};
+  const std::vector<moving_place::piece>& pieces = along.pieces_of(parameter);
+  const double whole = pieces.back().high - pieces.front().low;
+  std::vector<stretch> result;
+  for (const moving_place::piece& piece : pieces) {
+    const double length = piece.high - piece.low;
+    const int n = std::max(1, static_cast<int>(std::ceil(count * length / whole - 1e-9)));
+    const double half = 0.5 * length / n;
+    if (!piece.is_closed) result.push_back({&piece, piece.low, half});
+    for (int i = 0; i < n; ++i) result.push_back({&piece, piece.low + (2 * i + 1) * half, half});
+    if (!piece.is_closed) result.push_back({&piece, piece.high, half});
+  }
+  return result;
+}
+
+// As far as the derivatives tell. The signs are those of the steps along the parameters.
+HXL3_vec_3d corner_of(const auto& cell, double by_u, double by_v) {
+  const HXL3_surface_evaluation& e = cell.middle;
+  const double u = by_u * cell.half[0], v = by_v * cell.half[1];
+  return e.point + u * e.u + v * e.v + 0.5 * u * u * e.uu + u * v * e.uv + 0.5 * v * v * e.vv;
 }
 
 }  // namespace
 
-// The nearest ones of each two boxes that may hold the nearest places.
-std::vector<HXL3_place_search::sample_pair> HXL3_place_search::promising_pairs(
-    const HXL3_vec_3d& shift) const {
-  struct box_pair {
-    double gap;
-    const sample_box *first, *second;
-  };
-  const auto& [a, b] = ends_;
-  std::vector<box_pair> boxes;
-  boxes.reserve(a.boxes.size() * b.boxes.size());
-  for (const sample_box& first : a.boxes)
-    for (const sample_box& second : b.boxes)
-      boxes.push_back({gap_between(first, second, shift), &first, &second});
-  std::ranges::sort(boxes, {}, &box_pair::gap);
-  std::vector<sample_pair> pairs;
-  double nearest = infinite;
-  for (const auto& [gap, first, second] : boxes) {
-    const double slack = 0.5 * (first->spacing + second->spacing);
-    if (gap - slack > nearest) continue;
-    double least = infinite;
-    sample_pair pair{};
-    for (std::size_t i = first->first; i < first->end; ++i)
-      for (std::size_t k = second->first; k < second->end; ++k) {
-        const HXL3_vec_3d way = b.samples[k].now + shift - a.samples[i].now;
-        const double square = dot(way, way);
-        if (!(square < least)) continue;
-        least = square;
-        pair.first = &a.samples[i];
-        pair.second = &b.samples[k];
-      }
-    pair.apart = std::sqrt(least);
-    pair.least = pair.apart - slack;
-    nearest = std::min(nearest, pair.apart);
-    pairs.push_back(pair);
+void HXL3_place_search::cut_up(member& whole) {
+  const moving_place& place = whole.place;
+  whole.is_cut_up = true;
+  constexpr int most = 96;
+  std::array<int, 2> count{place.count() == 2 ? 4 : 8, 4};
+  for (;;) {
+    whole.cells.clear();
+    const std::vector<stretch> all_u = stretches(place, 0, count[0]), all_v = stretches(place, 1, count[1]);
+    for (const stretch& u : all_u)
+      for (const stretch& v : all_v)
+        whole.cells.push_back({{u.middle, v.middle},
+                               {u.half, v.half},
+                               {u.on, v.on},
+                               place.evaluate_at_start({u.middle, v.middle}, {u.on, v.on}),
+                               {},
+                               0.0});
+    // Where neighbours don't agree on the place between them, it bends too much for cells of this size.
+    std::array<bool, 2> is_fine{true, true};
+    const std::size_t n = all_v.size();
+    for (std::size_t i = 0; i < whole.cells.size(); ++i) {
+      const cell& here = whole.cells[i];
+      const auto agrees = [&](std::size_t next, int by_u, int by_v) {
+        const cell& there = whole.cells[next];
+        if (there.on != here.on) return true;
+        const bool is_end = there.at[by_v] - here.at[by_v] < 1.5 * here.half[by_v];
+        if (is_end) return true;
+        const HXL3_vec_3d end = corner_of(here, by_u, by_v), start = corner_of(there, -by_u, -by_v);
+        // At a pole they are all in one place.
+        const double size = distance(here.middle.point, there.middle.point),
+                     whole_size = distance(here.middle.point, corner_of(here, 1, 1));
+        return distance(end, start) <= 0.05 * size + 1e-6 * whole_size;
+      };
+      if (i + n < whole.cells.size()) is_fine[0] = is_fine[0] && agrees(i + n, 1, 0);
+      if (i % n + 1 < n) is_fine[1] = is_fine[1] && agrees(i + 1, 0, 1);
+    }
+    if ((is_fine[0] || count[0] >= most) && (is_fine[1] || count[1] >= most)) break;
+    for (const int i : {0, 1})
+      if (!is_fine[i] && count[i] < most) count[i] *= 2;
   }
-  std::ranges::sort(pairs, {}, &sample_pair::apart);
-  return pairs;
+  for (cell& each : whole.cells)
+    for (const double by_u : {-1.1, 0.0, 1.1})
+      for (const double by_v : {-1.1, 0.0, 1.1})
+        each.radius = std::max(each.radius, distance(each.middle.point, corner_of(each, by_u, by_v)));
+}
+
+// Where they are now.
+void HXL3_place_search::see_cells() {
+  if (free_) return;
+  free_.emplace(ends_[0].place, ends_[1].place, lie_along_);
+  if (cone_end_ >= 0) cone_.emplace(ends_[cone_end_].place);
+  for (member& seen : ends_) {
+    if (seen.place.is_cone()) continue;
+    if (!seen.is_cut_up) cut_up(seen);
+    for (cell& each : seen.cells)
+      each.now = free_->across(seen.place.motion().apply_to_point(each.middle.point));
+  }
 }
 
 // --- The descent ---
 
 class HXL3_place_search::descent {
  public:
-  descent(const HXL3_place_search& search, const sample_pair& start, const HXL3_vec_3d& shift)
+  descent(const HXL3_place_search& search, const start& from, const HXL3_vec_3d& shift)
       : search_(search), shift_(shift) {
-    for (const auto& [end, sample] : {std::pair{0, start.first}, {1, start.second}})
-      for (int i = 0; i < place(end).count(); ++i) {
-        on_[count_] = sample->on[i];
-        at_[count_++] = sample->at[i];
+    std::array<HXL3_surface_evaluation, 2> there;
+    for (const int end : {0, 1}) {
+      if (!from.cells[end]) continue;
+      const cell& within = *from.cells[end];
+      there[end] = place(end).moved(within.middle);
+      for (int i = 0; i < count(end); ++i) {
+        on_[count_] = within.on[i];
+        half_[count_] = within.half[i];
+        at_[count_++] = within.at[i];
       }
-    evaluate(at_, now_);
+    }
+    middle_ = at_;
+    see(there, now_);
   }
 
-  void run() {
+  // False when it leads out of its cells, and others are known that are nearer.
+  bool run(double nearest) {
     constexpr int most_steps = 100;
-    double damping = 0.0;
-    const auto damp = [&damping] { damping = std::max(1e-3, 8.0 * damping); };
-    for (int i = 0; i < most_steps && now_.apart > 0.0 && damping < 1e12; ++i) {
+    double damping = 0.0, last_way = 0.0;
+    bool was_at_border = false;
+    const auto damp = [&] { damping = std::max(least_damping(), 8.0 * damping); };
+    leave_top();
+    for (; steps_ < most_steps && !is_touch(now_.apart) && damping < 1e12; ++steps_) {
+      stays_ = now_.apart >= nearest;
+      const bool is_at_border = leads_out();
+      if (is_at_border && was_at_border) return false;
+      was_at_border = is_at_border;
       numbers next = at_;
       if (!take_step(damping, next)) {
         damp();
         continue;
       }
-      double way = 0.0;
-      for (int k = 0; k < count_; ++k) way = std::max(way, std::abs(next[k] - at_[k]) * length(now_.ways[k]));
-      const double size = now_.apart + std::max(length(now_.points[0]), length(now_.points[1]));
-      if (way <= 1e-15 * size) return;
+      const double way = way_to(next),
+                   size = now_.apart + std::max(length(now_.points[0]), length(now_.points[1]));
+      if (way <= 1e-15 * size) return true;
       state there;
       evaluate(next, there);
+      // Where they touch along more than their tangents, each step is the same part of the one before.
+      const double to_come = HXL3_steps_to_come(way * last_way, last_way * last_way);
+      last_way = way;
+      if (damping == 0.0 && to_come > 1.0 && there.apart < now_.apart) {
+        numbers beyond = next;
+        for (int k = 0; k < count_; ++k) beyond[k] = confined(k, next[k] + to_come * (next[k] - at_[k]));
+        state farther;
+        evaluate(beyond, farther);
+        if (farther.apart < there.apart) {
+          next = beyond;
+          there = farther;
+          last_way = 0.0;
+        }
+      }
       if (there.apart < now_.apart) {
         at_ = next;
         now_ = there;
-        damping = damping > 1e-3 ? 0.1 * damping : 0.0;
+        damping = damping > least_damping() ? 0.1 * damping : 0.0;
       } else if (way < 1e-9 * size) {
-        return;
+        return true;
       } else {
         damp();
       }
     }
+    return true;
   }
 
   double apart() const { return now_.apart; }
+  int steps() const { return steps_; }
   result answer() const {
-    const int n = place(0).count();
-    return {{{{now_.points[0], {n > 0 ? at_[0] : 0.0, n > 1 ? at_[1] : 0.0}},
-              {now_.points[1], {at_[n], at_[n + 1]}}}},
-            now_.gap,
-            now_.apart};
+    result found{.places = {}, .gap = now_.gap, .apart = now_.apart};
+    int first = 0;
+    for (const int end : {0, 1}) {
+      found.places[end].point = now_.points[end];
+      for (int i = 0; i < count(end); ++i) found.places[end].at[i] = at_[first++];
+    }
+    return found;
   }
 
  private:
   static constexpr int most = 4;
+  static constexpr double reach = 1.3;  // beyond its cells, in their halves
   using numbers = std::array<double, most + 2>;
   struct state {
     std::array<HXL3_vec_3d, 2> points;
     HXL3_vec_3d gap;
     double apart = 0.0;
-    std::array<HXL3_vec_3d, most> ways;  // of the gap, by each parameter
+    // Of the gap, by each parameter, and what isn't made up for by the place on a cone.
+    std::array<HXL3_vec_3d, most> ways, counted;
     std::array<std::array<HXL3_vec_3d, most>, most> bends;
   };
 
   const moving_place& place(int end) const { return search_.place_of(end); }
+  int count(int end) const { return end == search_.cone_end_ ? 0 : place(end).count(); }
 
   void evaluate(const numbers& at, state& s) const {
+    std::array<HXL3_surface_evaluation, 2> there;
+    int first = 0;
+    for (const int end : {0, 1}) {
+      if (end != search_.cone_end_)
+        there[end] = place(end).evaluate({at[first], at[first + 1]}, {on_[first], on_[first + 1]});
+      first += count(end);
+    }
+    see(there, s);
+  }
+  void see(const std::array<HXL3_surface_evaluation, 2>& there, state& s) const {
     const HXL3_free_directions& free = *search_.free_;
     int first = 0;
     for (const int end : {0, 1}) {
-      const int n = place(end).count();
-      const HXL3_surface_evaluation e =
-          place(end).evaluate({at[first], at[first + 1]}, {on_[first], on_[first + 1]});
+      const int n = count(end);
+      const HXL3_surface_evaluation& e = there[end];
       const double sign = end == 0 ? -1.0 : 1.0;
       s.points[end] = e.point;
       if (n > 0) {
@@ -267,8 +255,61 @@ class HXL3_place_search::descent {
       first += n;
     }
     s.points[1] += shift_;
+    s.counted = s.ways;
+    if (const int cone = search_.cone_end_; cone >= 0) {
+      const HXL3_endless_cone::nearest_place nearest = search_.next_on_cone(s.points[1 - cone], shift_);
+      s.points[cone] = nearest.point;
+      for (HXL3_vec_3d& way : s.counted) way = nearest.counted(way);
+    }
     s.gap = free.across(s.points[1] - s.points[0]);
     s.apart = length(s.gap);
+  }
+
+  double slope(int k) const { return dot(now_.gap, now_.ways[k]); }
+  double way_to(const numbers& next) const {
+    double way = 0.0;
+    for (int k = 0; k < count_; ++k) way = std::max(way, std::abs(next[k] - at_[k]) * length(now_.ways[k]));
+    return way;
+  }
+  bool leads_beyond(int k, double low, double high) const {
+    return (at_[k] <= low && slope(k) >= 0.0) || (at_[k] >= high && slope(k) <= 0.0);
+  }
+  bool is_at_end(int k) const { return !on_[k]->is_closed && leads_beyond(k, on_[k]->low, on_[k]->high); }
+  bool is_at_border(int k) const {
+    return stays_ && leads_beyond(k, middle_[k] - reach * half_[k], middle_[k] + reach * half_[k]);
+  }
+  bool leads_out() const {
+    for (int k = 0; k < count_; ++k)
+      if (is_at_border(k) && !is_at_end(k)) return true;
+    return false;
+  }
+  // To its cell, and to the value.
+  double confined(int k, double t) const {
+    if (stays_) t = std::clamp(t, middle_[k] - reach * half_[k], middle_[k] + reach * half_[k]);
+    return on_[k]->is_closed ? t : std::clamp(t, on_[k]->low, on_[k]->high);
+  }
+
+  // Where it is farthest around there, no way leads down.
+  void leave_top() {
+    numbers next = at_;
+    double steepest = 0.0;
+    for (int k = 0; k < count_; ++k)
+      if (const double speed = length(now_.ways[k]); speed > 0.0)
+        steepest = std::max(steepest, std::abs(slope(k)) / speed);
+    if (steepest > 1e-6 * now_.apart || take_step(0.0, next)) return;
+    constexpr numbers aside{0.31, -0.23, 0.19, -0.29};
+    for (int k = 0; k < count_; ++k) at_[k] = confined(k, at_[k] + aside[k] * half_[k]);
+    evaluate(at_, now_);
+  }
+
+  // What the bends can take away from the second derivatives.
+  double least_damping() const {
+    double most_bent = 1e-9;
+    for (int k = 0; k < count_; ++k) {
+      const double square = dot(now_.ways[k], now_.ways[k]);
+      if (square > 0.0) most_bent = std::max(most_bent, now_.apart * length(now_.bends[k][k]) / square);
+    }
+    return 0.1 * std::min(most_bent, 1.0);
   }
 
   // Of Newton's method for half the square of the distance. What is at its end, and would go on, stays.
@@ -277,18 +318,15 @@ class HXL3_place_search::descent {
     std::array<double, most> speed{};
     int n = 0;
     for (int k = 0; k < count_; ++k) {
-      const double slope = dot(now_.gap, now_.ways[k]);
-      const bool is_held = !on_[k]->is_closed && ((at_[k] <= on_[k]->low && slope >= 0.0) ||
-                                                  (at_[k] >= on_[k]->high && slope <= 0.0));
       speed[n] = length(now_.ways[k]);
-      if (!is_held && speed[n] > HXL3_singular) free[n++] = k;
+      if (!is_at_end(k) && !is_at_border(k) && speed[n] > HXL3_singular) free[n++] = k;
     }
     double h[most][most] = {}, step[most] = {};
     for (int i = 0; i < n; ++i) {
       const HXL3_vec_3d& way = now_.ways[free[i]];
       step[i] = -dot(now_.gap, way) / speed[i];
       for (int k = 0; k <= i; ++k)
-        h[i][k] = (dot(way, now_.ways[free[k]]) + dot(now_.gap, now_.bends[free[i]][free[k]])) /
+        h[i][k] = (dot(way, now_.counted[free[k]]) + dot(now_.gap, now_.bends[free[i]][free[k]])) /
                   (speed[i] * speed[k]);
       h[i][i] += damping;
       for (int k = 0; k <= i; ++k) {
@@ -303,8 +341,7 @@ class HXL3_place_search::descent {
       for (int k = i + 1; k < n; ++k) step[i] -= h[k][i] * step[k];
       step[i] /= h[i][i];
       const int k = free[i];
-      next[k] += step[i] / speed[i];
-      if (!on_[k]->is_closed) next[k] = std::clamp(next[k], on_[k]->low, on_[k]->high);
+      next[k] = confined(k, next[k] + step[i] / speed[i]);
     }
     return true;
   }
@@ -313,54 +350,119 @@ class HXL3_place_search::descent {
   const HXL3_vec_3d shift_;
   std::array<const moving_place::piece*, most + 2> on_{};
   int count_ = 0;
-  numbers at_{};
+  int steps_ = 0;
+  bool stays_ = false;  // next to its cells
+  numbers at_{}, middle_{}, half_{};
   state now_;
 };
 
+// --- The search ---
+
+HXL3_endless_cone::nearest_place HXL3_place_search::next_on_cone(const HXL3_vec_3d& other,
+                                                                 const HXL3_vec_3d& shift) const {
+  if (cone_end_ == 0) return cone_->nearest_to(other, *free_);
+  HXL3_endless_cone::nearest_place nearest = cone_->nearest_to(other - shift, *free_);
+  nearest.point += shift;
+  return nearest;
+}
+
+// From the middles of all cells.
+template <typename Visit>
+void HXL3_place_search::visit_starts(const HXL3_vec_3d& shift, const Visit& visit) const {
+  const auto& [a, b] = ends_;
+  if (cone_) {
+    const int end = 1 - cone_end_;
+    for (const cell& each : ends_[end].cells) {
+      HXL3_vec_3d middle = ends_[end].place.motion().apply_to_point(each.middle.point);
+      if (end == 1) middle += shift;
+      const HXL3_endless_cone::nearest_place nearest = next_on_cone(middle, shift);
+      const HXL3_vec_3d way = free_->across(middle - nearest.point);
+      const bool is_outside = dot(way, nearest.normal) > 0.0;
+      start from{length(way), 0.0, {}};
+      from.least = from.apart - (is_outside ? reach_against(unit(way), end, each) : each.radius);
+      from.cells[end] = &each;
+      visit(from);
+    }
+    return;
+  }
+  const HXL3_vec_3d seen_shift = free_->across(shift);
+  for (const cell& first : a.cells) {
+    const HXL3_vec_3d from = first.now - seen_shift;
+    for (const cell& second : b.cells) {
+      const double apart = distance(second.now, from);
+      visit(start{apart, apart - first.radius - second.radius, {&first, &second}});
+    }
+  }
+}
+
+// By how much of a direction a cell reaches against it, at most.
+double HXL3_place_search::reach_against(const HXL3_vec_3d& direction, int end, const cell& within) const {
+  const HXL3_vec_3d* row = ends_[end].place.motion().rotation.row;
+  const HXL3_vec_3d back = direction.x * row[0] + direction.y * row[1] + direction.z * row[2];
+  const HXL3_surface_evaluation& e = within.middle;
+  const auto part = [&back](const HXL3_vec_3d& v) { return std::abs(dot(back, v)); };
+  const auto [u, v] = within.half;
+  return 1.1 * (u * part(e.u) + v * part(e.v) + 0.5 * u * u * part(e.uu) + u * v * part(e.uv) +
+                0.5 * v * v * part(e.vv));
+}
+
+// More exactly than by the sizes of the cells.
+double HXL3_place_search::least_around(const start& from, const HXL3_vec_3d& shift) const {
+  if (cone_) return from.least;
+  const auto& [first, second] = from.cells;
+  const HXL3_dir_3d along = unit(second->now + free_->across(shift) - first->now);
+  return from.apart - reach_against(along, 0, *first) - reach_against(along, 1, *second);
+}
+
 HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift) {
-  constexpr int most_descents = 12;
-  see_samples();
+  constexpr int most_steps = 500;
+  see_cells();
   result nearest{.places = {}, .gap = {}, .apart = infinite};
-  int descents = 0;
-  for (const sample_pair& pair : promising_pairs(free_->across(shift))) {
-    if (pair.least >= nearest.apart) continue;
-    descent down(*this, pair, shift);
-    down.run();
-    if (down.apart() < nearest.apart) nearest = down.answer();
-    if (++descents == most_descents || nearest.apart <= HXL3_singular) break;
+  if (cone_ && place_of(1 - cone_end_).is_cone()) {
+    HXL3_endless_cone second(place_of(1));
+    second.shift(shift);
+    const auto [here, there] = cone_->nearest_to(second);
+    nearest = {{{{here}, {there}}}, there - here, distance(here, there)};
+  } else {
+    int steps = 0;
+    const auto go_down = [&](const start& from) {
+      descent down(*this, from, shift);
+      if (down.run(nearest.apart) && down.apart() < nearest.apart) nearest = down.answer();
+      steps += down.steps();
+    };
+    start first{.apart = infinite, .least = infinite, .cells = {}};
+    visit_starts(shift, [&first](const start& each) {
+      if (each.apart < first.apart) first = each;
+    });
+    go_down(first);
+    starts_.clear();
+    visit_starts(shift, [&](const start& each) {
+      if (each.least < nearest.apart && least_around(each, shift) < nearest.apart) starts_.push_back(each);
+    });
+    std::ranges::sort(starts_, {}, &start::apart);
+    for (const start& from : starts_) {
+      if (steps > most_steps || is_touch(nearest.apart)) break;
+      if (least_around(from, shift) < nearest.apart) go_down(from);
+    }
   }
   free_->settle(nearest.places[0].point, nearest.places[1].point);
+  for (const int end : {0, 1})
+    if (place_of(end).is_cone()) {
+      found_place& found = nearest.places[end];
+      found.at = place_of(end).parameters_on_cone(end == 0 ? found.point : found.point - shift);
+    }
   return nearest;
 }
 
 // --- Ways out ---
 
-// Rather too much than too little. What is less than `little` needn't be told exactly.
-double HXL3_place_search::sampled_gap(const HXL3_vec_3d& shift, double little) const {
-  const auto& [a, b] = ends_;
-  double least = infinite;
-  for (const sample_box& first : a.boxes)
-    for (const sample_box& second : b.boxes) {
-      const double gap = gap_between(first, second, shift);
-      if (gap * gap >= least) continue;
-      for (std::size_t i = first.first; i < first.end; ++i)
-        for (std::size_t k = second.first; k < second.end; ++k) {
-          const HXL3_vec_3d way = b.samples[k].now + shift - a.samples[i].now;
-          least = std::min(least, dot(way, way));
-        }
-      if (least < little * little) return 0.0;
-    }
-  return std::sqrt(least);
-}
-
 HXL3_vec_3d HXL3_place_search::across(const HXL3_vec_3d& v) {
-  see_samples();
+  see_cells();
   return free_->across(v);
 }
 
 double HXL3_place_search::way_out(const HXL3_vec_3d& direction, double apart, double longest) {
-  see_samples();
-  const HXL3_vec_3d way = free_->across(direction);
+  const HXL3_vec_3d way = across(direction);
   if (length(way) < 0.1) return infinite;
   const HXL3_dir_3d along = unit(way);
   // It goes past the first place that is far enough by no more than a share of the way, and back there.
@@ -369,11 +471,11 @@ double HXL3_place_search::way_out(const HXL3_vec_3d& direction, double apart, do
   const auto is_out = [&](double gap) { return gap >= 0.999 * apart; };
   double before = 0.0;
   for (double out = 0.0; out < longest;) {
-    const double gap = sampled_gap(out * along, 0.3 * apart);
+    const double gap = nearest(out * along).apart;
     if (is_out(gap)) {
       for (int i = 0; i < halvings; ++i) {
         const double between = 0.5 * (before + out);
-        (is_out(sampled_gap(between * along, 0.3 * apart)) ? out : before) = between;
+        (is_out(nearest(between * along).apart) ? out : before) = between;
       }
       return out;
     }

@@ -1,13 +1,15 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
+#include "values/endless_cone.h"
 #include "values/moving_place.h"
 
 // Searches for the nearest places of two values, whose shapes it samples once.
 //
-// Samples tell where to begin. They lie in boxes, so that most pairs of them needn't be looked at. From the
-// most promising ones Newton's method descends to where the distance is least.
+// Each value is cut into cells, so small that the derivatives at its middle tell where a cell runs. From
+// those that may hold the nearest places Newton's method descends to where the distance is least.
 class HXL3_place_search {
  public:
   struct found_place {
@@ -30,47 +32,43 @@ class HXL3_place_search {
   result nearest(const HXL3_vec_3d& shift = {});
   // What counts of a direction.
   HXL3_vec_3d across(const HXL3_vec_3d& v);
-  // The shortest way by which it can be shifted in the direction to be so far apart, as the samples tell;
-  // infinite when it is no shorter than the longest one that is asked for.
+  // The shortest way by which it can be shifted in the direction to be so far apart; infinite when it is no
+  // shorter than the longest one that is asked for.
   double way_out(const HXL3_vec_3d& direction, double apart, double longest);
 
  private:
-  struct sample {
-    HXL3_vec_3d point;  // at the start, and
-    HXL3_vec_3d now;    // across all free directions
-    HXL3_moving_place::parameters at;
+  struct cell {
+    HXL3_moving_place::parameters at, half;  // its middle, and how far it reaches
     HXL3_moving_place::pieces_at on;
-  };
-  struct sample_box {
-    std::size_t first, end;
-    double spacing;  // of the samples
-    HXL3_vec_3d low, high;
+    HXL3_surface_evaluation middle;  // at the start
+    HXL3_vec_3d now;                 // across all free directions
+    double radius;
   };
   struct member {
     HXL3_moving_place place;
-    std::vector<sample> samples = {};
-    std::vector<sample_box> boxes = {};
-    bool is_sampled = false;
+    std::vector<cell> cells = {};
+    bool is_cut_up = false;
   };
-  struct steps {
-    const HXL3_moving_place::piece* on;
-    double low, high;
-  };
-  struct sample_pair {
+  struct start {
     double apart;
     double least;  // that may be found around it
-    const sample *first, *second;
+    std::array<const cell*, 2> cells;
   };
   class descent;
 
-  std::vector<steps> steps_along(const member& sampled, int parameter, const member& other) const;
-  std::vector<steps> steps_along_cone(const member& cone, const member& other) const;
-  void take_samples(member& sampled, const member& other);
-  void see_samples();
-  std::vector<sample_pair> promising_pairs(const HXL3_vec_3d& shift) const;
-  double sampled_gap(const HXL3_vec_3d& shift, double little) const;
+  static void cut_up(member& whole);
+  void see_cells();
+  template <typename Visit>
+  void visit_starts(const HXL3_vec_3d& shift, const Visit& visit) const;
+  double reach_against(const HXL3_vec_3d& direction, int end, const cell& within) const;
+  double least_around(const start& from, const HXL3_vec_3d& shift) const;
+  HXL3_endless_cone::nearest_place next_on_cone(const HXL3_vec_3d& other, const HXL3_vec_3d& shift) const;
 
   std::array<member, 2> ends_;
   const bool lie_along_;                      // see HXL3_free_directions
   std::optional<HXL3_free_directions> free_;  // unless something has moved
+  // Of one end, if it is a cone: no cells are needed for that, its nearest place to any other is known.
+  int cone_end_ = -1;
+  std::optional<HXL3_endless_cone> cone_;
+  std::vector<start> starts_;
 };

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+#include <utility>
+
+#include "values/moving_place.h"
+
+// A cone that widens endlessly from its apex. It is convex, so that there are closed forms for what is
+// nearest to it: the farthest of all planes that part the two tells.
+class HXL3_endless_cone {
+ public:
+  explicit HXL3_endless_cone(const HXL3_moving_place& cone);
+
+  // The place next to a point, or to the line or plane that this slides along. When the point moves, its
+  // distance changes as it does along the normal, and sideways by a part of that.
+  struct nearest_place {
+    HXL3_vec_3d point;
+    HXL3_dir_3d normal;
+    HXL3_vec_3d sideways;  // around the cone
+    double part = 0.0;
+    bool is_apex = false;
+
+    // What of a way counts, for the second derivatives.
+    HXL3_vec_3d counted(const HXL3_vec_3d& way) const {
+      return is_apex ? way : dot(way, normal) * normal + part * dot(way, sideways) * sideways;
+    }
+  };
+  nearest_place nearest_to(const HXL3_vec_3d& point, const HXL3_free_directions& slides) const;
+
+  using place_pair = std::pair<HXL3_vec_3d, HXL3_vec_3d>;
+  place_pair nearest_to(const HXL3_endless_cone& other) const;
+  void shift(const HXL3_vec_3d& way) { apex_ += way; }
+
+ private:
+  HXL3_vec_3d aside(const HXL3_vec_3d& v) const { return v - dot(v, axis_) * axis_; }
+  HXL3_ray_3d ruling(const HXL3_vec_3d& towards) const;
+  bool is_behind(const HXL3_vec_3d& normal) const;
+  bool holds(const HXL3_endless_cone& other) const;
+  std::optional<HXL3_vec_3d> crossing(const HXL3_ray_3d& line, bool is_half) const;
+  nearest_place nearest_to_point(const HXL3_vec_3d& point) const;
+  nearest_place nearest_to_line(const HXL3_ray_3d& line) const;
+  nearest_place nearest_to_plane(const HXL3_pla_3d& plane) const;
+
+  HXL3_vec_3d apex_;
+  HXL3_dir_3d axis_;
+  double sine_, cosine_;  // of the half angle
+};
