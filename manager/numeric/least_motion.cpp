@@ -24,6 +24,9 @@ class least_motion {
         step_(system.column_count()),
         gradient_(system.column_count()),
         rest_(system.equations().size()) {
+    // Points have nothing that might turn instead.
+    const bool can_turn = std::ranges::find(system.column_kinds(), kind::turn) != system.column_kinds().end();
+    steps_left_ = can_turn ? 25 : 8;
     const std::span<const int> firsts = system.column_blocks();
     for (std::size_t i = 0; i < firsts.size(); ++i)
       std::fill(body_of_.begin() + firsts[i], body_of_.end(), static_cast<int>(i));
@@ -243,7 +246,7 @@ class least_motion {
   HXL3_group_places found_;  // so far the nearest place
   double nearest_ = std::numeric_limits<double>::infinity();
   bool goes_straight_ = false;  // bodies are only let go along what pulls at them
-  int steps_left_ = 25;         // what takes more isn't a small change
+  int steps_left_;              // what takes more isn't a small change
 };
 
 HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,

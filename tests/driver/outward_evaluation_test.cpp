@@ -96,6 +96,20 @@ TEST_F(outward_evaluation, goes_back_to_the_last_one) {
   EXPECT_EQ(ring->n_moves, moves_before);
 }
 
+// No slope leads away from the line.
+TEST(outward_points, leave_the_line_in_which_they_are_drawn) {
+  for (const vec& normal : {vec{0, 0, 1}, vec{0, 1, 1}}) {
+    application app;
+    geometry *paper = app.fixed(app.plane({}, unit(normal))), *corners[3];
+    for (int i = 0; i < 3; ++i) app.coincident(corners[i] = app.point({0.9 * i, 0, 0}), paper);
+    app.distance(corners[0], corners[1], 1);
+    app.distance(corners[1], corners[2], 1);
+    app.distance(corners[0], corners[2], 1.5);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 // The foot can slide towards the wall and back, with all that stands on it.
 TEST_F(outward_evaluation, goes_on_from_what_can_still_move) {
   app.erase(reach);

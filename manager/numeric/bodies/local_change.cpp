@@ -19,7 +19,7 @@ class neighbourhood {
                 std::size_t most_bodies)
       : may_move_(may_move), most_bodies_(most_bodies) {
     for (HXL3_d_node* d : around) enter(*d);
-    for (std::size_t next = 0; next < bodies.size(); ++next) {
+    for (std::size_t next = 0; next < bodies.size() && !is_crowded(); ++next) {
       enter_all_on(*bodies[next]);
       if (HXL3_set_g_node* set = bodies[next]->as_set_g_node())
         for (HXL3_si_node& entry : set->member_list) enter_all_on(entry.member);
@@ -28,6 +28,12 @@ class neighbourhood {
 
   std::vector<HXL3_g_node*> bodies;
   std::vector<HXL3_d_node*> constraints;
+
+  // Where so much hangs on a body, few can't make up for what it does.
+  bool is_crowded() const {
+    constexpr std::size_t most_constraints = 10;  // for each body
+    return constraints.size() > most_constraints * most_bodies_;
+  }
 
  private:
   void enter_all_on(const HXL3_g_node& g) {
@@ -90,11 +96,13 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
 
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move, double size) {
-  constexpr std::size_t few = 4, most = 20;
+  constexpr std::size_t few = 4, most = 12;
   const neighbourhood closest(unmet, may_move, few);
+  if (closest.is_crowded()) return {};
   if (closest.bodies.size() < few) return correct(closest, size, HXL3_move_least);
   if (auto moved = correct(closest, size, HXL3_shift_least)) return moved;
   const neighbourhood around(unmet, may_move, most);
+  if (around.is_crowded()) return {};
   // What hangs on more than these would rather be taken along than make one of them turn.
   return correct(around, size, around.bodies.size() < most ? HXL3_move_least : HXL3_shift_least);
 }

@@ -264,10 +264,7 @@ bool HXL3_outward_order::place_loose_group(std::span<const step> group, bool is_
 void HXL3_outward_order::bring_nearer(std::span<const step> part) {
   constexpr std::size_t most_bodies = 300;
   constexpr double clearly = 0.01, nearer = 0.5;
-  const auto can_lead_far = [](const step& each) {
-    return each.number_in_group > 0 || each.body->type != HXL3_g_node_type::point;
-  };
-  if (part.size() == 1 || part.size() > most_bodies || std::ranges::none_of(part, can_lead_far)) return;
+  if (part.size() == 1 || part.size() > most_bodies) return;
   HXL3_linked_bodies linked;
   std::vector<HXL3_geometry_change> places;
   for (const step& each : part) {
@@ -276,7 +273,9 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
     for (HXL3_d_node* d : held_by(each)) linked.constraints.push_back(d);
   }
   const double gone = linked.greatest_motion(size_);
-  if (gone <= clearly * size_) return;
+  const bool has_group = std::ranges::any_of(part, [](const step& each) { return each.number_in_group > 0; });
+  const bool can_lead_far = has_group || linked.change_since_start().turned > clearly;
+  if (!can_lead_far || gone <= clearly * size_) return;
   for (HXL3_g_node* body : linked.bodies) for_each_node(*body, [](HXL3_g_node& node) { node.start_step(); });
   if (HXL3_place_group(linked.bodies, linked.constraints, size_, true) == HXL3_placed::there &&
       linked.greatest_motion(size_) < nearer * gone)

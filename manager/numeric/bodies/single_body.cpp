@@ -57,6 +57,7 @@ HXL3_placed HXL3_single_body::place_loose() {
   const std::optional<double> error = read_equations();
   if (!error) return HXL3_placed::lost;
   if (*error <= HXL3_rounding_error() || go(*error)) return HXL3_placed::there;
+  if (point_ && point_->step_aside() && go(*read_equations())) return HXL3_placed::there;
   if (!system_) return HXL3_placed::lost;
   HXL3_normal_equations normal(*system_);
   if (HXL3_move_least(*system_, normal) != HXL3_iteration_end::solved) return HXL3_placed::lost;

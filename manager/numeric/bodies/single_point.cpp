@@ -1,5 +1,8 @@
 #include "numeric/bodies/single_point.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "nodes/dimensions/d_node.h"
 
 using kind = HXL3_g_node_type;
@@ -53,6 +56,28 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
   const HXL3_vec_3d offset = at_ - held.core.point;
   for (const HXL3_dir_3d& axis : {e1, e2}) equations_.push_back({dot(offset, axis), axis});
   if (held.is_point()) equations_.push_back({dot(offset, along), along});
+}
+
+bool HXL3_single_point::step_aside() {
+  using enum HXL3_offset_surface::form;
+  const HXL3_offset_surface *first = nullptr, *second = nullptr, *beside = nullptr;
+  for (const HXL3_offset_surface& each : surfaces_) {
+    if (each.shape == sphere) (first ? second : first) = &each;
+    if (each.shape == plane) beside = &each;
+  }
+  if (!second) return false;
+  HXL3_dir_3d along;
+  const double apart = normalise(second->core.point - first->core.point, along);
+  const double resolution = HXL3_linear_resolution();
+  if (apart <= resolution || length(cross(at_ - first->core.point, along)) > resolution) return false;
+  const double r1 = first->distance, r2 = second->distance;
+  const double way = (apart * apart + r1 * r1 - r2 * r2) / (2.0 * apart);
+  const double height = std::sqrt(std::max(0.0, r1 * r1 - way * way));
+  if (height <= resolution) return false;
+  HXL3_dir_3d aside = any_perpendicular(along);
+  if (beside) normalise(cross(beside->core.direction, along), aside);
+  at_ = first->core.point + way * along + height * aside;
+  return true;
 }
 
 void HXL3_single_point::commit() {
