@@ -95,22 +95,29 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
     return offsets[first_offset[number] + place] + column - blocks_[before].first;
   };
 
-  std::size_t most = 0;
-  for (const HXL3_equation_system::equation& equation : system.all_equations())
-    if (equation.index == 0) most += equation.columns.size() * (equation.columns.size() + 1) / 2;
-  products_.reserve(most);
+  products_.reserve(system.all_equations().size());
   product_counts_.reserve(system.all_equations().size());
+  std::vector<product> stretches;  // of places that follow each other within a block; the target is the first
   for (const HXL3_equation_system::equation& equation : system.all_equations()) {
     if (equation.index > 0) continue;
-    const std::size_t first = products_.size();
+    stretches.clear();
     const int count = static_cast<int>(equation.columns.size());
-    for (int a = 0; a < count; ++a) {
-      const int row = place_[equation.columns[a]];
+    for (int i = 0, last = -1; i < count; ++i) {
+      const int place = place_[equation.columns[i]];
+      if (i > 0 && place == last + 1 && block_of[place] == block_of[last])
+        ++stretches.back().size;
+      else
+        stretches.push_back({0, i, 1, place});
+      last = place;
+    }
+    const std::size_t first = products_.size();
+    for (int left = 0; left < count; ++left) {
+      const int row = place_[equation.columns[left]];
       const block& rows = blocks_[block_of[row]];
       const int start = static_cast<int>(rows.row(matrix_, row - rows.first) - matrix_.data());
-      for (int b = 0; b < count; ++b)
-        if (const int column = place_[equation.columns[b]]; column <= row)
-          products_.push_back({a, b, start + offset_in(block_of[row], column)});
+      for (const product& each : stretches)
+        if (each.target <= row)
+          products_.push_back({left, each.right, each.size, start + offset_in(block_of[row], each.target)});
     }
     product_counts_.push_back(static_cast<int>(products_.size() - first));
   }
@@ -130,7 +137,8 @@ void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation>
     if (!only_needed || !equation.row->can_be_redundant(equation.index)) {
       const double* derivatives = equation.derivatives.data();
       for (const product& each : std::span(next, *count))
-        matrix_[each.target] += derivatives[each.left] * derivatives[each.right];
+        if (const double left = derivatives[each.left]; left != 0.0)
+          HXL3_add_scaled(&matrix_[each.target], left, derivatives + each.right, each.size);
       equation.add_to(gradient_, equation.residual);
     }
     if (equation.index + 1 == equation.row->equation_count()) next += *count++;

@@ -69,10 +69,12 @@ class HXL3_normal_equations {
     int right;
     int size;
   };
-  // Adds the product of two derivatives of an equation to a value of the matrix.
+  // Adds the products of one derivative of an equation with those of a body or place to a row of the matrix.
+  // What comes to lie above the diagonal there has no meaning.
   struct product {
     int left;
-    int right;
+    int right;  // the first of them
+    int size;
     int target;
   };
 

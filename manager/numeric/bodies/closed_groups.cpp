@@ -114,15 +114,15 @@ class group_search {
     if (!system.evaluate()) return;
     if (leans(system)) {
       HXL3_normal_equations normal(system);
-      HXL3_turn_first(system, normal);
+      HXL3_turn_first(system, normal, clearly);
     }
     find_units(system, member_at);
     for (const HXL3_equation_system::equation& each : system.equations()) enter(each, member_at);
   }
 
   // Directions that are clearly off would seem to say more than they do.
+  static constexpr double clearly = 0.01;
   static bool leans(const HXL3_equation_system& system) {
-    constexpr double clearly = 0.01;
     return std::ranges::any_of(system.equations(), [&](const HXL3_equation_system::equation& each) {
       return each.row->is_angle(each.index) && std::abs(each.residual) > clearly * system.length_per_radian();
     });

@@ -32,15 +32,16 @@ double find_step(const HXL3_equation_system& system, HXL3_normal_equations& norm
   return std::sqrt(std::inner_product(step.begin(), step.end(), step.begin(), 0.0));
 }
 
-// False when there are no directions.
-bool leave_out_places(const HXL3_equation_system& system) {
-  bool has_directions = false;
+// By how much one is off at most.
+double error_of_directions(const HXL3_equation_system& system) {
+  double most = 0.0;
   for (const HXL3_equation_system::equation& each : system.equations())
-    if (each.row->is_angle(each.index))
-      has_directions = true;
-    else
-      std::ranges::fill(each.derivatives, 0.0);
-  return has_directions;
+    if (each.row->is_angle(each.index)) most = std::max(most, std::abs(each.residual));
+  return most / system.length_per_radian();
+}
+void leave_out_places(const HXL3_equation_system& system) {
+  for (const HXL3_equation_system::equation& each : system.equations())
+    if (!each.row->is_angle(each.index)) std::ranges::fill(each.derivatives, 0.0);
 }
 
 // What has directions to agree about is turned first, and shifted then: else it would go far along what these
@@ -69,7 +70,7 @@ class group_placement {
     for (const HXL3_equation_system::equation& each : system_.equations())
       error_ = std::max(error_, std::abs(each.residual));
     HXL3_normal_equations normal(system_);
-    HXL3_turn_first(system_, normal);
+    HXL3_turn_first(system_, normal, 1e-3 * HXL3_angular_resolution());
     if (!may_be_loose || !shift(normal)) {
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
@@ -145,20 +146,19 @@ class group_placement {
 
 }  // namespace
 
-void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  const double nothing = 1e-3 * HXL3_linear_resolution();
+void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
   std::ranges::transform(system.column_kinds(), normal.held().begin(),
                          [](HXL3_column_kind kind) { return kind != HXL3_column_kind::turn; });
   std::vector<double> step(system.column_count());
   double last = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < most_steps && leave_out_places(system); ++i) {
+  for (int i = 0; i < most_steps && error_of_directions(system) > nearly; ++i) {
+    leave_out_places(system);
     const double way = find_step(system, normal, step);
-    if (way <= nothing || way > shrinking * last) break;
-    system.take_step(step.data());
-    if (!system.evaluate()) break;
+    const bool leads_there = way <= shrinking * last;
+    if (leads_there) system.take_step(step.data());
+    if (!system.evaluate() || !leads_there) return;
     last = way;
   }
-  system.evaluate();
 }
 
 HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,

@@ -12,6 +12,6 @@ class HXL3_normal_equations;
 HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
                              double size, bool may_be_loose);
 
-// Turns everything to where it looks the way that it should, as far as places have no say in that. The system
-// is evaluated before and after.
-void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal);
+// Turns everything to where it looks the way that it should, nearly, as far as places have no say in that.
+// The system is evaluated before and after.
+void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly);
