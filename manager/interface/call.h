@@ -4,7 +4,7 @@
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "interface/journal.h"
+#include "foundation/journal.h"
 
 // What all functions of hxl3.h have in common: the system is current while its driver does the work, and the
 // journal gets a line with the arguments before it, and one with the results after it. The work is either a

@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "driver/idimension_system.h"
+#include "foundation/journal.h"
 #include "foundation/undoable.h"
-#include "interface/journal.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"

@@ -3,8 +3,8 @@
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "foundation/journal.h"
 #include "interface/hxl3.h"
-#include "interface/journal.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/value_text.h"
 #include "foundation/vec_3d.h"
-#include "interface/value_text.h"
 
 // The text of a debug transmit file: lines that begin with a name and go on with its values. A list of values
 // has a line for its name, then lines of ten.

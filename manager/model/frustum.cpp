@@ -2,9 +2,9 @@
 
 #include <limits>
 
+#include "foundation/journal.h"
 #include "foundation/transform_3d.h"
 #include "interface/application.h"
-#include "interface/journal.h"
 
 namespace {
 

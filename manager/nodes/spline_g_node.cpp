@@ -69,8 +69,9 @@ void HXL3_spline_g_node::destroy() {
 }
 
 bool HXL3_spline_g_node::is_bent_near(double t, const HXL3_d_node& dependence) const {
-  constexpr int reach = 6;  // in spans: as far as a place may slide while it is sought
-  if (definition_.is_interpolated()) return true;
+  // In spans, as far as a place may slide while it is sought. What a curve runs through bends it farther off,
+  // too, but less and less.
+  const int reach = definition_.is_interpolated() ? 12 : 6;
   const HXL3_bs_basis& basis = curve().shape().basis();
   const int count = static_cast<int>(shaping_points_.size()),
             last = basis.find_span(t, HXL3_DS_UPPER) + reach;

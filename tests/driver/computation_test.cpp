@@ -6,7 +6,7 @@
 #include <optional>
 #include <sstream>
 
-#include "interface/journal.h"
+#include "foundation/journal.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"

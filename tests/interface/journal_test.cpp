@@ -1,4 +1,4 @@
-#include "interface/journal.h"
+#include "foundation/journal.h"
 
 #include <gtest/gtest.h>
 

@@ -7,7 +7,7 @@
 #include <sstream>
 #include <string>
 
-#include "interface/journal.h"
+#include "foundation/journal.h"
 #include "support/current_system.h"
 #include "support/journal_text.h"
 

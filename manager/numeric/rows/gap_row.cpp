@@ -33,8 +33,8 @@ bool HXL3_gap_row::states(const HXL3_d_node& d) {
 
 HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
+      first_(end_at_place(d, *d.g_node_1())),
+      second_(end_at_place(d, *d.g_node_2())),
       radius1_(is_to_centre(d, *d.g_node_1()) ? constant(0.0) : radius(first_)),
       radius2_(is_to_centre(d, *d.g_node_2()) ? constant(0.0) : radius(second_)),
       asked_(asked_value(d)),

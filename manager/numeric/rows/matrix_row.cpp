@@ -23,12 +23,16 @@ bool HXL3_matrix_row::can_be_redundant(int) const {
 
 // --- What an equation is made of ---
 
-HXL3_row_end HXL3_matrix_row::end(HXL3_g_node& g_node, std::optional<double> near) {
+HXL3_row_end HXL3_matrix_row::end(HXL3_g_node& g_node, std::optional<double> bent_near) {
   const HXL3_subdiagram_geometry_entry& entry = system_.entry(g_node);
   const HXL3_row_end result(entry, static_cast<int>(columns_.size()));
   for (const HXL3_body::freedom& f : entry.carrier->body) columns_.push_back(f.column);
-  for (const int column : system_.shapes().columns_of(g_node, near)) columns_.push_back(column);
+  for (const int column : system_.shapes().columns_of(g_node, bent_near)) columns_.push_back(column);
   return result;
+}
+
+HXL3_row_end HXL3_matrix_row::end_at_place(const HXL3_d_node& d, HXL3_g_node& g_node) {
+  return g_node.as_spline_g_node() ? end(g_node, d.end_parameter(g_node)) : end(g_node);
 }
 
 HXL3_row_number HXL3_matrix_row::use(const HXL3_solved_number& number) {

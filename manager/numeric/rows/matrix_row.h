@@ -155,8 +155,9 @@ class HXL3_matrix_row {
 
   // --- For constructors ---
 
-  // Where only one place of a curve matters, what bends it there.
-  HXL3_row_end end(HXL3_g_node& g_node, std::optional<double> near = {});
+  HXL3_row_end end(HXL3_g_node& g_node) { return end(g_node, {}); }
+  // Of a dimension that feels what bends a curve only around its place there.
+  HXL3_row_end end_at_place(const HXL3_d_node& d, HXL3_g_node& g_node);
   HXL3_row_number radius(const HXL3_row_end& end);  // 0 for geometry without one
   // What the dimension asks for: its value, which a variable may drive. Radii and sides are not in it.
   HXL3_row_number asked_value(HXL3_d_node& d);
@@ -175,6 +176,7 @@ class HXL3_matrix_row {
 
  private:
   HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node* constraint, int equation_count);
+  HXL3_row_end end(HXL3_g_node& g_node, std::optional<double> bent_near);
   HXL3_row_number use(const HXL3_solved_number& number);
   HXL3_row_number boundary_radius(HXL3_g_node& end, HXL3_g_node& given);
 

@@ -12,7 +12,7 @@ int HXL3_place_parameter_count(const HXL3_d_node& d, const HXL3_g_node& end) {
 
 HXL3_row_place HXL3_matrix_row::place(HXL3_d_node& d, HXL3_g_node& g_node) {
   const HXL3_geometry& geometry = *g_node.geometry;
-  const HXL3_row_end at = g_node.as_spline_g_node() ? end(g_node, d.end_parameter(g_node)) : end(g_node);
+  const HXL3_row_end at = end_at_place(d, g_node);
   std::array<HXL3_row_number, 3> numbers{constant(0.0), constant(0.0), constant(0.0)};
   const int n = HXL3_place_parameter_count(d, g_node);
   for (int i = 0; i < n; ++i) numbers[i] = parameter(d, g_node, i);

@@ -1,4 +1,4 @@
-#include "interface/enumeration_names.h"
+#include "foundation/enumeration_names.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
-#include "search/find_in_set.h"
 
 // What a geometry node knows of the rigid set that holds it.
 

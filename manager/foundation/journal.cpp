@@ -1,4 +1,4 @@
-#include "interface/journal.h"
+#include "foundation/journal.h"
 
 #include <algorithm>
 #include <charconv>
@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "interface/value_text.h"
+#include "foundation/value_text.h"
 
 namespace {
 
