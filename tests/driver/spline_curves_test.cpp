@@ -289,6 +289,26 @@ TEST(spline_curve, bends_when_it_is_flexible) {
     }
 }
 
+// An equation only feels the points around its place.
+TEST(spline_curve, bends_to_many_places_when_it_is_long) {
+  for (const bool runs_through_points : {false, true}) {
+    application app;
+    std::vector<geometry*> nodes;
+    std::vector<double> parameters;
+    for (int i = 0; i < 60; ++i) {
+      nodes.push_back(app.point({double(i), 3 * std::sin(0.3 * i), 0}));
+      if (runs_through_points) parameters.push_back(i);
+    }
+    geometry* curve = app.spline({.nodes = nodes, .parameters = parameters, .is_flexible = true});
+    for (double x = 1.5; x < 59; x += 4) {
+      app.coincident(app.fixed(app.point({x, 3 * std::sin(0.3 * x) + 1, 0.5})), curve);
+      app.distance(app.fixed(app.point({x + 2, 3 * std::sin(0.3 * x + 0.6), 3})), curve, 2);
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << runs_through_points;
+  }
+}
+
 // The points on it are fixed where they are, or follow the curve.
 TEST(spline_curve, bends_as_far_as_the_points_on_it_ask) {
   application app;
