@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "application/check.h"
-#include "foundation/enumeration_names.h"
+#include "interface/enumeration_names.h"
 #include "interface/hxl3.h"
 
 using in_memory::dimension;

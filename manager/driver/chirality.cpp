@@ -136,7 +136,7 @@ std::optional<HXL3_chosen_place> next_place(HXL3_g_node& g, std::span<HXL3_d_nod
 void HXL3_note_mirror_solutions(const HXL3_node_lists& lists) {
   for (HXL3_basic_g_node& node : lists.resolved_g_nodes) {
     HXL3_g_node* g = node.as_g_node();
-    if (!g || g->freedom_status.n_free_bits() == 0 || !g->is_defined()) continue;
+    if (!g || g->freedom_status.n_free_bits() == 0) continue;
     HXL3_fixed_constraint_list constraints(*g->geometry, g->radius_entries.is_empty());
     bool are_all = true;
     for (const HXL3_h_node& half : HXL3_open_h_nodes(*g)) are_all &= constraints.collect(*g, half);

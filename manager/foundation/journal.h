@@ -10,8 +10,8 @@
 #include <string_view>
 #include <type_traits>
 
-#include "foundation/enumeration_names.h"
 #include "foundation/globals.h"
+#include "interface/enumeration_names.h"
 
 // Wraps long lines: each piece ends in a backslash, if possible behind a blank, and a reader joins them
 // again.

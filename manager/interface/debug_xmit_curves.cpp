@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "foundation/enumeration_names.h"
 #include "foundation/parameter.h"
 #include "interface/debug_xmit_writer.h"
+#include "interface/enumeration_names.h"
 #include "model/parameter_interval.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/spline_g_node.h"

@@ -54,7 +54,10 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   const bool has_free_radius = g_node && g_node->radius_free();
   if (has_free_radius && g_node->radius_entries.is_empty())
     added.number.range.low = 2.0 * HXL3_linear_resolution();
-  if (variable && variable->is_angle()) added.number.unit = 1.0 / length_per_radian_;
+  if (variable && variable->is_angle())
+    added.number.unit = 1.0 / length_per_radian_;
+  else if (variable && variable->main_node())
+    added.number.range.low = 0.0;  // it drives a length
   if (variable && variable->main_node() && variable->main_node()->measure(added.number.value))
     added.number.start = added.number.value;  // it starts where its constraint has it now
   if (const HXL3_equal_para* group = node.as_equal_para())

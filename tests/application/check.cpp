@@ -7,7 +7,7 @@
 #include <sstream>
 
 #include "application/measure.h"
-#include "foundation/enumeration_names.h"
+#include "interface/enumeration_names.h"
 
 namespace in_memory {
 

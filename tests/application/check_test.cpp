@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "application/application.h"
-#include "foundation/enumeration_names.h"
+#include "interface/enumeration_names.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "application/application.h"
-#include "foundation/enumeration_names.h"
+#include "interface/enumeration_names.h"
 
 namespace {
 

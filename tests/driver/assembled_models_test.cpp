@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "application/application.h"
-#include "foundation/enumeration_names.h"
+#include "interface/enumeration_names.h"
 
 namespace {
 

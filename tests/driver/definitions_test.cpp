@@ -483,6 +483,23 @@ TEST(chirality, leads_to_the_mirror_image_and_back) {
   EXPECT_LT(length(point->at - vec{1, 1, 3}), 1e-7);
 }
 
+// On the side where it is drawn there is no place, so it is found by a search.
+TEST(chirality, is_that_of_the_place_where_a_point_ended) {
+  application app;
+  auto* point = app.point({-0.109, 3.461, -0.886});
+  auto* near =
+      app.distance(point, app.fixed(app.plane({-2.091, 0.428, -2.718}, unit({0.583, -0.235, -0.778}))), 5.81);
+  app.distance(point, app.fixed(app.plane({-1.148, -3.013, 2.29}, unit({-0.045, -0.875, -0.482}))), 5.164);
+  app.distance(point, app.fixed(app.line({-3.431, 0.874, -1.155}, unit({0.342, -0.656, 0.673}))), 1.945);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  const vec found = point->at;
+  near->value += 1e-4;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(point->at - found), 0.1);
+}
+
 TEST(chirality, is_known_after_a_light_evaluation) {
   application app;
   auto *point = hang(app, app.point({1, 1, 3})), *next = app.point({1, 2, 5});

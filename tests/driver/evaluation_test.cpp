@@ -253,6 +253,23 @@ TEST(evaluation, moves_geometry_for_the_numbers_that_it_drives) {
   EXPECT_GT(way->value, 0);
 }
 
+// The nearest solution of the equations would need a step of less than nothing.
+TEST(evaluation, leaves_no_distance_below_zero_that_equations_drive) {
+  application app;
+  std::vector<in_memory::variable*> steps;
+  auto* last = app.fixed(app.plane({}, {1, 0, 0}));
+  double x = 0;
+  for (const double drawn : {7.0, 0.1, 6.0}) {
+    auto* next = app.plane({x += drawn, 0, 0}, {1, 0, 0});
+    steps.push_back(app.value_of(app.distance(last, next, drawn)));
+    last = next;
+  }
+  app.linear({{1, steps[0]}, {1, steps[1]}, {1, steps[2]}}, -9);
+  app.linear({{1, steps[0]}, {-1, steps[2]}}, -1.5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(evaluation, measures_from_a_circle_without_a_radius) {
   for (const bool is_circle_fixed : {false, true})
     for (const bool is_radius_asked : {false, true})

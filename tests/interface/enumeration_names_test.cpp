@@ -1,4 +1,4 @@
-#include "foundation/enumeration_names.h"
+#include "interface/enumeration_names.h"
 
 #include <gtest/gtest.h>
 
