@@ -35,7 +35,7 @@ void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mod
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others.
 void HXL3_idimension_system::place_anew(g_node_span listed) {
   contradictions_->forget(node_lists);
-  do {
+  for (;;) {
     reset();
     for (body_set unsettled;; reset()) {
       if (listed.empty() && place_outward(unsettled)) break;
@@ -48,7 +48,10 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
     }
     finish_outward();
     contradictions_->put_back(node_lists);
-  } while (contradictions_->find_more(node_lists));
+    if (contradictions_->do_others_hold(node_lists)) break;
+    reset();  // bodies that hold each other may do so by what contradicts the others
+    if (!contradictions_->find_more(node_lists)) break;
+  }
 }
 
 namespace {
@@ -233,7 +236,7 @@ void HXL3_idimension_system::initialise_graph() {
 
   hold_determined_sets();
   outward_order_->hold_places();
-  contradictions_->take_out(node_lists);
+  contradictions_->take_out();
   relations_->reset_counters();
   adapt_tolerance();
 }
@@ -284,10 +287,10 @@ bool HXL3_idimension_system::keeps_order(HXL3_evaluate_mode asked) {
       evaluate_mode() != asked || !is_in_graph ||
       !std::ranges::all_of(node_lists.taken_as_rules, HXL3_is_value_of_rule))
     return false;
+  if (node_lists.resolved_g_nodes.is_empty()) return false;  // also after something didn't hold
   clear_marks();
   HXL3_set_phase(1);
   while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first()) resolve_node(*node);
-  if (node_lists.resolved_g_nodes.is_empty()) return false;
 
   prepare_kind = HXL3_prepare_kind::incremental;
   was_undone = state == HXL3_driver_state::undone;

@@ -22,12 +22,14 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   outward_order_->place(node_lists, unsettled);
   while (contradictions_->find_beside_placed(outward_order_->lost())) {
     outward_order_->forget();
+    contradictions_->put_back(node_lists);
     initialise_graph();
     outward_order_->place(node_lists, unsettled);
   }
   if (!outward_order_->is_known()) return false;
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
+  state = HXL3_driver_state::resolved;
   return true;
 }
 

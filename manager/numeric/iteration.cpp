@@ -236,11 +236,14 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
   return HXL3_iteration_end::stuck;
 }
 
+HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  if (!descent(system, normal).run(1e-3)) return HXL3_iteration_end::undefined;
+  return HXL3_greatest_error(system) <= 1.0 ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
+}
+
 HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   constexpr int most_runs = 3;  // each ends where the next steps would gain little
-  for (int i = 0; i < most_runs; ++i) {
-    if (!descent(system, normal).run(1e-3)) return HXL3_iteration_end::undefined;
-    if (HXL3_greatest_error(system) <= 1.0) return HXL3_iteration_end::solved;
-  }
-  return HXL3_iteration_end::stuck;
+  HXL3_iteration_end end = HXL3_descend(system, normal);
+  for (int i = 1; i < most_runs && end == HXL3_iteration_end::stuck; ++i) end = HXL3_descend(system, normal);
+  return end;
 }

@@ -11,6 +11,9 @@ enum class HXL3_iteration_end {
 // Takes a system from where it is to a solution near by, and leaves it at the best place that it has found.
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
+// Only from there, as far as steps clearly lead closer.
+HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal);
+
 // Takes it to the nearest place where the equations are balanced, whether they hold there or pull against
 // each other.
 HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal);

@@ -1,9 +1,9 @@
 #include "numeric/bodies/contradictions.h"
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 #include <iterator>
+#include <limits>
 #include <tuple>
 #include <unordered_map>
 #include <utility>
@@ -16,6 +16,8 @@
 #include "numeric/bodies/plane_rings.h"
 
 namespace {
+
+constexpr std::size_t most_at_once = 8;  // of more, a place isn't found so soon
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
 
@@ -38,28 +40,58 @@ void keep_joined(HXL3_linked_nodes& linked) {
   std::erase_if(linked.nodes, [&counts](HXL3_basic_g_node* node) { return !counts.contains(node); });
 }
 
-// What the others contradict each other without has no part in it. There may be more of that than a balance
-// of pulls can tell apart.
-void leave_out_innocent(HXL3_linked_nodes& contradicting) {
-  constexpr std::size_t most = 60;  // each is left out by itself
-  if (contradicting.constraints.size() > most || (std::ranges::all_of(contradicting.constraints, has_value) &&
-                                                  HXL3_mobility(contradicting).freedoms_taken_twice() == 1))
-    return;
-  // Of several contradictions, that which is closest to what is known.
-  std::ranges::stable_sort(contradicting.constraints, std::greater(),
-                           [](HXL3_v_node* v) { return HXL3_nodes_at(*v).size(); });
-  for (std::size_t i = 0; i < contradicting.constraints.size();) {
-    HXL3_linked_nodes others = contradicting;
-    others.constraints.erase(others.constraints.begin() + i);
-    std::vector<HXL3_v_node*> left = HXL3_mobility(others).find_contradicting();
-    if (left.empty()) {
-      ++i;
-      continue;
-    }
-    std::erase_if(contradicting.constraints, [&](HXL3_v_node* v) { return !contains(left, v); });
-    i = 0;
+// Whether they hold together anywhere. Their bodies stay as they are, unless it is said that they stay there.
+bool have_place(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
+                const std::function<bool()>& stays_there = {}) {
+  const auto is_dimension = [](HXL3_v_node* v) { return v->as_d_node() && !v->variable_link; };
+  if (!std::ranges::all_of(some, is_dimension))
+    return HXL3_mobility({linked.nodes, some}).find_solution().has_value();
+  HXL3_linked_bodies few;
+  for (HXL3_v_node* v : some) {
+    HXL3_d_node& d = *v->as_d_node();
+    few.constraints.push_back(&d);
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d))
+      if (!contains(few.bodies, body) && contains(linked.nodes, body)) few.bodies.push_back(body);
   }
-  keep_joined(contradicting);
+  return HXL3_has_joint_place(few, stays_there);
+}
+
+// Of what doesn't hold beside them, that which joins the fewest others. Null when there is none.
+HXL3_v_node* find_unmet_beside(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked) {
+  const auto counts = count_ties(some);
+  HXL3_v_node* found = nullptr;
+  std::ptrdiff_t fewest = std::numeric_limits<std::ptrdiff_t>::max();
+  for (HXL3_v_node* v : linked.constraints) {
+    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+    const auto others = std::ranges::count_if(joined, [&](auto* node) { return !counts.contains(node); });
+    if (others >= fewest || others == std::ssize(joined) || HXL3_does_hold(v)) continue;
+    found = v;
+    fewest = others;
+  }
+  return found;
+}
+
+// What the others contradict each other without has no part in it.
+void leave_out_innocent(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
+  for (std::size_t i = 0; i < contradicting.size();) {
+    std::vector<HXL3_v_node*> others = contradicting;
+    others.erase(others.begin() + i);
+    have_place(others, linked) ? void(++i) : contradicting.swap(others);
+  }
+}
+
+// What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
+// part as well. Where nothing does, they stay there, and it answers false.
+bool find_all_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  constexpr std::size_t most = 60;
+  HXL3_v_node* more = nullptr;
+  const auto is_all = [&] { return !(more = find_unmet_beside(few, linked)); };
+  while (have_place(few, linked, is_all)) {
+    if (!more || few.size() > most) return false;
+    few.push_back(more);
+  }
+  leave_out_innocent(few, linked);
+  return true;
 }
 
 bool is_said_by(const std::vector<HXL3_v_node*>& some, HXL3_v_node& v) {
@@ -91,6 +123,19 @@ bool is_about_points(HXL3_v_node* v) {
   return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
 }
 
+// A few of these have no place as soon as a brief search finds none.
+bool is_simple(HXL3_v_node* v) {
+  using enum HXL3_g_node_type;
+  const HXL3_d_node* d = v->as_d_node();
+  if (!d || d->variable_link || !(d->is_dimension(HXL3_COINCIDENT) || d->is_dimension(HXL3_DISTANCE)))
+    return false;
+  const HXL3_g_node_type first = d->given_g_node_1()->type, second = d->given_g_node_2()->type;
+  const auto is_straight = [](HXL3_g_node_type type) {
+    return type == point || type == line || type == plane;
+  };
+  return (first == point || second == point) && is_straight(first) && is_straight(second);
+}
+
 // One of them says only what the others say, too, or there is no value that could be changed.
 bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
   if (std::ranges::all_of(contradicting.constraints, is_about_points))
@@ -99,72 +144,102 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
 
-// Of what the worst of them joins, as it was drawn, that on which the fewest others hang.
-HXL3_basic_g_node& who_stays(const HXL3_linked_nodes& contradicting, const HXL3_linked_nodes& linked) {
-  HXL3_v_node* worst = nullptr;
-  {
-    const HXL3_phase_scope as_drawn(0);
-    worst = HXL3_mobility(contradicting).find_worst();
-  }
+HXL3_v_node& find_worst(const HXL3_linked_nodes& contradicting) {
+  const HXL3_phase_scope as_drawn(0);
+  return *HXL3_mobility(contradicting).find_worst();
+}
+
+// Of what the worst of them joins, that on which the fewest others hang.
+HXL3_basic_g_node& who_stays(HXL3_v_node& worst, const HXL3_linked_nodes& contradicting,
+                             const HXL3_linked_nodes& linked) {
   const auto counts = count_ties(linked.constraints);
   const auto by_ties = [&counts](HXL3_basic_g_node* node) {
     return std::tuple(node->as_any_g_node() == nullptr, counts.at(node), -node->number);
   };
-  std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*worst);
+  std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(worst);
   std::erase_if(joined, [&](HXL3_basic_g_node* node) { return !contains(contradicting.nodes, node); });
   return **std::ranges::min_element(joined.empty() ? contradicting.nodes : joined, {}, by_ties);
 }
 
-// For a few it is soon found out.
-bool has_other_place(const std::vector<HXL3_v_node*>& contradicting) {
-  constexpr std::size_t most = 30;
-  if (contradicting.size() > most) return false;
-  HXL3_linked_bodies few;
-  for (HXL3_v_node* v : contradicting)
-    if (HXL3_d_node* d = v->as_d_node()) {
-      few.constraints.push_back(d);
-      for (HXL3_g_node* body : HXL3_free_bodies_at(*d))
-        if (!contains(few.bodies, body)) few.bodies.push_back(body);
-    }
-  return HXL3_has_joint_place(few);
+// What holds it to known geometry does so where it was drawn.
+bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
+              const std::vector<HXL3_v_node*>& contradicting) {
+  const HXL3_phase_scope as_drawn(0);
+  return std::ranges::all_of(linked.constraints, [&](HXL3_v_node* v) {
+    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+    return joined.size() != 1 || joined.front() != &node || contains(contradicting, v) || HXL3_does_hold(v);
+  });
 }
 
 }  // namespace
 
+bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
+  const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
+                              {linked.constraints.begin(), linked.constraints.end()}};
+  const std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
+  return !contradicting.empty() && contradicting.size() <= most_at_once && !have_place(contradicting, all);
+}
+
 HXL3_solve_state HXL3_contradictions::reason_of(const HXL3_v_node& v) const {
-  const auto found = std::ranges::find(blamed_, &v, &blamed::node);
-  if (found != blamed_.end()) return found->reason;
+  for (const contradiction& each : found_)
+    if (contains(each.constraints, &v)) return each.reason;
   return HXL3_solve_state::solved;
 }
 
 HXL3_solve_state HXL3_contradictions::reason_of(const HXL3_basic_g_node& node) const {
-  const auto found = std::ranges::find(blamed_, &node, &blamed::node);
-  return found != blamed_.end() ? found->reason : HXL3_solve_state::solved;
+  for (const contradiction& each : found_)
+    if (each.stays() && each.node == &node) return each.reason;
+  return HXL3_solve_state::solved;
 }
 
-bool HXL3_contradictions::is_left(const HXL3_basic_g_node& node) const { return contains(left_, &node); }
+bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
+  return reason_of(node) != HXL3_solve_state::solved;
+}
+
+namespace {
+
 // Also while that is fixed.
-bool HXL3_contradictions::touches_left(HXL3_v_node& v) const {
+bool touches(HXL3_v_node& v, const HXL3_basic_g_node& node) {
   if (const HXL3_d_node* d = v.as_d_node())
     return std::ranges::any_of(HXL3_ends_of(*d),
-                               [this](HXL3_g_node* end) { return end && is_left(*end->set_or_self()); });
-  return std::ranges::any_of(HXL3_nodes_at(v), [this](auto* node) { return is_left(*node); });
+                               [&node](HXL3_g_node* end) { return end && end->set_or_self() == &node; });
+  return contains(HXL3_nodes_at(v), &node);
 }
-bool HXL3_contradictions::is_out(const HXL3_v_node& v) const { return contains(out_, &v); }
 
-bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
+}  // namespace
+
+bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
+  return contains(beside_, &v) || std::ranges::any_of(found_, [&v](const contradiction& each) {
+           if (!contains(each.constraints, &v)) return false;
+           return each.stays() ? touches(v, *each.node) : is_said_by({each.left_out}, v);
+         });
+}
+
+bool HXL3_contradictions::do_others_hold(const HXL3_node_lists& lists) const {
   bool do_all_hold = true;
   HXL3_for_each_v_node(lists, [&](HXL3_v_node& v) {
-    do_all_hold &= v.between_known || v.is_internal() || is_out(v) || HXL3_does_hold(&v);
+    do_all_hold = do_all_hold && (v.between_known || v.is_internal() || is_out(v) || HXL3_does_hold(&v));
   });
-  if (do_all_hold) return false;
+  return do_all_hold;
+}
+
+bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_left(*node); });
+    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
     std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
-    std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
-    has_found |= take_up(std::move(contradicting), linked);
+    // Those that needn't contradict each other go where they hold, and then others may.
+    constexpr int most_looks = 5;
+    for (int i = 0; i < most_looks && !std::ranges::all_of(linked.constraints, HXL3_does_hold); ++i) {
+      std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
+      leave_out_repeated(contradicting);
+      if (contradicting.empty()) break;
+      if (!find_all_that_contradict(contradicting, linked)) continue;
+      take_up(std::move(contradicting), linked);
+      has_found = true;
+      break;
+    }
   }
   return has_found;
 }
@@ -182,78 +257,73 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
       return contains(HXL3_nodes_at(*v), body) && !contains(ring, v);
     };
     if (ring.empty() || std::ranges::none_of(around.constraints, needs_place)) continue;
-    open_ring(ring);
-    return true;
+    return take_up({ring.begin(), ring.end()}, around), true;
   }
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
-  if (!std::ranges::all_of(alone.constraints, is_about_points)) return false;
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
-  return !contradicting.empty() && std::ranges::all_of(contradicting, is_about_points) &&
-         !has_other_place(contradicting) && take_up(std::move(contradicting), around);
+  leave_out_repeated(contradicting);
+  if (contradicting.empty() || contradicting.size() > most_at_once ||
+      !std::ranges::all_of(contradicting, is_simple) || have_place(contradicting, around))
+    return false;
+  leave_out_innocent(contradicting, around);
+  take_up(std::move(contradicting), around);
+  return true;
 }
 
-// Others need the body elsewhere. Without one of the distances, that which is furthest from how it was drawn,
-// they can all hold. If it stayed where it was, perhaps askew, its neighbours had no place.
-void HXL3_contradictions::open_ring(const std::vector<HXL3_d_node*>& ring) {
-  HXL3_d_node* worst = ring.front();
-  double most = -1.0;
-  const HXL3_phase_scope as_drawn(0);
-  for (HXL3_d_node* d : ring) {
-    blamed_.push_back({d, HXL3_solve_state::over_defined});
-    double value = 0.0;
-    if (!d->is_dimension(HXL3_DISTANCE) || !d->stated_value(value)) continue;
-    const HXL3_geometry &first = *d->given_g_node_1()->geometry, &second = *d->given_g_node_2()->geometry;
-    const double drawn = dot(second.position() - first.position(), first.direction());
-    const double error = std::abs(std::abs(drawn) - std::abs(value));
-    if (error > most) worst = d, most = error;
-  }
-  out_.push_back(worst);
-}
-
-bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
+void HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
   HXL3_linked_nodes few{linked.nodes, std::move(contradicting)};
-  leave_out_repeated(few.constraints);
   keep_joined(few);
-  leave_out_innocent(few);
-  if (few.constraints.empty()) return false;
-  // What stays of another contradiction may leave no place for its neighbours.
-  const std::size_t out_before = out_.size();
-  std::ranges::copy_if(few.constraints, std::back_inserter(out_),
-                       [this](HXL3_v_node* v) { return touches_left(*v); });
-  if (out_.size() > out_before) return true;
-  HXL3_basic_g_node& stays = who_stays(few, linked);
+  if (try_otherwise(few.constraints)) return;
+  HXL3_v_node& worst = find_worst(few);
+  HXL3_basic_g_node& node = who_stays(worst, few, linked);
   const HXL3_solve_state reason =
       is_one_too_many(few) ? HXL3_solve_state::over_defined : HXL3_solve_state::inconsistent_dimensions;
   for (HXL3_v_node* v : linked.constraints)
     if (!contains(few.constraints, v) && is_said_by(few.constraints, *v)) few.constraints.push_back(v);
-  for (const HXL3_v_node* v : few.constraints) blamed_.push_back({v, reason});
-  blamed_.push_back({&stays, reason});
-  leave(stays, linked, few.constraints);
-  return true;
+  const attempt first = can_stay(node, linked, few.constraints) ? attempt::stays : attempt::makes_room;
+  found_.push_back({std::move(few.constraints), reason, &node, &worst, first});
 }
 
-// What holds it to known geometry can't be kept either.
-void HXL3_contradictions::leave(HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
-                                const std::vector<HXL3_v_node*>& contradicting) {
-  left_.push_back(&node);
-  for (HXL3_v_node* v : linked.constraints) {
-    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
-    if (!contains(joined, &node)) continue;
-    const bool is_alone = std::ranges::all_of(joined, [this](auto* other) { return is_left(*other); });
-    if (is_alone || contains(contradicting, v)) out_.push_back(v);
+// Where an earlier contradiction is in the way. If its geometry can't stay, it makes room, and then what
+// takes part in both is left out. When that doesn't help either, it stays after all.
+bool HXL3_contradictions::try_otherwise(const std::vector<HXL3_v_node*>& contradicting) {
+  bool has_changed = false;
+  for (contradiction& each : found_) {
+    const auto meets = [&each](HXL3_v_node* v) { return touches(*v, *each.node); };
+    const auto is_shared = [&each](HXL3_v_node* v) { return contains(each.constraints, v); };
+    const auto shared = std::ranges::find_if(contradicting, is_shared);
+    if (std::ranges::none_of(contradicting, meets)) continue;
+    if (each.last == attempt::stays) {
+      each.last = attempt::makes_room;
+    } else if (each.last == attempt::makes_room && shared != contradicting.end()) {
+      each.last = attempt::makes_room_otherwise;
+      each.left_out = *shared;
+    } else if (each.last == attempt::makes_room_otherwise && shared != contradicting.end()) {
+      each.last = attempt::stays_after_all;
+    } else if (each.last == attempt::stays_after_all) {
+      const std::size_t before = beside_.size();
+      std::ranges::copy_if(contradicting, std::back_inserter(beside_),
+                           [&](HXL3_v_node* v) { return meets(v) && !is_out(*v); });
+      if (beside_.size() == before) continue;
+    } else {
+      continue;
+    }
+    has_changed = true;
   }
+  return has_changed;
 }
 
-void HXL3_contradictions::take_out(HXL3_node_lists& lists) {
-  (void)lists;
-  for (HXL3_basic_g_node* node : left_)
-    if (HXL3_g_node* g = node->as_any_g_node(); g && g->raw_level == HXL3_level::free) {
+void HXL3_contradictions::take_out() {
+  for (const contradiction& each : found_)
+    if (HXL3_g_node* g = each.stays() ? each.node->as_any_g_node() : nullptr;
+        g && g->raw_level == HXL3_level::free) {
       g->toggle_fixed();
       fixed_.push_back(g);
     }
-  for (HXL3_v_node* v : out_)
+  const auto take_out = [this](HXL3_v_node* v) {
+    if (!is_out(*v) || v->is_set_aside()) return;
     if (HXL3_d_node* d = v->as_d_node()) {
       d->set_aside(HXL3_solve_state::not_changed);
       d->move_to_list(&constraints_out_);
@@ -261,6 +331,9 @@ void HXL3_contradictions::take_out(HXL3_node_lists& lists) {
       r->set_aside(HXL3_solve_state::not_changed);
       r->move_to_list(&radii_out_);
     }
+  };
+  for (const contradiction& each : found_) std::ranges::for_each(each.constraints, take_out);
+  std::ranges::for_each(beside_, take_out);
 }
 
 void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
@@ -274,7 +347,6 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
-  blamed_.clear();
-  left_.clear();
-  out_.clear();
+  found_.clear();
+  beside_.clear();
 }

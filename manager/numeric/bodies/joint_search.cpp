@@ -56,8 +56,15 @@ std::vector<rotation> spread_rotations() {
 
 class joint_search {
  public:
-  explicit joint_search(const HXL3_linked_bodies& linked)
-      : linked_(linked), whole_(linked), size_(linked.size()) {
+  using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+
+  explicit joint_search(const HXL3_linked_bodies& linked, iteration iterate = HXL3_iterate,
+                        int most_attempts = 60)
+      : linked_(linked),
+        whole_(linked),
+        size_(linked.size()),
+        iterate_(std::move(iterate)),
+        attempts_left_(most_attempts) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
     for (HXL3_g_node* body : linked.bodies) {
       keep(*body);
@@ -199,7 +206,6 @@ class joint_search {
     if (linked_.constraints.size() > most_constraints) return false;
     go_to_start();
     is_as_inferred_ = false;
-    attempts_left_ = 60;
     const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(linked_);
     return place_next(order, {});
   }
@@ -224,7 +230,10 @@ class joint_search {
       body.geometry->apply_current(motion);
       let_members_follow();
       for (HXL3_d_node* d : alone.constraints) d->update_record();
-      if ((!descend(alone, true) && !descend(placed, true)) || std::ranges::any_of(found, is_known)) continue;
+      if ((!descend(alone, true, iterate_) &&
+           (placed.bodies.size() == 1 || !descend(placed, true, iterate_))) ||
+          std::ranges::any_of(found, is_known))
+        continue;
       found.push_back(body.geometry->current_transform());
       if (place_next(next.subspan(1), placed)) return true;
     }
@@ -292,9 +301,8 @@ class joint_search {
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
-  bool descend(bool with_sides) { return descend(linked_, with_sides); }
-  using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate = HXL3_iterate) {
+  bool descend(bool with_sides) { return descend(linked_, with_sides, iterate_); }
+  bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // the radii say that
@@ -325,6 +333,7 @@ class joint_search {
   const HXL3_linked_bodies& linked_;
   const HXL3_whole_bodies whole_;
   const double size_;
+  const iteration iterate_;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
@@ -334,16 +343,22 @@ class joint_search {
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   std::vector<double> misfits_;                            // of all that got stuck
   const std::vector<rotation> rotations_ = spread_rotations();
-  int attempts_left_ = 0;  // to place a body beside others
+  int attempts_left_;  // to place a body beside others
 };
 
 }  // namespace
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) { return joint_search(linked).run(); }
 
-bool HXL3_has_joint_place(const HXL3_linked_bodies& linked) {
-  joint_search search(linked);
+bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& stays_there) {
+  constexpr int most_attempts = 10;
+  bool is_first = true;  // then it also starts beside that place
+  const auto descend = [&is_first](HXL3_equation_system& system, HXL3_normal_equations& normal) {
+    return std::exchange(is_first, false) ? HXL3_iterate(system, normal) : HXL3_descend(system, normal);
+  };
+  joint_search search(linked, descend, most_attempts);
   const bool has_place = search.run();
+  if (has_place && stays_there && stays_there()) return true;
   search.put_back();
   return has_place;
 }

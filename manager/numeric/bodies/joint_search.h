@@ -1,12 +1,14 @@
 #pragma once
 
+#include <functional>
+
 #include "numeric/bodies/linked_bodies.h"
 
 // Searches places for the bodies from where they started: first for all at once, then for one after the
 // other. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
-// The same, but they stay as they are.
-bool HXL3_has_joint_place(const HXL3_linked_bodies& linked);
+// A brief search for a few. They stay as they were, unless it is said at the place that they stay there.
+bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& stays_there = {});
 
 // Placed one after the other, a body may have to go far for a small difference between two others, where all
 // would fit close to their places. Then they are placed like that, and it answers true.

@@ -15,6 +15,7 @@
 #include "numeric/iteration.h"
 #include "numeric/redundancy.h"
 #include "numeric/row_assembly.h"
+#include "numeric/unmeetable_equations.h"
 
 namespace {
 
@@ -249,10 +250,11 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_pulling(bool are_all_balanced) {
   keep_balanced(pulls, damping, most_steps);
   const double greatest = greatest_pull();
   if (!are_all_balanced && greatest < least_left * greatest_residual) return {};
-  std::unordered_set<const HXL3_v_node*> pulling;
+  std::vector<HXL3_asked_equation> unbalanced;
   for (std::size_t k = 0; k < equations.size(); ++k)
     if (std::abs(pulls[k]) > least_pull * greatest)
-      pulling.insert(stated_.original(equations[k].row->constraint()));
+      unbalanced.push_back({&equations[k], stated_.original(equations[k].row->constraint())});
+  const std::unordered_set<const HXL3_v_node*> pulling = HXL3_find_unmeetable(unbalanced, system_);
   std::vector<HXL3_v_node*> found;
   std::ranges::copy_if(constraints_, std::back_inserter(found),
                        [&](HXL3_v_node* v) { return pulling.contains(v); });

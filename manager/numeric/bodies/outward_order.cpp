@@ -284,7 +284,7 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
 }
 
 void HXL3_outward_order::note_lost(std::span<const step> group) {
-  if (group.size() > 1 || !lost_.bodies.empty()) return;  // many may have a place that wasn't found
+  if (!lost_.bodies.empty()) return;
   std::unordered_map<const HXL3_g_node*, int> groups;
   for (int i = 0, first = 0; i < std::ssize(steps_); ++i) {
     if (steps_[i].number_in_group == 0) first = i;

@@ -1,0 +1,84 @@
+#include "numeric/unmeetable_equations.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/dense_kernels.h"
+
+namespace {
+
+using equations = std::vector<HXL3_asked_equation>;
+using askers = std::unordered_set<const HXL3_v_node*>;
+
+double product(const std::vector<double>& a, const std::vector<double>& b) {
+  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
+}
+
+// What one of them asks for, less all that those before it do.
+struct remainder {
+  std::vector<double> slope;
+  std::vector<double> made_of;  // the equations
+  double residual;
+
+  void add(double factor, const remainder& other) {
+    HXL3_add_scaled(slope.data(), factor, other.slope.data(), static_cast<int>(slope.size()));
+    HXL3_add_scaled(made_of.data(), factor, other.made_of.data(), static_cast<int>(made_of.size()));
+    residual += factor * other.residual;
+  }
+};
+
+// Who asks for the first that can't be met after those before it, and for what it follows from.
+askers find_first(const equations& some, const HXL3_equation_system& system) {
+  constexpr double least_part = 1e-4, rounding = 1e-9, least_share = 0.1;
+  double greatest = 0.0;
+  for (const HXL3_asked_equation& each : some)
+    greatest = std::max(greatest, std::abs(each.equation->residual));
+  std::vector<remainder> known;  // of length 1
+  for (std::size_t i = 0; i < some.size(); ++i) {
+    remainder next{std::vector<double>(system.column_count()), std::vector<double>(some.size()),
+                   some[i].equation->residual};
+    some[i].equation->add_to(next.slope, 1.0);
+    next.made_of[i] = 1.0;
+    for (int round = 0; round < 2; ++round)  // the second one takes away what rounding has left
+      for (const remainder& each : known) next.add(-product(next.slope, each.slope), each);
+    const double left = std::sqrt(product(next.slope, next.slope));
+    const double error = std::abs(next.residual);
+    if (error > left * system.size() &&
+        error > least_share * greatest * std::sqrt(product(next.made_of, next.made_of))) {
+      askers found;
+      for (std::size_t k = 0; k <= i; ++k)
+        if (std::abs(next.made_of[k]) > least_part) found.insert(some[k].asked_by);
+      return found;
+    }
+    if (left < rounding) continue;
+    remainder& last = known.emplace_back(next);
+    last.add(1.0 / left - 1.0, next);
+  }
+  return {};
+}
+
+}  // namespace
+
+std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_asked_equation> all,
+                                                            const HXL3_equation_system& system) {
+  constexpr std::size_t most = 300;
+  askers found;
+  if (all.size() <= most) found = find_first(all, system);
+  if (found.empty()) {
+    for (const HXL3_asked_equation& each : all) found.insert(each.asked_by);
+    return found;
+  }
+  std::erase_if(all, [&found](const HXL3_asked_equation& each) { return !found.contains(each.asked_by); });
+  for (const HXL3_v_node* tried : askers(found)) {
+    if (!found.contains(tried)) continue;
+    equations others;
+    std::ranges::copy_if(all, std::back_inserter(others),
+                         [&](const HXL3_asked_equation& each) { return each.asked_by != tried; });
+    if (askers fewer = find_first(others, system); !fewer.empty()) {
+      found = std::move(fewer);
+      std::erase_if(all,
+                    [&found](const HXL3_asked_equation& each) { return !found.contains(each.asked_by); });
+    }
+  }
+  return found;
+}
