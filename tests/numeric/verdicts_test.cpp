@@ -152,4 +152,51 @@ TEST(verdict, on_distances_that_are_too_short_blames_their_values) {
   }
 }
 
+bool is_blamed(HXL3_d_node_status status) {
+  return status >= HXL3_D_OVER_DEFINED && status <= HXL3_D_NOT_CONSISTENT_UNKNOWN;
+}
+
+// The point has to leave where it was drawn for the sake of the floor.
+TEST(contradiction, leaves_in_force_what_has_no_part_in_it) {
+  application app;
+  auto* point = app.point({3, 1, 1});
+  auto* on_floor = app.coincident(point, app.fixed(app.plane({}, z)));
+  auto *short_one = app.distance(point, app.fixed(app.point({})), 1),
+       *other = app.distance(point, app.fixed(app.point(10 * x)), 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied(on_floor));
+  EXPECT_EQ(app.status(on_floor), HXL3_D_SOLVED);
+  for (auto* each : {short_one, other}) EXPECT_TRUE(is_blamed(app.status(each)));
+}
+
+// A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.
+TEST(contradiction, is_told_of_all_that_take_part) {
+  const vec corners[] = {{}, 4 * x, 4 * x + 3 * y, 3 * y};
+  const auto draw = [&](application& app, int left_out) {
+    auto* wall = app.fixed(app.plane({}, z));
+    std::vector<geometry*> points;
+    for (const vec& at : corners) points.push_back(app.point(at));
+    app.fixed(points[0]);
+    std::vector<in_memory::dimension*> asked;
+    const auto add = [&](auto make) { asked.push_back(std::ssize(asked) == left_out ? nullptr : make()); };
+    for (int i = 0; i < 4; ++i) {
+      add([&] { return app.distance(points[i], points[(i + 1) % 4], i % 2 ? 3 : 4); });
+      if (i > 0) app.coincident(points[i], wall);
+    }
+    add([&] { return app.distance(points[0], points[2], 5); });
+    add([&] { return app.distance(points[1], points[3], 5.5); });
+    add([&] { return app.distance(points[2], app.point({4, 3, 2}), 2); });
+    add([&] { return app.distance(app.point(9 * x), app.point(9 * x + y), 2); });
+    app.evaluate();
+    return asked;
+  };
+  application all;
+  const std::vector<in_memory::dimension*> asked = draw(all, -1);
+  for (int i = 0; i < std::ssize(asked); ++i) {
+    application rest;
+    draw(rest, i);
+    EXPECT_EQ(is_blamed(all.status(asked[i])), bool(rest.satisfied())) << i;
+  }
+}
+
 }  // namespace

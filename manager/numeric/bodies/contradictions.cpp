@@ -18,6 +18,7 @@
 namespace {
 
 constexpr std::size_t most_at_once = 8;  // of more, a place isn't found so soon
+constexpr std::size_t most_tried = 30;   // of more, it takes too long to leave out each by itself
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
 
@@ -73,6 +74,7 @@ HXL3_v_node* find_unmet_beside(const std::vector<HXL3_v_node*>& some, const HXL3
 
 // What the others contradict each other without has no part in it.
 void leave_out_innocent(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
+  if (contradicting.size() > most_tried) return;
   for (std::size_t i = 0; i < contradicting.size();) {
     std::vector<HXL3_v_node*> others = contradicting;
     others.erase(others.begin() + i);
@@ -83,11 +85,10 @@ void leave_out_innocent(std::vector<HXL3_v_node*>& contradicting, const HXL3_lin
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
 // part as well. Where nothing does, they stay there, and it answers false.
 bool find_all_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  constexpr std::size_t most = 60;
   HXL3_v_node* more = nullptr;
   const auto is_all = [&] { return !(more = find_unmet_beside(few, linked)); };
-  while (have_place(few, linked, is_all)) {
-    if (!more || few.size() > most) return false;
+  while (few.size() <= most_tried && have_place(few, linked, is_all)) {
+    if (!more) return false;
     few.push_back(more);
   }
   leave_out_innocent(few, linked);
@@ -264,8 +265,11 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   leave_out_repeated(contradicting);
-  if (contradicting.empty() || contradicting.size() > most_at_once ||
-      !std::ranges::all_of(contradicting, is_simple) || have_place(contradicting, around))
+  if (contradicting.empty()) return false;
+  if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_about_points))
+    return take_up(std::move(contradicting), around), true;
+  if (contradicting.size() > most_at_once || !std::ranges::all_of(contradicting, is_simple) ||
+      have_place(contradicting, around))
     return false;
   leave_out_innocent(contradicting, around);
   take_up(std::move(contradicting), around);

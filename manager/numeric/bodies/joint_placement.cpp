@@ -33,7 +33,8 @@ bool place_failed_numbers(const HXL3_node_lists& lists) {
 bool HXL3_place_failed_together(const HXL3_node_lists& lists) {
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
   for (const HXL3_linked_bodies& linked : failed)
-    if (linked.can_be_placed() && !linked.hold() && !HXL3_surely_contradict(linked)) HXL3_search_joint_place(linked);
+    if (linked.can_be_placed() && !linked.hold() && !HXL3_surely_contradict(linked))
+      HXL3_search_joint_place(linked);
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   return (has_numbers && place_failed_numbers(lists)) || !failed.empty();
 }
