@@ -50,7 +50,7 @@ class seen_from_here {
     } else if (!g1.is_plane()) {
       const HXL3_vec_3d way = g2.position() - g1.position();
       across_ = without(way, g1);
-      const double around = std::min(10.0 * length(way), HXL3_current_globals().model_size);
+      const double around = std::min(5.0 * length(way), HXL3_current_globals().model_size);
       is_apart_ = same_class(g1.direction(), g2.direction()) ||
                   HXL3_direction_sine(g1, g2) * around < length(across_);
     }

@@ -171,6 +171,46 @@ TEST(nearly_parallel, can_only_fit_side_by_side) {
   }
 }
 
+// Each rests on the floor and against the one before it, and they lean this way and that.
+TEST(nearly_parallel, rollers_on_a_floor_come_side_by_side) {
+  for (const double lean : {1e-4, 0.01, 0.05}) {
+    application app;
+    geometry *before = app.cylinder({}, z, 1), *floor = app.plane({0, -1, 0}, y);
+    app.fixed(app.set({before, floor}));
+    for (int i = 1; i < 5; ++i) {
+      const vec at{2.0 * i + 0.001, -0.002, 0},
+          along = unit({lean * std::sin(2 * i), lean * std::cos(3 * i), 1});
+      geometry* roller = app.cylinder(at, along, 1);
+      app.set({roller, app.plane(at, along)});
+      app.tangent(before, roller);
+      app.tangent(roller, floor);
+      before = roller;
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << lean;
+    EXPECT_LT(length(before->at - vec{8, 0, 0}), 0.1) << lean;
+    EXPECT_LT(length(cross(before->along, z)), 1e-8) << lean;
+  }
+}
+
+// They are said to be parallel, and lean so much that their axes cross near by.
+TEST(nearly_parallel, a_roller_stays_outside_the_drum) {
+  for (int i = 0; i < 40; ++i) {
+    application app;
+    geometry *drum = app.cylinder({}, z, 1), *up = app.line({}, z);
+    app.fixed(app.set({drum, up}));
+    const vec start{1.6, 0, 0};
+    geometry* roller =
+        app.cylinder(start, unit({0.15 * std::cos(0.15 * i), 0.15 * std::sin(0.15 * i), 1}), 0.5);
+    app.set({roller, app.plane(start, roller->along)});
+    app.tangent(roller, drum);
+    app.parallel(roller, up);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(std::hypot(roller->at.x, roller->at.y), 1.5, 1e-7);
+  }
+}
+
 // Below the floor, down to it and away again, also when the model has got another point in the meantime.
 TEST(changed_distance, keeps_its_side_through_zero) {
   for (const bool is_another_added : {false, true}) {

@@ -3,7 +3,6 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
-#include "nodes/node_lists.h"
 
 // What a dimension means for the geometry at its ends. Nearly all of it follows from the kinds of the two
 // ends.
@@ -194,7 +193,7 @@ directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, con
 // Axes that are nearly parallel cross each other far off, and may pass there at another distance than where
 // they are. It would take a long way to change that, where a slight turn brings them side by side.
 bool belong_side_by_side(const HXL3_d_node& d) {
-  constexpr double nearly_parallel = 0.1, slightly = 0.1;
+  constexpr double nearly_parallel = 0.15, slightly = 0.1, clearly_less = 0.5;
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   if (same_class(g1.direction(), g2.direction())) return false;
   HXL3_dir_3d normal;
@@ -205,8 +204,8 @@ bool belong_side_by_side(const HXL3_d_node& d) {
   asked = std::abs(asked);
   const HXL3_vec_3d way = g2.position() - g1.position();
   const double beside = length(way - dot(way, g1.direction()) * g1.direction());
-  const double size = std::max(beside, HXL3_current_graph().bounding_box.largest_extent());
-  return std::abs(beside - asked) + sine * size < slightly * std::abs(std::abs(dot(way, normal)) - asked);
+  const double shift = std::abs(std::abs(dot(way, normal)) - asked);
+  return std::abs(beside - asked) < clearly_less * shift && sine * beside < slightly * shift;
 }
 
 }  // namespace

@@ -19,6 +19,15 @@ bool is_section_of_sphere(const HXL3_d_node& d) {
   return d.is_circle_on_plane_or_sphere() && (is_sphere(d.g_node_1()) || is_sphere(d.g_node_2()));
 }
 
+// All constraints together tell that the two are parallel. At their distance they might cross elsewhere.
+bool lie_side_by_side(const HXL3_d_node& d) {
+  constexpr std::uint32_t axial =
+      HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
+  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_DISTANCE)) && end1.has_type(axial) &&
+         end2.has_type(axial) && end1.is_parallel(end2);
+}
+
 }  // namespace
 
 HXL3_stated_constraints::~HXL3_stated_constraints() {
@@ -45,7 +54,7 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
 
 void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense) {
   if (d.symmetry_plane()) return;
-  if (d.implies_parallel()) state_parallel(d, sense);
+  if (d.implies_parallel() || lie_side_by_side(d)) state_parallel(d, sense);
   if (d.implies_perpendicular())
     enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PERPENDICULAR, lists_.d_nodes), d);
 }
