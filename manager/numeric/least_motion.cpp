@@ -1,17 +1,36 @@
 #include "numeric/least_motion.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <initializer_list>
 #include <limits>
+#include <span>
 #include <vector>
 
 #include "foundation/dense_kernels.h"
+#include "nodes/dimensions/d_node.h"
 
 namespace {
 
 using kind = HXL3_column_kind;
 using equation = HXL3_equation_system::equation;
+
+constexpr double shrinking = 0.25;  // by that a step is on its way to the nearest solution
+constexpr int most_steps = 20;
+constexpr double damping = 1e-9;
+
+// By how much one is off at most.
+double error_of_directions(const HXL3_equation_system& system) {
+  double most = 0.0;
+  for (const HXL3_equation_system::equation& each : system.equations())
+    if (each.row->is_angle(each.index)) most = std::max(most, std::abs(each.residual));
+  return most / system.length_per_radian();
+}
+void leave_out_places(const HXL3_equation_system& system) {
+  for (const HXL3_equation_system::equation& each : system.equations())
+    if (!each.row->is_angle(each.index)) std::ranges::fill(each.derivatives, 0.0);
+}
 
 // At first everything is held but what the constraints pull at that don't hold. Where others pull against
 // that, more is let go.
@@ -23,10 +42,11 @@ class least_motion {
         body_of_(system.column_count()),
         step_(system.column_count()),
         gradient_(system.column_count()),
-        rest_(system.equations().size()) {
+        asked_(system.equations().size()),
+        rest_(asked_) {
     // Points have nothing that might turn instead.
     const bool can_turn = std::ranges::find(system.column_kinds(), kind::turn) != system.column_kinds().end();
-    steps_left_ = can_turn ? 25 : 8;
+    steps_left_ = can_turn ? 50 : 8;
     const std::span<const int> firsts = system.column_blocks();
     for (std::size_t i = 0; i < firsts.size(); ++i)
       std::fill(body_of_.begin() + firsts[i], body_of_.end(), static_cast<int>(i));
@@ -41,48 +61,91 @@ class least_motion {
     if (!system_.evaluate()) return HXL3_iteration_end::undefined;
     if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_iteration_end::solved;
     system_.save(start_);
-    for (const equation& each : system_.equations()) {
-      rest_[&each - system_.equations().data()] = each.residual;
-      farthest_ = std::max(farthest_, far * std::abs(each.residual));
-      close_by_ = std::max(close_by_, close * std::abs(each.residual));
-    }
-    asked_ = rest_;
     give_weights();
+    read_asked();
+    turn_first();
     // Where several constraints ask for something, what has to be lowered needn't go aside as well.
     const auto is_unmet = [](double each) { return std::abs(each) > HXL3_linear_resolution(); };
     goes_straight_ = std::ranges::count_if(asked_, is_unmet) > 1;
-    if (goes_straight_ && try_with(kind::shift, true, false)) return HXL3_iteration_end::solved;
+    if (choice straight = choose(kind::shift, false); goes_straight_ && try_with(kind::shift, straight, true))
+      return HXL3_iteration_end::solved;
     goes_straight_ = false;
-    for (const kind last_kind : kinds) {
-      if (std::ranges::find(system_.column_kinds(), last_kind) == system_.column_kinds().end()) continue;
-      for (const bool may_grow : {false, true}) {
-        for (const bool of_others : {false, true})
-          if (try_with(last_kind, may_grow, of_others)) return HXL3_iteration_end::solved;
-        if (nearest_ > farthest_) continue;
-        system_.restore(found_);
-        system_.evaluate();
+    for (const kind last_kind : kinds)
+      if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
+          move_by(last_kind))
         return HXL3_iteration_end::solved;
-      }
-    }
     return HXL3_iteration_end::stuck;
   }
 
  private:
   static constexpr int none = -1;
   static constexpr double far = 30.0, close = 2.0;  // beside what is to be corrected
-  static constexpr double shrinking = 0.25;         // by that a step is on its way to the nearest solution
   static constexpr double most_left = 0.1;          // of the squares, after a step
   static constexpr double least_effect = 1e-3;
 
-  bool try_with(kind last_kind, bool may_grow, bool of_others) {
+  // What is let go, and what it leaves of the residuals.
+  struct choice {
+    std::vector<char> held;
+    std::vector<double> rest;
+    bool has_failed = false;
+  };
+
+  void read_asked() {
+    for (std::size_t i = 0; i < asked_.size(); ++i) {
+      asked_[i] = system_.equations()[i].residual;
+      farthest_ = std::max(farthest_, far * std::abs(asked_[i]));
+      close_by_ = std::max(close_by_, close * std::abs(asked_[i]));
+    }
+  }
+
+  // Where a direction is asked for that isn't there yet, shifts don't lead there.
+  void turn_first() {
+    bool is_turned = true;
+    for (std::size_t i = 0; i < rest_.size(); ++i) {
+      const equation& each = system_.equations()[i];
+      rest_[i] = each.row->is_angle(each.index) ? each.residual : 0.0;
+      const HXL3_d_node* d = each.row->constraint().as_d_node();
+      is_turned &= std::abs(rest_[i]) <= HXL3_linear_resolution() || !d || !d->is_angle_like();
+    }
+    if (is_turned) return;
+    hold_all();
+    let_go(kind::turn, false);
+    HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
+    read_asked();
+    system_.save(start_);
+  }
+
+  choice choose(kind last_kind, bool of_others) {
     hold_all();
     rest_ = asked_;
     let_go(last_kind, of_others);
+    return {normal_.held(), rest_};
+  }
+
+  // With as few bodies as possible; of several ways the nearest, unless one is short.
+  bool move_by(kind last_kind) {
+    std::array<choice, 2> choices{choose(last_kind, false), choose(last_kind, true)};
+    const std::size_t count = choices[0].held == choices[1].held ? 1 : 2;
+    for (const bool may_grow : {false, true}) {
+      for (choice& each : std::span(choices).first(count))
+        if (try_with(last_kind, each, may_grow)) return true;
+      if (nearest_ > farthest_) continue;
+      system_.restore(found_);
+      return system_.evaluate();
+    }
+    return false;
+  }
+
+  bool try_with(kind last_kind, choice& free, bool may_grow) {
+    normal_.held() = free.held;
+    rest_ = free.rest;
+    if (free.has_failed && !let_go(last_kind, false)) return false;
     if (descend(last_kind, may_grow)) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
       if (gone < nearest_) nearest_ = gone, system_.save(found_);
     }
+    free = {free.held, rest_, true};
     system_.restore(start_);
     system_.evaluate();
     return false;
@@ -128,8 +191,6 @@ class least_motion {
   // can't make up for what is asked.
   enum class way { there, blocked, astray };
   way go_to(double share) {
-    constexpr int most_steps = 20;
-    constexpr double damping = 1e-9;
     constexpr double almost = 1e-2;  // on the way
     const double nothing = 1e-3 * HXL3_linear_resolution();
     double first = 0.0, last = std::numeric_limits<double>::infinity();
@@ -257,6 +318,24 @@ HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& norm
 }
 
 }  // namespace
+
+void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
+  std::ranges::transform(
+      system.column_kinds(), normal.held(), normal.held().begin(),
+      [](HXL3_column_kind kind, char is_held) { return is_held || kind != HXL3_column_kind::turn; });
+  std::vector<double> step(system.column_count());
+  double last = std::numeric_limits<double>::infinity();
+  for (int i = 0; i < most_steps && error_of_directions(system) > nearly; ++i) {
+    leave_out_places(system);
+    normal.read(system);
+    normal.solve(damping, step);
+    const double way = std::sqrt(HXL3_dot(step.data(), step.data(), system.column_count()));
+    const bool leads_there = way <= shrinking * last;
+    if (leads_there) system.take_step(step.data());
+    if (!system.evaluate() || !leads_there) return;
+    last = way;
+  }
+}
 
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   return run(system, normal, {kind::shift, kind::turn, kind::size});

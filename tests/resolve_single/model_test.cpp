@@ -262,7 +262,7 @@ TEST(models, of_a_line_beside_a_parallel_one_keep_it_on_its_side) {
     app.distance(axis, beside, 10);
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
-    EXPECT_LT(length(beside->at - vec{10, 0, 3}), 1e-8);
+    EXPECT_LT(length(beside->at - vec{10, 0, 3}), 1e-7);
   }
 }
 

@@ -8,8 +8,8 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
-#include "numeric/bodies/place_group.h"
 #include "numeric/bodies/single_body.h"
+#include "numeric/least_motion.h"
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
 

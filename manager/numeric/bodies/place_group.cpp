@@ -11,6 +11,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/iteration.h"
+#include "numeric/least_motion.h"
 #include "numeric/redundancy.h"
 #include "numeric/row_assembly.h"
 
@@ -30,18 +31,6 @@ double find_step(const HXL3_equation_system& system, HXL3_normal_equations& norm
   normal.read(system);
   normal.solve(damping, step);
   return std::sqrt(std::inner_product(step.begin(), step.end(), step.begin(), 0.0));
-}
-
-// By how much one is off at most.
-double error_of_directions(const HXL3_equation_system& system) {
-  double most = 0.0;
-  for (const HXL3_equation_system::equation& each : system.equations())
-    if (each.row->is_angle(each.index)) most = std::max(most, std::abs(each.residual));
-  return most / system.length_per_radian();
-}
-void leave_out_places(const HXL3_equation_system& system) {
-  for (const HXL3_equation_system::equation& each : system.equations())
-    if (!each.row->is_angle(each.index)) std::ranges::fill(each.derivatives, 0.0);
 }
 
 // What has directions to agree about is turned first, and shifted then: else it would go far along what these
@@ -145,21 +134,6 @@ class group_placement {
 };
 
 }  // namespace
-
-void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
-  std::ranges::transform(system.column_kinds(), normal.held().begin(),
-                         [](HXL3_column_kind kind) { return kind != HXL3_column_kind::turn; });
-  std::vector<double> step(system.column_count());
-  double last = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < most_steps && error_of_directions(system) > nearly; ++i) {
-    leave_out_places(system);
-    const double way = find_step(system, normal, step);
-    const bool leads_there = way <= shrinking * last;
-    if (leads_there) system.take_step(step.data());
-    if (!system.evaluate() || !leads_there) return;
-    last = way;
-  }
-}
 
 HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
                              double size, bool may_be_loose) {
