@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <vector>
 
@@ -59,41 +60,37 @@ std::optional<HXL3_vec_3d> HXL3_endless_cone::crossing(const HXL3_ray_3d& line, 
   for (const double t : {sum / square, sum == 0.0 ? 0.0 : (h0 * h0 - c * apart) / sum}) {
     const double height = h0 + t * h1, rank = is_half ? t - start : height;
     const bool is_endless = !(std::abs(t) * HXL3_singular <= std::sqrt(apart));
-    if (is_endless || height < 0.0 || rank < 0.0 || (best && least <= rank)) continue;
+    if (is_endless || HXL3_is_behind(height) || HXL3_is_behind(rank) || (best && least <= rank)) continue;
     best = apex_ + beside + t * line.direction;
     least = rank;
   }
   return best;
 }
 
+// Of the planes that touch it along a ruling and run along the line. Zero when none does.
+std::array<HXL3_vec_3d, 2> HXL3_endless_cone::normals_across(const HXL3_vec_3d& line) const {
+  const HXL3_vec_3d across = aside(line);
+  const double reach = cosine_ * length(across), height = sine_ * dot(line, axis_);
+  if (reach == 0.0 || std::abs(height) > reach) return {};
+  const HXL3_vec_3d ahead = height / reach * unit(across),
+                    beside = std::sqrt(1.0 - height * height / (reach * reach)) * unit(cross(axis_, across));
+  const HXL3_vec_3d back = sine_ * axis_;
+  return {cosine_ * (ahead + beside) - back, cosine_ * (ahead - beside) - back};
+}
+
 HXL3_endless_cone::nearest_place HXL3_endless_cone::nearest_to_line(const HXL3_ray_3d& line) const {
-  // Of the planes that hold a ruling and run along the line, the one that is farthest before it.
-  const HXL3_vec_3d across = aside(line.direction), way = line.point - apex_;
-  const double reach = cosine_ * length(across), height = sine_ * dot(line.direction, axis_);
-  if (std::abs(height) <= reach) {
-    const HXL3_dir_3d ahead = unit(across), beside = unit(cross(axis_, ahead));
-    const double turn = height / reach, rest = std::sqrt(1.0 - turn * turn);
-    HXL3_vec_3d out;
-    double farthest = -1.0;
-    for (const double side : {rest, -rest}) {
-      const HXL3_vec_3d each = turn * ahead + side * beside;
-      const double apart = dot(cosine_ * each - sine_ * axis_, way);
-      if (apart <= farthest) continue;
-      farthest = apart;
-      out = each;
-    }
-    if (farthest >= 0.0) {
-      const HXL3_ray_3d along = ruling(out);
-      const HXL3_vec_3d beside_line = way - dot(way, line.direction) * line.direction,
-                        beside_ruling =
-                            along.direction - dot(along.direction, line.direction) * line.direction;
-      const double ahead_on_it = dot(beside_line, beside_ruling);
-      if (ahead_on_it <= 0.0)
-        return {.point = apex_, .normal = unit(beside_line), .sideways = {}, .is_apex = true};
-      return {.point = apex_ + ahead_on_it / dot(beside_ruling, beside_ruling) * along.direction,
-              .normal = unit(cosine_ * out - sine_ * axis_),
-              .sideways = {}};
-    }
+  const HXL3_vec_3d way = line.point - apex_;
+  const auto [first, second] = normals_across(line.direction);
+  const HXL3_vec_3d normal = dot(first, way) > dot(second, way) ? first : second;
+  if (length(normal) > 0.0 && dot(normal, way) >= 0.0) {
+    const HXL3_dir_3d along = ruling(normal).direction;
+    const HXL3_vec_3d beside_line = way - dot(way, line.direction) * line.direction,
+                      beside_ruling = along - dot(along, line.direction) * line.direction;
+    const double ahead = dot(beside_line, beside_ruling);
+    if (ahead <= 0.0) return {.point = apex_, .normal = unit(beside_line), .sideways = {}, .is_apex = true};
+    return {.point = apex_ + ahead / dot(beside_ruling, beside_ruling) * along,
+            .normal = unit(normal),
+            .sideways = {}};
   }
   nearest_place cut = nearest_to_point(line.point);
   if (const auto place = crossing(line, false)) cut.point = *place;
@@ -121,27 +118,36 @@ bool HXL3_endless_cone::is_behind(const HXL3_vec_3d& normal) const {
 bool HXL3_endless_cone::holds(const HXL3_endless_cone& other) const {
   const HXL3_dir_3d outermost = other.ruling(-axis_).direction;
   const HXL3_vec_3d way = other.apex_ - apex_;
-  const auto is_within = [&](const HXL3_vec_3d& v) { return dot(v, axis_) >= cosine_ * length(v); };
+  const auto is_within = [&](const HXL3_vec_3d& v) {
+    return dot(v, axis_) >= (cosine_ - HXL3_angular_resolution()) * length(v);
+  };
   return is_within(way) && is_within(outermost) && is_within(other.axis_);
+}
+
+// Of planes that touch both along a ruling, with this cone behind them and the other one in front. Zero when
+// there is none.
+std::array<HXL3_vec_3d, 2> HXL3_endless_cone::common_normals(const HXL3_endless_cone& other) const {
+  const double together = dot(axis_, other.axis_), square = 1.0 - together * together;
+  if (square < HXL3_angular_resolution()) return {};
+  // They lean back from both axes.
+  const HXL3_vec_3d leaning =
+      ((-sine_ - together * other.sine_) * axis_ + (other.sine_ + together * sine_) * other.axis_) / square;
+  const double rest = 1.0 - dot(leaning, leaning);
+  if (rest < 0.0) return {};
+  const HXL3_vec_3d beside = std::sqrt(rest) * unit(cross(axis_, other.axis_));
+  return {leaning + beside, leaning - beside};
 }
 
 HXL3_endless_cone::place_pair HXL3_endless_cone::nearest_to(const HXL3_endless_cone& other) const {
   std::vector<place_pair> pairs{{apex_, other.nearest_to_point(apex_).point},
                                 {nearest_to_point(other.apex_).point, other.apex_}};
   std::vector<HXL3_vec_3d> ways{axis_, other.axis_, -axis_, -other.axis_};  // to the rulings that may cross
-  // Rulings with a common normal, which leans back from both axes.
-  const double together = dot(axis_, other.axis_), square = 1.0 - together * together;
-  if (square > HXL3_angular_resolution()) {
-    const HXL3_vec_3d normal =
-        ((-sine_ - together * other.sine_) * axis_ + (other.sine_ + together * sine_) * other.axis_) / square;
-    const double rest = std::sqrt(std::max(0.0, 1.0 - dot(normal, normal)));
-    for (const double side : {rest, -rest}) {
-      const HXL3_vec_3d leaning = normal + side * unit(cross(axis_, other.axis_));
-      place_pair pair;
-      ruling(leaning).closest_points(pair.first, pair.second, other.ruling(-leaning));
-      pairs.push_back(pair);
-      ways.insert(ways.end(), {leaning, -leaning});
-    }
+  for (const HXL3_vec_3d& normal : common_normals(other)) {
+    if (length(normal) == 0.0) continue;
+    place_pair pair;
+    ruling(normal).closest_points(pair.first, pair.second, other.ruling(-normal));
+    pairs.push_back(pair);
+    ways.insert(ways.end(), {normal, -normal});
   }
   const auto apart = [](const place_pair& pair) { return distance(pair.first, pair.second); };
   for (const place_pair& pair : pairs) {
@@ -157,4 +163,50 @@ HXL3_endless_cone::place_pair HXL3_endless_cone::nearest_to(const HXL3_endless_c
     if (const auto place = other.crossing(ruling(way), true)) return {*place, *place};
   }
   return *std::ranges::min_element(pairs, {}, apart);
+}
+
+std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_for_way_out(
+    const HXL3_moving_place& other) const {
+  const bool is_plane = other.slide_count() == 2;
+  if (other.slide_count() == 0 && !other.is_cone()) return std::nullopt;
+  const HXL3_vec_3d way = other.is_cone() ? HXL3_endless_cone(other).axis_
+                          : is_plane      ? cross(other.slide(0), other.slide(1))
+                                          : other.slide(0);
+  const HXL3_dir_3d along = other.is_cone() ? unit(way) : oriented(dot(way, axis_) < 0.0, unit(way));
+  const HXL3_vec_3d normal = cross(axis_, along);
+  const double between = std::atan2(length(normal), dot(axis_, along)), half = std::atan2(sine_, cosine_);
+  double away = half - between;  // the angle that is missing
+  if (is_plane) away = between + half - 0.5 * std::numbers::pi;
+  bool leads_in = is_plane;  // towards the axis
+  if (other.is_cone()) {
+    const HXL3_endless_cone second(other);
+    const double other_half = std::atan2(second.sine_, second.cosine_);
+    const double inwards = between - std::abs(half - other_half);  // until one can hold the other
+    away = half + other_half - between;
+    leads_in = inwards < away;
+    away = std::min(away, inwards);
+  }
+  if (away <= HXL3_angular_resolution()) return std::nullopt;
+  const HXL3_dir_3d axis = length(normal) > HXL3_singular ? unit(normal) : any_perpendicular(axis_);
+  return turn{oriented(leads_in, axis), away};
+}
+
+std::vector<HXL3_vec_3d> HXL3_endless_cone::ways_out(const HXL3_moving_place& other,
+                                                     const HXL3_free_directions& slides) const {
+  std::vector<HXL3_vec_3d> ways{-axis_};
+  const auto add = [&ways](const std::array<HXL3_vec_3d, 2>& normals) {
+    if (length(normals[0]) > 0.0) ways.insert(ways.end(), normals.begin(), normals.end());
+  };
+  if (other.is_cone()) {
+    const HXL3_endless_cone second(other);
+    add(common_normals(second));
+    ways.insert(ways.end(), {axis_, second.axis_, -second.axis_});  // into the one that is wider
+  } else if (slides.count() == 1) {
+    add(normals_across(slides[0]));
+  }
+  return ways;
+}
+
+double HXL3_endless_cone::extent(const HXL3_vec_3d& direction) const {
+  return is_behind(direction) ? dot(apex_, direction) : std::numeric_limits<double>::infinity();
 }

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "values/moving_place.h"
 
@@ -31,9 +33,22 @@ class HXL3_endless_cone {
   place_pair nearest_to(const HXL3_endless_cone& other) const;
   void shift(const HXL3_vec_3d& way) { apex_ += way; }
 
+  // By how much what slides, or another cone, has to turn until a shift can take it out, and about which
+  // axis: as long as they have a way in common, they cut each other somewhere. None when a shift is enough.
+  struct turn {
+    HXL3_dir_3d axis;
+    double angle = 0.0;
+  };
+  std::optional<turn> turn_for_way_out(const HXL3_moving_place& other) const;
+  // The directions in which another value may get out the soonest.
+  std::vector<HXL3_vec_3d> ways_out(const HXL3_moving_place& other, const HXL3_free_directions& slides) const;
+  double extent(const HXL3_vec_3d& direction) const;  // from the origin; infinite where it is endless
+
  private:
   HXL3_vec_3d aside(const HXL3_vec_3d& v) const { return v - dot(v, axis_) * axis_; }
   HXL3_ray_3d ruling(const HXL3_vec_3d& towards) const;
+  std::array<HXL3_vec_3d, 2> normals_across(const HXL3_vec_3d& line) const;
+  std::array<HXL3_vec_3d, 2> common_normals(const HXL3_endless_cone& other) const;
   bool is_behind(const HXL3_vec_3d& normal) const;
   bool holds(const HXL3_endless_cone& other) const;
   std::optional<HXL3_vec_3d> crossing(const HXL3_ray_3d& line, bool is_half) const;

@@ -150,6 +150,14 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
   HXL3_nearest_places nearest = nearest_places();
   const double missing = distance - nearest.apart;
   if (missing <= HXL3_linear_resolution()) return nearest;
+  if (const std::optional<HXL3_endless_cone::turn> turn = cores_.turn_for_way_out()) {
+    // A bit more than it has to, so that they don't meet again far off.
+    constexpr double more = 0.01;
+    const double far_off = distance / more;
+    nearest.apart = distance - far_off * (turn->angle + more);
+    nearest.turn = far_off * turn->axis;
+    return nearest;
+  }
   for (const int end : {0, 1}) {
     if (sides_[end] != 0 && cores_.place_of(end).value().pla()) return nearest;
     if (sides_[end] < 0) return go_on(missing * nearest.way, distance, 2.0 * missing);
@@ -169,31 +177,29 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
   };
   if (!has_way_out_) return without_way_out();
 
-  // The places beside them don't let them part that far. So out by another way.
-  const double apart = distance + cores_.place_of(0).radius() + cores_.place_of(1).radius();
-  const double farthest = HXL3_current_globals().model_size;
-  double out = farthest;
-  HXL3_vec_3d shift;
-  const auto try_way = [&](const HXL3_vec_3d& way) {
-    const double length = cores_.way_out(way, apart, out);
-    if (length >= out) return;
-    out = length;
-    shift = length * unit(cores_.across(way));
-  };
-  const HXL3_dir_3d between_cores = unit(cores_.nearest().gap);
-  for (const HXL3_dir_3d& way : {between_cores, nearest.way, -nearest.way}) try_way(way);
-  for (int x = -1; x <= 1; ++x)
-    for (int y = -1; y <= 1; ++y)
-      for (int z = -1; z <= 1; ++z)
-        if (x != 0 || y != 0 || z != 0) try_way(unit({double(x), double(y), double(z)}));
-  has_way_out_ = out < farthest;
+  // The places beside them don't let them part that far. So out by another way: the one of the last time, or
+  // else past the other, or through it if that is shorter.
+  if (way_out_ && is_cut(nearest_places(*way_out_))) way_out_.reset();
+  if (!way_out_) {
+    const double apart = distance + cores_.place_of(0).radius() + cores_.place_of(1).radius();
+    double out = HXL3_current_globals().model_size;
+    const auto try_way = [&](const HXL3_vec_3d& way) {
+      const double length = cores_.way_out(way, apart, out);
+      if (length >= out) return;
+      out = length;
+      way_out_ = length * unit(cores_.across(way));
+    };
+    for (const HXL3_vec_3d& way : cores_.ways_past(apart)) try_way(way);
+    for (const HXL3_dir_3d& way : {unit(cores_.nearest().gap), nearest.way, -nearest.way}) try_way(way);
+  }
+  has_way_out_ = way_out_.has_value();
   if (!has_way_out_) return without_way_out();
 
   // From there it goes on to where the shift is shortest: straight along the gap. On the way it may be too
   // short.
   constexpr int most_steps = 30;
-  const double exact = 1e-10 * missing, longest = 1.1 * std::max(out, missing);
-  HXL3_vec_3d next = shift, last_step;
+  const double exact = 1e-10 * missing, longest = 1.1 * std::max(length(*way_out_), missing);
+  HXL3_vec_3d shift = *way_out_, next = shift, last_step;
   HXL3_nearest_places there = nearest_places(shift), beyond = there;
   has_way_out_ = !is_cut(there);  // what is endless may cut the other between the samples
   if (!has_way_out_) return without_way_out();
@@ -211,7 +217,9 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
     }
     if (length(next - last) < exact) break;
   }
-  return go_on(shift, distance, 2.0 * longest);
+  const HXL3_nearest_places found = go_on(shift, distance, 2.0 * longest);
+  way_out_ = (distance - found.apart) * found.way;
+  return found;
 }
 
 // Between several places that are as near, the last bit leads away from each in turn.

@@ -14,6 +14,7 @@ struct HXL3_nearest_places {
   HXL3_dir_3d way;  // from the first to the second
   double apart = 0.0;
   std::array<HXL3_moving_place::parameters, 2> at = {};  // of the places, where they have any
+  HXL3_vec_3d turn = {};  // by which `apart` grows, in place of a shift: see HXL3_moving_pair::places_for
 
   // Takes the help points there.
   void place(HXL3_help_point& on_first, HXL3_help_point& on_second) const;
@@ -37,7 +38,8 @@ class HXL3_moving_pair {
   HXL3_nearest_places nearest_places();
   // Where and which way they have to part or to approach to be so far apart, by the shortest shift: what
   // `apart` lacks of the distance is its length. So it is below 0 for two that cut each other, and not a
-  // number when they do so wherever they are shifted.
+  // number when they do so wherever they are shifted. From a cone that runs through what is endless, too, the
+  // second one has to turn first: about `turn`, by what is lacking as it is seen from that far off.
   HXL3_nearest_places places_for(double distance);
 
  private:
@@ -57,7 +59,8 @@ class HXL3_moving_pair {
   };
   std::array<std::optional<moved>, 2> moved_;
   bool has_way_out_ = true;  // from each other, as far as is known
-  double ahead_ = 0.0;       // so far in front of a plane all of the other one is clear of it
+  std::optional<HXL3_vec_3d> way_out_;
+  double ahead_ = 0.0;  // so far in front of a plane all of the other one is clear of it
 };
 
 inline HXL3_nearest_places HXL3_find_nearest_places(const HXL3_geo_3d& first, const HXL3_geo_3d& second,

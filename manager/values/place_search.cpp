@@ -456,6 +456,49 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift) {
 
 // --- Ways out ---
 
+std::optional<HXL3_endless_cone::turn> HXL3_place_search::turn_for_way_out() {
+  if (cone_end_ < 0) return std::nullopt;
+  see_cells();
+  std::optional<HXL3_endless_cone::turn> turn = cone_->turn_for_way_out(place_of(1 - cone_end_));
+  if (turn && cone_end_ == 1) turn->axis = -turn->axis;
+  return turn;
+}
+
+// How far it reaches, from the origin.
+double HXL3_place_search::extent(int end, const HXL3_dir_3d& direction) const {
+  if (place_of(end).is_cone()) return HXL3_endless_cone(place_of(end)).extent(direction);
+  double farthest = -infinite;
+  for (const cell& each : ends_[end].cells)
+    farthest = std::max(farthest, dot(each.now, direction) + reach_against(direction, end, each));
+  return farthest;
+}
+
+std::vector<HXL3_dir_3d> HXL3_place_search::ways_past(double apart) {
+  constexpr std::size_t most = 3;
+  see_cells();
+  std::vector<std::pair<double, HXL3_dir_3d>> ways;
+  const auto offer = [&](const HXL3_vec_3d& direction) {
+    const HXL3_vec_3d seen = free_->across(direction);
+    if (length(seen) < 0.1 * length(direction)) return;
+    const HXL3_dir_3d way = unit(seen);
+    ways.emplace_back(apart + extent(0, way) + extent(1, -way), way);
+  };
+  if (cone_) {
+    for (const HXL3_vec_3d& way : cone_->ways_out(place_of(1 - cone_end_), *free_))
+      offer(cone_end_ == 0 ? way : -way);
+  } else {
+    for (int x = -1; x <= 1; ++x)
+      for (int y = -1; y <= 1; ++y)
+        for (int z = -1; z <= 1; ++z) offer({double(x), double(y), double(z)});
+  }
+  const auto length_of = [](const auto& way) { return way.first; };
+  std::ranges::sort(ways, {}, length_of);
+  std::vector<HXL3_dir_3d> best;
+  for (const auto& [length, way] : ways)
+    if (cone_ || best.size() < most) best.push_back(way);
+  return best;
+}
+
 HXL3_vec_3d HXL3_place_search::across(const HXL3_vec_3d& v) {
   see_cells();
   return free_->across(v);

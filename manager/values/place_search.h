@@ -28,10 +28,14 @@ class HXL3_place_search {
   const HXL3_moving_place& place_of(int end) const { return ends_[end].place; }
   void move(int end, const HXL3_transform_3d& motion, double radius);
 
+  // How the second one has to turn before any shift can part it from a cone.
+  std::optional<HXL3_endless_cone::turn> turn_for_way_out();
   // If the second one is shifted.
   result nearest(const HXL3_vec_3d& shift = {});
   // What counts of a direction.
   HXL3_vec_3d across(const HXL3_vec_3d& v);
+  // Some directions in which the second one gets out the soonest, if all of it goes past the first one.
+  std::vector<HXL3_dir_3d> ways_past(double apart);
   // The shortest way by which it can be shifted in the direction to be so far apart; infinite when it is no
   // shorter than the longest one that is asked for.
   double way_out(const HXL3_vec_3d& direction, double apart, double longest);
@@ -60,6 +64,7 @@ class HXL3_place_search {
   void see_cells();
   template <typename Visit>
   void visit_starts(const HXL3_vec_3d& shift, const Visit& visit) const;
+  double extent(int end, const HXL3_dir_3d& direction) const;
   double reach_against(const HXL3_vec_3d& direction, int end, const cell& within) const;
   double least_around(const start& from, const HXL3_vec_3d& shift) const;
   HXL3_endless_cone::nearest_place next_on_cone(const HXL3_vec_3d& other, const HXL3_vec_3d& shift) const;

@@ -377,4 +377,31 @@ TEST(distance_from_evaluated, leads_a_ring_into_a_ball) {
   }
 }
 
+// As long as it has a way in common with the cone, the two meet somewhere.
+TEST(distance_from_evaluated, turns_what_a_cone_runs_through_no_more_than_it_must) {
+  const auto arc = [](double t) { return curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; };
+  const double half_angle = pi / 6, leaning = 0.2;
+  const vec along{std::sin(leaning), 0, std::cos(leaning)}, normal{std::cos(leaning), 0, std::sin(leaning)};
+  application app;
+  const struct {
+    geometry* cut;
+    double least_turn;
+  } cases[] = {
+      {app.line({0.5, 0, 0}, along), half_angle - leaning},
+      {app.plane({0.5, 0, 0}, normal), half_angle - leaning},
+      {app.cylinder({0.5, 0, 0}, along, 1), half_angle - leaning},
+      {app.sweep(arc, along, {-1, 1}), half_angle - leaning},
+      {app.cone({0.5, 0, 0}, along, 1, pi / 8), leaning + pi / 8 - half_angle}};  // it fits into the other
+  for (const auto& [cut, least_turn] : cases) {
+    const vec before = cut->along;
+    if (cut->type == HXL3_CYLINDER) app.radius(cut, 1);
+    app.distance(cut, app.fixed(app.cone({}, {0, 0, 1}, 1, half_angle)), 2)->to_boundary();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << cut->type;
+    const double turn = std::atan2(length(cross(before, cut->along)), dot(before, cut->along));
+    EXPECT_GE(turn, least_turn) << cut->type;
+    EXPECT_LE(turn, least_turn + 0.02) << cut->type;
+  }
+}
+
 }  // namespace

@@ -86,6 +86,39 @@ TEST(nearest_places, count_from_the_side_on_which_all_shall_lie) {
       }
 }
 
+// Where other places are nearly as near, or Newton's method has nowhere to go.
+TEST(nearest_places, are_found_in_special_positions) {
+  application app;
+  const vec x{1, 0, 0}, z{0, 0, 1};
+  const double eighth = pi / 4;
+  const auto parabola = [](double t) { return curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; };
+  const struct {
+    geometry *first, *second;
+    double apart;
+  } cases[] = {
+      {app.line({}, z), app.cone({}, z, 2, eighth), 0},  // runs through the apex
+      {app.line({9, 0, -2}, {0, 1, 0}), app.cone({}, z, 2, eighth), std::sqrt(40.5)},
+      {app.cone({}, z, 1, eighth), app.cone({0, 0, 3}, z, 1, 0.5 * eighth),
+       (4 - 1 / std::tan(0.5 * eighth)) * std::sin(eighth)},  // lies in the other
+      {app.cone({}, z, 1, eighth), app.cone({}, -z, 1, eighth), 0},
+      {app.cone({0, 0, 1}, z, 1, eighth), app.cone({0, 0, -1}, -z, 1, eighth), 0},
+      {app.cone({0, 0, 3}, z, 1, eighth), app.cone({0, 0, -3}, -z, 1, eighth), 4},
+      {app.cone({}, z, 3, eighth), app.torus({}, z, 4, 0.8), 0},  // cuts it all around
+      {app.circle({}, z, 2), app.circle({}, z, 3), 1},
+      {app.circle({0, 0.5, 0}, z, 0.5), app.curve(parabola, {-1, 1}), 0},  // touches it with its bend
+      {app.sphere({}, 2), app.sphere({0.5, 0, 0}, 1.5), 0},                // touches it from inside
+      {app.sphere({1, 2, 3}, 2), app.plane({1, 2, 3}, x), 0},
+  };
+  int i = 0;
+  for (const auto& [first, second, apart] : cases) {
+    const auto value = [&app](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
+    const HXL3_nearest_places found = HXL3_find_nearest_places(value(first), value(second));
+    EXPECT_NEAR(found.apart, apart, 1e-7) << i;
+    EXPECT_NEAR(distance(found.first, found.second), apart, 1e-7) << i;
+    ++i;
+  }
+}
+
 // By the shortest way, also where the nearest places don't let them part.
 TEST(nearest_places, tell_the_way_out_of_a_ring) {
   application app;

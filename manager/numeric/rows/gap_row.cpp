@@ -48,6 +48,10 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
   const HXL3_nearest_places now = pair_.places_for(std::abs(asked_.value()));
   if (!std::isfinite(now.apart)) return false;
   equations[0].residual = now.apart - std::abs(asked_.value());
+  if (!is_zero(now.turn)) {
+    equations[0].turn_apart(first_, second_, now.turn);
+    return true;
+  }
   equations[0].push(second_, now.second, now.way);
   equations[0].push(first_, now.first, -now.way);
   equations[0].change(asked_, asked_.value() < 0.0 ? 1.0 : -1.0);
