@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "foundation/tolerance.h"
-#include "model/contact_start.h"
 #include "model/dimension_help_points.h"
 #include "model/frustum.h"
 #include "model/geometry.h"
+#include "values/nearest_places.h"
 #include "values/swp_3d.h"
 
 HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
@@ -282,6 +282,22 @@ int asked_side(const HXL3_dimension_end& end) {
   return end.half_space == HXL3_HALF_SPACE_POSITIVE ? 1 : -1;
 }
 
+// Whether the point lies straight across from the place, or nearly so: then the dimension still ends there.
+bool lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const HXL3_vec_3d& point) {
+  constexpr double nearly = 0.1;
+  const HXL3_vec_3d offset = point - place.position();
+  HXL3_vec_3d sideways;
+  if (place.has_uv()) {
+    const HXL3_surface_evaluation at = g.evaluate_surface(place.uv_parameters().u, place.uv_parameters().v);
+    const HXL3_dir_3d normal = unit(cross(at.u, at.v));
+    sideways = offset - dot(offset, normal) * normal;
+  } else {
+    const HXL3_dir_3d tangent = unit(g.evaluate(place.parameter()).first);
+    sideways = dot(offset, tangent) * tangent;
+  }
+  return length(sideways) < nearly * std::max(length(offset), g.major_radius());
+}
+
 }  // namespace
 
 // On a geometry of which the application doesn't know the place: where the last evaluation has left it, as
@@ -300,12 +316,13 @@ HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const
     const HXL3_vec_3d last = end.help_point->position(), there = facing(last);
     if (end.geometry->solving_kind() == HXL3_g_node_type::sweep_surface) return there;
     const bool is_on_side = side == 0 || side * dot(last - there, other.direction()) >= 0.0;
-    if (is_on_side && HXL3_lies_across(*end.geometry, *end.help_point, there)) return last;
+    if (is_on_side && lies_across(*end.geometry, *end.help_point, there)) return last;
   }
   const HXL3_vec_3d start = facing(end.geometry->position());
   if (end.geometry->declared_kind() == end.geometry->solving_kind() || other.n_parameters() > 0) return start;
-  return HXL3_find_first_contact(*end.geometry, other, help_status(other) == HXL3_DIM_TO_CENTRE, start,
-                                 type_ == HXL3_DISTANCE ? request_.value : 0.0, side);
+  return HXL3_find_nearest_places(HXL3_new_geo_3d(*end.geometry),
+                                  HXL3_new_geo_3d(other, help_status(other) == HXL3_DIM_TO_CENTRE), {0, side})
+      .first;
 }
 
 bool HXL3_dimension_data::reload_half_space(HXL3_dimension_end& end) {
