@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <limits>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "foundation/dense_kernels.h"
@@ -43,7 +44,8 @@ class least_motion {
         step_(system.column_count()),
         gradient_(system.column_count()),
         asked_(system.equations().size()),
-        rest_(asked_) {
+        rest_(asked_),
+        chosen_(asked_.size()) {
     // Points have nothing that might turn instead.
     const bool can_turn = std::ranges::find(system.column_kinds(), kind::turn) != system.column_kinds().end();
     steps_left_ = can_turn ? 50 : 8;
@@ -51,10 +53,10 @@ class least_motion {
     for (std::size_t i = 0; i < firsts.size(); ++i)
       std::fill(body_of_.begin() + firsts[i], body_of_.end(), static_cast<int>(i));
     ties_.resize(firsts.size());
+    std::vector<const equation*> counted(firsts.size());
     for (const equation& each : system.equations())
-      for (std::size_t i = 0; i < each.columns.size(); ++i)
-        if (i == 0 || body_of_[each.columns[i]] != body_of_[each.columns[i - 1]])
-          ++ties_[body_of_[each.columns[i]]];
+      for (const int column : each.columns)
+        if (std::exchange(counted[body_of_[column]], &each) != &each) ++ties_[body_of_[column]];
   }
 
   HXL3_iteration_end run(std::initializer_list<kind> kinds) {
@@ -137,13 +139,14 @@ class least_motion {
   }
 
   bool try_with(kind last_kind, choice& free, bool may_grow) {
+    constexpr double clearly_nearer = 0.9;
     normal_.held() = free.held;
     rest_ = free.rest;
     if (free.has_failed && !let_go(last_kind, false)) return false;
     if (descend(last_kind, may_grow)) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
-      if (gone < nearest_) nearest_ = gone, system_.save(found_);
+      if (gone < clearly_nearer * nearest_) nearest_ = gone, system_.save(found_);
     }
     free = {free.held, rest_, true};
     system_.restore(start_);
@@ -237,18 +240,18 @@ class least_motion {
     double greatest = 0.0, greatest_held = 0.0;
     for (std::size_t i = 0; i < rest_.size(); ++i) {
       const double rest = std::abs(rest_[i]);
+      chosen_[i] = rest == 0.0 ? none : body_to_let_go(system_.equations()[i], last_kind, of_others);
       greatest = std::max(greatest, rest);
-      if (rest > greatest_held && body_to_let_go(system_.equations()[i], last_kind, of_others) != none)
-        greatest_held = rest;
+      if (chosen_[i] != none) greatest_held = std::max(greatest_held, rest);
     }
     if (greatest_held <= hardly * greatest) return false;
     for (std::size_t i = 0; i < rest_.size(); ++i)
-      if (std::abs(rest_[i]) > clearly * greatest_held) let_go(system_.equations()[i], last_kind, of_others);
+      if (chosen_[i] != none && std::abs(rest_[i]) > clearly * greatest_held)
+        let_go(chosen_[i], system_.equations()[i], last_kind);
     return true;
   }
 
-  // That with the fewest ties, the second of two, or the other one. What alone can meet the equation is free
-  // in any case.
+  // That with the fewest ties, or the other one. What alone can meet the equation is free in any case.
   int body_to_let_go(const equation& pulling, kind last_kind, bool of_others) const {
     const kind first_kind = first_kind_of(pulling);
     int chosen = none;
@@ -256,13 +259,11 @@ class least_motion {
       const int body = body_of_[pulling.columns[i]];
       if (!pulls(pulling, i) || !may_go(pulling.columns[i], first_kind, last_kind) || body == chosen)
         continue;
-      if (chosen == none || (ties_[body] <= ties_[chosen]) != of_others) chosen = body;
+      if (chosen == none || moves_before(body, chosen) != of_others) chosen = body;
     }
     return chosen;
   }
-  void let_go(const equation& pulling, kind last_kind, bool of_others) {
-    const int chosen = body_to_let_go(pulling, last_kind, of_others);
-    if (chosen == none) return;
+  void let_go(int chosen, const equation& pulling, kind last_kind) {
     const kind first_kind = first_kind_of(pulling);
     if (goes_straight_) {
       for (std::size_t i = 0; i < pulling.columns.size(); ++i)
@@ -273,6 +274,15 @@ class least_motion {
     }
     for (int column = 0; column < system_.column_count(); ++column)
       if (body_of_[column] == chosen && may_go(column, first_kind, last_kind)) normal_.held()[column] = false;
+  }
+  // Of two with as many, the one further along the axes, whichever was made first.
+  bool moves_before(int body, int other) const {
+    if (ties_[body] != ties_[other]) return ties_[body] < ties_[other];
+    if (std::max(body, other) >= std::ssize(start_.movers)) return body > other;  // places on curves
+    const HXL3_vec_3d apart = start_.movers[body].body.start - start_.movers[other].body.start;
+    for (const double part : {apart.x, apart.y, apart.z})
+      if (!HXL3_is_zero_length(part)) return part > 0.0;
+    return body > other;
   }
   static bool pulls(const equation& pulling, std::size_t i) {
     return std::abs(pulling.derivatives[i]) > least_effect;
@@ -302,6 +312,7 @@ class least_motion {
   std::vector<int> ties_;     // of each body
   std::vector<double> step_, gradient_;
   std::vector<double> asked_, rest_;  // of each equation, at the start and after a step
+  std::vector<int> chosen_;           // that of each equation
   HXL3_group_places start_, now_;
   double farthest_ = 0.0, close_by_ = 0.0;
   HXL3_group_places found_;  // so far the nearest place

@@ -308,15 +308,13 @@ TEST(evaluation, keeps_circles_around_one_axis_at_a_distance) {
 TEST(evaluation, of_circles_leads_to_the_same_place_again) {
   application app;
   auto *rim = app.circle({-1, 3, 3}, unit({0.6, -0.7, 0.3}), 1),
-       *other = app.circle({-2, 2, 2}, {0, 0, 1}, 1);
+       *other = app.fixed(app.circle({-2, 2, 2}, {0, 0, 1}, 1));
   for (int i = 0; i < 2; ++i) app.distance(rim, other, 1);
-  const application::geometry rim_before = *rim, other_before = *other;
+  const application::geometry before = *rim;
   app.evaluate();
   const vec first = rim->at;
-  for (const auto& [g, before] : {std::pair(rim, &rim_before), std::pair(other, &other_before)}) {
-    g->at = before->at;
-    g->along = before->along;
-  }
+  rim->at = before.at;
+  rim->along = before.along;
   HXL3_reset(app.system());
   app.evaluate();
   EXPECT_LT(length(rim->at - first), 1e-9);

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "numeric/bodies/closed_groups.h"
 #include "numeric/bodies/single_body.h"
 
@@ -20,6 +21,7 @@ class loose_order {
         size_(size),
         is_gone_(is_placed),
         ways_(is_placed.size()),
+        ranks_(is_placed.size()),
         bonds_(is_placed.size()) {}
 
   // All that hangs together with the body. Empty when something was left out of it.
@@ -36,9 +38,10 @@ class loose_order {
     for (const int i : part) is_gone_[i] = false;
 
     find_ways(part);
-    std::priority_queue<std::tuple<int, int, int>> ready;  // by way and age
+    find_ranks(part);
+    std::priority_queue<std::tuple<int, int, int>> ready;
     const auto consider = [&](int i) {
-      if (!is_gone_[i] && can_follow(i)) ready.emplace(ways_[i], model_.bodies[i]->number, i);
+      if (!is_gone_[i] && can_follow(i)) ready.emplace(ways_[i], ranks_[i], i);
     };
     for (const int i : part) consider(i);
     std::vector<std::vector<int>> order;
@@ -102,6 +105,19 @@ class loose_order {
         }
   }
 
+  // By where they are, whichever was made first.
+  void find_ranks(const std::vector<int>& part) {
+    std::vector<std::tuple<double, double, double, int, int>> sorted;
+    sorted.reserve(part.size());
+    for (const int i : part) {
+      const HXL3_set_g_node* set = model_.bodies[i]->as_set_g_node();
+      const HXL3_vec_3d at = set ? set->centroid() : model_.bodies[i]->geometry->position();
+      sorted.emplace_back(at.x, at.y, at.z, model_.bodies[i]->number, i);
+    }
+    std::ranges::sort(sorted);
+    for (int i = 0; i < std::ssize(sorted); ++i) ranks_[std::get<4>(sorted[i])] = i;
+  }
+
   // What several neighbours ask must not depend on each other: else they would have to agree. Most bodies
   // with many neighbours are told by these asking for more than there is.
   bool can_follow(int body) {
@@ -159,6 +175,7 @@ class loose_order {
   const double size_;
   std::vector<char> is_gone_;
   std::vector<int> ways_;
+  std::vector<int> ranks_;  // of those that are as far away
   std::vector<bonds> bonds_;
 };
 
