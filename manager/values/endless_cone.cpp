@@ -203,6 +203,14 @@ std::vector<HXL3_vec_3d> HXL3_endless_cone::ways_out(const HXL3_moving_place& ot
     ways.insert(ways.end(), {axis_, second.axis_, -second.axis_});  // into the one that is wider
   } else if (slides.count() == 1) {
     add(normals_across(slides[0]));
+  } else {
+    constexpr int around = 6;
+    HXL3_dir_3d e1, e2;
+    complete_frame(axis_, e1, e2);
+    for (int i = 0; i < around; ++i) {
+      const double angle = 2.0 * std::numbers::pi * i / around;
+      ways.push_back(cosine_ * (std::cos(angle) * e1 + std::sin(angle) * e2) - sine_ * axis_);
+    }
   }
   return ways;
 }

@@ -200,22 +200,23 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
   constexpr int most_steps = 30;
   const double exact = 1e-10 * missing, longest = 1.1 * std::max(length(*way_out_), missing);
   HXL3_vec_3d shift = *way_out_, next = shift, last_step;
-  HXL3_nearest_places there = nearest_places(shift), beyond = there;
-  has_way_out_ = !is_cut(there);  // what is endless may cut the other between the samples
+  HXL3_nearest_places beyond = nearest_places(shift);
+  has_way_out_ = !is_cut(beyond);  // what is endless may cut the other between the samples
   if (!has_way_out_) return without_way_out();
-  for (int i = 1; i <= most_steps; ++i) {
+  const auto is_too_far = [&] { return is_cut(beyond) || length(next) > longest; };
+  for (int i = 1; i <= most_steps && !is_too_far(); ++i) {
     const HXL3_vec_3d last = next;
-    next = (dot(last, beyond.way) + distance - beyond.apart) * beyond.way;
-    const HXL3_vec_3d step = next - last;
-    if (i % 4 == 0) next += HXL3_steps_to_come(dot(step, last_step), dot(last_step, last_step)) * step;
+    HXL3_vec_3d step = (dot(last, beyond.way) + distance - beyond.apart) * beyond.way - last;
+    if (i % 4 == 0) step += HXL3_steps_to_come(dot(step, last_step), dot(last_step, last_step)) * step;
     last_step = step;
-    beyond = nearest_places(next);
-    if (is_cut(beyond) || length(next) > longest) break;
-    if (beyond.apart > distance - resolution) {
-      shift = next;
-      there = beyond;
+    for (int halvings = 0; halvings < 4; ++halvings) {
+      next = last + step;
+      beyond = nearest_places(next);
+      if (!is_too_far()) break;
+      step *= 0.5;
     }
-    if (length(next - last) < exact) break;
+    if (beyond.apart > distance - resolution && length(next) < length(shift)) shift = next;
+    if (length(step) < exact) break;
   }
   const HXL3_nearest_places found = go_on(shift, distance, 2.0 * longest);
   way_out_ = (distance - found.apart) * found.way;

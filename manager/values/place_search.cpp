@@ -473,6 +473,12 @@ double HXL3_place_search::extent(int end, const HXL3_dir_3d& direction) const {
   return farthest;
 }
 
+HXL3_vec_3d HXL3_place_search::middle_of(int end) const {
+  HXL3_vec_3d sum;
+  for (const cell& each : ends_[end].cells) sum += each.now;
+  return sum / static_cast<double>(ends_[end].cells.size());
+}
+
 std::vector<HXL3_dir_3d> HXL3_place_search::ways_past(double apart) {
   constexpr std::size_t most = 3;
   see_cells();
@@ -493,9 +499,12 @@ std::vector<HXL3_dir_3d> HXL3_place_search::ways_past(double apart) {
   }
   const auto length_of = [](const auto& way) { return way.first; };
   std::ranges::sort(ways, {}, length_of);
+  // One of them may also fit into the middle of the other one.
   std::vector<HXL3_dir_3d> best;
+  if (!cone_)
+    if (const HXL3_vec_3d way = middle_of(0) - middle_of(1); length(way) > 0.0) best = {unit(way), -unit(way)};
   for (const auto& [length, way] : ways)
-    if (cone_ || best.size() < most) best.push_back(way);
+    if (cone_ || best.size() < most + 2) best.push_back(way);
   return best;
 }
 

@@ -64,6 +64,7 @@ class HXL3_place_search {
   void see_cells();
   template <typename Visit>
   void visit_starts(const HXL3_vec_3d& shift, const Visit& visit) const;
+  HXL3_vec_3d middle_of(int end) const;
   double extent(int end, const HXL3_dir_3d& direction) const;
   double reach_against(const HXL3_vec_3d& direction, int end, const cell& within) const;
   double least_around(const start& from, const HXL3_vec_3d& shift) const;
