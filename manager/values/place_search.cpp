@@ -148,15 +148,16 @@ class HXL3_place_search::descent {
     see(there, now_);
   }
 
-  // False when it leads out of its cells, and others are known that are nearer.
-  bool run(double nearest) {
+  // False when others are known that are nearer, and it leads there or out of its cells.
+  bool run(const result& nearest) {
     constexpr int most_steps = 100;
     double damping = 0.0, last_way = 0.0;
     bool was_at_border = false;
     const auto damp = [&] { damping = std::max(least_damping(), 8.0 * damping); };
     leave_top();
     for (; steps_ < most_steps && !is_touch(now_.apart) && damping < 1e12; ++steps_) {
-      stays_ = now_.apart >= nearest;
+      stays_ = now_.apart >= nearest.apart;
+      if (steps_ > 0 && stays_ && is_next_to(nearest)) return false;
       const bool is_at_border = leads_out();
       if (is_at_border && was_at_border) return false;
       was_at_border = is_at_border;
@@ -263,6 +264,18 @@ class HXL3_place_search::descent {
     }
     s.gap = free.across(s.points[1] - s.points[0]);
     s.apart = length(s.gap);
+  }
+
+  bool is_next_to(const result& other) const {
+    constexpr double nearly = 0.2;  // of the halves of its cells
+    int k = 0;
+    for (const int end : {0, 1})
+      for (int i = 0; i < count(end); ++i, ++k) {
+        double way = other.places[end].at[i] - at_[k];
+        if (on_[k]->is_closed) way = std::remainder(way, on_[k]->high - on_[k]->low);
+        if (std::abs(way) > nearly * half_[k]) return false;
+      }
+    return true;
   }
 
   double slope(int k) const { return dot(now_.gap, now_.ways[k]); }
@@ -414,7 +427,7 @@ double HXL3_place_search::least_around(const start& from, const HXL3_vec_3d& shi
   return from.apart - reach_against(along, 0, *first) - reach_against(along, 1, *second);
 }
 
-HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift) {
+HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, double near_enough) {
   constexpr int most_steps = 500;
   see_cells();
   result nearest{.places = {}, .gap = {}, .apart = infinite};
@@ -427,7 +440,7 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift) {
     int steps = 0;
     const auto go_down = [&](const start& from) {
       descent down(*this, from, shift);
-      if (down.run(nearest.apart) && down.apart() < nearest.apart) nearest = down.answer();
+      if (down.run(nearest) && down.apart() < nearest.apart) nearest = down.answer();
       steps += down.steps();
     };
     start first{.apart = infinite, .least = infinite, .cells = {}};
@@ -435,13 +448,15 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift) {
       if (each.apart < first.apart) first = each;
     });
     go_down(first);
+    const auto is_near_enough = [&] { return is_touch(nearest.apart) || nearest.apart < near_enough; };
     starts_.clear();
-    visit_starts(shift, [&](const start& each) {
-      if (each.least < nearest.apart && least_around(each, shift) < nearest.apart) starts_.push_back(each);
-    });
+    if (!is_near_enough())
+      visit_starts(shift, [&](const start& each) {
+        if (each.least < nearest.apart && least_around(each, shift) < nearest.apart) starts_.push_back(each);
+      });
     std::ranges::sort(starts_, {}, &start::apart);
     for (const start& from : starts_) {
-      if (steps > most_steps || is_touch(nearest.apart)) break;
+      if (steps > most_steps || is_near_enough()) break;
       if (least_around(from, shift) < nearest.apart) go_down(from);
     }
   }
@@ -502,7 +517,8 @@ std::vector<HXL3_dir_3d> HXL3_place_search::ways_past(double apart) {
   // One of them may also fit into the middle of the other one.
   std::vector<HXL3_dir_3d> best;
   if (!cone_)
-    if (const HXL3_vec_3d way = middle_of(0) - middle_of(1); length(way) > 0.0) best = {unit(way), -unit(way)};
+    if (const HXL3_vec_3d way = middle_of(0) - middle_of(1); length(way) > 0.0)
+      best = {unit(way), -unit(way)};
   for (const auto& [length, way] : ways)
     if (cone_ || best.size() < most + 2) best.push_back(way);
   return best;
@@ -520,14 +536,15 @@ double HXL3_place_search::way_out(const HXL3_vec_3d& direction, double apart, do
   // It goes past the first place that is far enough by no more than a share of the way, and back there.
   constexpr double share = 0.05;
   constexpr int halvings = 6;
-  const auto is_out = [&](double gap) { return gap >= 0.999 * apart; };
+  const double enough = 0.999 * apart;
+  const auto gap_at = [&](double out) { return nearest(out * along, enough).apart; };
   double before = 0.0;
   for (double out = 0.0; out < longest;) {
-    const double gap = nearest(out * along).apart;
-    if (is_out(gap)) {
+    const double gap = gap_at(out);
+    if (gap >= enough) {
       for (int i = 0; i < halvings; ++i) {
         const double between = 0.5 * (before + out);
-        (is_out(nearest(between * along).apart) ? out : before) = between;
+        (gap_at(between) >= enough ? out : before) = between;
       }
       return out;
     }

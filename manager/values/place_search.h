@@ -30,8 +30,8 @@ class HXL3_place_search {
 
   // How the second one has to turn before any shift can part it from a cone.
   std::optional<HXL3_endless_cone::turn> turn_for_way_out();
-  // If the second one is shifted.
-  result nearest(const HXL3_vec_3d& shift = {});
+  // If the second one is shifted. What is near enough needn't be the nearest.
+  result nearest(const HXL3_vec_3d& shift = {}, double near_enough = 0.0);
   // What counts of a direction.
   HXL3_vec_3d across(const HXL3_vec_3d& v);
   // Some directions in which the second one gets out the soonest, if all of it goes past the first one.
