@@ -142,7 +142,7 @@ bool has_only(const HXL3_set_g_node& set, const std::vector<HXL3_d_node*>& dimen
 
 // Members on which nothing hangs any more follow their set.
 void settle(HXL3_d_node& d) {
-  d.set_aside(HXL3_solve_state::solved);
+  d.set_aside();
   for (HXL3_g_node* end : d.ends())
     if (end->h_count == 0 && end->attached_copies.is_empty() && end->symmetries.empty() &&
         !end->is_referred_to())

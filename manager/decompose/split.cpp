@@ -16,19 +16,18 @@ void HXL3_split::split_all_components() {
 
 void HXL3_split::split_connected_component(HXL3_g_node& start, HXL3_met_nodes& met) {
   const HXL3_timer timer("HXL3_split::split_connected_component");
-  if (graph_.enter_all(start, met)) {
-    graph_.find_components();
-    std::vector<HXL3_split_component*> to_cut;
-    for (HXL3_split_component& piece : graph_.components) {
-      if (!piece.parent) continue;
-      if (unsplittable_piece(piece))
-        merge_into_parent(piece);
-      else
-        to_cut.push_back(&piece);
-    }
-    for (HXL3_split_component* piece : to_cut) cut_off(*piece);
-    keep_markers();
+  graph_.enter_all(start, met);
+  graph_.find_components();
+  std::vector<HXL3_split_component*> to_cut;
+  for (HXL3_split_component& piece : graph_.components) {
+    if (!piece.parent) continue;
+    if (unsplittable_piece(piece))
+      merge_into_parent(piece);
+    else
+      to_cut.push_back(&piece);
   }
+  for (HXL3_split_component* piece : to_cut) cut_off(*piece);
+  keep_markers();
   graph_.clear();
 }
 

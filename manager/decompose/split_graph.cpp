@@ -32,7 +32,7 @@ bool joins_identical(const HXL3_h_node& half) {
 
 bool takes_part(const HXL3_h_node& half) {
   const HXL3_d_node& d = half.d_node();
-  return d.status() != HXL3_solve_state::dropped && half.partner()->state() != HXL3_h_state::used &&
+  return half.partner()->state() != HXL3_h_state::used &&
          (!d.ends_fixed() || (d.is_renormalised() && !d.ends_not_open()));
 }
 
@@ -47,7 +47,7 @@ std::vector<std::reference_wrapper<HXL3_g_node>> dependants_of(const HXL3_g_node
 
 }  // namespace
 
-bool HXL3_split_graph::enter_all(HXL3_g_node& start, HXL3_met_nodes& met) {
+void HXL3_split_graph::enter_all(HXL3_g_node& start, HXL3_met_nodes& met) {
   met_ = &met;
   holders_.emplace();
   hub_ = {.g_node = rules_.reference_node(), .number = INT_MAX, .is_reference = true};
@@ -64,8 +64,6 @@ bool HXL3_split_graph::enter_all(HXL3_g_node& start, HXL3_met_nodes& met) {
   vertex_of(start);
   for (std::size_t i = 0; i < nodes_.size(); ++i) follow(*nodes_[i]);
   hub_.number = static_cast<int>(vertices_.size());
-  return std::ranges::none_of(
-      nodes_, [](const HXL3_g_node* node) { return node->solve_state == HXL3_solve_state::over_defined; });
 }
 
 void HXL3_split_graph::clear() {

@@ -65,8 +65,8 @@ class HXL3_split_graph {
   HXL3_split_graph(const HXL3_split_graph&) = delete;
   HXL3_split_graph& operator=(const HXL3_split_graph&) = delete;
 
-  // Enters all that constraints and rigid sets join to the start. False if something there is over-defined.
-  bool enter_all(HXL3_g_node& start, HXL3_met_nodes& met);
+  // Enters all that constraints and rigid sets join to the start.
+  void enter_all(HXL3_g_node& start, HXL3_met_nodes& met);
   const std::vector<HXL3_g_node*>& nodes() const { return nodes_; }
   void find_components();
   void clear();

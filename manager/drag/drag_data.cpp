@@ -106,7 +106,7 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   const bool drags_fixed = free_to_move.has_any();
   const auto can_move = [this, drags_fixed](HXL3_g_node* body) {
     if (stays(*body)) return false;
-    return drags_fixed || body->solve_state != HXL3_solve_state::well_defined ||
+    return drags_fixed || body->solve_state != HXL3_solve_state::held ||
            (is_dragged(*body) && moves_about_members(*body));
   };
   std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> constraints_on;

@@ -146,7 +146,7 @@ HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_
   proposed.update_from_application();
   const auto judge = [&] {
     if (g1->is_rigid_with(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
-    const auto has_place = [](const HXL3_g_node* g) { return g->level_not_0() || g->is_defined(); };
+    const auto has_place = [](const HXL3_g_node* g) { return g->level_not_0() || g->is_placed(); };
     if (state != HXL3_driver_state::computed || !has_place(g1) || !has_place(g2))
       return HXL3_CHECK_NOT_EVALUATED;
     if (is_determined(*g1) && is_determined(*g2)) return HXL3_CHECK_NOT_POSSIBLE;

@@ -32,7 +32,7 @@ void HXL3_idimension_system::hand_out() {
 void HXL3_idimension_system::place_geometries() {
   const HXL3_timer timer("HXL3_idimension_system::place_geometries");
   HXL3_set_phase(1);
-  for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.mark_unsolved();
+  for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.solve_state = HXL3_solve_state::unsolved;
   if (prepare_kind != HXL3_prepare_kind::incremental) start_pass();
   settle();
   apply_soft_references();
@@ -49,7 +49,8 @@ bool HXL3_idimension_system::start_pass() {
   hold_determined_sets();
   HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.start_step(); });
   outward_order_->hold_places();
-  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.promote_final_state();
+  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes)
+    if (node.is_taken_out()) node.solve_state = HXL3_solve_state::solved;
   HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { node.start_step(); });
   bool do_bodies_fit = true;
   for (const HXL3_g_node_list* list : node_lists.g_node_lists())
@@ -101,10 +102,9 @@ void HXL3_idimension_system::settle() {
 
 void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node) {
   HXL3_placement outcome = HXL3_placement::unchanged;
-  if (node.solve_state != HXL3_solve_state::unsolved)
-    outcome = node.compute_position(mode != HXL3_driver_mode::no_propagation);
+  if (node.is_taken_out()) outcome = node.compute_position(mode != HXL3_driver_mode::no_propagation);
   if (outcome == HXL3_placement::placed)
-    node.solve_state = HXL3_solve_state::under_defined;
+    node.solve_state = HXL3_solve_state::placed;
   else
     node.mark_not_changed();
 }

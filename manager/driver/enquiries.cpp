@@ -68,7 +68,7 @@ namespace {
 
 // Also after an undo, which takes back what was told.
 bool is_placed(HXL3_basic_g_node& node) {
-  return node.is_auxiliary() || node.is_defined() || node.level_not_0();
+  return node.is_auxiliary() || node.is_placed() || node.level_not_0();
 }
 
 // What the constraints take from all geometry where it stands now. None when something couldn't be placed.

@@ -166,7 +166,7 @@ class HXL3_idimension_system {
   // --- The resolution loop (resolution_loop.cpp) ---
 
   void resolve_geometries();
-  bool resolve_more(bool last_pass);  // true when it took something out of the graph
+  void resolve_more();
 
   // --- What the stages ask and note ---
 
@@ -264,9 +264,8 @@ class HXL3_idimension_system {
 
   // What a search accepts for a group to be solved by iteration. The next one is tried when one finds none.
   enum class group_search {
-    strict,   // consistent constraints that lead into no rigid set
-    lenient,  // also into rigid sets, and with redundant constraints
-    partial,  // and a part that is over-defined
+    strict,   // constraints that lead into no rigid set
+    lenient,  // also into rigid sets
   };
 
   void empty_unknown_list(HXL3_level_queues& queues);

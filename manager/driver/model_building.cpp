@@ -62,7 +62,7 @@ HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
 
 HXL3_g_node* HXL3_idimension_system::take_in(HXL3_g_node& node) {
   if (p3_set && !node.as_set_g_node()) move_to_set(&node, p3_set);
-  node.status.current = node.status_from_state();
+  if (node.given_level() == HXL3_level::fixed) node.status.current = HXL3_G_FIXED;
   if (!is_prepared() || node.level_not_0()) reset();
   return &node;
 }
@@ -308,7 +308,7 @@ void HXL3_idimension_system::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
     return node.mark_resolved(false) != HXL3_resolvability::not_now && resolve_node(node);
   };
   bool is_placed = place(g);
-  if (is_placed && !set.is_solved_state()) {
+  if (is_placed && !set.is_taken_out()) {
     const HXL3_phase_scope first_copy(1);
     is_placed = place(set);
   }

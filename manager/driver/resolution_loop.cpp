@@ -36,7 +36,7 @@ void HXL3_idimension_system::resolve_geometries() {
     }
   resolve_level_zero(followers);
 
-  resolve_more(true);
+  resolve_more();
 
   int rank = node_lists.resolved_g_nodes.count();
   for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.rank = rank--;
@@ -69,7 +69,7 @@ int size_of_set(HXL3_basic_g_node& node, bool count_all) {
 
 }  // namespace
 
-bool HXL3_idimension_system::resolve_more(bool last_pass) {
+void HXL3_idimension_system::resolve_more() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_more");
   HXL3_level_queues queues(&node_lists);
   HXL3_stuck_groups stuck;
@@ -98,13 +98,12 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
   };
   const auto solve_next = [&] {
     return (!relaxing && (resolve_numerical_set() || seek_numerical(group_search::strict, stuck))) ||
-           seek_numerical(group_search::lenient, stuck) ||
-           (last_pass && seek_numerical(group_search::partial, stuck));
+           seek_numerical(group_search::lenient, stuck);
   };
 
   // To split again leads on only when something was taken out that has relieved others, and a constraint has
   // changed since.
-  bool has_split = false, has_just_split = false, has_relieved = true, has_progress = false;
+  bool has_split = false, has_just_split = false, has_relieved = true;
   const auto split_next = [&] {
     if (relaxing || has_just_split || !has_relieved || (has_split && node_lists.change_count < 1))
       return false;
@@ -123,11 +122,8 @@ bool HXL3_idimension_system::resolve_more(bool last_pass) {
       if (split_next()) continue;
       if (!solve_next()) break;
     }
-    has_progress = true;
     has_just_split = false;
   }
-  node_lists.over_defined_g_nodes.move_all_to(node_lists.unresolved_g_nodes);
-  return has_progress;
 }
 
 // --- One node after the other ---
@@ -278,20 +274,12 @@ bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_grou
 bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_search search,
                                               HXL3_stuck_groups& stuck) {
   auto group = std::make_unique<HXL3_subdiagram>(seed, search == group_search::strict);
-  switch (group->solve(search == group_search::partial, &stuck)) {
-    case HXL3_subdiagram_outcome::not_solved:
-      group->move_nodes_to_list(node_lists.unresolved_g_nodes);
-      return false;
-    case HXL3_subdiagram_outcome::solved: {
-      HXL3_subdiagram& solved = *group;
-      new HXL3_numerical_g_node(std::move(group), node_lists.resolved_g_nodes);
-      solved.mark_nodes(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes);
-      return true;
-    }
-    case HXL3_subdiagram_outcome::partly_over_defined:
-      new HXL3_part_od_sub_g_node(std::move(group), node_lists.resolved_g_nodes,
-                                  node_lists.over_defined_g_nodes);
-      return !node_lists.unknown_g_nodes.is_empty();
+  if (!group->solve(&stuck)) {
+    group->move_nodes_to_list(node_lists.unresolved_g_nodes);
+    return false;
   }
-  return false;
+  HXL3_subdiagram& solved = *group;
+  new HXL3_numerical_g_node(std::move(group), node_lists.resolved_g_nodes);
+  solved.mark_nodes(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes);
+  return true;
 }

@@ -69,7 +69,6 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void start_step() {}
   virtual void update_dependants() {}  // re-reads what the application says
   virtual void refresh_value() {}      // a variable or a group reads it off what it is tied to
-  virtual void promote_final_state();
   virtual void accept_status() { status.accept(); }
   virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
   virtual void report_status(HXL3_undo_mode) {}  // what changed since then
@@ -106,9 +105,7 @@ class HXL3_basic_g_node : public HXL3_node {
   // Places the node. Only with `propagate` does it start from where its neighbours would carry it.
   virtual HXL3_placement compute_position(bool propagate) = 0;
   virtual void mark_not_changed() = 0;
-  virtual void discard_change() { lower_solve_state(HXL3_solve_state::not_changed); }
-  virtual bool lower_solve_state(HXL3_solve_state state);
-  virtual void mark_unsolved() { lower_solve_state(HXL3_solve_state::unsolved); }
+  virtual void discard_change() { solve_state = HXL3_solve_state::lost; }
   virtual void hold_dimensions() {}
   virtual void release_dimensions() {}
   virtual void hand_over_geometry();  // a solved numerical group has placed the node
@@ -120,17 +117,11 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual HXL3_level level() const { return raw_level; }        // that of its set, when higher
   virtual HXL3_level given_level() const { return raw_level; }  // without what a super set says
   bool level_not_0() const { return level() != HXL3_level::free; }
-  bool is_solved_state() const {
-    return solve_state >= HXL3_solve_state::inconsistent_unknown &&
-           solve_state <= HXL3_solve_state::under_defined;
-  }
-  bool is_defined() const {
-    return solve_state == HXL3_solve_state::well_defined || solve_state == HXL3_solve_state::under_defined;
-  }
-  HXL3_g_node_status status_from_state() const;
+  bool is_taken_out() const { return solve_state != HXL3_solve_state::unsolved; }  // of the graph
+  bool is_placed() const { return solve_state >= HXL3_solve_state::placed; }
 
   HXL3_g_node_type type = HXL3_g_node_type::none;  // as it is solved: never ellipse, torus or cone
-  HXL3_solve_state solve_state = HXL3_solve_state::never_evaluated;
+  HXL3_solve_state solve_state = HXL3_solve_state::unsolved;
   HXL3_level raw_level = HXL3_level::free;  // without what its set says
   HXL3_status_history<HXL3_g_node_status> status;
   std::int32_t number = 0;  // in order of creation, from 1; 0 outside a graph

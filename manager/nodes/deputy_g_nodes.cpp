@@ -32,7 +32,6 @@ HXL3_deputy_g_node::HXL3_deputy_g_node(HXL3_g_node& source, HXL3_g_node_list& li
     set_entry->loose = true;
   }
   set_component_number(source.component_number());
-  if (source.solve_state == HXL3_solve_state::over_defined) solve_state = HXL3_solve_state::over_defined;
 }
 
 void HXL3_deputy_g_node::join_classes(bool is_at_its_place, bool is_identical) {

@@ -200,7 +200,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // The existing one, or a new one if the dimension ends at a place of this curve or surface; null otherwise.
   HXL3_p_node* add_p_node(HXL3_d_node& dimension, void* application_pointer);
   HXL3_p_node* add_internal_p_node(HXL3_d_node& dimension, const HXL3_help_point* start = nullptr);
-  void update_p_node_statuses();
 
   // --- For the caller (caller_arrays.h); answers how many there are ---
 
@@ -242,9 +241,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_placement check_dimensions() const;  // placed, if it stands as its constraints ask
   void mark_not_changed() override;
   void discard_change() override;
-  bool lower_solve_state(HXL3_solve_state state) override;
-  void lower_radius_statuses(HXL3_solve_state state);
-  void mark_unsolved() override;
   void hold_dimensions() override;
   void release_dimensions() override;
   virtual void reopen_dimensions();
@@ -255,7 +251,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void estimate_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
                         double& quality);
   void hand_over_geometry() override;
-  virtual void close_resolution() { solve_state = HXL3_solve_state::under_defined; }
+  virtual void close_resolution() { solve_state = HXL3_solve_state::placed; }
   virtual bool requeue(HXL3_g_node_list& list);
   virtual void requeue_with_relatives(HXL3_g_node_list& list);
   // The other ends of its pending constraints, except those that were resolved together with this node.

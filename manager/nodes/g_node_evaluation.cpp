@@ -64,7 +64,7 @@ void HXL3_g_node::accept_status() {
 void HXL3_g_node::swap_status(HXL3_undo_mode which) {
   HXL3_basic_g_node::swap_status(which);
   under_status.swap(which);
-  for (HXL3_p_node& parameter : p_nodes) parameter.swap_states();
+  for (HXL3_p_node& parameter : p_nodes) parameter.swap_status();
 }
 
 void HXL3_g_node::report_status(HXL3_undo_mode since) {
@@ -100,7 +100,7 @@ void HXL3_g_node::toggle_fixed() {
   const bool was_fixed = raw_level == HXL3_level::fixed;
   raw_level = was_fixed ? HXL3_level::free : HXL3_level::fixed;
   freedoms = -freedoms;
-  if (was_fixed && !is_auxiliary()) solve_state = HXL3_solve_state::never_evaluated;
+  if (was_fixed && !is_auxiliary()) solve_state = HXL3_solve_state::unsolved;
 }
 
 void HXL3_g_node::after_fix_change() {

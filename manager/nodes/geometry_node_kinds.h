@@ -69,7 +69,10 @@ class HXL3_alias_g_node : public HXL3_deputy_g_node {
 // A node without geometry that only marks something in the graph: base of the split markers.
 class HXL3_marker_g_node : public HXL3_g_node {
  public:
-  explicit HXL3_marker_g_node(HXL3_g_node_list& list) : HXL3_g_node(nullptr, &list, HXL3_g_node_type::none) {}
+  explicit HXL3_marker_g_node(HXL3_g_node_list& resolved)
+      : HXL3_g_node(nullptr, &resolved, HXL3_g_node_type::none) {
+    solve_state = HXL3_solve_state::solved;
+  }
 
   bool is_auxiliary() const override { return true; }
   bool is_marker() const override { return true; }
@@ -85,19 +88,6 @@ class HXL3_numerical_g_node : public HXL3_g_node {
   bool is_numerical() const override { return true; }
   HXL3_placement compute_position(bool propagate) override;
   void mark_not_changed() override;
-
-  const std::unique_ptr<HXL3_subdiagram> subdiagram;
-};
-
-// Stands for a group of which a part is over-defined. Its nodes are set aside, and placed as far as it goes.
-class HXL3_part_od_sub_g_node : public HXL3_g_node {
- public:
-  HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram> group, HXL3_g_node_list& list,
-                          HXL3_g_node_list& over_defined);
-  ~HXL3_part_od_sub_g_node() override;
-
-  bool is_auxiliary() const override { return true; }
-  HXL3_placement compute_position(bool propagate) override;
 
   const std::unique_ptr<HXL3_subdiagram> subdiagram;
 };

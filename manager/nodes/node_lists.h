@@ -45,8 +45,7 @@ struct HXL3_node_lists {
   HXL3_g_node_list unknown_g_nodes{this};  // still to be looked at
   HXL3_g_node_list resolved_g_nodes{
       this};  // taken out of the graph, the last one first: the order of placing
-  HXL3_g_node_list unresolved_g_nodes{this};    // can't be taken out, at least not now
-  HXL3_g_node_list over_defined_g_nodes{this};  // back among the unresolved when the resolution ends
+  HXL3_g_node_list unresolved_g_nodes{this};  // can't be taken out, at least not now
 
   HXL3_typed_list<HXL3_d_node> d_nodes;
   HXL3_typed_list<HXL3_d_node> extra_d_nodes;  // made between geometry that stands for a rigid set
@@ -69,8 +68,8 @@ struct HXL3_node_lists {
   // Distances and angles of nothing, which count as rules as long as they stay so.
   std::vector<const HXL3_d_node*> taken_as_rules;
 
-  std::array<HXL3_g_node_list*, 4> g_node_lists() {
-    return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes, &over_defined_g_nodes};
+  std::array<HXL3_g_node_list*, 3> g_node_lists() {
+    return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes};
   }
   bool is_valid() const;
 };

@@ -74,7 +74,7 @@ void HXL3_relation_class<Class>::destroy() {
 template <typename Class>
 HXL3_g_node* HXL3_relation_class<Class>::first_unsolved_member() const {
   for (const HXL3_relation_node<Class>& member : members)
-    if (!member.g_node().is_solved_state()) return &member.g_node();
+    if (!member.g_node().is_taken_out()) return &member.g_node();
   return nullptr;
 }
 

@@ -156,14 +156,14 @@ void HXL3_set_g_node::reset() {
 }
 
 void HXL3_set_g_node::collect_member_changes() {
-  if (outer_set && outer_set->level() != HXL3_level::fixed && !outer_set->is_defined())
+  if (outer_set && outer_set->level() != HXL3_level::fixed && !outer_set->is_placed())
     solve_state = outer_set->solve_state;
-  if (!is_defined() || level() == HXL3_level::fixed) return;
-  solve_state = HXL3_solve_state::well_defined;
+  if (!is_placed() || level() == HXL3_level::fixed) return;
+  solve_state = HXL3_solve_state::held;
   under_status.current = HXL3_G_UNKNOWN;
   for (const HXL3_g_node* member : own_members()) {
     if (member->is_auxiliary()) continue;
-    if (member->solve_state == HXL3_solve_state::under_defined) solve_state = member->solve_state;
+    if (member->solve_state == HXL3_solve_state::placed) solve_state = member->solve_state;
     if (member->under_status.current != HXL3_G_UNKNOWN) under_status.current = HXL3_G_WELL_DEFINED;
   }
 }
@@ -198,7 +198,7 @@ int HXL3_set_g_node::component_number() const {
 
 void HXL3_set_g_node::requeue_with_relatives(HXL3_g_node_list& target) {
   for (const HXL3_si_node& entry : HXL3_live_entries(member_list))
-    if (!entry.member.is_solved_state() && entry.member.list() != &target) entry.member.move_to_list(&target);
+    if (!entry.member.is_taken_out() && entry.member.list() != &target) entry.member.move_to_list(&target);
 }
 
 // --- Moving ---

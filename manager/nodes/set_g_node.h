@@ -110,6 +110,6 @@ class HXL3_set_g_node : public HXL3_g_node {
 // The members that have yet to be placed with the set.
 inline auto HXL3_members_to_place(const HXL3_set_g_node& set) {
   return HXL3_views(HXL3_live_entries(set.member_list), [](HXL3_si_node& entry) {
-    return entry.loose || entry.member.is_solved_state() ? nullptr : &entry.member;
+    return entry.loose || entry.member.is_taken_out() ? nullptr : &entry.member;
   });
 }

@@ -5,25 +5,13 @@
 
 #include "interface/enumerations.h"
 
-// How far solving came with a node. One scale for geometry and for constraints, with the gravest verdicts at
-// its lower end: what has several keeps the lowest, until a stage takes it up again. Reported statuses are
-// derived from it.
+// How far an evaluation has come with geometry, or a variable. What became of it in the end is its status.
 enum class HXL3_solve_state : std::int32_t {
-  dropped = 0,
-  over_defined = 1,  // what is known already contradicts it, or none of its ends could be placed
-  unsolved = 2,      // where every evaluation starts
-  unusable = 3,      // its numerical row can't be used
-  redundant = 4,
-  between_fixed = 5,
-  between_set_members = 6,
-  inconsistent_unknown = 7,
-  inconsistent_other = 8,
-  inconsistent_dimensions = 9,
-  not_changed = 10,
-  solved = 11,         // settled, and for geometry: still to be placed
-  well_defined = 12,   // for geometry: placed where it was before
-  under_defined = 13,  // for geometry: placed, and free to be elsewhere
-  never_evaluated = 14,
+  unsolved,  // where every evaluation starts
+  solved,    // taken out of the graph, and still to be placed
+  lost,      // has found no place, and stays where it was
+  placed,
+  held,  // placed where it can't leave
 };
 
 // Whether a geometry may move.
@@ -41,3 +29,7 @@ struct HXL3_status_history {
   void swap(HXL3_undo_mode which) { std::swap(current, which == HXL3_UNDO_TO_INITIAL ? initial : previous); }
   Status before(HXL3_undo_mode which) const { return which == HXL3_UNDO_TO_INITIAL ? initial : previous; }
 };
+
+// As far as the application wants them to be told apart.
+HXL3_g_node_status HXL3_as_asked(HXL3_g_node_status found);
+HXL3_d_node_status HXL3_as_asked(HXL3_d_node_status found);

@@ -97,7 +97,7 @@ void HXL3_star_node::keep_freedoms(int rotations, int translations) {
 }
 
 void HXL3_star_node::release_arms() {
-  for (HXL3_star_d_node* arm : {arm_1, arm_2, plane_arm}) arm->HXL3_d_node::set_aside(arm->status());
+  for (HXL3_star_d_node* arm : {arm_1, arm_2, plane_arm}) arm->HXL3_d_node::set_aside();
   pair_code = 0;
 }
 
@@ -105,10 +105,7 @@ bool HXL3_star_node::all_arms_set_aside() const {
   return arm_1->is_set_aside() && arm_2->is_set_aside() && plane_arm->is_set_aside();
 }
 
-void HXL3_star_d_node::set_aside(HXL3_solve_state state) {
-  star().release_arms();
-  set_status(state);
-}
+void HXL3_star_d_node::set_aside() { star().release_arms(); }
 
 // --- Closed-form resolution: a star has nothing to place, and can go when no arm is open any more ---
 
@@ -127,7 +124,7 @@ bool HXL3_star_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& u
 void HXL3_star_node::retire_arms() {
   for (HXL3_h_node& half : h_nodes) {
     if (half.state() == HXL3_h_state::used) return;
-    half.d_node().set_status(HXL3_solve_state::solved);
+    half.d_node().mark_solved();
     half.partner()->set_used();
   }
 }
@@ -139,10 +136,8 @@ void HXL3_star_node::requeue_elements(HXL3_g_node_list& list) {
   for (HXL3_h_node& half : HXL3_open_h_nodes(*this)) half.partner()->owner()->requeue_with_relatives(list);
 }
 
-// No better than the geometry that it still depends on.
 HXL3_placement HXL3_star_node::compute_position(bool) {
   close_resolution();
-  for (HXL3_h_node& half : HXL3_open_h_nodes(*this)) lower_solve_state(half.partner()->owner()->solve_state);
   return HXL3_placement::placed;
 }
 

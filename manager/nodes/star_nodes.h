@@ -113,7 +113,7 @@ class HXL3_star_d_node : public HXL3_d_node {
   bool ends_fixed() const override { return star().g_nodes().are_fixed(); }
   bool is_given_between_fixed_or_set() const override;
 
-  void set_aside(HXL3_solve_state state) override;
+  void set_aside() override;
   void requeue_linked(HXL3_g_node_list& list) override { star().requeue_elements(list); }
   void note_solved() override { star().retire_arms(); }
   void mark_solved_numerically() override;

@@ -25,11 +25,10 @@ void* HXL3_v_node::application_pointer() const { return data_ ? data_->applicati
 void HXL3_v_node::reset() {
   between_known = false;
   reported.accept();
-  set_status(HXL3_solve_state::unsolved);
+  mark_unsolved();
 }
 
 void HXL3_v_node::start_step() {
-  promote_final_status();
   if (!data_) return;
   data_->reload_fixed_help_points();
   data_->reload_free_help_points();
@@ -60,18 +59,17 @@ void HXL3_v_node::update_internal_status() {
   const bool is_known = is_between_known();
   bool has_changed = is_known != between_known;
   between_known = is_known;
-  if (has_changed) is_known ? set_aside(status()) : restore_set_aside();
+  if (has_changed) is_known ? set_aside() : restore_set_aside();
 
-  HXL3_solve_state found = HXL3_solve_state::never_evaluated;
-  if (is_known)
-    found = common_rigid_set() ? HXL3_solve_state::between_set_members : HXL3_solve_state::between_fixed;
-  has_changed |= reported.current == HXL3_D_BETWEEN_SET_MEMBERS && found == HXL3_solve_state::between_fixed;
-  has_changed |= reported.current == HXL3_D_BETWEEN_FIXED && found == HXL3_solve_state::between_set_members;
+  HXL3_d_node_status found = HXL3_D_UNKNOWN;
+  if (is_known) found = common_rigid_set() ? HXL3_D_BETWEEN_SET_MEMBERS : HXL3_D_BETWEEN_FIXED;
+  has_changed |= reported.current == HXL3_D_BETWEEN_SET_MEMBERS && found == HXL3_D_BETWEEN_FIXED;
+  has_changed |= reported.current == HXL3_D_BETWEEN_FIXED && found == HXL3_D_BETWEEN_SET_MEMBERS;
   if (!has_changed) return;
 
   reported.save_as_previous();
-  set_status(found);
-  reported.current = reported_status_of();
+  mark_unsolved();
+  reported.current = HXL3_as_asked(found);
   report_status(HXL3_UNDO_TO_PREVIOUS);
   reported.accept();
 }
@@ -104,46 +102,4 @@ void HXL3_v_node::clear_value_holder() {
 
 void HXL3_v_node::requeue_linked(HXL3_g_node_list& list) {
   if (HXL3_variable_g_node* variable = variable_node()) variable->take_into(list);
-}
-
-// --- Status ---
-
-HXL3_d_node_status HXL3_v_node::reported_status_of() const {
-  // The application chooses how much it wants to be told apart.
-  const int detail = HXL3_current_globals().op_status_option;
-  const auto detailed_from = [detail](HXL3_option option, HXL3_d_node_status status,
-                                      HXL3_d_node_status plain) { return detail >= option ? status : plain; };
-  switch (status_) {
-    case HXL3_solve_state::dropped:
-    case HXL3_solve_state::over_defined:
-    case HXL3_solve_state::unsolved:
-    case HXL3_solve_state::unusable:
-    case HXL3_solve_state::redundant: return HXL3_D_OVER_DEFINED;
-    case HXL3_solve_state::between_fixed:
-      return detailed_from(HXL3_OP_STATUS_260, HXL3_D_BETWEEN_FIXED, HXL3_D_NOT_CHANGED);
-    case HXL3_solve_state::between_set_members:
-      return detailed_from(HXL3_OP_STATUS_260, HXL3_D_BETWEEN_SET_MEMBERS, HXL3_D_NOT_CHANGED);
-    case HXL3_solve_state::inconsistent_unknown:
-      return detailed_from(HXL3_OP_STATUS_250, HXL3_D_NOT_CONSISTENT_UNKNOWN, HXL3_D_NOT_CONSISTENT);
-    case HXL3_solve_state::inconsistent_other:
-      return detailed_from(HXL3_OP_STATUS_250, HXL3_D_NOT_CONSISTENT_OTHER, HXL3_D_NOT_CONSISTENT);
-    case HXL3_solve_state::inconsistent_dimensions:
-      return detailed_from(HXL3_OP_STATUS_250, HXL3_D_NOT_CONSISTENT_DIMENSIONS, HXL3_D_NOT_CONSISTENT);
-    case HXL3_solve_state::not_changed:
-      return detailed_from(HXL3_OP_STATUS_260, HXL3_D_NOT_SOLVED, HXL3_D_NOT_CHANGED);
-    case HXL3_solve_state::solved:
-    case HXL3_solve_state::well_defined:
-    case HXL3_solve_state::under_defined: return HXL3_D_SOLVED;
-    case HXL3_solve_state::never_evaluated: break;
-  }
-  return HXL3_D_UNKNOWN;
-}
-
-void HXL3_v_node::set_status(HXL3_solve_state state) {
-  status_ = state;
-  if (state != HXL3_solve_state::unusable) return;
-  // A dimension across a split speaks for the set on the other side too.
-  HXL3_d_node* dimension = as_d_node();
-  const HXL3_renormalise_d_node* next = dimension ? dimension->next_renormalised() : nullptr;
-  if (HXL3_set_g_node* set = next ? next->common_rigid_set() : nullptr) set->solve_state = state;
 }

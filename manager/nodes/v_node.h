@@ -57,10 +57,10 @@ class HXL3_v_node : public HXL3_node {
   virtual HXL3_set_g_node* common_rigid_set() const { return nullptr; }  // that holds all its ends
   virtual bool ends_known() const { return false; }
   virtual bool is_set_aside() const { return false; }
-  virtual void set_aside(HXL3_solve_state) {}
+  virtual void set_aside() {}
   virtual void restore_set_aside() {}
   virtual void mark_ends_used() {}
-  virtual void mark_used_and_solved() { set_status(HXL3_solve_state::solved); }
+  virtual void mark_used_and_solved() { mark_solved(); }
   virtual void release_ends() {}
   virtual void requeue_ends(HXL3_g_node_list&) = 0;
   virtual void requeue_linked(HXL3_g_node_list& list);
@@ -82,32 +82,24 @@ class HXL3_v_node : public HXL3_node {
 
   // --- Numerical solution (numeric/) ---
 
-  virtual void mark_solved_numerically() { set_status(HXL3_solve_state::solved); }
+  virtual void mark_solved_numerically() { mark_solved(); }
   virtual void leave_subdiagram(HXL3_subdiagram&) {}
   virtual void hand_over(HXL3_g_node_list&) {}
   virtual void hand_over_outside_end(HXL3_subdiagram&, HXL3_g_node_list&) {}
 
   // --- Status ---
 
-  HXL3_solve_state status() const { return status_; }
-  void set_status(HXL3_solve_state state);
-  void lower_status(HXL3_solve_state state) {
-    if (state < status_) set_status(state);
-  }
-  bool has_final_status() const {
-    return status_ >= HXL3_solve_state::inconsistent_unknown && status_ <= HXL3_solve_state::solved;
-  }
-  void promote_final_status() {
-    if (has_final_status()) set_status(HXL3_solve_state::solved);
-  }
-  HXL3_d_node_status reported_status_of() const;
+  // Some stage has taken it up: geometry is placed by it, or others say it, too.
+  bool is_solved() const { return is_solved_; }
+  void mark_solved() { is_solved_ = true; }
+  void mark_unsolved() { is_solved_ = false; }
 
   HXL3_cf_node* variable_link = nullptr;  // to the variable that drives the value
   HXL3_status_history<HXL3_d_node_status> reported;
   bool between_known = false;  // both ends are known: left out of evaluations
 
  private:
-  HXL3_solve_state status_ = HXL3_solve_state::never_evaluated;
+  bool is_solved_ = false;
 
  protected:
   HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,

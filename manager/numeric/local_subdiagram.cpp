@@ -6,7 +6,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "numeric/equation_system.h"
-#include "numeric/redundancy.h"
+#include "numeric/rank.h"
 #include "numeric/subdiagram.h"
 
 // A geometry that is solved alone, with nothing but the variables that drive its own constraints: as long as
@@ -20,7 +20,7 @@ HXL3_local_subdiagram::HXL3_local_subdiagram(HXL3_g_node& centre,
   const auto add_constraint = [&](HXL3_v_node& constraint) {
     add(constraints_, &constraint);
     HXL3_variable_g_node* variable = constraint.variable_node();
-    if (!variable || constraint.as_e_node() || variable->is_solved_state()) return;
+    if (!variable || constraint.as_e_node() || variable->is_taken_out()) return;
     add(unknowns_, static_cast<HXL3_basic_g_node*>(variable));
     for (HXL3_cf_node& link : HXL3_live_entries(variable->links))
       if (link.partner.as_e_node()) add(constraints_, &link.partner);
@@ -38,9 +38,7 @@ HXL3_local_subdiagram::HXL3_local_subdiagram(HXL3_g_node& centre,
   count_as(&HXL3_resolution_statistics::set_and_local_systems);
 }
 
-bool HXL3_local_subdiagram::solve(double& measure) {
-  return attempt(false, &measure) == HXL3_subdiagram_outcome::solved;
-}
+bool HXL3_local_subdiagram::solve(double& measure) { return is_solvable() && attempt(&measure); }
 
 void HXL3_local_subdiagram::measure_conditioning(double& measure) const {
   HXL3_equation_system system(size());

@@ -128,19 +128,16 @@ void HXL3_normal_equations::clear() {
   std::ranges::fill(gradient_, 0.0);
 }
 
-void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation> equations,
-                                 bool only_needed) {
+void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation> equations) {
   clear();
   const product* next = products_.data();
   const int* count = product_counts_.data();
   for (const HXL3_equation_system::equation& equation : equations) {
-    if (!only_needed || !equation.row->can_be_redundant(equation.index)) {
-      const double* derivatives = equation.derivatives.data();
-      for (const product& each : std::span(next, *count))
-        if (const double left = derivatives[each.left]; left != 0.0)
-          HXL3_add_scaled(&matrix_[each.target], left, derivatives + each.right, each.size);
-      equation.add_to(gradient_, equation.residual);
-    }
+    const double* derivatives = equation.derivatives.data();
+    for (const product& each : std::span(next, *count))
+      if (const double left = derivatives[each.left]; left != 0.0)
+        HXL3_add_scaled(&matrix_[each.target], left, derivatives + each.right, each.size);
+    equation.add_to(gradient_, equation.residual);
     if (equation.index + 1 == equation.row->equation_count()) next += *count++;
   }
 }
@@ -264,13 +261,4 @@ std::optional<int> HXL3_normal_equations::rank() {
       thinnest = std::min(thinnest, share);
     }
   return rank;
-}
-
-// The squared length of what the equation becomes in the space of all equations.
-double HXL3_normal_equations::share_of_its_own(const HXL3_equation_system::equation& equation) {
-  std::ranges::fill(solution_, 0.0);
-  for (std::size_t i = 0; i < equation.columns.size(); ++i)
-    solution_[place_[equation.columns[i]]] += equation.derivatives[i];
-  substitute_forward();
-  return HXL3_dot(solution_.data(), solution_.data(), size_);
 }

@@ -25,12 +25,10 @@ class HXL3_normal_equations {
     return values * values / std::max(1, size_);
   }
 
-  // Takes over the equations as they were last evaluated, or only those that may not be left out.
-  void read(const HXL3_equation_system& system, bool only_needed = false) {
-    read(system.equations(), only_needed);
-  }
+  // Takes over the equations as they were last evaluated.
+  void read(const HXL3_equation_system& system) { read(system.equations()); }
   // With the distances that are to be minimised, as if they had to vanish too.
-  void read_all(const HXL3_equation_system& system) { read(system.all_equations(), false); }
+  void read_all(const HXL3_equation_system& system) { read(system.all_equations()); }
   // The derivative of half the squared residuals, in the order of the columns.
   std::span<const double> gradient() const { return gradient_; }
 
@@ -45,8 +43,6 @@ class HXL3_normal_equations {
 
   // How many of the equations are independent; nothing when that can't be told for sure from here.
   std::optional<int> rank();
-  // After that: 1 for an equation that depends on no others, less the more they say of it too.
-  double share_of_its_own(const HXL3_equation_system::equation& equation);
 
  private:
   // Columns that are eliminated together. Their rows are stored next to each other, without the places that
@@ -82,7 +78,7 @@ class HXL3_normal_equations {
   void store_rows();
   void find_runs(const block& rows, const block& cols, int offset);
   void find_products(const HXL3_equation_system& system);
-  void read(std::span<const HXL3_equation_system::equation> equations, bool only_needed);
+  void read(std::span<const HXL3_equation_system::equation> equations);
   void clear();
   void factorise(double damping);
   void substitute_forward();  // the solution by L alone

@@ -8,6 +8,7 @@
 HXL3_numerical_g_node::HXL3_numerical_g_node(std::unique_ptr<HXL3_subdiagram> group, HXL3_g_node_list& list)
     : HXL3_g_node(nullptr, &list, HXL3_g_node_type::none), subdiagram(std::move(group)) {
   set_component_number(subdiagram->g_nodes().front()->component_number());
+  solve_state = HXL3_solve_state::solved;
 }
 HXL3_numerical_g_node::~HXL3_numerical_g_node() = default;
 
@@ -21,7 +22,6 @@ HXL3_placement HXL3_numerical_g_node::compute_position(bool) {
 
 // The members of a set were handed over with it, and have moved with it.
 void HXL3_numerical_g_node::mark_not_changed() {
-  subdiagram->set_node_statuses(HXL3_solve_state::not_changed);
   discard_change();
   for (HXL3_basic_g_node* node : subdiagram->g_nodes()) {
     node->discard_change();
@@ -29,18 +29,6 @@ void HXL3_numerical_g_node::mark_not_changed() {
       for (HXL3_si_node& entry : set->member_list)
         if (entry.member.freedom_status.code == goes_along) entry.member.discard_change();
   }
-}
-
-HXL3_part_od_sub_g_node::HXL3_part_od_sub_g_node(std::unique_ptr<HXL3_subdiagram> group,
-                                                 HXL3_g_node_list& list, HXL3_g_node_list& over_defined)
-    : HXL3_g_node(nullptr, &list, HXL3_g_node_type::none), subdiagram(std::move(group)) {
-  subdiagram->move_nodes_to_list(over_defined);
-}
-HXL3_part_od_sub_g_node::~HXL3_part_od_sub_g_node() = default;
-
-HXL3_placement HXL3_part_od_sub_g_node::compute_position(bool) {
-  subdiagram->settle_over_defined();
-  return HXL3_placement::placed;
 }
 
 // --- The geometry of such a group, which needs no placing of its own ---
@@ -51,7 +39,7 @@ void HXL3_g_node::hand_over_geometry() {
   for (HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (d.is_within_set() || d.beside_dependence) d.set_status(HXL3_solve_state::solved);
+    if (d.is_within_set() || d.beside_dependence) d.mark_solved();
     if (d.beside_dependence) half.partner()->set_used();
   }
 }
@@ -77,7 +65,7 @@ void HXL3_d_node::hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node
 }
 
 void HXL3_star_d_node::mark_solved_numerically() {
-  for (HXL3_h_node& half : HXL3_open_h_nodes(star())) half.d_node().set_status(HXL3_solve_state::solved);
+  for (HXL3_h_node& half : HXL3_open_h_nodes(star())) half.d_node().mark_solved();
 }
 
 void HXL3_star_d_node::leave_subdiagram(HXL3_subdiagram& subdiagram) {

@@ -128,7 +128,7 @@ class row_assembly {
     return nullptr;
   }
   static bool takes_part(HXL3_g_node& node) {
-    return node.level_not_0() || node.is_defined() || node.set_or_self()->geometry_entry;
+    return node.level_not_0() || node.is_placed() || node.set_or_self()->geometry_entry;
   }
 
   bool contains(const HXL3_v_node& constraint) {

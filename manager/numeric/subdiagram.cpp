@@ -12,7 +12,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
-#include "numeric/redundancy.h"
+#include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 #include "search/subdiagram_visitor.h"
 
@@ -21,8 +21,8 @@ HXL3_subdiagram::HXL3_subdiagram(HXL3_basic_g_node& owner, bool is_strict)
 
 // --- What belongs to the group ---
 
-void HXL3_subdiagram::collect(bool across_sets) {
-  HXL3_subdiagram_data found(!is_strict_, across_sets);
+void HXL3_subdiagram::collect() {
+  HXL3_subdiagram_data found(!is_strict_);
   found.gather(*owner_);
   const auto copy = [](const auto& from, auto& to) {
     to.clear();
@@ -51,11 +51,10 @@ void HXL3_subdiagram::count_as(int HXL3_resolution_statistics::*kind) const {
 bool HXL3_subdiagram::is_solvable() const {
   const auto is_foreign = [](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
-    return d && (d->status() == HXL3_solve_state::over_defined || d->is_dimension(HXL3_IDENTITY));
+    return d && d->is_dimension(HXL3_IDENTITY);
   };
   const auto is_held = [](HXL3_basic_g_node* node) {
-    if (node->solve_state == HXL3_solve_state::over_defined || node->level() == HXL3_level::fixed)
-      return true;
+    if (node->level() == HXL3_level::fixed) return true;
     const HXL3_set_g_node* set = node->as_set_g_node();
     return set && std::ranges::any_of(set->own_members(), [](const HXL3_g_node* member) {
              return member->is_in_rigid_set() && member->level_not_0();  // and has no copy in its place
@@ -73,12 +72,6 @@ void HXL3_subdiagram::move_nodes_to_list(HXL3_g_node_list& list) {
   for (HXL3_basic_g_node* node : unknowns_) node->move_to_list(&list);
   for (HXL3_basic_g_node* node : boundary_)
     if (!node->level_not_0()) node->move_to_list(&list);
-}
-
-void HXL3_subdiagram::set_node_statuses(HXL3_solve_state state) {
-  for (HXL3_basic_g_node* node : unknowns_) node->solve_state = state;
-  for (HXL3_v_node* constraint : constraints_)
-    constraint->set_status(std::min(state, HXL3_solve_state::solved));
 }
 
 // --- Its equations ---
@@ -118,37 +111,26 @@ HXL3_stuck_groups::identity HXL3_stuck_groups::identity_of(const HXL3_subdiagram
   return id;
 }
 
-HXL3_subdiagram_outcome HXL3_subdiagram::solve(bool allow_partial, HXL3_stuck_groups* stuck) {
-  collect(allow_partial);
-  if (stuck && stuck->contains(*this)) return HXL3_subdiagram_outcome::not_solved;
-  const HXL3_subdiagram_outcome outcome = attempt(allow_partial);
-  if (stuck && is_hopeless_) stuck->add(*this);
-  return outcome;
+bool HXL3_subdiagram::solve(HXL3_stuck_groups* stuck) {
+  collect();
+  if (!is_solvable() || (stuck && stuck->contains(*this))) return false;
+  if (attempt()) return true;
+  if (stuck) stuck->add(*this);
+  return false;
 }
 
-HXL3_subdiagram_outcome HXL3_subdiagram::attempt(bool allow_partial, double* conditioning) {
+bool HXL3_subdiagram::attempt(double* conditioning) {
   freedoms_ = 0;
-  if (!is_solvable()) return HXL3_subdiagram_outcome::not_solved;
   HXL3_equation_system system(size());
   add_equations(system);
   HXL3_normal_equations normal(system);
-  is_hopeless_ = HXL3_iterate(system, normal) != HXL3_iteration_end::solved;
-  if (is_hopeless_) return HXL3_subdiagram_outcome::not_solved;
-
-  HXL3_redundancy redundancy = HXL3_find_redundancy(system, normal);
-  over_defining_ = std::move(redundancy.over_defining);
-  if (!over_defining_.empty()) {
-    const auto is_concerned = [this](HXL3_basic_g_node* node) { return is_over_defined(*node); };
-    is_hopeless_ = std::ranges::all_of(unknowns_, is_concerned);
-    const bool is_partly = allow_partial && !is_hopeless_;
-    return is_partly ? HXL3_subdiagram_outcome::partly_over_defined : HXL3_subdiagram_outcome::not_solved;
-  }
-  freedoms_ = system.column_count() - redundancy.rank - idle_motions();
+  if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
+  freedoms_ = system.column_count() - HXL3_rank_of(system, normal) - idle_motions();
   if (conditioning) *conditioning = HXL3_conditioning(system);
 
   system.save(trial_solution_);
   changes_at_trial_ = changes_now();
-  return HXL3_subdiagram_outcome::solved;
+  return true;
 }
 
 // Those of rigid sets that move none of their members.
@@ -160,7 +142,7 @@ int HXL3_subdiagram::idle_motions() const {
 }
 
 void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown) {
-  if (!freedoms_) attempt(false);
+  if (!freedoms_) attempt();
   const auto take = [&resolved](HXL3_basic_g_node& node) {
     node.hand_over_geometry();
     node.move_to_list(&resolved);
@@ -292,30 +274,9 @@ bool HXL3_subdiagram::is_met() const {
 
 void HXL3_subdiagram::prepare_entries(int rank) {
   for (HXL3_basic_g_node* node : unknowns_) {
-    node->solve_state = HXL3_solve_state::under_defined;
+    node->solve_state = HXL3_solve_state::placed;
     if (const HXL3_set_g_node* set = node->as_set_g_node())
       for (HXL3_si_node& entry : HXL3_live_entries(set->member_list))
-        if (!entry.loose && entry.member.rank > rank)
-          entry.member.solve_state = HXL3_solve_state::under_defined;
+        if (!entry.loose && entry.member.rank > rank) entry.member.solve_state = HXL3_solve_state::placed;
   }
-}
-
-// --- A group that is partly over-defined ---
-
-bool HXL3_subdiagram::is_over_defined(HXL3_basic_g_node& node) const {
-  return std::ranges::any_of(over_defining_, [&node](HXL3_v_node* constraint) {
-    if (const HXL3_d_node* d = constraint->as_d_node())
-      return std::ranges::any_of(
-          d->ends(), [&node](HXL3_g_node* end) { return end == &node || end->set_or_self() == &node; });
-    if (const HXL3_r_node* r = constraint->as_r_node()) return &r->g_node() == &node;
-    const HXL3_variable_g_node* variable = node.as_variable_g_node();
-    return variable && constraint->as_e_node()->link_to(*variable);
-  });
-}
-
-void HXL3_subdiagram::settle_over_defined() {
-  set_node_statuses(HXL3_solve_state::not_changed);
-  for (HXL3_v_node* constraint : over_defining_) constraint->set_status(HXL3_solve_state::unusable);
-  for (HXL3_basic_g_node* node : unknowns_)
-    if (is_over_defined(*node)) node->solve_state = HXL3_solve_state::unusable;
 }

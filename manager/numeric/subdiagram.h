@@ -13,14 +13,8 @@ class HXL3_subdiagram;
 class HXL3_v_node;
 struct HXL3_resolution_statistics;
 
-enum class HXL3_subdiagram_outcome : std::int32_t {
-  not_solved = 0,
-  solved = 1,
-  partly_over_defined = 2,  // solved but for a part
-};
-
-// Groups that got stuck where they are, or are over-defined altogether. Nothing moves while the graph is
-// resolved, so the next search would end the same.
+// Groups that got stuck where they are. Nothing moves while the graph is resolved, so the next search would
+// end the same.
 class HXL3_stuck_groups {
  public:
   void add(const HXL3_subdiagram& group) { known_.insert(identity_of(group)); }
@@ -46,15 +40,13 @@ class HXL3_stuck_groups {
 // place for it, or is solved again if something else stands elsewhere by then.
 class HXL3_subdiagram {
  public:
-  // Grows from the owner. A strict one stops at rigid sets, and takes no more constraints than freedoms.
+  // Grows from the owner. A strict one stops at rigid sets.
   HXL3_subdiagram(HXL3_basic_g_node& owner, bool is_strict);
   virtual ~HXL3_subdiagram() = default;
 
   // --- The trial ---
 
-  // With allow_partial a group that has too many constraints is solved if some of its geometry isn't
-  // concerned.
-  HXL3_subdiagram_outcome solve(bool allow_partial, HXL3_stuck_groups* stuck = nullptr);
+  bool solve(HXL3_stuck_groups* stuck = nullptr);
   // Hands the solved nodes to the graph.
   void mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown);
 
@@ -64,14 +56,11 @@ class HXL3_subdiagram {
   // Before values or geometry may change. The next solution is sought near the last one all the same.
   void forget_trial() { changes_at_trial_.clear(); }
   void prepare_entries(int rank);
-  // Of a group that is partly over-defined: everything stays, and gets its status.
-  void settle_over_defined();
 
   // --- Its nodes ---
 
   bool contains(const HXL3_basic_g_node& node) const;  // unlike the known geometry around it
   void move_nodes_to_list(HXL3_g_node_list& list);
-  void set_node_statuses(HXL3_solve_state state);
   // Also sets, without their members, and variables.
   const std::vector<HXL3_basic_g_node*>& g_nodes() const { return unknowns_; }
   const std::vector<HXL3_v_node*>& constraints() const { return constraints_; }
@@ -79,8 +68,9 @@ class HXL3_subdiagram {
  protected:
   HXL3_subdiagram() = default;
 
+  bool is_solvable() const;  // by iteration at all
   // The trial with the present nodes.
-  HXL3_subdiagram_outcome attempt(bool allow_partial, double* conditioning = nullptr);
+  bool attempt(double* conditioning = nullptr);
   void add_equations(HXL3_equation_system& system) const;
   double size() const;                                         // the largest extent of the geometry
   void count_as(int HXL3_resolution_statistics::*kind) const;  // in the statistics
@@ -89,12 +79,9 @@ class HXL3_subdiagram {
   std::vector<HXL3_basic_g_node*> boundary_;  // known geometry that the constraints lead to
   std::vector<HXL3_v_node*> constraints_;
   std::optional<int> freedoms_;  // that the constraints leave; known after a trial
-  bool is_hopeless_ = false;     // the trial will end the same, whatever is allowed
 
  private:
-  void collect(bool across_sets);
-  bool is_solvable() const;  // by iteration at all
-  bool is_over_defined(HXL3_basic_g_node& node) const;
+  void collect();
   int idle_motions() const;
   bool resume_trial(HXL3_equation_system& system) const;
   bool repeat_trial() const;
@@ -105,7 +92,6 @@ class HXL3_subdiagram {
 
   HXL3_basic_g_node* owner_ = nullptr;
   bool is_strict_ = true;
-  std::vector<HXL3_v_node*> over_defining_;
   HXL3_group_places trial_solution_;
   std::vector<HXL3_geometry_change> changes_at_trial_;
 };

@@ -15,7 +15,7 @@ void HXL3_preproc::preprocess() {
   sort_lists();  // the same model gives the same answers, in whatever order it was built
   for (HXL3_basic_g_node& node : g_nodes)
     if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
-  settle_self_dimensions();  // between a geometry and itself: true, or impossible
+  settle_self_dimensions();  // nothing can change what is between a geometry and itself
 
   // Rigid sets take in what moves with them.
   convert_to_logical(false);         // a distance of 0 is a coincidence
@@ -77,7 +77,7 @@ void HXL3_preproc::preprocess() {
   prune_set_parallels();                            // directions of sets that nobody refers to
   HXL3_current_globals().relations->delete_empty();
   imply_equal_p_nodes();  // contacts at one place of a curve: a tie between them says nothing new
-  process_equal_parameter_constraints();  // parameters that are held at two places
+  process_equal_parameter_constraints();  // parameters that are held twice
 
   // Which way things look.
   certain_senses = HXL3_infer_alignments(node_lists);  // from all constraints together, the surest first
@@ -85,7 +85,7 @@ void HXL3_preproc::preprocess() {
   fix_unidir_dis_loops();  // distances around a loop come to nothing, which tells sides and senses
   close_angle_loops();     // so do angles in a plane
   process_fixed_constraints(between_fixed, true);  // whether they hold, now that senses are known
-  check_equal_size_groups();                       // radii that are held at two values
+  check_equal_size_groups();                       // radii that are held twice
 
   // What was only needed up to here.
   idle_members.move_all_to(g_nodes);
@@ -93,7 +93,6 @@ void HXL3_preproc::preprocess() {
   node_lists.extra_d_nodes.destroy_nodes();
   purge_set_classes();
 
-  mark_unresolvable();  // what is held apart and tied together is over-defined
   for (const HXL3_d_node& d : node_lists.d_nodes) d.compute_dof();
   process_dependence_duplicates(false);  // notes what else joins the two
   restore_same_centre_copies();          // sets that only copies had tied at one centre are tied again

@@ -93,7 +93,6 @@ class HXL3_preproc {
   void make_excess_fixed_redundant();
   void make_cu_po_sf_redundant();
   void check_equal_size_groups();
-  void mark_unresolvable();
   void restore_same_centre_copies();
 
   // --- Places on curves and surfaces ---

@@ -23,7 +23,6 @@ class classification {
       : node_(node), centre_tree_(centre_tree), parallel_tree_(parallel_tree) {}
 
   code run() {
-    if (node_.solve_state == HXL3_solve_state::over_defined) return code::not_now;
     if (node_.level_not_0()) return is_settled() ? code::whole : code::not_now;
     if (node_.is_first_of_dependence())
       return follows_dependence() && HXL3_dependants_settled(node_) ? code::by_dependence : code::not_now;
@@ -136,8 +135,7 @@ class classification {
     return false;
   }
   static bool is_leaf(const HXL3_g_node& node) {
-    return node.h_count == 1 && !node.first_pending() && !node.level_not_0() && !node.is_in_rigid_set() &&
-           node.solve_state != HXL3_solve_state::over_defined;
+    return node.h_count == 1 && !node.first_pending() && !node.level_not_0() && !node.is_in_rigid_set();
   }
 
   // --- Centre and radius, each by constraints of its own ---
@@ -257,8 +255,6 @@ class classification {
       return false;
     if (tally.parallels == 0) return true;
     if (!parallel_tree_.takes_fewer_than(2)) return false;
-    for (const HXL3_g_node* member : parallel_tree_.member_list)
-      if (member->solve_state == HXL3_solve_state::over_defined) return false;
     return parallel_tree_.angular_count + tally.positional_freedoms <= freedoms;
   }
 
@@ -308,7 +304,7 @@ class classification {
     int left = node_.free_dof();
     for (const HXL3_h_node* half : constraints())
       if (const HXL3_variable_g_node* variable = half->d_node().variable_node();
-          variable && !variable->is_solved_state())
+          variable && !variable->is_taken_out())
         left -= variable->links.live_count - 2;  // beside the constraint, one for its own freedom
     return left < 0;
   }

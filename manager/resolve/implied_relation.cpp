@@ -60,23 +60,12 @@ bool HXL3_implied_relation::is_said() const {
   const bool is_repeated = a_->any([&](const HXL3_d_node& d, const HXL3_g_node& far) {
     const bool stands_for_b =
         far.type == HXL3_g_node_type::circle ? far.is_identical(b) : HXL3_g_node::same_centre(far, b);
-    return stands_for_b && !d.ends_not_open() && d.acts_as_type(type_) && !far.is_solved_state();
+    return stands_for_b && !d.ends_not_open() && d.acts_as_type(type_) && !far.is_taken_out();
   });
   if (is_repeated) return true;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(a))
     if (half.d_node().is_dependence() && half.partner()->owner() == &b) return true;
   return false;
-}
-
-HXL3_d_node* HXL3_implied_relation::find_dropped() const {
-  HXL3_d_node* found = nullptr;
-  a_->any([&](HXL3_d_node& d, const HXL3_g_node& far) {
-    const bool is_it = d.status() == HXL3_solve_state::dropped && d.is_dimension(type_) && &far == b_->node &&
-                       !far.is_solved_state();
-    if (is_it) found = &d;
-    return is_it;
-  });
-  return found;
 }
 
 // --- Axes and curves that meet ---
@@ -87,7 +76,7 @@ bool HXL3_implied_meeting::is_said() const {
   const bool has_circle = a_->node->type == HXL3_g_node_type::circle || b.type == HXL3_g_node_type::circle;
   return has_circle && a_->any([&b](const HXL3_d_node& d, const HXL3_g_node& far) {
     return d.is_dimension(HXL3_TANGENT) && !d.ends_not_open() && HXL3_g_node::same_centre(far, b) &&
-           !far.is_solved_state();
+           !far.is_taken_out();
   });
 }
 
@@ -158,7 +147,7 @@ bool HXL3_implied_meeting::is_implied_by_sets(const HXL3_g_node& a, const HXL3_g
     const bool may_be_point = !share_point && member.type == HXL3_g_node_type::point && !is_pivot(member);
     if (!may_be_axis && !may_be_point) continue;
     const HXL3_g_node* other = HXL3_find_same_centre_member(*set_b, member);
-    if (!other || other->is_solved_state()) continue;
+    if (!other || other->is_taken_out()) continue;
     share_point |= may_be_point;
     share_axis |= may_be_axis && HXL3_axes_meet(*other->geometry, *b.geometry);
   }
@@ -179,7 +168,7 @@ struct HXL3_implied_incidence::point_and_surface {
 
 // A cylinder counts as its axis here.
 bool HXL3_implied_incidence::joins_curve(const HXL3_d_node& d, const HXL3_g_node& far) const {
-  if (d.is_star() || d.ends_not_open() || far.is_solved_state() || is_pivot(far)) return false;
+  if (d.is_star() || d.ends_not_open() || far.is_taken_out() || is_pivot(far)) return false;
   return far.type == HXL3_g_node_type::cylinder ? d.is_concentric()
                                                 : far.geometry->is_curve() && d.is_coincident();
 }

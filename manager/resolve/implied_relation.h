@@ -15,7 +15,6 @@ class HXL3_implied_relation {
   // Nobody says so yet, and it isn't known in another way.
   bool is_missing();
   // The constraint that said so and was dropped, if any.
-  HXL3_d_node* find_dropped() const;
   // Whether constraints to others imply it for this pair. What they say by way of the pivot doesn't count.
   virtual bool is_implied(HXL3_g_node& a, HXL3_g_node& b) const = 0;
 

@@ -37,6 +37,14 @@ void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_ch
   if (geometry->has_radius()) geometry->add_to_value(radius_change);
 }
 
+void HXL3_g_node::discard_change() {
+  if (level() != HXL3_level::fixed || move_record) geometry->clear_change();  // else it is where it was put
+  if (move_record) add_move_record();
+  HXL3_basic_g_node::discard_change();
+}
+
+void HXL3_g_node::mark_not_changed() { discard_change(); }
+
 bool HXL3_g_node::place_radius() {
   const HXL3_hr_node* entry = radius_entries.first();
   if (!geometry->has_radius() || !entry || solve_state != HXL3_solve_state::solved) return true;
@@ -149,9 +157,7 @@ class single_placement {
     HXL3_ptr_array<HXL3_h_node> constraints;
     for (HXL3_h_node& half : HXL3_open_h_nodes(node_)) constraints.append(&half);
     HXL3_local_subdiagram group(node_, constraints);
-    if (group.solve_dense()) return HXL3_placement::placed;
-    group.set_node_statuses(HXL3_solve_state::inconsistent_unknown);
-    return HXL3_placement::failed;
+    return group.solve_dense() ? HXL3_placement::placed : HXL3_placement::failed;
   }
 
   HXL3_closed_form solve_in_closed_form() {
@@ -193,7 +199,7 @@ HXL3_placement HXL3_g_node::check_dimensions() const {
   for (const HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (d.between_known || d.status() == HXL3_solve_state::over_defined) continue;
+    if (d.between_known) continue;
     if (d.is_met()) {
       d.remember_met();
       continue;

@@ -101,10 +101,6 @@ void rearrangement::relate_mirrored(HXL3_star_node& star) {
 void rearrangement::add_meeting(std::int32_t type, const lead& first, const lead& second) {
   HXL3_implied_meeting meeting(type, first.far, second.far, &node_);
   if (!meeting.is_missing()) return;
-  if (HXL3_d_node* dropped = meeting.find_dropped()) {
-    dropped->reset_ends_state();
-    return requeue(*dropped);
-  }
   HXL3_d_node& model = first.far.geometry->is_surface() ? first.d : second.d;
   requeue(HXL3_make_d_node_from(first.far, second.far, type, dimensions_, model));
 }
@@ -125,10 +121,6 @@ void rearrangement::add_incidence(const lead& point, const lead& surface) {
     return requeue(HXL3_make_d_node_valued(first, second, HXL3_DISTANCE, value, dimensions_,
                                            HXL3_ALIGNMENT_NOT_SPECIFIED, d.half_space_code()));
   }
-  if (HXL3_d_node* dropped = incidence.find_dropped()) {
-    dropped->reset_ends_state();
-    return requeue(*dropped);
-  }
   requeue(HXL3_make_d_node_from(point.far, surface.far, HXL3_COINCIDENT, dimensions_, d));
 }
 
@@ -142,7 +134,7 @@ void HXL3_rearrange_constraints(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h_n
                                 HXL3_node_list& dimensions, HXL3_g_node_list& unknown) {
   std::vector<lead> leads;
   for (HXL3_h_node* half : open)
-    if (!half->d_node().has_final_status()) leads.emplace_back(*half);
+    if (!half->d_node().is_solved()) leads.emplace_back(*half);
   rearrangement made(node, dimensions, unknown);
   for (std::size_t i = 0; i < leads.size(); ++i) {
     if (leads[i].d.is_dimension(HXL3_STAR_PLANE)) {

@@ -38,11 +38,6 @@ bool HXL3_pairs_measure_alike(const HXL3_g_node& a1, const HXL3_g_node& b1, cons
   const bool is_square = HXL3_directions_perpendicular(*a1.geometry, *b1.geometry);
   if (is_square != HXL3_directions_perpendicular(*a2.geometry, *b2.geometry)) return false;
   if (is_square) return true;
-  const auto is_over_defined = [](const HXL3_g_node& a, const HXL3_g_node& b) {
-    constexpr HXL3_solve_state state = HXL3_solve_state::over_defined;
-    return &a != &b && (a.solve_state == state || b.solve_state == state);
-  };
-  if (is_over_defined(a1, a2) || is_over_defined(b1, b2)) return false;
   const auto looks_the_same_way = [](const HXL3_g_node& a, const HXL3_g_node& b) {
     return a.geometry->geometry_mark() == b.geometry->geometry_mark();
   };

@@ -49,7 +49,7 @@ void requeue_mirror_images(HXL3_g_node& node, HXL3_g_node_list& list) {
   if (!seen().has_dimension(HXL3_STAR_ARM)) return;
   const auto is_arm = [](const HXL3_h_node& half) { return half.d_node().is_dimension(HXL3_STAR_ARM); };
   for (HXL3_g_node& image : HXL3_reached_nodes(node, is_arm, HXL3_h_state::open))
-    if (&image != &node && image.solve_state != HXL3_solve_state::over_defined) image.requeue(list);
+    if (&image != &node) image.requeue(list);
 }
 
 // Copies that were split off a curve or surface whose shape follows the node.
@@ -61,13 +61,13 @@ void requeue_dependent_copies(HXL3_g_node& node, HXL3_g_node_list& list) {
 }  // namespace
 
 bool HXL3_g_node::requeue(HXL3_g_node_list& list) {
-  if (is_solved_state()) return false;
+  if (is_taken_out()) return false;
   move_to_list(&list);
   return true;
 }
 
 void HXL3_g_node::requeue_with_relatives(HXL3_g_node_list& list) {
-  if (is_solved_state()) return;
+  if (is_taken_out()) return;
   if (!level_not_0() && h_count <= HXL3_most_open_constraints) {
     requeue_representatives(*this, list);
     requeue_mirror_images(*this, list);

@@ -107,7 +107,7 @@ HXL3_resolvability HXL3_set_g_node::mark_resolved(bool nearest_first) {
 
 bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                                   HXL3_node_list& dimensions) {
-  if (is_solved_state()) return true;
+  if (is_taken_out()) return true;
   const HXL3_set_boundary boundary(*this);
   const bool is_tried = resolution_code == HXL3_resolution_code::by_iteration;
   resolution_code = boundary.code;

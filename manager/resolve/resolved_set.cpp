@@ -17,21 +17,16 @@ std::vector<HXL3_g_node*> HXL3_resolved_set::followers() const {
 int HXL3_resolved_set::component_number() const { return leader_.component_number(); }
 
 bool HXL3_resolved_set::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&, HXL3_node_list&) {
+  solve_state = HXL3_solve_state::solved;
   move_to_list(&resolved);
   return true;
 }
 
 HXL3_placement HXL3_resolved_set::compute_position(bool) {
-  switch (leader_.solve_state) {
-    case HXL3_solve_state::inconsistent_unknown:
-    case HXL3_solve_state::inconsistent_other:
-    case HXL3_solve_state::inconsistent_dimensions: return HXL3_placement::failed;
-    case HXL3_solve_state::not_changed: return HXL3_placement::inconsistent;
-    default: solve_state = HXL3_solve_state::under_defined; return HXL3_placement::placed;
-  }
+  return leader_.solve_state == HXL3_solve_state::lost ? HXL3_placement::failed : HXL3_placement::placed;
 }
 
 void HXL3_resolved_set::mark_not_changed() {
   for (HXL3_g_node* follower : followers()) follower->mark_not_changed();
-  lower_solve_state(HXL3_solve_state::not_changed);
+  solve_state = HXL3_solve_state::lost;
 }

@@ -117,7 +117,7 @@ int count_ties(const HXL3_g_node& node, bool by_centre) {
   int ties = 0;
   for (const HXL3_h_node& half : node.h_nodes) {
     const HXL3_d_node& d = half.d_node();
-    if (d.has_final_status()) break;
+    if (d.is_solved()) break;
     if (d.makes_identical() || d.is_dimension(HXL3_IDENTITY) || d.is_dimension(HXL3_PARALLEL)) continue;
     if (by_centre && d.is_purely_angular()) continue;
     ties += d.common_rigid_set() ? 10 : 1;
@@ -132,9 +132,6 @@ bool is_in_known_set(const HXL3_g_node& node) {
 
 bool goes_before(HXL3_g_node& a, HXL3_g_node& b, bool by_centre) {
   const auto compare = [](auto mine, auto others) { return (mine > others) - (mine < others); };
-  if (const int order = compare(a.solve_state == HXL3_solve_state::over_defined,
-                                b.solve_state == HXL3_solve_state::over_defined))
-    return order > 0;
   if (a.is_in_rigid_set() || b.is_in_rigid_set()) return a.is_in_rigid_set();
   if (const int order = compare(is_in_known_set(a), is_in_known_set(b))) return order > 0;
   if (const int order = compare(a.tag, b.tag)) return order > 0;

@@ -36,7 +36,6 @@ bool follows(const HXL3_boundary_member& follower, const HXL3_boundary_member& l
 }  // namespace
 
 HXL3_set_boundary::HXL3_set_boundary(HXL3_set_g_node& set) : set_(set) {
-  if (set.solve_state == HXL3_solve_state::over_defined) return;
   collect();
   if (members.empty()) {
     code = HXL3_resolution_code::whole;

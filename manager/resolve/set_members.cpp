@@ -5,9 +5,8 @@
 #include "nodes/set_g_node.h"
 
 HXL3_resolution_code HXL3_member_resolution_code(HXL3_g_node& member) {
-  if (member.solve_state == HXL3_solve_state::over_defined) return HXL3_resolution_code::not_now;
   const HXL3_set_g_node& set = *member.rigid_set();
-  const bool holds_set = member.level_not_0() && !set.level_not_0() && !set.is_solved_state();
+  const bool holds_set = member.level_not_0() && !set.level_not_0() && !set.is_taken_out();
   if (holds_set) return HXL3_resolution_code::not_now;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(member))
     if (!half.d_node().common_rigid_set()) return HXL3_resolution_code::not_now;
@@ -23,8 +22,7 @@ HXL3_placement HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member) 
   for (const HXL3_h_node& half : member.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (!d.between_known && !d.variable_link && d.status() != HXL3_solve_state::over_defined && !d.is_met())
-      return HXL3_placement::inconsistent;
+    if (!d.between_known && !d.variable_link && !d.is_met()) return HXL3_placement::inconsistent;
   }
   return HXL3_placement::placed;
 }

@@ -74,7 +74,7 @@ bool is_on_parent(HXL3_g_node& copy) {
                                : HXL3_lies_on(here, true, there, true);
 }
 
-bool has_place(const HXL3_g_node& node) { return node.is_defined() || node.level_not_0(); }
+bool has_place(const HXL3_g_node& node) { return node.is_placed() || node.level_not_0(); }
 
 bool are_constraints_met(const HXL3_g_node& node) {
   if (node.check_dimensions() != HXL3_placement::placed) return false;
@@ -204,7 +204,7 @@ void HXL3_split_marker_g_node::close_resolution() {
   for (HXL3_g_node* copy : piece.split_copies) copy->set_split_done();
   for (const HXL3_split_end& end : ends)
     if (end.is_split) end.node->set_split_done();
-  if (solve_state == HXL3_solve_state::solved) solve_state = HXL3_solve_state::under_defined;
+  if (solve_state == HXL3_solve_state::solved) solve_state = HXL3_solve_state::placed;
 }
 
 bool HXL3_split_marker_g_node::split_done() const {
@@ -229,8 +229,7 @@ void HXL3_split_marker_g_node::move_ends_to_list(HXL3_g_node_list& list) {
       side->collect_identity_made(group);
       for (HXL3_g_node* node : group) {
         node->move_to_list(&list);
-        if (HXL3_set_g_node* set = node->rigid_set(); set && !set->is_solved_state())
-          set->move_to_list(&list);
+        if (HXL3_set_g_node* set = node->rigid_set(); set && !set->is_taken_out()) set->move_to_list(&list);
       }
     }
   }

@@ -97,8 +97,6 @@ int count_asked_radii(const HXL3_g_node& node) {
 
 bool HXL3_g_node::radius_nodes_satisfiable() {
   if (!geometry->has_radius() || radius_entries.live_count == 0) return true;
-  for (const HXL3_hr_node& entry : HXL3_live_entries(radius_entries))
-    if (entry.r_node.status() == HXL3_solve_state::over_defined) return false;
   return count_asked_radii(*this) <= int{radius_free()};
 }
 
@@ -117,7 +115,7 @@ void HXL3_resolution::take_out_placed(HXL3_g_node& node) {
   for (HXL3_h_node& half : HXL3_removable(node.h_nodes)) {
     if (half.state() == HXL3_h_state::used) break;
     HXL3_d_node& d = half.d_node();
-    d.set_status(HXL3_solve_state::solved);
+    d.mark_solved();
     half.partner()->set_used();
     d.note_solved();
   }

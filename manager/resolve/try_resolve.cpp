@@ -77,9 +77,7 @@ class taking_out {
     for (HXL3_h_node* half : constraints.deferred) half->d_node().make_pending();
   }
 
-  bool is_movable(const HXL3_d_node& d) const {
-    return d.status() != HXL3_solve_state::over_defined && d.g_node_1() != &node_ && d.g_node_2() != &node_;
-  }
+  bool is_movable(const HXL3_d_node& d) const { return d.g_node_1() != &node_ && d.g_node_2() != &node_; }
 
   // The constraints on identical geometry place the node. What a link puts some way off stays so.
   void gather_on_centre(const HXL3_ptr_array<HXL3_h_node>& placing, HXL3_d_node* identity_link) {

@@ -15,7 +15,7 @@ std::vector<const HXL3_g_node*> find_perpendicular(const HXL3_g_node& node, bool
   for (const HXL3_parallel_node& member : node.parallel_class_record()->members)
     for (const HXL3_h_node& half : member.g_node().h_nodes) {
       const HXL3_g_node& end = *half.partner()->owner();
-      const bool is_wanted = among_solved ? end.is_defined() : !end.is_solved_state();
+      const bool is_wanted = among_solved ? end.is_placed() : !end.is_taken_out();
       if (half.d_node().is_dimension(HXL3_PERPENDICULAR) && is_wanted) found.push_back(&end);
     }
   return found;

@@ -77,8 +77,6 @@ bool HXL3_h_node::is_equivalent(const HXL3_h_node& other) const {
     case HXL3_DISTANCE:
       return same_centre(a1, a2) && same_centre(b1, b2) && in_same_sets() && equal_values(mine, others);
     case HXL3_ANGLE: {
-      for (const HXL3_g_node* end : {&a1, &a2, &b1, &b2})
-        if (end->solve_state == HXL3_solve_state::over_defined) return false;
       const bool opposite = same_mark(a1, a2) != same_mark(b1, b2);
       return a1.is_parallel(a2) && b1.parallel_and_chain_linked(b2) && in_same_sets() &&
              equal_angles(mine, others, opposite);

@@ -55,7 +55,7 @@ HXL3_g_node* HXL3_find_same_centre_member(const HXL3_set_g_node& set, const HXL3
     const HXL3_g_node* unsolved = centre.first_unsolved_member();
     if (!unsolved || !HXL3_g_node::same_centre(*unsolved, node)) continue;
     for (const HXL3_same_centre_node& member : centre.members)
-      if (member.g_node().is_in_rigid_set() && !member.g_node().is_solved_state()) return &member.g_node();
+      if (member.g_node().is_in_rigid_set() && !member.g_node().is_taken_out()) return &member.g_node();
     return nullptr;
   }
   return nullptr;

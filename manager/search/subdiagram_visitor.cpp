@@ -53,13 +53,13 @@ bool HXL3_subdiagram_data::visit_owner(HXL3_variable_g_node& variable) {
 }
 
 bool HXL3_subdiagram_data::visit_equation(HXL3_e_node& equation) {
-  if (equation.status() == HXL3_solve_state::solved) return false;
+  if (equation.is_solved()) return false;
   v_nodes.append(&equation);
   return true;
 }
 
 bool HXL3_subdiagram_data::visit_equal_group(HXL3_equal_size& group, HXL3_v_node&) {
-  if (group.is_solved_state()) return false;
+  if (group.is_taken_out()) return false;
   g_nodes.append(&group);
   return true;
 }
@@ -74,12 +74,12 @@ bool HXL3_subdiagram_data::cross_edge(HXL3_h_node& half) {
 HXL3_g_node* HXL3_subdiagram_data::edge_target(HXL3_h_node& half) {
   HXL3_d_node& d = half.d_node();
   const HXL3_d_node* next = follow_sets_ ? d.next_renormalised() : nullptr;
-  if (!next || (!follow_held_ && next->is_within_set())) return nullptr;
+  if (!next || next->is_within_set()) return nullptr;
   return &half == &d.h_node_1() ? next->g_node_1() : next->g_node_2();
 }
 
 bool HXL3_subdiagram_data::cross_to_member(HXL3_g_node& copy) {
-  return follow_sets_ && (follow_held_ || !copy.is_in_rigid_set());
+  return follow_sets_ && !copy.is_in_rigid_set();
 }
 bool HXL3_subdiagram_data::cross_to_outer(HXL3_g_node& copy) { return cross_to_member(*copy.split_parent()); }
 

@@ -9,10 +9,9 @@
 // known nodes.
 class HXL3_subdiagram_data final : public HXL3_all_connected_data {
  public:
-  // With follow_sets the walk goes on to the other copies of a split geometry; to those that a rigid set
-  // holds only with follow_held too.
-  HXL3_subdiagram_data(bool follow_sets, bool follow_held)
-      : follow_sets_(follow_sets), follow_held_(follow_held) {}
+  // With follow_sets the walk goes on to the other copies of a split geometry, but to none that a rigid set
+  // holds.
+  explicit HXL3_subdiagram_data(bool follow_sets) : follow_sets_(follow_sets) {}
 
   void gather(HXL3_basic_g_node& start);
 
@@ -39,5 +38,4 @@ class HXL3_subdiagram_data final : public HXL3_all_connected_data {
 
   std::vector<HXL3_g_node*> known_radii_;  // where the walk stopped because the radius is known
   const bool follow_sets_;
-  const bool follow_held_;
 };

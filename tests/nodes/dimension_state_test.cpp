@@ -6,34 +6,24 @@
 
 namespace {
 
-using state = HXL3_solve_state;
-
 // --- Status ---
 
-struct status_case {
-  state status;
-  HXL3_d_node_status by_option[3];
-};
-
 TEST(constraint_status, is_told_as_finely_as_the_application_asks) {
-  const status_case cases[] = {
-      {state::never_evaluated, {HXL3_D_UNKNOWN, HXL3_D_UNKNOWN, HXL3_D_UNKNOWN}},
-      {state::unsolved, {HXL3_D_OVER_DEFINED, HXL3_D_OVER_DEFINED, HXL3_D_OVER_DEFINED}},
-      {state::between_fixed, {HXL3_D_NOT_CHANGED, HXL3_D_NOT_CHANGED, HXL3_D_BETWEEN_FIXED}},
-      {state::between_set_members, {HXL3_D_NOT_CHANGED, HXL3_D_NOT_CHANGED, HXL3_D_BETWEEN_SET_MEMBERS}},
-      {state::inconsistent_dimensions,
+  const struct {
+    HXL3_d_node_status found, by_option[3];
+  } cases[] = {
+      {HXL3_D_BETWEEN_FIXED, {HXL3_D_NOT_CHANGED, HXL3_D_NOT_CHANGED, HXL3_D_BETWEEN_FIXED}},
+      {HXL3_D_BETWEEN_SET_MEMBERS, {HXL3_D_NOT_CHANGED, HXL3_D_NOT_CHANGED, HXL3_D_BETWEEN_SET_MEMBERS}},
+      {HXL3_D_NOT_CONSISTENT_DIMENSIONS,
        {HXL3_D_NOT_CONSISTENT, HXL3_D_NOT_CONSISTENT_DIMENSIONS, HXL3_D_NOT_CONSISTENT_DIMENSIONS}},
-      {state::not_changed, {HXL3_D_NOT_CHANGED, HXL3_D_NOT_CHANGED, HXL3_D_NOT_SOLVED}},
-      {state::solved, {HXL3_D_SOLVED, HXL3_D_SOLVED, HXL3_D_SOLVED}},
+      {HXL3_D_NOT_SOLVED, {HXL3_D_NOT_CHANGED, HXL3_D_NOT_CHANGED, HXL3_D_NOT_SOLVED}},
+      {HXL3_D_SOLVED, {HXL3_D_SOLVED, HXL3_D_SOLVED, HXL3_D_SOLVED}},
   };
-  graph g;
-  HXL3_d_node& d = g.dimension(HXL3_DISTANCE, g.point(), g.point());
-  EXPECT_EQ(d.status(), state::never_evaluated);
-  for (const status_case& c : cases)
+  const graph g;
+  for (const auto& [found, by_option] : cases)
     for (int option = 0; option < 3; ++option) {
       HXL3_current_globals().op_status_option = static_cast<HXL3_option>(option);
-      d.set_status(c.status);
-      EXPECT_EQ(d.reported_status_of(), c.by_option[option]) << int(c.status) << " with option " << option;
+      EXPECT_EQ(HXL3_as_asked(found), by_option[option]) << found << " with option " << option;
     }
 }
 
@@ -45,10 +35,9 @@ TEST(dimension_state, only_changes_that_are_not_quiet_are_counted) {
   d.reset();
   g.driver.node_lists.change_count = 0;
 
-  d.set_aside(state::redundant);
-  d.set_aside(state::unusable);  // too late
+  d.set_aside();
+  d.set_aside();
   EXPECT_TRUE(d.is_set_aside());
-  EXPECT_EQ(d.status(), state::redundant);
   EXPECT_EQ(g.driver.node_lists.change_count, 1);
 
   d.restore_set_aside();
@@ -60,7 +49,7 @@ TEST(dimension_state, only_changes_that_are_not_quiet_are_counted) {
   d.mark_used_and_solved();
   d.reset_ends_state();
   EXPECT_EQ(d.h_node_1().state(), HXL3_h_state::open);
-  EXPECT_EQ(d.status(), state::unsolved);
+  EXPECT_FALSE(d.is_solved());
 }
 
 TEST(dimension_state, ends_can_move_to_other_geometry_and_return) {

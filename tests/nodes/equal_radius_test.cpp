@@ -83,8 +83,6 @@ TEST_F(equal_radii, cannot_be_held_apart) {
 
     const bool agree = difference < resolution;
     EXPECT_EQ(group.member_count(), agree ? 2 : 3);
-    for (const HXL3_g_node* node : {&a, &b, &free})
-      EXPECT_EQ(node->solve_state == HXL3_solve_state::over_defined, !agree);
   }
 }
 

@@ -58,15 +58,14 @@ TEST_F(geometry_nodes, are_solved_by_a_few_general_kinds) {
 
 TEST_F(geometry_nodes, are_fixed_and_freed) {
   HXL3_g_node& node = of_application(app.point({}), HXL3_g_node_type::point);
-  node.solve_state = HXL3_solve_state::well_defined;
+  node.solve_state = HXL3_solve_state::held;
   EXPECT_EQ(node.free_dof(), 3);
   node.toggle_fixed();
   EXPECT_TRUE(node.is_known());
   EXPECT_EQ(node.free_dof(), 0);
-  EXPECT_EQ(node.status_from_state(), HXL3_G_FIXED);
   node.toggle_fixed();
   EXPECT_EQ(node.free_dof(), 3);
-  EXPECT_EQ(node.status_from_state(), HXL3_G_UNKNOWN);  // until the next evaluation
+  EXPECT_FALSE(node.is_placed());  // until the next evaluation
 }
 
 TEST_F(geometry_nodes, are_placed_after_known_ones) {

@@ -130,12 +130,11 @@ TEST_F(parameters, keep_their_start_when_the_contact_is_read_again) {
 TEST_F(parameters, are_under_defined_while_they_can_move) {
   HXL3_p_node& parameter = place(curve, 0.25);
   for (const bool can_move : {false, true}) {
-    parameter.d_node()->set_status(HXL3_solve_state::solved);
-    parameter.define(can_move);
-    parameter.update_status();
+    parameter.d_node()->reported.current = HXL3_D_SOLVED;
+    parameter.judge(can_move);
     EXPECT_EQ(parameter.status(), can_move ? HXL3_G_UNDER_DEFINED : HXL3_G_WELL_DEFINED);
   }
-  parameter.swap_states();
+  parameter.swap_status();
   EXPECT_EQ(parameter.status(), HXL3_G_WELL_DEFINED);
 }
 
@@ -196,18 +195,14 @@ TEST_F(equal_parameters, follow_the_one_that_is_settled_last) {
   }
 }
 
-TEST_F(equal_parameters, cannot_be_held_twice) {
+TEST_F(equal_parameters, are_held_by_a_fixed_one) {
   HXL3_p_node &a = place(curve, 0.1), &b = place(curve, 0.2);
   tie(a, b);
   HXL3_equal_para& group = *HXL3_open_h_nodes(curve).begin()->d_node().equal_size_group()->as_equal_para();
   a.toggle_fixed();
   group.check_members();
-  EXPECT_NE(curve.solve_state, HXL3_solve_state::over_defined);
   group.refresh_value();
   EXPECT_EQ(group.value, 0.1);
-  b.toggle_fixed();
-  group.check_members();
-  EXPECT_EQ(curve.solve_state, HXL3_solve_state::over_defined);
 }
 
 TEST_F(equal_parameters, are_told_with_three_geometries_and_two_places) {

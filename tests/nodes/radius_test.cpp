@@ -33,7 +33,7 @@ TEST_F(radius, is_met_within_the_resolution) {
     HXL3_r_node& node = ask_for(3 + error);
     EXPECT_EQ(node.check_radius(), expected);
     EXPECT_EQ(node.is_met(), expected != HXL3_satisfaction::violated);
-    node.set_aside(HXL3_solve_state::solved);
+    node.set_aside();
     EXPECT_TRUE(node.is_met());
   }
 }

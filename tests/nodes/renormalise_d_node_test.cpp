@@ -74,22 +74,11 @@ TEST_F(renormalised_pairs, are_solved_once) {
   EXPECT_EQ(there.h_node_1().state(), HXL3_h_state::open);
 
   here.note_solved();
-  EXPECT_EQ(there.status(), HXL3_solve_state::solved);
+  EXPECT_TRUE(there.is_solved());
   EXPECT_EQ(there.h_node_1().state(), HXL3_h_state::used);
   EXPECT_EQ(here.h_node_1().state(), HXL3_h_state::open);
   here.reopen_last_member();
   EXPECT_EQ(there.h_node_2().state(), HXL3_h_state::open);
-}
-
-TEST_F(renormalised_pairs, spoil_the_rigid_set_on_the_other_side_when_they_cant_be_used) {
-  HXL3_g_node &a = point(), &b = point({2, 0, 0});
-  const HXL3_set_g_node& body = rigid_set({&a, &b});
-  HXL3_renormalise_d_node &here = member(HXL3_DISTANCE, point(), point()),
-                          &there = member(HXL3_DISTANCE, a, b);
-  here.join_ring(there);
-  here.set_status(HXL3_solve_state::unusable);
-  EXPECT_EQ(body.solve_state, HXL3_solve_state::unusable);
-  EXPECT_NE(a.solve_state, HXL3_solve_state::unusable);
 }
 
 // Both members of each pair hang on one line. When it is held, the last ones go behind the others in its

@@ -31,7 +31,7 @@ TEST_F(symmetries, hang_in_the_graph_as_a_star_of_three_arms) {
   const HXL3_symmetry_star* star = d.star;
   ASSERT_TRUE(star);
   EXPECT_TRUE(d.is_set_aside());
-  EXPECT_EQ(d.status(), HXL3_solve_state::solved);
+  EXPECT_TRUE(d.is_solved());
   EXPECT_EQ(star->h_count, 3);
   for (const HXL3_g_node* g : {&a, &b, &mirror}) EXPECT_EQ(g->h_count, 1);
   EXPECT_EQ(star->other_arm_g_node(&a), &b);
@@ -82,15 +82,14 @@ TEST_F(symmetries, are_used_up_by_the_first_geometry_that_is_resolved_with_them)
   HXL3_symmetry_star& star = *symmetry(a, b, mirror).star;
   star.arm_1->note_solved();
   for (const HXL3_g_node* g : {&a, &b, &mirror}) EXPECT_EQ(g->h_count, 0);
-  for (const HXL3_star_d_node* arm : {star.arm_1, star.arm_2, star.plane_arm})
-    EXPECT_EQ(arm->status(), HXL3_solve_state::solved);
+  for (const HXL3_star_d_node* arm : {star.arm_1, star.arm_2, star.plane_arm}) EXPECT_TRUE(arm->is_solved());
 
-  star.arm_1->set_status(HXL3_solve_state::unsolved);
+  star.arm_1->mark_unsolved();
   star.arm_1->h_nodes_to_used();
   star.arm_2->h_nodes_to_used();
   star.plane_arm->h_nodes_to_used();
   star.arm_2->note_solved();  // nothing is left to be used
-  EXPECT_EQ(star.arm_1->status(), HXL3_solve_state::unsolved);
+  EXPECT_FALSE(star.arm_1->is_solved());
   EXPECT_EQ(star.mark_resolved(false), HXL3_resolvability::now);
 }
 
@@ -113,11 +112,8 @@ TEST_F(symmetries, need_equal_radii) {
   symmetry(a, same, mirror);
   ASSERT_TRUE(HXL3_equal_radius::group_of(a));
   EXPECT_EQ(HXL3_equal_radius::group_of(a), HXL3_equal_radius::group_of(same));
-  EXPECT_NE(mirror.solve_state, HXL3_solve_state::over_defined);
 
   symmetry(a, larger, mirror);
-  for (const HXL3_g_node* g : {&a, &larger, &mirror})
-    EXPECT_EQ(g->solve_state, HXL3_solve_state::over_defined);
   EXPECT_FALSE(HXL3_equal_radius::group_of(larger));
 }
 

@@ -42,7 +42,7 @@ class problem : public application_graph {
     for (HXL3_set_g_node* each : bodies)
       if (!each->level_not_0()) each->apply_motion(small_motion(each->centroid(), disturbance), 0.0, false);
     HXL3_subdiagram group(start, false);
-    ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+    ASSERT_TRUE(group.solve());
     EXPECT_TRUE(group.solve_dense());
     for (HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met()) << d.dimension_type();
   }

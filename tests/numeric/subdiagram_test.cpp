@@ -44,7 +44,7 @@ TEST(subdiagram, places_points_that_hold_each_other) {
   const HXL3_vec_3d start = g.points[0]->geometry->position();
 
   HXL3_subdiagram tetrahedron(*g.points[0], true);
-  ASSERT_EQ(tetrahedron.solve(false), HXL3_subdiagram_outcome::solved);
+  ASSERT_TRUE(tetrahedron.solve());
   EXPECT_EQ(tetrahedron.g_nodes().size(), 4);
   EXPECT_EQ(distance(start, g.points[0]->geometry->position()), 0.0) << "a trial moves nothing";
   EXPECT_FALSE(g.held[0]->is_met());
@@ -58,7 +58,7 @@ TEST(subdiagram, stays_where_its_constraints_hold) {
   points_apart g({{0, 0, 0}, {3, 0, 0}});
   g.dimension(HXL3_DISTANCE, *g.points[0], *g.points[1], 1);
   HXL3_subdiagram bar(*g.points[0], true);
-  ASSERT_EQ(bar.solve(false), HXL3_subdiagram_outcome::solved);
+  ASSERT_TRUE(bar.solve());
   ASSERT_TRUE(bar.solve_dense());
   const HXL3_vec_3d place = g.points[0]->geometry->position();
   EXPECT_TRUE(bar.solve_dense());
@@ -75,7 +75,7 @@ TEST(subdiagram, goes_where_its_trial_has_found_a_place) {
   };
   move({0.3, -0.2, 0.1});
   HXL3_subdiagram group(*g.points[3], true);
-  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+  ASSERT_TRUE(group.solve());
 
   for (const HXL3_vec_3d& by : {HXL3_vec_3d{}, {0.1, 0.1, 0.1}, {-2, 3, 1}}) {
     move(by);
@@ -84,58 +84,31 @@ TEST(subdiagram, goes_where_its_trial_has_found_a_place) {
   }
 }
 
-TEST(subdiagram, is_not_solved_with_more_distances_than_fit) {
-  points_apart g(corners);
-  g.hold_all();
-  EXPECT_EQ(HXL3_subdiagram(*g.points[0], true).solve(false), HXL3_subdiagram_outcome::not_solved);
-  g.held.back()->destroy();
-  EXPECT_EQ(HXL3_subdiagram(*g.points[0], true).solve(false), HXL3_subdiagram_outcome::solved);
-}
-
 TEST(subdiagram, is_not_tried_again_where_it_got_stuck) {
   points_apart g({corners.begin(), corners.begin() + 4});
   g.hold_all();
   HXL3_d_node& impossible = g.dimension(HXL3_DISTANCE, *g.points[0], *g.points[1], 100);
   HXL3_stuck_groups stuck;
   HXL3_subdiagram group(*g.points[0], true);
-  EXPECT_EQ(group.solve(false, &stuck), HXL3_subdiagram_outcome::not_solved);
+  EXPECT_FALSE(group.solve(&stuck));
   EXPECT_TRUE(stuck.contains(group));
 
   impossible.destroy();
-  EXPECT_EQ(HXL3_subdiagram(*g.points[0], true).solve(false, &stuck), HXL3_subdiagram_outcome::solved);
-}
-
-TEST(subdiagram, can_be_over_defined_in_part) {
-  std::vector<HXL3_vec_3d> places = corners;
-  places.push_back({9, 9, 9});
-  points_apart g(places);
-  g.hold_all();
-  for (int i = 0; i < 2; ++i) {  // of the sixth
-    g.held.back()->destroy();
-    g.held.pop_back();
-  }
-  HXL3_subdiagram group(*g.points[0], false);
-  EXPECT_EQ(group.solve(false), HXL3_subdiagram_outcome::not_solved);
-  ASSERT_EQ(group.solve(true), HXL3_subdiagram_outcome::partly_over_defined);
-  group.settle_over_defined();
-  for (int i = 0; i < 5; ++i) EXPECT_EQ(g.points[i]->solve_state, HXL3_solve_state::unusable);
-  EXPECT_EQ(g.points[5]->solve_state, HXL3_solve_state::not_changed);
-  EXPECT_EQ(g.held.front()->status(), HXL3_solve_state::unusable);
-  EXPECT_EQ(g.held.back()->status(), HXL3_solve_state::not_changed);
+  EXPECT_TRUE(HXL3_subdiagram(*g.points[0], true).solve(&stuck));
 }
 
 TEST(subdiagram, hands_over_what_it_has_solved) {
   points_apart g({corners.begin(), corners.begin() + 3});
   g.hold_all();
   auto group = std::make_unique<HXL3_subdiagram>(*g.points[0], true);
-  ASSERT_EQ(group->solve(false), HXL3_subdiagram_outcome::solved);
+  ASSERT_TRUE(group->solve());
   HXL3_subdiagram& solved = *group;
   auto* node = new HXL3_numerical_g_node(std::move(group), g.lists.resolved_g_nodes);
   solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes);
   EXPECT_EQ(g.lists.resolved_g_nodes.count(), 4);
-  for (const HXL3_d_node* d : g.held) EXPECT_EQ(d->status(), HXL3_solve_state::solved);
+  for (const HXL3_d_node* d : g.held) EXPECT_TRUE(d->is_solved());
   EXPECT_EQ(node->compute_position(true), HXL3_placement::placed);
-  for (const HXL3_g_node* point : g.points) EXPECT_EQ(point->solve_state, HXL3_solve_state::under_defined);
+  for (const HXL3_g_node* point : g.points) EXPECT_TRUE(point->is_placed());
 }
 
 // A triangle that hangs on three hooks by six distances, and two numbers with a sum and a difference.
@@ -167,7 +140,7 @@ TEST(subdiagram, puts_back_all_that_it_has_moved) {
 
   const auto place_and_put_back = [&g](HXL3_basic_g_node& owner, auto has_moved) {
     auto group = std::make_unique<HXL3_subdiagram>(owner, false);
-    ASSERT_EQ(group->solve(false), HXL3_subdiagram_outcome::solved);
+    ASSERT_TRUE(group->solve());
     HXL3_subdiagram& solved = *group;
     auto* node = new HXL3_numerical_g_node(std::move(group), g.lists.resolved_g_nodes);
     solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes);
@@ -198,7 +171,7 @@ TEST(subdiagram, finds_a_contact_to_the_last_digit) {
   g.dimension(HXL3_DISTANCE, contact, post, 2);
   for (HXL3_d_node& d : g.lists.d_nodes) d.reset();
   HXL3_subdiagram group(ball, true);
-  ASSERT_EQ(group.solve(false), HXL3_subdiagram_outcome::solved);
+  ASSERT_TRUE(group.solve());
   EXPECT_TRUE(group.solve_dense());
   const HXL3_vec_3d below = ball.geometry->position() - ball.geometry->radius() * HXL3_dir_3d::z_axis();
   EXPECT_LT(distance(below, contact.geometry->position()), 1e-9);

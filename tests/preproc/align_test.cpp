@@ -19,7 +19,6 @@ class parallel_senses : public testing::Test, protected prepared_application {
   bool look_the_same_way(geometry* a, geometry* b) {
     return app.node(a)->geometry->geometry_mark() == app.node(b)->geometry->geometry_mark();
   }
-  bool is_at_fault(geometry* g) { return app.node(g)->solve_state == HXL3_solve_state::over_defined; }
 
   geometry* up = app.line({}, {0, 0, 1});
   geometry* down = app.line({1, 0, 0}, {0, 0, -1});
@@ -58,7 +57,6 @@ TEST_F(parallel_senses, of_what_is_held_together_win) {
   infer();
   EXPECT_FALSE(look_the_same_way(up, down));
   EXPECT_TRUE(look_the_same_way(other, down));
-  EXPECT_FALSE(is_at_fault(up));
 }
 
 // Each has the same directions as the other, but some of them look the other way.
@@ -110,10 +108,9 @@ TEST_F(parallel_senses, follow_from_two_places_that_bodies_share) {
   app.parallel(lines[0], lines[1])->aligned();
   infer();
   EXPECT_FALSE(look_the_same_way(lines[0], lines[1]));
-  EXPECT_TRUE(is_at_fault(lines[0]));
 }
 
-TEST_F(parallel_senses, that_cannot_be_as_asked_are_at_fault) {
+TEST_F(parallel_senses, that_cannot_be_as_asked_follow_the_first_that_asks) {
   geometry* between = app.line({2, 0, 0}, {0, 0, 1});
   app.fixed(up), app.fixed(down);
   app.parallel(up, between)->aligned();
@@ -121,8 +118,6 @@ TEST_F(parallel_senses, that_cannot_be_as_asked_are_at_fault) {
   infer();
   EXPECT_FALSE(look_the_same_way(up, down));
   EXPECT_TRUE(look_the_same_way(up, between));
-  EXPECT_TRUE(is_at_fault(between));
-  EXPECT_TRUE(is_at_fault(down));
 }
 
 }  // namespace

@@ -58,8 +58,7 @@ TEST_F(conversions, of_rigid_dimensions_need_a_special_value) {
   for (const row& c : rows) {
     SCOPED_TRACE(&c - rows.data());
     EXPECT_EQ(made(c.d->first.on, c.d->second.on), c.expected);
-    EXPECT_EQ(app.node(c.d)->status(),
-              c.expected.empty() ? HXL3_solve_state::unsolved : HXL3_solve_state::solved);
+    EXPECT_EQ(app.node(c.d)->is_solved(), !c.expected.empty());
   }
   EXPECT_EQ(made(loose->first.on, loose->second.on), "");
   EXPECT_EQ(made(nothing->first.on, nothing->second.on), "2");

@@ -80,10 +80,9 @@ TEST_F(fixed_geometry, needs_no_constraints_that_hold) {
   preproc.process_fixed_constraints(mark, false);
   EXPECT_TRUE(holds.ends_not_open());
   preproc.process_fixed_constraints(mark, true);
-  EXPECT_EQ(holds.status(), HXL3_solve_state::between_fixed);
   EXPECT_FALSE(fails.ends_not_open());
   EXPECT_FALSE(free_end.ends_not_open());
-  EXPECT_EQ(angle.status(), HXL3_solve_state::between_fixed);
+  EXPECT_TRUE(angle.is_set_aside());
   EXPECT_TRUE(holds.is_unmarked());
 }
 

@@ -2,29 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "preproc/prepared_application.h"
 #include "support/graph.h"
 
 namespace {
 
 class single_constraints : public testing::Test, protected graph {};
-
-TEST_F(single_constraints, of_a_geometry_to_itself_hold_always_or_never) {
-  HXL3_g_node &a = point({1, 2, 3}), &b = line();
-  struct row {
-    HXL3_d_node& d;
-    HXL3_solve_state verdict;
-  };
-  const row cases[] = {{dimension(HXL3_DISTANCE, a, a, 5), HXL3_solve_state::over_defined},
-                       {dimension(HXL3_DISTANCE, a, a, 0), HXL3_solve_state::solved},
-                       {dimension(HXL3_PARALLEL, b, b), HXL3_solve_state::solved},
-                       {dimension(HXL3_PERPENDICULAR, b, b), HXL3_solve_state::over_defined}};
-  driver.initialise_graph();
-  HXL3_preproc(driver.node_lists).settle_self_dimensions();
-  for (const row& c : cases) EXPECT_EQ(c.d.status(), c.verdict) << c.d.dimension_type();
-}
 
 TEST_F(single_constraints, of_direction_say_nothing_beside_a_dependence) {
   HXL3_g_node &a = line(), &b = line();
@@ -120,32 +103,6 @@ TEST_F(single_constraints, by_which_axes_meet_follow_from_a_common_point) {
   EXPECT_FALSE(needed.ends_not_open());
   EXPECT_TRUE(joins.ends_not_open());
   EXPECT_TRUE(HXL3_g_node::same_centre(c, d)) << "parallel lines that meet are one";
-}
-
-TEST_F(redundant_constraints, that_contradict_mark_what_takes_part) {
-  // A chain of points in one place, between two that shall be apart; what else hangs on it isn't to blame.
-  std::vector<in_memory::geometry*> points;
-  for (int i = 0; i < 5; ++i) points.push_back(app.point({}));
-  for (int i = 0; i < 4; ++i) app.coincident(points[i], points[i + 1]);
-  auto* apart = app.distance(points[0], points[2], 5);
-  auto *line1 = app.line({}, {1, 0, 0}), *line2 = app.line({}, {1, 0, 0});
-  app.parallel(line1, line2);
-  app.angle(line1, line2, std::numbers::pi);
-  const auto marked = [&] {
-    HXL3_preproc& preproc = prepare();
-    preproc.tidy_centre();
-    preproc.tidy_radius();
-    preproc.tidy_identity();
-    preproc.tidy_parallel();
-    preproc.mark_unresolvable();
-    std::string found;
-    for (auto* g : {points[0], points[1], points[2], points[3], points[4], line1, line2})
-      found += app.node(g)->solve_state == HXL3_solve_state::over_defined ? 'x' : '.';
-    return found;
-  };
-  EXPECT_EQ(marked(), "xxx....");
-  apart->value = 0;
-  EXPECT_EQ(marked(), ".......");
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ TEST(placing, leaves_alone_what_goes_along) {
   for (HXL3_g_node* node : {&known, &grouped}) node->solve_state = HXL3_solve_state::solved;
   for (HXL3_g_node* node : {&known, &grouped, &unsolved})
     EXPECT_EQ(node->compute_position(true), HXL3_placement::placed);
-  EXPECT_EQ(known.solve_state, HXL3_solve_state::under_defined);  // until two placements are compared
+  EXPECT_EQ(known.solve_state, HXL3_solve_state::placed);
   EXPECT_EQ(grouped.solve_state, HXL3_solve_state::solved);
 }
 

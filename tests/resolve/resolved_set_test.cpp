@@ -22,7 +22,7 @@ TEST(resolved_set, passes_on_what_became_of_its_leader) {
   }
 
   EXPECT_EQ(set.compute_position(false), HXL3_placement::placed);
-  leader.solve_state = HXL3_solve_state::inconsistent_dimensions;
+  leader.solve_state = HXL3_solve_state::lost;
   EXPECT_EQ(set.compute_position(false), HXL3_placement::failed);
 }
 

@@ -83,7 +83,7 @@ TEST_F(visitors, gather_a_subdiagram_with_each_constraint_once) {
   fix('f');
   (*this)['s'].solve_state = state::solved;
   between('a', 'u').h_nodes_to_used();
-  HXL3_subdiagram_data found(false, false);
+  HXL3_subdiagram_data found(false);
   found.gather((*this)['a']);
   std::string unknowns, constraints, known;
   for (int i = 0; i < found.g_nodes.count(); ++i) unknowns += name(*found.g_nodes[i]->as_any_g_node());
@@ -100,7 +100,7 @@ TEST_F(visitors, gather_all_constraints_of_a_body_that_also_shares_a_radius) {
   rigid_set('S', "cm");
   HXL3_make_equal_radius_group((*this)['p'], (*this)['c']);
   const auto gather = [this] {
-    HXL3_subdiagram_data found(false, false);
+    HXL3_subdiagram_data found(false);
     found.gather((*this)['p']);
     std::string constraints;
     for (int i = 0; i < found.v_nodes.count(); ++i)

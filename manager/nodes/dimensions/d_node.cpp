@@ -132,7 +132,7 @@ void HXL3_d_node::walk_ends(HXL3_all_connected_data& visitor) {
 
 void HXL3_d_node::requeue_ends(HXL3_g_node_list& list) {
   for (HXL3_g_node* end : ends())
-    if (!end->is_solved_state()) end->requeue_with_relatives(list);
+    if (!end->is_taken_out()) end->requeue_with_relatives(list);
 }
 
 // --- Ends that can't move against each other, since they are fixed or in one set ---

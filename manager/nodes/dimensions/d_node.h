@@ -100,7 +100,7 @@ class HXL3_d_node : public HXL3_v_node {
   void reset_h_nodes();        // both halves to open
   void h_nodes_to_used();      // both halves to used
   bool is_set_aside() const override { return h_node_1().state() == HXL3_h_state::set_aside; }
-  void set_aside(HXL3_solve_state state) override;  // with the dimensions that hold its parameters
+  void set_aside() override;  // with the dimensions that hold its parameters
   void restore_set_aside() override;
   bool make_pending();      // with them too; false when it is out of the graph already
   void reset_ends_state();  // opens it again, unless it is set aside

@@ -208,7 +208,7 @@ void HXL3_d_node::move_help_points() {
     }
     return;
   }
-  const bool is_solved = status() == HXL3_solve_state::solved && reported.current == HXL3_D_SOLVED;
+  const bool is_solved = reported.current == HXL3_D_SOLVED;
   const double value = is_logical() ? 0.0 : data_->value();
   HXL3_dimension_refresh_help_points(*data_, *g1.geometry, *g2.geometry, position_code(),
                                      is_solved ? &value : nullptr);

@@ -102,13 +102,13 @@ void HXL3_d_node::unfix_help_point(const HXL3_g_node& end) {
 
 // --- Out of the graph, and back ---
 
-void HXL3_d_node::set_aside(HXL3_solve_state state) {
+void HXL3_d_node::set_aside() {
   if (is_set_aside()) return;
-  for (HXL3_d_node* dimension : parameter_dimensions()) dimension->set_aside(state);
+  for (HXL3_d_node* dimension : parameter_dimensions()) dimension->set_aside();
   h_node_1().set_aside();
   h_node_2().set_aside();
   note_change();
-  set_status(state);
+  mark_solved();
 }
 
 void HXL3_d_node::restore_set_aside() {
@@ -128,7 +128,7 @@ bool HXL3_d_node::make_pending() {
 void HXL3_d_node::reset_ends_state() {
   if (is_set_aside() || !ends_not_open()) return;
   reset_h_nodes();
-  if (status() == HXL3_solve_state::solved) set_status(HXL3_solve_state::unsolved);
+  mark_unsolved();
 }
 
 void HXL3_d_node::release_ends() {
@@ -140,15 +140,15 @@ void HXL3_d_node::release_ends() {
 
 void HXL3_d_node::mark_used_and_solved() {
   h_nodes_to_used();
-  set_status(HXL3_solve_state::solved);
+  mark_solved();
 }
 
 void HXL3_d_node::mark_solved_numerically() {
-  set_status(HXL3_solve_state::solved);
+  mark_solved();
   if (!variable_link) note_solved();
 }
 
 void HXL3_d_node::note_solved() {
   note_change();
-  if (status() == HXL3_solve_state::solved && variable_link) variable_link->retire();
+  if (variable_link) variable_link->retire();
 }

@@ -58,7 +58,7 @@ void HXL3_equal_parameter_d_node::reset() {
   join(first_, second_, 0);
   if (first_.n_parameters() == 2) join(first_, second_, 1);
   HXL3_d_node::reset();
-  set_aside(HXL3_solve_state::solved);  // the groups take care of it
+  set_aside();  // the groups take care of it
 }
 
 HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {

@@ -4,7 +4,7 @@
 
 void HXL3_equal_radius_d_node::reset() {
   HXL3_make_equal_radius_group(*g_node_1(), *g_node_2());
-  set_aside(HXL3_solve_state::unsolved);
+  set_aside();
   HXL3_d_node::reset();
-  set_status(HXL3_solve_state::solved);
+  mark_solved();
 }

@@ -26,18 +26,17 @@ void HXL3_symmetric_d_node::destroy() {
 // An evaluation may reset the graph twice, and then the star is there.
 void HXL3_symmetric_d_node::reset() {
   const bool is_new = start_star();
-  if (are_radii_contradicted())
-    for (HXL3_g_node* g : {g_node_1(), g_node_2(), &plane_}) g->solve_state = HXL3_solve_state::over_defined;
-  else if (is_new)
-    join_radii();
-  if (is_new) set_aside(HXL3_solve_state::solved);
-  set_status(HXL3_solve_state::solved);
+  if (is_new) {
+    if (!are_radii_contradicted()) join_radii();
+    set_aside();
+  }
+  mark_solved();
 }
 
 void HXL3_symmetric_d_node::build_star() {
   if (!start_star()) return;
   star->drop_translations();
-  set_aside(HXL3_solve_state::solved);
+  set_aside();
 }
 
 bool HXL3_symmetric_d_node::start_star() {

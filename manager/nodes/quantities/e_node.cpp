@@ -76,9 +76,9 @@ void HXL3_e_node::solve_for(HXL3_cf_node& solved, HXL3_g_node_list& list) {
     HXL3_variable_g_node& variable = link->variable();
     variable.take_into(list);
     HXL3_v_node* main_node = variable.main_node();
-    if (main_node && main_node->status() != HXL3_solve_state::solved) main_node->requeue_ends(list);
+    if (main_node && !main_node->is_solved()) main_node->requeue_ends(list);
   }
-  set_status(HXL3_solve_state::solved);
+  mark_solved();
 }
 
 void HXL3_e_node::leave_subdiagram(HXL3_subdiagram&) {

@@ -40,15 +40,8 @@ int HXL3_equal_para::check_members() {
     parameter_of(*entry);  // known geometry may have been brought there since
     return entry->member.is_met();
   };
-  if (std::ranges::all_of(fixed, has_value)) {
-    for (std::size_t i = 1; i < fixed.size(); ++i) fixed[i]->member.set_aside(HXL3_solve_state::solved);
-    return count;
-  }
-  for (const HXL3_hes_node& entry : HXL3_live_entries(members)) {
-    HXL3_d_node& dimension = dimension_in(entry);
-    dimension.set_status(HXL3_solve_state::over_defined);
-    dimension.g_node_1()->solve_state = dimension.g_node_2()->solve_state = HXL3_solve_state::over_defined;
-  }
+  if (std::ranges::all_of(fixed, has_value))
+    for (std::size_t i = 1; i < fixed.size(); ++i) fixed[i]->member.set_aside();
   return count;
 }
 
@@ -99,7 +92,7 @@ void HXL3_equal_para::resolve_group(HXL3_g_node_list* list) {
       if (entry.is_live()) requeue_ends(entry, *list);
   } else if (member_count() == 1) {
     HXL3_hes_node& last = *members.first();
-    last.member.set_status(HXL3_solve_state::solved);
+    last.member.mark_solved();
     last.retire();
     last.member.mark_ends_used();
     solve_state = HXL3_solve_state::solved;
@@ -164,17 +157,17 @@ HXL3_satisfaction HXL3_equal_para_d_node::check_satisfied(HXL3_g_node*, HXL3_g_n
 
 // --- Its place in the graph while solving ---
 
-void HXL3_equal_para_d_node::set_aside(HXL3_solve_state state) {
+void HXL3_equal_para_d_node::set_aside() {
   entry_->retire();
   mark_ends_used();
-  HXL3_d_node::set_aside(state);
-  if (group().member_count() == 1) group().members.first()->member.set_aside(state);  // equal to itself
+  HXL3_d_node::set_aside();
+  if (group().member_count() == 1) group().members.first()->member.set_aside();  // equal to itself
 }
 
 void HXL3_equal_para_d_node::note_solved() { entry_->retire(); }
 
 void HXL3_equal_para_d_node::mark_solved_numerically() {
-  set_status(HXL3_solve_state::solved);
+  mark_solved();
   entry_->retire();
 }
 

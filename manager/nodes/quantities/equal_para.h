@@ -46,7 +46,7 @@ class HXL3_equal_para_d_node : public HXL3_d_node {
 
   // --- Its place in the graph while solving ---
 
-  void set_aside(HXL3_solve_state state) override;
+  void set_aside() override;
   void note_solved() override;
   void mark_solved_numerically() override;
   void requeue_linked(HXL3_g_node_list& list) override { group().resolve_group(&list); }

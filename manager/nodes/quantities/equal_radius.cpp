@@ -24,7 +24,7 @@ void release_agreeing(const std::vector<HXL3_hes_node*>& members, std::optional<
     if (!common)
       common = asked;
     else if (std::abs(asked - *common) < HXL3_linear_resolution())
-      entry->member.set_aside(HXL3_solve_state::solved);
+      entry->member.set_aside();
   }
 }
 
@@ -68,16 +68,12 @@ int HXL3_equal_radius::check_members() {
     const double difference = std::abs(reference->geometry->radius() - node.geometry->radius());
     agree = difference < HXL3_linear_resolution();
     if (!agree) break;
-    entry->member.set_aside(HXL3_solve_state::solved);
+    entry->member.set_aside();
   }
   if (agree) {
     release_agreeing(live, reference ? std::optional(reference->geometry->radius()) : std::nullopt);
-  } else {
+  } else {  // no radius is left out
     for (HXL3_hes_node& entry : HXL3_removable(members)) entry.activate();
-    for (const HXL3_hes_node* entry : live) {
-      entry->member.set_status(HXL3_solve_state::over_defined);
-      radius_in(*entry).g_node().solve_state = HXL3_solve_state::over_defined;
-    }
   }
   return static_cast<int>(live.size());
 }
@@ -123,7 +119,7 @@ void HXL3_equal_radius::resolve_group(HXL3_g_node_list* list) {
   if (member_count() > 1) return;  // the others still need a radius of each other
   if (member_count() == 1) {
     HXL3_hes_node& last = *members.first();
-    last.member.set_status(HXL3_solve_state::solved);
+    last.member.mark_solved();
     last.retire();
     last.member.mark_ends_used();
     if (list) radius_in(last).g_node().requeue_with_relatives(*list);
@@ -150,11 +146,11 @@ bool HXL3_equal_r_node::required_value(double& required) const {
   return true;
 }
 
-void HXL3_equal_r_node::set_aside(HXL3_solve_state state) {
+void HXL3_equal_r_node::set_aside() {
   group_link_->retire();
   mark_ends_used();
-  set_status(state);
-  if (group().member_count() == 1) group().members.first()->member.set_aside(state);
+  mark_solved();
+  if (group().member_count() == 1) group().members.first()->member.set_aside();
 }
 
 void HXL3_equal_r_node::requeue_linked(HXL3_g_node_list& list) { group().resolve_group(&list); }

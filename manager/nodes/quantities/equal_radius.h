@@ -33,7 +33,7 @@ class HXL3_equal_r_node : public HXL3_r_node {
   HXL3_hes_node* group_link() const override { return group_link_; }
   bool required_value(double& value) const override;
 
-  void set_aside(HXL3_solve_state state) override;
+  void set_aside() override;
   void requeue_linked(HXL3_g_node_list& list) override;
   void mark_solved_numerically() override;
   void hand_over(HXL3_g_node_list& list) override;

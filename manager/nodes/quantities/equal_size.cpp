@@ -6,7 +6,6 @@
 
 HXL3_equal_size::HXL3_equal_size(HXL3_g_node_list& list) : HXL3_basic_g_node(&list) {
   type = HXL3_g_node_type::variable;
-  solve_state = HXL3_solve_state::unsolved;
 }
 
 void HXL3_equal_size::destroy() {
@@ -30,14 +29,12 @@ void HXL3_equal_size::merge(HXL3_equal_size& other) {
 
 // Members retire to the back of the list, so the one that retired last stands there.
 HXL3_v_node* HXL3_equal_size::single_free_member() const {
-  if (solve_state == HXL3_solve_state::unsolved || member_count() > 0 || members.is_empty()) return nullptr;
+  if (!is_taken_out() || member_count() > 0 || members.is_empty()) return nullptr;
   return &static_cast<HXL3_hes_node*>(members.first()->prev())->member;
 }
 
 const HXL3_hes_node& HXL3_equal_size::value_source() const {
-  const bool is_settled =
-      solve_state != HXL3_solve_state::unsolved && solve_state != HXL3_solve_state::unusable;
-  return static_cast<const HXL3_hes_node&>(is_settled ? *members.first()->prev() : *members.first());
+  return static_cast<const HXL3_hes_node&>(is_taken_out() ? *members.first()->prev() : *members.first());
 }
 
 void HXL3_equal_size::visit_members(HXL3_all_connected_data& visitor, HXL3_v_node& arrival) {
@@ -59,6 +56,6 @@ bool HXL3_equal_size::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&,
 }
 
 HXL3_placement HXL3_equal_size::compute_position(bool) {
-  if (solve_state == HXL3_solve_state::solved) solve_state = HXL3_solve_state::under_defined;
+  if (solve_state == HXL3_solve_state::solved) solve_state = HXL3_solve_state::placed;
   return HXL3_placement::placed;
 }

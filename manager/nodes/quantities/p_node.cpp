@@ -44,8 +44,7 @@ int HXL3_p_node::n_parameters() const { return g_node().n_parameters(); }
 
 void HXL3_p_node::toggle_fixed() {
   is_fixed_ = !is_fixed_;
-  if (!is_fixed_) state_ = HXL3_solve_state::never_evaluated;
-  previous_status_ = status_ = status_from_state();
+  previous_status_ = status_ = is_fixed_ ? HXL3_G_FIXED : HXL3_G_UNKNOWN;
 }
 
 void HXL3_p_node::hold_parameter() {
@@ -98,44 +97,19 @@ double HXL3_p_node::parameter_value(int index) const {
 
 // --- Status ---
 
-HXL3_g_node_status HXL3_p_node::status_of(HXL3_solve_state state) {
-  switch (state) {
-    case HXL3_solve_state::over_defined:
-    case HXL3_solve_state::unsolved:
-    case HXL3_solve_state::unusable: return HXL3_G_OVER_DEFINED;
-    case HXL3_solve_state::between_fixed:
-    case HXL3_solve_state::not_changed: return HXL3_G_NOT_CHANGED;
-    case HXL3_solve_state::inconsistent_unknown: return HXL3_G_NOT_CONSISTENT_UNKNOWN;
-    case HXL3_solve_state::inconsistent_other: return HXL3_G_NOT_CONSISTENT_OTHER;
-    case HXL3_solve_state::inconsistent_dimensions: return HXL3_G_NOT_CONSISTENT_DIMENSIONS;
-    case HXL3_solve_state::solved:
-    case HXL3_solve_state::well_defined: return HXL3_G_WELL_DEFINED;
-    case HXL3_solve_state::under_defined: return HXL3_G_UNDER_DEFINED;
-    default: return HXL3_G_UNKNOWN;
-  }
-}
-
-void HXL3_p_node::define(bool can_move) {
-  previous_state_ = state_;
-  state_ = can_move ? HXL3_solve_state::under_defined : HXL3_solve_state::well_defined;
-}
-
-// A parameter is as good as its dimension; where that is solved, it may still be free to move.
-void HXL3_p_node::update_status() {
+// A place is as good as its dimension.
+void HXL3_p_node::judge(bool can_slide) {
   previous_status_ = status_;
-  if (is_fixed_ || !d_node()) return;
-  switch (const HXL3_solve_state of_dimension = d_node()->status()) {
-    case HXL3_solve_state::dropped:
-    case HXL3_solve_state::redundant:
-    case HXL3_solve_state::between_set_members: break;
-    case HXL3_solve_state::solved: status_ = status_of(state_); break;
-    default: status_ = status_of(of_dimension); break;
+  const HXL3_d_node* d = d_node();
+  if (is_fixed_ || !d || (d->between_known && d->common_rigid_set())) return;
+  switch (d->reported.current) {
+    case HXL3_D_UNKNOWN: break;
+    case HXL3_D_SOLVED: status_ = can_slide ? HXL3_G_UNDER_DEFINED : HXL3_G_WELL_DEFINED; break;
+    case HXL3_D_OVER_DEFINED: status_ = HXL3_G_OVER_DEFINED; break;
+    case HXL3_D_NOT_CONSISTENT: status_ = HXL3_G_NOT_CONSISTENT; break;
+    case HXL3_D_NOT_CONSISTENT_DIMENSIONS: status_ = HXL3_G_NOT_CONSISTENT_DIMENSIONS; break;
+    default: status_ = HXL3_G_NOT_CHANGED; break;
   }
-}
-
-void HXL3_p_node::swap_states() {
-  std::swap(state_, previous_state_);
-  std::swap(status_, previous_status_);
 }
 
 void HXL3_p_node::report_status() const {
@@ -200,8 +174,4 @@ HXL3_p_node* HXL3_g_node::add_p_node(HXL3_d_node& dimension, void* application_p
 
 HXL3_p_node* HXL3_g_node::add_internal_p_node(HXL3_d_node& dimension, const HXL3_help_point* start) {
   return make_p_node(dimension, nullptr, true, start);
-}
-
-void HXL3_g_node::update_p_node_statuses() {
-  for (HXL3_p_node& parameter : p_nodes) parameter.update_status();
 }

@@ -2,11 +2,11 @@
 
 #include <array>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "foundation/node.h"
 #include "nodes/h_node.h"
-#include "nodes/solve_state.h"
 #include "values/help_point.h"
 
 class HXL3_d_node;
@@ -48,9 +48,8 @@ class HXL3_p_node : public HXL3_node {
   // --- Status ---
 
   HXL3_g_node_status status() const { return status_; }
-  void define(bool can_move);
-  void update_status();
-  void swap_states();
+  void judge(bool can_slide);  // where the dimension holds
+  void swap_status() { std::swap(status_, previous_status_); }
   void report_status() const;
 
   std::vector<HXL3_d_node*> ties;  // the dimensions that make it equal to others, oldest first
@@ -60,8 +59,6 @@ class HXL3_p_node : public HXL3_node {
   int dimensions(int room, HXL3_d_node** nodes, void** pointers) const;
 
  private:
-  static HXL3_g_node_status status_of(HXL3_solve_state state);
-  HXL3_g_node_status status_from_state() const { return is_fixed_ ? HXL3_G_FIXED : status_of(state_); }
   void make_parameter_d_node(int index);
 
   HXL3_h_node* h_node_;  // of the dimension
@@ -70,8 +67,6 @@ class HXL3_p_node : public HXL3_node {
   std::optional<HXL3_help_point> start_;
   const bool is_internal_;
   bool is_fixed_ = false;
-  HXL3_solve_state state_ = HXL3_solve_state::never_evaluated;
-  HXL3_solve_state previous_state_ = HXL3_solve_state::never_evaluated;
   HXL3_g_node_status status_ = HXL3_G_UNKNOWN;
   HXL3_g_node_status previous_status_ = HXL3_G_UNKNOWN;
 };

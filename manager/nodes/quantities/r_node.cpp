@@ -33,16 +33,16 @@ bool HXL3_r_node::ends_known() const {
   return g_node().level() == HXL3_level::fixed || g_node().is_in_rigid_set();
 }
 
-void HXL3_r_node::set_aside(HXL3_solve_state) {
+void HXL3_r_node::set_aside() {
   if (is_set_aside()) return;
   radius_link_->retire();
-  set_status(HXL3_solve_state::not_changed);
+  mark_solved();
 }
 
 void HXL3_r_node::restore_set_aside() {
   if (is_open()) return;
   radius_link_->activate();
-  set_status(HXL3_solve_state::unsolved);
+  mark_unsolved();
 }
 
 void HXL3_r_node::mark_used_and_solved() {
@@ -51,13 +51,13 @@ void HXL3_r_node::mark_used_and_solved() {
 }
 
 void HXL3_r_node::mark_radius_solved() {
-  set_status(HXL3_solve_state::solved);
+  mark_solved();
   if (variable_link) variable_link->retire();
   on_solved();
 }
 
 void HXL3_r_node::requeue_ends(HXL3_g_node_list& list) {
-  if (!g_node().is_solved_state()) g_node().move_to_list(&list);
+  if (!g_node().is_taken_out()) g_node().move_to_list(&list);
 }
 
 void HXL3_r_node::walk_ends(HXL3_all_connected_data& visitor) { g_node().walk_connected(visitor); }

@@ -26,7 +26,7 @@ class HXL3_r_node : public HXL3_v_node {
   HXL3_set_g_node* common_rigid_set() const override;
   bool ends_known() const override;
   bool is_set_aside() const override { return !is_open(); }
-  void set_aside(HXL3_solve_state) override;
+  void set_aside() override;
   void restore_set_aside() override;
   void mark_ends_used() override { radius_link_->retire(); }
   void mark_used_and_solved() override;

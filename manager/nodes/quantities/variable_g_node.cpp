@@ -160,7 +160,7 @@ bool HXL3_variable_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_l
 }
 
 bool HXL3_variable_g_node::take_into(HXL3_g_node_list& list) {
-  if (!can_be_placed() || is_solved_state()) return false;
+  if (!can_be_placed() || is_taken_out()) return false;
   move_to_list(&list);
   return true;
 }
@@ -191,7 +191,7 @@ HXL3_placement HXL3_variable_g_node::compute_position(bool) {
     }
     set_value(is_angle() && decisive->partner.as_d_node() ? nearest_turn(x, value()) : x);
   }
-  solve_state = HXL3_solve_state::under_defined;
+  solve_state = HXL3_solve_state::placed;
   release_dimensions();
   return HXL3_placement::placed;
 }
@@ -218,23 +218,10 @@ void HXL3_variable_g_node::release_dimensions() {
 void HXL3_variable_g_node::mark_not_changed() { discard_change(); }
 
 void HXL3_variable_g_node::discard_change() {
-  if (main_link_) main_node()->lower_status(HXL3_solve_state::not_changed);
   value_.change.clear();
   set_value(value());
-  HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::not_changed);
+  HXL3_basic_g_node::discard_change();
 }
-
-// What is wrong is the constraint. The variable merely keeps its value.
-bool HXL3_variable_g_node::lower_solve_state(HXL3_solve_state state) {
-  if (main_link_ && main_link_->is_live()) main_node()->lower_status(state);
-  return HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::not_changed);
-}
-
-void HXL3_variable_g_node::mark_unsolved() {
-  HXL3_basic_g_node::lower_solve_state(HXL3_solve_state::unsolved);
-}
-
-// --- Moving ---
 
 // --- For the caller ---
 

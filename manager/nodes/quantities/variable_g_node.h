@@ -85,8 +85,6 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   HXL3_placement compute_position(bool propagate) override;
   void mark_not_changed() override;
   void discard_change() override;
-  bool lower_solve_state(HXL3_solve_state state) override;
-  void mark_unsolved() override;
   void hold_dimensions() override;
   void release_dimensions() override;
   void hand_over_geometry() override;

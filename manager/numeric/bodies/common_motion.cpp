@@ -46,7 +46,7 @@ class common_motion {
   }
   static bool stands(HXL3_g_node* end) {
     const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
-    return end && (!body || body->solve_state == HXL3_solve_state::well_defined);
+    return end && (!body || body->solve_state == HXL3_solve_state::held);
   }
 
   void find_standing() {
@@ -160,7 +160,7 @@ class common_motion {
       return is_over_plane && !g1.has_radius() && !g2.has_radius() &&
              (d.is_dimension(HXL3_DISTANCE) || d.is_coincident_or_concentric()) &&
              std::ranges::all_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
-               return body->solve_state == HXL3_solve_state::well_defined || is_upright(body);
+               return body->solve_state == HXL3_solve_state::held || is_upright(body);
              });
     });
   }

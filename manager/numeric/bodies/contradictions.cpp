@@ -181,20 +181,20 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
   return !contradicting.empty() && contradicting.size() <= most_at_once && !have_place(contradicting, all);
 }
 
-HXL3_solve_state HXL3_contradictions::reason_of(const HXL3_v_node& v) const {
+HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
   for (const contradiction& each : found_)
     if (contains(each.constraints, &v)) return each.reason;
-  return HXL3_solve_state::solved;
+  return HXL3_blame::none;
 }
 
-HXL3_solve_state HXL3_contradictions::reason_of(const HXL3_basic_g_node& node) const {
+HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
   for (const contradiction& each : found_)
     if (each.stays() && each.node == &node) return each.reason;
-  return HXL3_solve_state::solved;
+  return HXL3_blame::none;
 }
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
-  return reason_of(node) != HXL3_solve_state::solved;
+  return blame_of(node) != HXL3_blame::none;
 }
 
 namespace {
@@ -282,8 +282,7 @@ void HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const
   if (try_otherwise(few.constraints)) return;
   HXL3_v_node& worst = find_worst(few);
   HXL3_basic_g_node& node = who_stays(worst, few, linked);
-  const HXL3_solve_state reason =
-      is_one_too_many(few) ? HXL3_solve_state::over_defined : HXL3_solve_state::inconsistent_dimensions;
+  const HXL3_blame reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
   for (HXL3_v_node* v : linked.constraints)
     if (!contains(few.constraints, v) && is_said_by(few.constraints, *v)) few.constraints.push_back(v);
   const attempt first = can_stay(node, linked, few.constraints) ? attempt::stays : attempt::makes_room;
@@ -329,10 +328,10 @@ void HXL3_contradictions::take_out() {
   const auto take_out = [this](HXL3_v_node* v) {
     if (!is_out(*v) || v->is_set_aside()) return;
     if (HXL3_d_node* d = v->as_d_node()) {
-      d->set_aside(HXL3_solve_state::not_changed);
+      d->set_aside();
       d->move_to_list(&constraints_out_);
     } else if (HXL3_r_node* r = v->as_r_node()) {
-      r->set_aside(HXL3_solve_state::not_changed);
+      r->set_aside();
       r->move_to_list(&radii_out_);
     }
   };

@@ -3,9 +3,15 @@
 #include <vector>
 
 #include "nodes/node_lists.h"
-#include "nodes/solve_state.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/linked_nodes.h"
+
+// Why something couldn't be solved.
+enum class HXL3_blame {
+  none,
+  one_too_many,  // says what others say, too
+  value,         // with another one all could hold
+};
 
 // Bodies without a place, with the constraints that lead there and all that these hang on.
 struct HXL3_lost_bodies {
@@ -30,16 +36,15 @@ class HXL3_contradictions {
   void take_out();
   void put_back(HXL3_node_lists& lists);
 
-  // Why a constraint or a geometry couldn't be solved; `solved` for all that has no part in it.
-  HXL3_solve_state reason_of(const HXL3_v_node& v) const;
-  HXL3_solve_state reason_of(const HXL3_basic_g_node& node) const;
+  HXL3_blame blame_of(const HXL3_v_node& v) const;
+  HXL3_blame blame_of(const HXL3_basic_g_node& node) const;
 
  private:
   // What was tried last with the geometry of a contradiction.
   enum class attempt { stays, makes_room, makes_room_otherwise, stays_after_all };
   struct contradiction {
     std::vector<HXL3_v_node*> constraints;
-    HXL3_solve_state reason;
+    HXL3_blame reason;
     HXL3_basic_g_node* node;
     HXL3_v_node* left_out;  // while the node makes room
     attempt last;

@@ -8,7 +8,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/iteration.h"
-#include "numeric/redundancy.h"
+#include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 
 namespace {
@@ -75,7 +75,7 @@ class set_iteration {
     if (count > set_.dof_count()) return {};
     HXL3_normal_equations normal(system);
     if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return {};
-    if (HXL3_find_redundancy(system, normal).rank < count) return {};
+    if (HXL3_rank_of(system, normal) < count) return {};
     return HXL3_conditioning(system);
   }
 

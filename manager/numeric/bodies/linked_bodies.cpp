@@ -191,13 +191,6 @@ bool HXL3_may_have_any_radius(HXL3_g_node& body) {
 
 namespace {
 
-// More constraints than it takes may hold where everything is, and yet some stage took one for a
-// contradiction, or none could take it up.
-bool has_verdict_against(const HXL3_d_node& d) {
-  return d.status() < HXL3_solve_state::solved && d.status() != HXL3_solve_state::between_fixed &&
-         d.status() != HXL3_solve_state::between_set_members && !d.is_between_fixed_or_set();
-}
-
 // The groups that some of the constraints belong to.
 std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
                                             const std::vector<HXL3_d_node*>& of) {
@@ -239,7 +232,7 @@ bool is_any(const HXL3_d_node&) { return true; }
 }  // namespace
 
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists) {
-  const auto has_failed = [](const HXL3_d_node& d) { return has_verdict_against(d) || !d.is_met_as_given(); };
+  const auto has_failed = [](const HXL3_d_node& d) { return !d.is_met_as_given(); };
   const std::vector<HXL3_d_node*> failed = asked_constraints(lists, has_failed);
   if (failed.empty()) return {};
   return find_groups(asked_constraints(lists, is_any), failed);

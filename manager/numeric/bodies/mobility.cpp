@@ -13,7 +13,7 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/iteration.h"
-#include "numeric/redundancy.h"
+#include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 #include "numeric/unmeetable_equations.h"
 

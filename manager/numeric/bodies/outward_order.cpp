@@ -495,7 +495,7 @@ void HXL3_outward_order::settle() {
 // Whether the others can move will be asked.
 void HXL3_outward_order::settle(const step& placed, bool is_held) {
   for_each_node(*placed.body, [is_held](HXL3_g_node& node) {
-    node.solve_state = is_held ? HXL3_solve_state::well_defined : HXL3_solve_state::under_defined;
+    node.solve_state = is_held ? HXL3_solve_state::held : HXL3_solve_state::placed;
     node.under_status.current = HXL3_G_UNKNOWN;
   });
 }
@@ -517,7 +517,7 @@ void HXL3_outward_order::take_out() {
   for (const step& each : steps_) {
     each.body->toggle_fixed();
     for (HXL3_d_node* d : held_by(each)) {
-      d->set_aside(HXL3_solve_state::solved);  // also known geometry doesn't see it
+      d->set_aside();  // also known geometry doesn't see it
       d->move_to_list(&constraints_out_);
     }
     for (HXL3_hr_node& entry : each.body->radius_entries) entry.r_node.move_to_list(&radii_out_);

@@ -12,7 +12,7 @@
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/iteration.h"
 #include "numeric/least_motion.h"
-#include "numeric/redundancy.h"
+#include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 
 namespace {

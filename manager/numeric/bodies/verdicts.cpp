@@ -1,6 +1,7 @@
 #include "numeric/bodies/verdicts.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <vector>
 
 #include "nodes/dimensions/d_node.h"
@@ -26,36 +27,43 @@ class verdicts {
     define_all();
     HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {
       if (!node.is_auxiliary()) judge(node);
-      if (HXL3_g_node* g = node.as_any_g_node()) g->update_p_node_statuses();
+      if (HXL3_g_node* g = node.as_any_g_node())
+        for (HXL3_p_node& place : g->p_nodes) place.judge(sliding_.contains(&place));
     });
   }
 
  private:
   void judge(HXL3_v_node& v) {
-    HXL3_solve_state found = contradictions_.reason_of(v);
-    if (found == HXL3_solve_state::solved && !HXL3_does_hold(&v)) found = HXL3_solve_state::not_changed;
-    v.set_status(found);
-    v.reported.current = v.reported_status_of();
+    HXL3_d_node_status found = HXL3_does_hold(&v) ? HXL3_D_SOLVED : HXL3_D_NOT_SOLVED;
+    switch (contradictions_.blame_of(v)) {
+      case HXL3_blame::none: break;
+      case HXL3_blame::one_too_many: found = HXL3_D_OVER_DEFINED; break;
+      case HXL3_blame::value: found = HXL3_D_NOT_CONSISTENT_DIMENSIONS; break;
+    }
+    v.reported.current = HXL3_as_asked(found);
   }
+
   void judge(HXL3_basic_g_node& node) {
-    const HXL3_solve_state found = contradictions_.reason_of(node);
-    if (found != HXL3_solve_state::solved) {
-      node.solve_state = found;
-      if (const HXL3_set_g_node* set = node.as_set_g_node())
-        for (HXL3_g_node* member : set->own_members()) {
-          member->solve_state = found;
-          member->status.current = member->status_from_state();
-        }
-    }
-    if (HXL3_g_node* g = node.as_any_g_node(); g && HXL3_free_body_of(*g) && HXL3_free_body_of(*g) != g) {
-      const HXL3_solve_state of_set = contradictions_.reason_of(*HXL3_free_body_of(*g));
-      if (of_set != HXL3_solve_state::solved) node.solve_state = of_set;
-    }
-    node.status.current = node.status_from_state();
+    const HXL3_blame blame = blame_of(node);
+    if (blame != HXL3_blame::none) node.solve_state = HXL3_solve_state::lost;
+    HXL3_g_node_status found =
+        node.solve_state == HXL3_solve_state::held ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED;
+    if (node.given_level() == HXL3_level::fixed)
+      found = HXL3_G_FIXED;
+    else if (blame != HXL3_blame::none)
+      found = blame == HXL3_blame::value ? HXL3_G_NOT_CONSISTENT_DIMENSIONS : HXL3_G_OVER_DEFINED;
+    node.status.current = HXL3_as_asked(found);
+  }
+  // Of the body that it moves with, if not its own.
+  HXL3_blame blame_of(HXL3_basic_g_node& node) const {
+    const HXL3_blame own = contradictions_.blame_of(node);
+    const HXL3_g_node* body =
+        own == HXL3_blame::none && node.as_any_g_node() ? HXL3_free_body_of(node) : nullptr;
+    return body ? contradictions_.blame_of(*body) : own;
   }
 
   static void define(HXL3_basic_g_node& node, bool can_move, bool can_turn) {
-    node.solve_state = can_move ? HXL3_solve_state::under_defined : HXL3_solve_state::well_defined;
+    node.solve_state = can_move ? HXL3_solve_state::placed : HXL3_solve_state::held;
     if (HXL3_g_node* g = node.as_any_g_node())
       g->under_status.current = can_turn ? HXL3_G_WELL_DEFINED : HXL3_G_UNKNOWN;
   }
@@ -76,15 +84,14 @@ class verdicts {
     for (const HXL3_h_node& half : g.h_nodes) {
       const HXL3_d_node& d = half.d_node();
       can_change |= d.is_dependence() && d.g_node_1() == &g &&
-                    d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::under_defined;
+                    d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::placed;
     }
     define(g, can_change, false);
   }
 
   void define_all() {
     const auto is_held = [this](const HXL3_basic_g_node& node) {
-      return node.solve_state == HXL3_solve_state::well_defined ||
-             contradictions_.reason_of(node) != HXL3_solve_state::solved;
+      return node.solve_state == HXL3_solve_state::held || contradictions_.blame_of(node) != HXL3_blame::none;
     };
     bool are_all_held = true;
     HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) {
@@ -113,7 +120,8 @@ class verdicts {
       for (HXL3_v_node* v : linked.constraints)
         if (HXL3_d_node* d = v->as_d_node())
           for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
-            if (HXL3_p_node* place = end->find_p_node(*d)) place->define(mobility.can_move(*place));
+            if (const HXL3_p_node* place = end->find_p_node(*d); place && mobility.can_move(*place))
+              sliding_.insert(place);
     }
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
@@ -125,6 +133,7 @@ class verdicts {
 
   HXL3_node_lists& lists_;
   const HXL3_contradictions& contradictions_;
+  std::unordered_set<const HXL3_p_node*> sliding_;  // along the curve or surface
 };
 
 }  // namespace

@@ -12,10 +12,6 @@ class HXL3_curve_distance_row final : public HXL3_matrix_row {
  public:
   HXL3_curve_distance_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
-  // Where a place stands makes no difference when anything does.
-  bool can_be_redundant(int equation) const override {
-    return equation > 0 || HXL3_matrix_row::can_be_redundant(equation);
-  }
 
  private:
   const HXL3_row_place first_;

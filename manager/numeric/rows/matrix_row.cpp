@@ -16,11 +16,6 @@ HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& cons
 HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, int equation_count)
     : HXL3_matrix_row(system, nullptr, equation_count) {}
 
-bool HXL3_matrix_row::can_be_redundant(int) const {
-  const HXL3_d_node* d = constraint_ ? constraint_->as_d_node() : nullptr;
-  return !constraint_ || (d && d->known_value(nullptr));
-}
-
 // --- What an equation is made of ---
 
 HXL3_row_end HXL3_matrix_row::end(HXL3_g_node& g_node, std::optional<double> bent_near) {

@@ -138,9 +138,6 @@ class HXL3_matrix_row {
 
   // Whether the residual of an equation is an angle.
   virtual bool is_angle(int /*equation*/) const { return false; }
-  // Whether the equation may be left out when it says nothing new. By default a constraint without a value
-  // may be, but never one whose value the application can vary: then the group is over-defined.
-  virtual bool can_be_redundant(int equation) const;
   // Whether the residuals needn't vanish, but shall become as small as the other equations allow: a pull,
   // which no constraint states.
   virtual bool is_minimised() const { return !constraint_; }

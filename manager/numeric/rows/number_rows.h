@@ -31,7 +31,6 @@ class HXL3_equation_row final : public HXL3_matrix_row {
   HXL3_equation_row(HXL3_equation_system& system, HXL3_e_node& e);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return is_angular_; }
-  bool can_be_redundant(int) const override { return true; }  // as in a = b, b = c, c = a
 
  private:
   struct term {

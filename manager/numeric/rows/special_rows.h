@@ -51,7 +51,6 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
   HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& third,
                             bool has_second_equation);
   bool evaluate(HXL3_equation* equations) const override;
-  bool can_be_redundant(int) const override { return true; }
 
  private:
   struct roles {
@@ -83,7 +82,6 @@ class HXL3_singular_surface_tangent_row final : public HXL3_matrix_row {
   HXL3_singular_surface_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& sphere,
                                     HXL3_g_node& surface, HXL3_d_node& on_surface);
   bool evaluate(HXL3_equation* equations) const override;
-  bool can_be_redundant(int) const override { return true; }
 
  private:
   const HXL3_row_end sphere_;

@@ -15,10 +15,6 @@ class HXL3_surface_row final : public HXL3_matrix_row {
  public:
   HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
-  // Where a place stands makes no difference when anything does.
-  bool can_be_redundant(int equation) const override {
-    return equation > 0 || HXL3_matrix_row::can_be_redundant(equation);
-  }
   bool is_angle(int equation) const override { return equation > 0 && equation <= direction_count(); }
 
  private:

@@ -76,8 +76,7 @@ bool are_one_in_the_other(const HXL3_d_node& tangent) {
   if (!a.geometry->has_radius() || !b.geometry->has_radius()) return false;
   if (HXL3_g_node::same_centre(a, b) || !a.same_radius_class(b)) return false;
   if (a.geometry->has_direction() && b.geometry->has_direction() && !a.is_parallel(b)) return false;
-  const auto is_out = [](const HXL3_g_node& g) { return g.solve_state == HXL3_solve_state::over_defined; };
-  return !is_out(a) && !is_out(b) && !touch_from_outside(tangent, a, b);
+  return !touch_from_outside(tangent, a, b);
 }
 
 // What the tangent comes to then.

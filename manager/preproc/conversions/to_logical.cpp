@@ -124,7 +124,7 @@ bool convert(HXL3_d_node& d, bool classes_known, HXL3_node_list& list) {
       if (made.empty()) d.make_pending();
     }
   }
-  if (!made.empty()) d.set_aside(HXL3_solve_state::solved);
+  if (!made.empty()) d.set_aside();
   return !made.empty();
 }
 

@@ -50,8 +50,7 @@ void settle_fixed_angles(HXL3_node_lists& lists) {
     const bool is_turned =
         fixed1->same_geometry_mark(*d.g_node_1()) != fixed2->same_geometry_mark(*d.g_node_2());
     // Half a turn doesn't matter.
-    if (HXL3_is_zero_angle(std::sin((is_turned ? -asked : asked) - measured)))
-      d.set_aside(HXL3_solve_state::between_fixed);
+    if (HXL3_is_zero_angle(std::sin((is_turned ? -asked : asked) - measured))) d.set_aside();
   }
 }
 
@@ -63,7 +62,7 @@ void HXL3_preproc::process_fixed_constraints(std::uint32_t mark, bool settle) {
     for (HXL3_d_node& d : node_lists.d_nodes) {
       if (d.is_set_aside() || d.variable_link || !says_nothing(d)) continue;
       d.set_mark(mark);
-      if (d.make_pending()) d.set_status(HXL3_solve_state::between_fixed);
+      d.make_pending();
     }
     return;
   }
@@ -74,8 +73,7 @@ void HXL3_preproc::process_fixed_constraints(std::uint32_t mark, bool settle) {
     if (d.is_set_aside() || d.variable_link) continue;
     const bool was_moved =
         !d.ends_fixed() || d.g_node_1()->is_set_representative() || d.g_node_2()->is_set_representative();
-    if (was_moved) d.set_aside(HXL3_solve_state::between_fixed);
-    d.set_status(HXL3_solve_state::between_fixed);
+    if (was_moved) d.set_aside();
   }
   settle_fixed_angles(node_lists);
 }

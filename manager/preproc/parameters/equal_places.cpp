@@ -126,7 +126,7 @@ class place_finder {
     if (!tie.is_dimension(HXL3_CONCENTRIC))
       tie.make_pending();
     else if (HXL3_r_node* radius = HXL3_radius_entry_of(*tie.given_g_node_1()))
-      if (!radius->is_set_aside()) radius->set_aside(HXL3_solve_state::solved);
+      if (!radius->is_set_aside()) radius->set_aside();
   }
   void tie_places(HXL3_g_node& on, HXL3_d_node& first, HXL3_d_node& second) {
     HXL3_make_equal_parameter(first, on, second, on, dimensions_).reset();

@@ -92,7 +92,7 @@ void bring_to_point(HXL3_d_node& point_member, HXL3_d_node& member, HXL3_node_li
 
   if (other.type == kind::point) {
     HXL3_make_same_centre(point, other, true);
-    for (HXL3_d_node* known : by_other.equal_para_members()) known->set_aside(HXL3_solve_state::solved);
+    for (HXL3_d_node* known : by_other.equal_para_members()) known->set_aside();
     by_other.make_pending();
   } else {
     HXL3_make_d_node(point, other, HXL3_COINCIDENT, dimensions);

@@ -8,11 +8,8 @@
 
 // What a constraint between a geometry and itself asks for holds always or never.
 void HXL3_preproc::settle_self_dimensions() {
-  for (HXL3_d_node& d : node_lists.d_nodes) {
-    if (d.is_set_aside() || d.g_node_1() != d.g_node_2()) continue;
-    const bool holds = d.is_logical_not_perpendicular() || (!d.variable_link && d.is_met_as_given());
-    d.set_aside(holds ? HXL3_solve_state::solved : HXL3_solve_state::over_defined);
-  }
+  for (HXL3_d_node& d : node_lists.d_nodes)
+    if (!d.is_set_aside() && d.g_node_1() == d.g_node_2()) d.set_aside();
 }
 
 // The application derives one geometry of a dependence from the other, with its direction.
@@ -41,7 +38,6 @@ void HXL3_preproc::check_equal_size_groups() {
     if (HXL3_equal_size* group = node.as_equal_size()) group->check_members();
 }
 
-// A parameter can't be held at two places.
 void HXL3_preproc::process_equal_parameter_constraints() {
   const HXL3_timer timer("HXL3_preproc::process_equal_parameter_constraints");
   if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;

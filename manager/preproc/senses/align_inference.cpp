@@ -277,11 +277,7 @@ class align_inference {
   }
   void apply(const sense_relation& relation) {
     const int known = relative_sign(*relation.first, *relation.second);
-    if (known == 0)
-      join(elements[relation.first], elements[relation.second], relation.sign);
-    else if (known != relation.sign && relation.is_firm())
-      for (HXL3_g_node* end : {relation.first, relation.second})
-        end->lower_solve_state(HXL3_solve_state::over_defined);
+    if (known == 0) join(elements[relation.first], elements[relation.second], relation.sign);
   }
   // The members of one of the two classes have a new root, by which their products are looked up.
   void join(element& a, element& b, int sign) {

@@ -26,7 +26,7 @@ void HXL3_preproc::set_aside_idle_members() {
     if (!member.set_record_idle()) continue;
     while (!member.h_nodes.is_empty()) {
       HXL3_d_node& d = member.h_nodes.first()->d_node();
-      d.set_aside(d.status());
+      d.set_aside();
     }
     member.move_to_list(&idle_members);
   }

@@ -9,11 +9,7 @@ void HXL3_drop_settled(HXL3_symmetries& symmetries) {
   std::erase_if(symmetries, [](const HXL3_symmetry_star* each) { return each->all_arms_set_aside(); });
 }
 
-void HXL3_settle_symmetry(HXL3_symmetry_star& symmetry) {
-  symmetry.release_arms();
-  for (HXL3_star_d_node* arm : {symmetry.arm_1, symmetry.arm_2, symmetry.plane_arm})
-    arm->set_status(HXL3_solve_state::solved);
-}
+void HXL3_settle_symmetry(HXL3_symmetry_star& symmetry) { symmetry.release_arms(); }
 
 void HXL3_preproc::occ_symmetry_bonds(bool with_angles) {
   const HXL3_timer timer("HXL3_preproc::occ_symmetry_bonds");
