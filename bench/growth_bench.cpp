@@ -229,6 +229,46 @@ void strip(drawing& d) {
   }
 }
 
+// Rollers on a floor, each touching the one before.
+void rollers(drawing& d) {
+  geometry *floor = d.app.fixed(d.app.plane({}, z)), *last = d.app.fixed(d.app.plane({}, x)),
+           *wall = d.app.fixed(d.app.plane({}, y));
+  while (d.has_more()) {
+    const vec at = (2.0 * d.parts - 1) * x + z;
+    geometry *roller = d.app.cylinder(at + d.off(), y, 1), *face = d.app.plane(at + d.off(), y);
+    d.app.set({roller, face});
+    d.app.coincident(face, wall);
+    d.app.tangent(roller, floor);
+    d.app.tangent(roller, last);
+    last = roller;
+  }
+}
+
+// Crossed bars, hinged in the middle and to those above: all go up together.
+void scissors(drawing& d) {
+  geometry* table = d.app.fixed(d.app.plane({}, z));
+  const vec wide = 2 * x, high = y;
+  bar last[2];
+  while (!d.is_full()) {
+    const vec at = 1.0 * d.parts++ * high;
+    bar bars[2];
+    geometry* middles[2];
+    for (int i : {0, 1}) {
+      bars[i] = add_bar(d, table, at + (i ? wide : vec{}), at + high + (i ? vec{} : wide));
+      middles[i] = d.app.cylinder(at + 0.5 * (wide + high), z, 0.1);
+      d.app.move_to_set(middles[i], bars[i].set);
+    }
+    d.app.concentric(middles[0], middles[1]);
+    if (d.parts == 1) {
+      d.app.concentric(bars[0].near, d.app.fixed(d.app.cylinder({}, z, 0.1)));
+    } else {
+      d.app.concentric(bars[0].near, last[1].far);
+      d.app.concentric(bars[1].near, last[0].far);
+    }
+    last[0] = bars[0], last[1] = bars[1];
+  }
+}
+
 // Links, each turned about the end of the one before.
 void arm(drawing& d) {
   geometry *floor = d.app.fixed(d.app.plane({}, z)), *axis = d.app.fixed(d.app.line({}, z)),
@@ -308,6 +348,107 @@ void net(drawing& d) {
     if (i % width != 0 && i > 1) hold(i - 1);
     if (i >= width) hold(i - width);
     if (i >= width && i % width == 0) hold(i - width + 1);
+  }
+}
+
+// What users draw on paper: upright rectangles, each placed from the one before. A corner is a point on both
+// of its lines.
+struct paper {
+  explicit paper(drawing& d)
+      : d(d),
+        sheet(d.app.fixed(d.app.plane({}, z))),
+        across(d.app.fixed(d.app.line({}, x))),
+        up(d.app.fixed(d.app.line({}, y))) {}
+
+  geometry* on(geometry* drawn) const { return d.app.coincident(drawn, sheet), drawn; }
+  geometry* point(const vec& at) const { return on(d.app.point(at + d.flat(roughly))); }
+  geometry* level(const vec& at) const {
+    geometry* line = on(d.app.line(at + d.flat(roughly), unit(x + d.flat(roughly))));
+    return d.app.parallel(line, across), line;
+  }
+  geometry* upright(const vec& at) const {
+    geometry* line = on(d.app.line(at + d.flat(roughly), unit(y + d.flat(roughly))));
+    return d.app.parallel(line, up), line;
+  }
+  geometry* corner(const vec& at, geometry* a, geometry* b) const {
+    geometry* made = point(at);
+    d.app.coincident(made, a);
+    d.app.coincident(made, b);
+    return made;
+  }
+  geometry* arc(const vec& at, double radius) const {
+    geometry* made = on(d.app.circle(at + d.flat(roughly), z, radius * (1 + d.number(0.5 * roughly))));
+    return made;
+  }
+
+  drawing& d;
+  double roughly = 0.01;
+  geometry *sheet, *across, *up;
+};
+
+void draw_rectangles(drawing& d, double roughly, bool are_placed) {
+  paper on(d);
+  on.roughly = roughly;
+  geometry *last_left = on.up, *last_bottom = on.across;
+  while (d.has_more()) {
+    const vec at = in_grid(d, 4) + x + y;
+    geometry *bottom = on.level(at), *top = on.level(at + y), *left = on.upright(at),
+             *right = on.upright(at + 2 * x);
+    on.corner(at, bottom, left);
+    on.corner(at + 2 * x, bottom, right);
+    on.corner(at + y, top, left);
+    on.corner(at + 2 * x + y, top, right);
+    d.app.distance(bottom, top, 1);
+    d.app.distance(left, right, 2);
+    if (!are_placed) continue;
+    const vec from = d.parts == 1 ? vec{} : last_left->at, way = at - from;
+    d.app.distance(left, last_left, std::max(0.5, std::abs(std::round(way.x))));
+    d.app.distance(bottom, last_bottom, std::max(0.5, std::abs(std::round(at.y))));
+    last_left = left;
+  }
+}
+void rectangles(drawing& d) { draw_rectangles(d, 0.01, true); }
+void rough_rectangles(drawing& d) { draw_rectangles(d, 0.2, true); }
+void loose_rectangles(drawing& d) { draw_rectangles(d, 0.01, false); }
+
+// Two half circles, and lines that touch them.
+void slots(drawing& d) {
+  const paper on(d);
+  while (d.has_more()) {
+    const vec at = in_grid(d, 5) + x + y;
+    geometry *left = on.arc(at, 0.5), *right = on.arc(at + 2 * x, 0.5);
+    d.app.radius(left, 0.5);
+    d.app.equal_radius(left, right);
+    for (const double side : {-0.5, 0.5}) {
+      geometry* line = on.level(at + side * y);
+      d.app.tangent(line, left);
+      d.app.tangent(line, right);
+    }
+    d.app.distance(left, on.up, at.x);
+    d.app.distance(left, on.across, at.y);
+  }
+}
+
+// A plate with rounded corners, again and again, each hanging on the one before.
+void rounded(drawing& d) {
+  const paper on(d);
+  geometry* last = on.up;
+  while (d.has_more()) {
+    const vec at = 5.0 * d.parts * x + y;
+    geometry* sides[] = {on.level(at), on.upright(at + 3 * x), on.level(at + 2 * y), on.upright(at)};
+    const vec centres[] = {at + vec{2.5, 0.5, 0}, at + vec{2.5, 1.5, 0}, at + vec{0.5, 1.5, 0},
+                           at + vec{0.5, 0.5, 0}};
+    for (int i = 0; i < 4; ++i) {
+      geometry* arc = on.arc(centres[i], 0.5);
+      d.app.radius(arc, 0.5);
+      d.app.tangent(arc, sides[i]);
+      d.app.tangent(arc, sides[(i + 1) % 4]);
+    }
+    d.app.distance(sides[0], sides[2], 2);
+    d.app.distance(sides[1], sides[3], 3);
+    d.app.distance(sides[0], on.across, 1);
+    d.app.distance(sides[3], last, d.parts == 1 ? 5 : 2);
+    last = sides[1];
   }
 }
 
@@ -440,6 +581,45 @@ void frame(drawing& d) {
   }
 }
 
+// Steps, each on and behind the one before, all of one width.
+void stairs(drawing& d) {
+  const box first = add_box(d, {}, {3, 1, 1});
+  d.app.fixed(first.set);
+  box last = first;
+  while (d.has_more()) {
+    const box next = add_box(d, 1.0 * d.parts * (y + z) + d.off(), {3, 1, 1});
+    d.app.coincident(next.bottom, last.top);
+    d.app.distance(next.front, last.front, 1);
+    d.app.coincident(next.left, first.left);
+    last = next;
+  }
+}
+
+// Nothing of it is fixed.
+void loose_stack(drawing& d) {
+  box last = add_box(d, {}, {1, 1, 1});
+  while (d.has_more()) {
+    const box next = add_box(d, 1.0 * d.parts * z + d.off(0.1), {1, 1, 1});
+    d.app.coincident(next.bottom, last.top);
+    d.app.coincident(next.left, last.left);
+    last = next;
+  }
+}
+
+// Washers on bolts of a fixed plate, all as wide as the first.
+void washers(drawing& d) {
+  geometry *plate = d.app.fixed(d.app.plane({}, z)), *first = nullptr;
+  while (d.has_more()) {
+    const vec at = in_grid(d, 3);
+    geometry *bolt = d.app.fixed(d.app.line(at, z)),
+             *washer = d.app.circle(at + d.off(), z, 1 + d.number(0.01));
+    d.app.concentric(washer, bolt);
+    d.app.coincident(washer, plate);
+    first ? d.app.equal_radius(washer, first) : d.app.radius(washer, 1);
+    if (!first) first = washer;
+  }
+}
+
 // --- All of them ---
 
 struct kind {
@@ -467,6 +647,16 @@ constexpr kind kinds[] = {
     {"rail", rail},
     {"hinges", hinges},
     {"frame", frame},
+    {"rectangles", rectangles},
+    {"rough_rectangles", rough_rectangles},
+    {"loose_rectangles", loose_rectangles},
+    {"slots", slots},
+    {"rounded", rounded},
+    {"rollers", rollers},
+    {"scissors", scissors},
+    {"stairs", stairs},
+    {"loose_stack", loose_stack},
+    {"washers", washers},
 };
 
 void grow(benchmark::State& state, const kind& kind) {

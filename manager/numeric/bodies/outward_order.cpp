@@ -367,9 +367,11 @@ HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_l
 }
 
 HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
-  std::vector<HXL3_g_node*> bodies;
-  for (const step& each : group) bodies.push_back(each.body);
-  return HXL3_place_group(bodies, held_by(group.front()), size_, may_be_loose);
+  HXL3_linked_bodies linked;
+  for (const step& each : group) linked.bodies.push_back(each.body);
+  const auto constraints = held_by(group.front());
+  linked.constraints.assign(constraints.begin(), constraints.end());
+  return HXL3_place_group(linked.bodies, linked.constraints, linked.size(), may_be_loose);
 }
 
 std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& body) const {

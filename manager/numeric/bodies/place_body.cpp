@@ -3,13 +3,38 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/direct_placement.h"
+#include "numeric/bodies/place_group.h"
 #include "numeric/bodies/single_body.h"
+
+namespace {
+
+HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                        bool may_be_loose) {
+  HXL3_single_body alone(body, constraints, size);
+  return may_be_loose ? alone.place_loose() : alone.place();
+}
+
+// Between axes that cross, a distance says something else than between parallel ones.
+bool has_to_turn_first(const HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  int taken = 0;
+  bool leans = false;
+  for (const HXL3_d_node* d : constraints) {
+    taken += d->dof();
+    leans |= d->is_angle_like() && !d->is_met_as_given();
+  }
+  return leans && taken >= body.geometry->n_dof();
+}
+
+}  // namespace
 
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
                             bool may_be_loose) {
   if (may_be_loose || !HXL3_place_directly(body, constraints)) {
-    HXL3_single_body alone(body, constraints, size);
-    const HXL3_placed found = may_be_loose ? alone.place_loose() : alone.place();
+    HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
+    if (found == HXL3_placed::loose && has_to_turn_first(body, constraints)) {
+      HXL3_g_node* const group[] = {&body};
+      found = HXL3_place_group(group, constraints, size, false);
+    }
     if (found != HXL3_placed::there) return found;
     if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
   }

@@ -60,13 +60,14 @@ class group_placement {
       error_ = std::max(error_, std::abs(each.residual));
     HXL3_normal_equations normal(system_);
     HXL3_turn_first(system_, normal, 1e-3 * HXL3_angular_resolution());
-    if (!may_be_loose || !shift(normal)) {
+    if ((!may_be_loose && bodies_.size() > 1) || !shift(normal)) {
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
       if ((may_be_loose ? HXL3_balance : HXL3_iterate)(system_, normal) != HXL3_iteration_end::solved ||
           !is_near())
         return HXL3_placed::lost;
     }
+    std::ranges::fill(normal.held(), false);
     if (!may_be_loose && HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
     sharpen(normal);
     system_.commit();
