@@ -106,7 +106,13 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
     moved_last_.reset();
     return small_step::leaves_others;
   }
-  if (std::exchange(are_statuses_undone_, false)) {  // nobody knows which of them still hold
+  // What was only held by touching others may come free.
+  const auto may_come_free = [this](const HXL3_g_node* body) {
+    return body->status.current == HXL3_G_WELL_DEFINED && !outward_order_->holds(*body);
+  };
+  const bool are_statuses_unknown = std::exchange(are_statuses_undone_, false);
+  if (are_statuses_unknown || std::ranges::any_of(moved_last_->bodies, may_come_free)) {
+    outward_order_->settle();
     judge();
     output_results();
     return small_step::done;

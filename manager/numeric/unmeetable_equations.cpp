@@ -68,16 +68,21 @@ std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_ask
     for (const HXL3_asked_equation& each : all) found.insert(each.asked_by);
     return found;
   }
-  std::erase_if(all, [&found](const HXL3_asked_equation& each) { return !found.contains(each.asked_by); });
-  for (const HXL3_v_node* tried : askers(found)) {
-    if (!found.contains(tried)) continue;
-    equations others;
-    std::ranges::copy_if(all, std::back_inserter(others),
-                         [&](const HXL3_asked_equation& each) { return each.asked_by != tried; });
+  const auto keep_found = [&] {
+    std::erase_if(all, [&found](const HXL3_asked_equation& each) { return !found.contains(each.asked_by); });
+  };
+  keep_found();
+  for (std::size_t i = 0; i < all.size();) {
+    const HXL3_v_node* tried = all[i].asked_by;
+    const auto is_tried = [tried](const HXL3_asked_equation& each) { return each.asked_by == tried; };
+    equations others = all;
+    std::erase_if(others, is_tried);
     if (askers fewer = find_first(others, system); !fewer.empty()) {
       found = std::move(fewer);
-      std::erase_if(all,
-                    [&found](const HXL3_asked_equation& each) { return !found.contains(each.asked_by); });
+      keep_found();
+      i = 0;
+    } else {
+      while (i < all.size() && is_tried(all[i])) ++i;
     }
   }
   return found;

@@ -119,6 +119,32 @@ TEST(verdict, tells_whether_geometry_can_move) {
   }
 }
 
+// The slot says nothing that the axis doesn't say. That doesn't show before the body is in place.
+TEST(verdict, counts_only_what_holds_a_body_where_it_ends) {
+  application app;
+  auto *axis = app.line({}, z), *foot = app.point(x);
+  for (auto* each : {axis, foot}) each->move(motion::rotation({3, 2, 1}, {1, 2, 3}, 0.02));
+  auto* body = app.set({axis, foot});
+  app.coincident(axis, app.fixed(app.line({}, z)));
+  app.coincident(foot, app.fixed(app.line(x, z)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(body), HXL3_G_UNDER_DEFINED);
+}
+
+TEST(verdict, changes_where_a_point_no_longer_just_reaches_the_floor) {
+  application app;
+  auto* point = app.point({});
+  app.coincident(point, app.fixed(app.plane({}, z)));
+  auto* reach = app.distance(point, app.fixed(app.point(2 * z)), 2);
+  app.evaluate();
+  EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
+  reach->value = 3;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(point), HXL3_G_UNDER_DEFINED);
+}
+
 // Nothing is fixed, so nothing can be well defined.
 TEST(verdict, after_a_move_leaves_free_geometry_free) {
   application app;
@@ -167,6 +193,14 @@ TEST(contradiction, leaves_in_force_what_has_no_part_in_it) {
   EXPECT_TRUE(app.satisfied(on_floor));
   EXPECT_EQ(app.status(on_floor), HXL3_D_SOLVED);
   for (auto* each : {short_one, other}) EXPECT_TRUE(is_blamed(app.status(each)));
+}
+
+TEST(contradiction, of_several_values_is_told_of_all) {
+  application app;
+  auto *a = app.point({}), *b = app.point(x);
+  const auto values = {app.distance(a, b, 1), app.distance(b, a, 2), app.distance(a, b, 3)};
+  app.evaluate();
+  for (auto* each : values) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
 // A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.

@@ -95,17 +95,49 @@ bool find_all_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_
   return true;
 }
 
+std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
+  return std::minmax(d.given_g_node_1(), d.given_g_node_2(),
+                     [](const HXL3_g_node* a, const HXL3_g_node* b) { return a->number < b->number; });
+}
+
 bool is_said_by(const std::vector<HXL3_v_node*>& some, HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
-  if (!d) return false;
-  const auto ends_of = [](const HXL3_d_node& joining) {
-    return std::minmax({joining.given_g_node_1(), joining.given_g_node_2()});
+  return d && std::ranges::any_of(some, [d](HXL3_v_node* each) {
+           const HXL3_d_node* other = each->as_d_node();
+           return other && ends_of(*other) == ends_of(*d) && HXL3_say_the_same(*d, *other);
+         });
+}
+
+// Between the same two there may be more values that don't fit.
+void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
+  const std::vector<HXL3_v_node*> few = contradicting;
+  for (HXL3_v_node* v : linked.constraints) {
+    const HXL3_d_node* d = v->as_d_node();
+    if (!d || !has_value(v) || contains(few, v) || is_said_by(few, *v)) continue;
+    const auto is_beside = [d](HXL3_v_node* each) {
+      const HXL3_d_node* other = each->as_d_node();
+      return other && other->dimension_type() == d->dimension_type() && ends_of(*other) == ends_of(*d);
+    };
+    std::vector<HXL3_v_node*> others = few;
+    const auto place = std::ranges::find_if(others, is_beside);
+    if (place == others.end()) continue;
+    *place = v;
+    if (!have_place(others, linked)) contradicting.push_back(v);
+  }
+}
+
+// The lists change their order in a session. Which of several contradictions is found mustn't depend on that.
+void put_in_order(HXL3_linked_nodes& linked) {
+  const auto key_of = [](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    if (!d) return std::tuple(0, 0, 0, 0.0);
+    const auto [first, second] = ends_of(*d);
+    double value = 0.0;
+    d->stated_value(value);
+    return std::tuple(second->number, first->number, static_cast<int>(d->dimension_type()), value);
   };
-  const std::pair<HXL3_g_node*, HXL3_g_node*> ends = ends_of(*d);
-  return std::ranges::any_of(some, [&](HXL3_v_node* each) {
-    const HXL3_d_node* other = each->as_d_node();
-    return other && ends_of(*other) == ends && HXL3_say_the_same(*d, *other);
-  });
+  std::ranges::stable_sort(linked.constraints, {}, key_of);
+  std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
 }
 
 void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
@@ -178,7 +210,9 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
   const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
                               {linked.constraints.begin(), linked.constraints.end()}};
   const std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
-  return !contradicting.empty() && contradicting.size() <= most_at_once && !have_place(contradicting, all);
+  constexpr std::size_t most_nodes = 2;
+  return !contradicting.empty() && contradicting.size() <= most_at_once &&
+         count_ties(contradicting).size() <= most_nodes && !have_place(contradicting, all);
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -230,6 +264,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
     std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
+    put_in_order(linked);
     // Those that needn't contradict each other go where they hold, and then others may.
     constexpr int most_looks = 5;
     for (int i = 0; i < most_looks && !std::ranges::all_of(linked.constraints, HXL3_does_hold); ++i) {
@@ -250,7 +285,8 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   const auto leads_there = [&lost](HXL3_v_node* v) {
     return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
   };
-  const HXL3_linked_nodes& around = lost.around;
+  HXL3_linked_nodes around = lost.around;
+  put_in_order(around);
   for (HXL3_basic_g_node* body : lost.bodies) {
     const std::vector<HXL3_d_node*> ring =
         HXL3_find_impossible_ring(*body->as_any_g_node(), around.constraints);
@@ -277,6 +313,7 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
 }
 
 void HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
+  add_values_beside(contradicting, linked);
   HXL3_linked_nodes few{linked.nodes, std::move(contradicting)};
   keep_joined(few);
   if (try_otherwise(few.constraints)) return;

@@ -403,6 +403,11 @@ bool HXL3_outward_order::carries_others(const HXL3_linked_bodies& moved) const {
   });
 }
 
+bool HXL3_outward_order::holds(const HXL3_g_node& body) const {
+  const int found = step_of(body);
+  return found != none && found < static_cast<int>(first_loose_);
+}
+
 bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {
   number_steps();
   const auto is_placed = [this](HXL3_g_node* end) { return step_of(*end->set_or_self()) != none; };

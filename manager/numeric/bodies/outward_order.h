@@ -33,7 +33,8 @@ class HXL3_outward_order {
   std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes);
   bool covers(const HXL3_changes& changes);  // nothing else is concerned
   bool carries_others(const HXL3_linked_bodies& moved) const;
-  void leave_out(const HXL3_g_node& gone);  // a node without constraints, before it ends
+  bool holds(const HXL3_g_node& body) const;  // to one place, by itself
+  void leave_out(const HXL3_g_node& gone);    // a node without constraints, before it ends
   void forget();
 
   bool is_known() const { return !steps_.empty(); }

@@ -49,7 +49,10 @@ HXL3_placed HXL3_single_body::place() {
   if (factorise(least_share) < column_count_) return HXL3_placed::loose;
   if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
   normal_ = normal;
-  return go(*error) ? HXL3_placed::there : HXL3_placed::lost;
+  if (!go(*error)) return HXL3_placed::lost;
+  // Before it is in place, some that say the same seem to hold it.
+  return read_equations() && factorise(least_share) == column_count_ ? HXL3_placed::there
+                                                                     : HXL3_placed::loose;
 }
 
 HXL3_placed HXL3_single_body::place_loose() {
