@@ -222,32 +222,23 @@ void decomposer::order() {
   }
 }
 
-// The last direction that counts as reached, and the last one that does so beyond doubt.
-struct cut {
-  int last = 0;
-  int last_firm = 0;
-};
-
 double longest_row(const HXL3_dense_matrix& m) {
   double longest = 0;
   for (int i = 0; i < m.rows(); ++i) longest = std::max(longest, HXL3_dot(m.row(i), m.row(i), m.cols()));
   return std::sqrt(longest);
 }
 
-// Looks for gaps from the smallest value up. Beside the longest row of the matrix, what lies below the
-// angular resolution is never reached, and a gap above it doesn't count.
-cut find_cut(const HXL3_dense_vector& values, double row_length, double wide_gap, double narrow_gap) {
+// How many of the values stand above the last gap, from the smallest up. Beside the longest row of the
+// matrix, what lies below the angular resolution is never reached, and a gap above it doesn't count.
+int count_reached(const HXL3_dense_vector& values, double row_length, double wide_gap) {
   const double negligible = HXL3_angular_resolution() * row_length;
-  cut result;
+  int reached = 1;
   for (int k = values.size() - 1; k >= 0; --k) {
     const double smaller = k + 1 < values.size() ? values.at(k + 1) : 0;
     if (smaller >= row_length) break;
-    if (smaller < negligible || values.at(k) > wide_gap * smaller)
-      result = {k, k};
-    else if (values.at(k) > narrow_gap * smaller)
-      result.last_firm = k;
+    if (smaller < negligible || values.at(k) > wide_gap * smaller) reached = k + 1;
   }
-  return result;
+  return reached;
 }
 
 }  // namespace
@@ -269,39 +260,14 @@ HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense
 }
 
 HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
-  const int size = std::max(m.rows(), m.cols());
-  HXL3_rank_analysis result;
-  result.rows.assign(size, HXL3_ROW_DEPENDENT);
   const double row_length = longest_row(m);
-  if (row_length < HXL3_singular) return result;
+  if (row_length < HXL3_singular) return {};
 
-  HXL3_dense_matrix filled(size, m.cols());
+  HXL3_dense_matrix filled(std::max(m.rows(), m.cols()), m.cols());
   filled.add_block(m, 0, 0);
   HXL3_svd svd;
   constexpr bool with_right_vectors = false;
-  if (!HXL3_svd_decompose(filled, svd, with_right_vectors)) return result;
-
-  const double caution = m.cols() < 3 ? 100 : 1;
-  const auto [last, last_firm] = find_cut(svd.values, row_length, 5000 * caution, 5 * caution);
-  result.rank = last + 1;
-  result.firm_rank = last_firm + 1;
-  result.condition_ratio = svd.values.at(last) / svd.values.at(0);
-
-  // A row is independent when it lies in the space of the firm directions.
-  for (int i = 0; i < size; ++i) {
-    double beside_firm = 0.0, in_any = 0.0;
-    bool is_beside_rank = false;
-    for (int k = 0; k < svd.left.rows(); ++k) {
-      const double part = std::abs(svd.left.at(k, i));
-      in_any += part * part;
-      if (k >= result.firm_rank) beside_firm = std::max(beside_firm, part);
-      if (k >= result.rank && part > HXL3_angular_resolution()) is_beside_rank = true;
-    }
-    constexpr double rounding = 1e-11;
-    if (is_beside_rank || in_any < 1.0 - rounding)
-      result.rows[i] = HXL3_ROW_DEPENDENT;
-    else
-      result.rows[i] = beside_firm > HXL3_angular_resolution() ? HXL3_ROW_DOUBTFUL : HXL3_ROW_INDEPENDENT;
-  }
-  return result;
+  if (!HXL3_svd_decompose(filled, svd, with_right_vectors)) return {};
+  const int rank = count_reached(svd.values, row_length, m.cols() < 3 ? 500'000 : 5'000);
+  return {rank, svd.values.at(rank - 1) / svd.values.at(0)};
 }

@@ -19,16 +19,10 @@ bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_rig
 // The shortest x that brings M x closest to -b. Directions whose singular value is 0 are left out.
 HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense_vector& b);
 
-// How a row takes part in the dependences among the rows of a matrix.
-enum HXL3_row_dependence { HXL3_ROW_INDEPENDENT = 0, HXL3_ROW_DEPENDENT = 1, HXL3_ROW_DOUBTFUL = 2 };
-
-// A wide gap in the singular values separates the directions that a matrix reaches from the deficient ones. A
-// narrower gap higher up makes the directions between the two doubtful.
+// A wide gap in the singular values separates the directions that a matrix reaches from the others.
 struct HXL3_rank_analysis {
-  int rank = 0;       // with the doubtful directions; 0 when the matrix is zero or not made of numbers
-  int firm_rank = 0;  // without them
-  double condition_ratio = 0;             // the smallest singular value within the rank, over the largest
-  std::vector<HXL3_row_dependence> rows;  // as many as the larger dimension, all dependent when the rank is 0
+  int rank = 0;                // 0 when the matrix is zero or not made of numbers
+  double condition_ratio = 0;  // the smallest singular value within the rank, over the largest
 };
 HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m);
 

@@ -249,15 +249,16 @@ std::optional<int> HXL3_normal_equations::rank() {
 
   factorise(0.0);
   int rank = 0;
-  double thinnest = 1.0;
+  double thinnest = 1.0, next_thinnest = 1.0;
   for (const block& rows : blocks_)
     for (int r = 0; r < rows.size; ++r) {
       const double root = 1.0 / on_diagonal(rows, factor_, r);
       if (!std::isfinite(root)) continue;
       ++rank;
       const double share = root * root / on_diagonal(rows, matrix_, r);
-      // A thin pivot makes the rounding larger in all that come after it.
-      if (share < std::max(sound, vanished / thinnest) && size_ < large) return {};
+      // Thin pivots make the rounding larger in all that come after them, one after the other.
+      if (share < std::max(sound, vanished / (thinnest * next_thinnest)) && size_ < large) return {};
+      next_thinnest = std::min(next_thinnest, std::max(thinnest, share));
       thinnest = std::min(thinnest, share);
     }
   return rank;

@@ -361,6 +361,21 @@ TEST(constraint_balance, counts_once_what_several_say) {
   EXPECT_EQ(balance(app).taken, 3);
 }
 
+// A slender triangle, which the distances hardly hold.
+TEST(constraint_balance, counts_a_repeated_distance_once) {
+  application app;
+  auto *a = app.point({0.942, 2.807, -1.656}), *b = app.point({0.995, 3.476, -1.782});
+  auto* held = app.fixed(app.point({1.176, 3.567, -1.956}));
+  auto *far = app.point({-3.790, 0.899, 3.989}), *near = app.point({0.905, 3.545, -1.579});
+  app.coincident(b, a);
+  app.coincident(held, b);
+  app.distance(far, a, 7.9);
+  app.distance(far, near, 7.9);
+  app.distance(held, near, 0.1423);
+  app.distance(far, held, 7.9);
+  EXPECT_EQ(balance(app).taken, 9);
+}
+
 TEST(constraint_balance, counts_numbers_too) {
   application app;
   auto *a = app.sphere({}, 1), *b = app.sphere({5, 0, 0}, 2);

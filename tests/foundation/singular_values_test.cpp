@@ -81,38 +81,17 @@ TEST_F(singular_values, need_numbers_and_no_more_columns_than_rows) {
   }
 }
 
-TEST_F(singular_values, tell_the_rank_and_the_rows_that_depend_on_each_other) {
-  constexpr auto free = HXL3_ROW_INDEPENDENT, bound = HXL3_ROW_DEPENDENT, doubtful = HXL3_ROW_DOUBTFUL;
+TEST_F(singular_values, tell_the_rank) {
   struct {
     std::vector<double> values;
-    int rank, firm_rank;
-    std::vector<HXL3_row_dependence> rows;
+    int rank;
   } const cases[] = {
-      {{1, 1e-12}, 1, 1, {free, bound}},
-      {{3, 2, 1}, 3, 3, {free, free, free}},
-      {{1, 0, 2, 0}, 2, 2, {free, bound, free, bound}},
-      {{1, 0.01, 1, 1e-9}, 3, 2, {free, doubtful, free, bound}},
-      // A wide gap above a narrow one: what lies between is deficient, not doubtful.
-      {{1, 1e-4, 1e-5, 1e-5}, 1, 1, {free, bound, bound, bound}},
-      {{0, 0, 0}, 0, 0, {bound, bound, bound}},
-      {{}, 0, 0, {}},
+      {{1, 1e-12}, 1}, {{3, 2, 1}, 3}, {{1, 0, 2, 0}, 2}, {{1, 0.01, 1, 1e-9}, 3}, {{1, 1e-4, 1e-5, 1e-5}, 1},
+      {{0, 0, 0}, 0},  {{}, 0},
   };
-  for (const auto& [values, rank, firm_rank, rows] : cases)
-    for (const double unit : {1e-4, 1.0, 1e4}) {
-      const HXL3_rank_analysis analysis = HXL3_svd_rank_analysis(unit * turned(diagonal(values)));
-      EXPECT_EQ(analysis.rank, rank);
-      EXPECT_EQ(analysis.firm_rank, firm_rank);
-      EXPECT_EQ(analysis.rows, rows);
-    }
-}
-
-TEST_F(singular_values, tell_which_of_many_rows_depend_on_each_other) {
-  HXL3_dense_matrix m(5, 3);  // the second and the last are one, and the fourth has nothing to say
-  m.at(0, 0) = m.at(1, 1) = m.at(2, 2) = m.at(4, 1) = 1;
-  const HXL3_rank_analysis analysis = HXL3_svd_rank_analysis(m);
-  constexpr auto free = HXL3_ROW_INDEPENDENT, bound = HXL3_ROW_DEPENDENT;
-  EXPECT_EQ(analysis.rank, 3);
-  EXPECT_EQ(analysis.rows, (std::vector{free, bound, free, bound, bound}));
+  for (const auto& [values, rank] : cases)
+    for (const double unit : {1e-4, 1.0, 1e4})
+      EXPECT_EQ(HXL3_svd_rank_analysis(unit * turned(diagonal(values))).rank, rank);
 }
 
 TEST(hypot, neither_overflows_nor_divides_by_zero) {
