@@ -1,8 +1,7 @@
 #include "model/help_point_pair.h"
 
 #include "model/geometry.h"
-#include "model/slide_together.h"
-#include "values/geo_3d.h"
+#include "values/nearest_places.h"
 #include "values/newton_data.h"
 
 namespace {
@@ -38,15 +37,8 @@ void stay_near(const HXL3_geometry& g1, const HXL3_help_point& hint1, HXL3_help_
   const auto gap = [](const HXL3_help_point& a, const HXL3_help_point& b) {
     return distance(a.point(), b.point());
   };
-  const auto way = [&](const HXL3_help_point& a, const HXL3_help_point& b) {
-    return gap(a, hint1) + gap(b, hint2);
-  };
   if (gap(place1, place2) <= gap(hint1, hint2) + HXL3_linear_resolution()) return;
-  HXL3_help_point down1 = hint1, down2 = hint2;
-  HXL3_slide_together(g1, down1, g2, down2);
-  if (way(down1, down2) >= way(place1, place2)) return;
-  place1 = down1;
-  place2 = down2;
+  HXL3_find_places_around(HXL3_new_geo_3d(g1), hint1, HXL3_new_geo_3d(g2), hint2).place(place1, place2);
 }
 
 }  // namespace

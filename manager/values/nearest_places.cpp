@@ -234,3 +234,21 @@ HXL3_nearest_places HXL3_moving_pair::go_on(HXL3_vec_3d shift, double distance, 
   }
   return {there.first, there.second - shift, unit(shift), distance - length(shift), there.at};
 }
+
+HXL3_nearest_places HXL3_find_places_around(const HXL3_geo_3d& first, const HXL3_help_point& near_first,
+                                            const HXL3_geo_3d& second, const HXL3_help_point& near_second) {
+  const auto parameters = [](const HXL3_help_point& place) {
+    return place.has_uv() ? HXL3_moving_place::parameters{place.uv().u, place.uv().v}
+                          : HXL3_moving_place::parameters{place.parameter(), 0.0};
+  };
+  HXL3_place_search search(first, second, taken_by::core, false);
+  const HXL3_place_search::result found =
+      search.nearest_around({parameters(near_first), parameters(near_second)});
+  const HXL3_dir_3d way = way_between(search, found);
+  const double r1 = search.place_of(0).radius(), r2 = search.place_of(1).radius();
+  return {found.places[0].point + r1 * way,
+          found.places[1].point - r2 * way,
+          way,
+          found.apart - r1 - r2,
+          {found.places[0].at, found.places[1].at}};
+}

@@ -67,3 +67,7 @@ inline HXL3_nearest_places HXL3_find_nearest_places(const HXL3_geo_3d& first, co
                                                     const HXL3_asked_sides& sides = {}) {
   return HXL3_moving_pair(first, second, sides).nearest_places();
 }
+
+// The same, but the nearest ones around these places.
+HXL3_nearest_places HXL3_find_places_around(const HXL3_geo_3d& first, const HXL3_help_point& near_first,
+                                            const HXL3_geo_3d& second, const HXL3_help_point& near_second);

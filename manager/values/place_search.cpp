@@ -148,6 +148,12 @@ class HXL3_place_search::descent {
     see(there, now_);
   }
 
+  // By short steps, to the first ones that are nearest around there.
+  void walk() {
+    walks_ = true;
+    run({.places = {}, .gap = {}, .apart = infinite});
+  }
+
   // False when others are known that are nearer, and it leads there or out of its cells.
   bool run(const result& nearest) {
     constexpr int most_steps = 100;
@@ -156,8 +162,9 @@ class HXL3_place_search::descent {
     const auto damp = [&] { damping = std::max(least_damping(), 8.0 * damping); };
     leave_top();
     for (; steps_ < most_steps && !is_touch(now_.apart) && damping < 1e12; ++steps_) {
-      stays_ = now_.apart >= nearest.apart;
-      if (steps_ > 0 && stays_ && is_next_to(nearest)) return false;
+      if (walks_) middle_ = at_;
+      stays_ = walks_ || now_.apart >= nearest.apart;
+      if (steps_ > 0 && stays_ && !walks_ && is_next_to(nearest)) return false;
       const bool is_at_border = leads_out();
       if (is_at_border && was_at_border) return false;
       was_at_border = is_at_border;
@@ -365,6 +372,7 @@ class HXL3_place_search::descent {
   int count_ = 0;
   int steps_ = 0;
   bool stays_ = false;  // next to its cells
+  bool walks_ = false;  // and takes them along
   numbers at_{}, middle_{}, half_{};
   state now_;
 };
@@ -460,13 +468,42 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, d
       if (least_around(from, shift) < nearest.apart) go_down(from);
     }
   }
-  free_->settle(nearest.places[0].point, nearest.places[1].point);
+  return settled(nearest, shift);
+}
+
+HXL3_place_search::result HXL3_place_search::nearest_around(
+    const std::array<moving_place::parameters, 2>& at) {
+  see_cells();
+  if (cone_ && place_of(1 - cone_end_).is_cone()) return nearest();
+  std::array<cell, 2> around;
+  start from{.apart = 0.0, .least = 0.0, .cells = {}};
+  for (const int end : {0, 1}) {
+    const moving_place& place = place_of(end);
+    if (place.is_cone()) continue;
+    cell& here = around[end] = {at[end], {}, {}, {}, {}, 0.0};
+    for (int i = 0; i < place.count(); ++i) {
+      const std::vector<moving_place::piece>& pieces = place.pieces_of(i);
+      const auto holds = [&](const moving_place::piece& piece) { return here.at[i] <= piece.high; };
+      const auto found = std::ranges::find_if(pieces, holds);
+      here.on[i] = found == pieces.end() ? &pieces.back() : &*found;
+      here.half[i] = 0.05 * (here.on[i]->high - here.on[i]->low);
+    }
+    here.middle = place.evaluate_at_start(here.at, here.on);
+    from.cells[end] = &here;
+  }
+  descent down(*this, from, {});
+  down.walk();
+  return settled(down.answer(), {});
+}
+
+HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_vec_3d& shift) const {
+  free_->settle(found.places[0].point, found.places[1].point);
   for (const int end : {0, 1})
     if (place_of(end).is_cone()) {
-      found_place& found = nearest.places[end];
-      found.at = place_of(end).parameters_on_cone(end == 0 ? found.point : found.point - shift);
+      found_place& on_cone = found.places[end];
+      on_cone.at = place_of(end).parameters_on_cone(end == 0 ? on_cone.point : on_cone.point - shift);
     }
-  return nearest;
+  return found;
 }
 
 // --- Ways out ---

@@ -32,6 +32,8 @@ class HXL3_place_search {
   std::optional<HXL3_endless_cone::turn> turn_for_way_out();
   // If the second one is shifted. What is near enough needn't be the nearest.
   result nearest(const HXL3_vec_3d& shift = {}, double near_enough = 0.0);
+  // The nearest ones around these parameters.
+  result nearest_around(const std::array<HXL3_moving_place::parameters, 2>& at);
   // What counts of a direction.
   HXL3_vec_3d across(const HXL3_vec_3d& v);
   // Some directions in which the second one gets out the soonest, if all of it goes past the first one.
@@ -60,6 +62,7 @@ class HXL3_place_search {
   };
   class descent;
 
+  result settled(result found, const HXL3_vec_3d& shift) const;
   static void cut_up(member& whole);
   void see_cells();
   template <typename Visit>

@@ -5,10 +5,10 @@
 #include <numbers>
 
 #include "application/application.h"
-#include "model/slide_together.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "support/random_values.h"
+#include "values/nearest_places.h"
 
 namespace {
 
@@ -120,7 +120,8 @@ TEST_F(help_point_pair, stays_at_the_nearest_places_of_what_winds) {
     HXL3_help_point on_hills(hills), on_ring(ring);
     on_hills.set_uv(random.number(0, 9), random.number(0, 9));
     on_ring.set_parameter(random.number(0, 6));
-    HXL3_slide_together(hills, on_hills, ring, on_ring);
+    HXL3_find_places_around(HXL3_new_geo_3d(hills), on_hills, HXL3_new_geo_3d(ring), on_ring)
+        .place(on_hills, on_ring);
     const double least = distance(on_hills.point(), on_ring.point());
     ASSERT_TRUE(HXL3_help_point_pair(hills, &on_hills, ring, &on_ring, on_hills, on_ring));
     EXPECT_LT(distance(on_hills.point(), on_ring.point()), least + 1e-6) << i;
