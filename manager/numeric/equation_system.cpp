@@ -58,7 +58,7 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
     added.number.unit = 1.0 / length_per_radian_;
   else if (variable && variable->main_node())
     added.number.range.low = 0.0;  // it drives a length
-  if (variable && variable->main_node() && variable->main_node()->measure(added.number.value))
+  if (variable && variable->measured_value(added.number.value))
     added.number.start = added.number.value;  // it starts where its constraint has it now
   if (const HXL3_equal_para* group = node.as_equal_para())
     added.number.unit = range_of(*group).length() / size_;

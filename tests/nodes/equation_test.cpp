@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <deque>
+#include <tuple>
 
 #include "application/application.h"
 #include "application/model.h"
@@ -225,6 +226,31 @@ TEST(equation, makes_a_gear_follow_the_one_that_is_driven) {
     app.evaluate();
     EXPECT_NEAR(driven.angle(), angle, 1e-9);
     EXPECT_NEAR(follower.angle(), 0.15 + 0.5 * angle, 1e-9);
+  }
+}
+
+// Drawn where both angles are 0, which is as good as a whole turn.
+TEST(equation, keeps_gears_in_step_over_several_turns) {
+  const vec y{0, 1, 0}, z{0, 0, 1};
+  for (const double ratio : {2.0, -0.5}) {
+    application app;
+    auto* ground = app.fixed(app.plane({}, y));
+    const auto gear = [&](const vec& at) {
+      auto *axis = app.line(at, z), *tooth = app.plane(at, y), *body = app.set({axis, tooth}),
+           *bearing = app.fixed(app.line(at, z));
+      app.coincident(axis, bearing);
+      return std::tuple(body, tooth, app.value_of(app.angle(ground, tooth, 0)->about(bearing)));
+    };
+    const auto [driver, mark, turn] = gear({});
+    const auto [follower, tooth, angle] = gear({5, 0, 0});
+    app.linear({{ratio, turn}, {-1, angle}});
+    app.evaluate();
+    EXPECT_NEAR(dot(mark->along, y), 1, 1e-9);
+    for (int i = 1; i <= 9; ++i) {
+      app.drag({driver}, motion::rotation({}, z, 0.9));
+      app.evaluate();
+      EXPECT_LT(length(tooth->along - motion::rotation({}, z, 0.9 * i * ratio).turn(y)), 1e-8) << i;
+    }
   }
 }
 

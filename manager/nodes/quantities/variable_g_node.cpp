@@ -32,6 +32,9 @@ HXL3_variable_g_node::HXL3_variable_g_node(void* application_pointer, HXL3_g_nod
   type = HXL3_g_node_type::variable;
   HXL3_current_graph().seen.note_geometry(type);
   if (main_node) {
+    const HXL3_d_node* d = main_node->as_d_node();
+    double stated = 0.0;  // tells in which turn an angle is
+    if (d && d->stated_value(stated)) value_.set_base(stated);
     main_link_ = new HXL3_cf_node(*this, *main_node);
     main_node->value_holder();  // from now on it asks for the value of the variable
   }
@@ -59,6 +62,23 @@ bool HXL3_variable_g_node::is_length() const { return main_dimension() && !is_an
 
 // --- Its value ---
 
+namespace {
+
+// The same angle, up to whole turns, within half a turn of another one.
+double nearest_turn(double angle, double to) {
+  const double difference = angle - to;
+  if (std::abs(difference) <= std::numbers::pi) return angle;
+  return to + std::remainder(difference, 2 * std::numbers::pi);
+}
+
+}  // namespace
+
+bool HXL3_variable_g_node::measured_value(double& x) const {
+  if (!main_link_ || !main_node()->measure(x)) return false;
+  if (main_node()->is_planar_angle()) x = nearest_turn(x, value());
+  return true;
+}
+
 void HXL3_variable_g_node::set_value(double x) {
   value_.set_value(x);
   if (!main_link_) return;
@@ -70,13 +90,13 @@ void HXL3_variable_g_node::set_value(double x) {
 void HXL3_variable_g_node::read_start_value() {
   const HXL3_phase_scope before_evaluation(0);
   double x = 0.0;
-  if (main_link_) main_node()->measure(x);
+  measured_value(x);
   value_.set_base(x);
 }
 
 void HXL3_variable_g_node::refresh_value() {
   double x = value();
-  if (main_link_ && main_node()->measure(x)) set_value(x);
+  if (measured_value(x)) set_value(x);
 }
 
 // --- An evaluation ---
@@ -164,17 +184,6 @@ bool HXL3_variable_g_node::take_into(HXL3_g_node_list& list) {
   move_to_list(&list);
   return true;
 }
-
-namespace {
-
-// The same angle, up to whole turns, within half a turn of another one.
-double nearest_turn(double angle, double to) {
-  const double difference = angle - to;
-  if (std::abs(difference) <= std::numbers::pi) return angle;
-  return to + std::remainder(difference, 2 * std::numbers::pi);
-}
-
-}  // namespace
 
 HXL3_placement HXL3_variable_g_node::compute_position(bool) {
   if (solve_state != HXL3_solve_state::solved) return HXL3_placement::unchanged;

@@ -58,6 +58,8 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   void set_value(double x);  // and that of the constraints that it drives
   void set_value_for_equations(double x) { value_.set_value(x); }  // what it drives doesn't hear of it
   void refresh_value() override;
+  // As its constraint has it now; an angle about an axis goes on from the turn that it was in.
+  bool measured_value(double& x) const;
 
   // --- An evaluation: start, results, undo ---
 
