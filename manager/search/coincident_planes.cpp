@@ -1,8 +1,10 @@
 #include "search/coincident_planes.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
+#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "search/masked_paths.h"
@@ -54,14 +56,23 @@ std::vector<HXL3_g_node*> planes_through(const HXL3_g_node& node) {
 }  // namespace
 
 HXL3_g_node* HXL3_d_node::common_coplanar_plane() const {
-  const std::vector<HXL3_g_node*> planes1 = planes_through(*g_node_1()),
-                                  planes2 = planes_through(*g_node_2());
-  if (planes2.empty()) return nullptr;
+  // Thousands may hang on what is known. But where it lies needs no constraint.
+  const HXL3_g_node *end = g_node_1(), *other = g_node_2();
+  if (end->is_known()) std::swap(end, other);
+  const std::vector<HXL3_g_node*> planes = planes_through(*end);
+  const auto is_known = [](const HXL3_g_node* plane) { return plane->is_known(); };
+  if (other->is_known()) {
+    for (HXL3_g_node* plane : planes)
+      if (is_known(plane) && HXL3_lies_on(*other->geometry, true, *plane->geometry, true)) return plane;
+    if (std::ranges::all_of(planes, is_known)) return nullptr;
+  }
+  const std::vector<HXL3_g_node*> others = planes_through(*other);
+  if (others.empty()) return nullptr;
   const auto is_identity = [](const HXL3_h_node& half) {
     return half.is_open() && half.partner()->is_open() && half.d_node().makes_identical();
   };
-  for (HXL3_g_node* plane : planes1)
+  for (HXL3_g_node* plane : planes)
     for (const HXL3_g_node& identical : HXL3_reached_nodes(*plane, is_identity))
-      if (std::ranges::count(planes2, &identical) > 0) return plane;
+      if (std::ranges::count(others, &identical) > 0) return plane;
   return nullptr;
 }
