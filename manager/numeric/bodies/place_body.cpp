@@ -31,7 +31,7 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
                             bool may_be_loose) {
   if (may_be_loose || !HXL3_place_directly(body, constraints)) {
     HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
-    if (found == HXL3_placed::loose && has_to_turn_first(body, constraints)) {
+    if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {
       HXL3_g_node* const group[] = {&body};
       found = HXL3_place_group(group, constraints, size, false);
     }
