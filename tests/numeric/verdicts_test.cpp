@@ -86,6 +86,20 @@ geometry* top_of_a_box_that_can_be_lifted(application& app) {
   return top;
 }
 
+// The last of three points, each held to those before it and to what is fixed.
+geometry* point_over(application& app, bool is_on_a_swing) {
+  auto* paper = app.fixed(app.plane({}, z));
+  geometry *left = app.fixed(app.point({})), *right = app.fixed(app.point(4 * x));
+  auto *swing = app.point(2 * y), *over = app.point(2 * x + 3 * y);
+  app.distance(swing, left, 2);
+  app.distance(over, is_on_a_swing ? swing : left, std::sqrt(is_on_a_swing ? 5 : 13));
+  app.distance(over, right, std::sqrt(13));
+  for (geometry* each : {swing, over}) app.coincident(each, paper);
+  return over;
+}
+geometry* point_held_by_a_swing(application& app) { return point_over(app, true); }
+geometry* point_beside_a_swing(application& app) { return point_over(app, false); }
+
 geometry* hinge_of_a_door(application& app) {
   auto *hinge = app.line({}, z), *base = app.plane({}, z);
   app.set({hinge, base, app.line(x, z)});
@@ -108,6 +122,8 @@ TEST(verdict, tells_whether_geometry_can_move) {
       {top_of_boxes_on_a_table, HXL3_G_WELL_DEFINED},
       {top_of_a_box_that_can_be_lifted, HXL3_G_UNDER_DEFINED},
       {hinge_of_a_door, HXL3_G_WELL_DEFINED},
+      {point_held_by_a_swing, HXL3_G_UNDER_DEFINED},
+      {point_beside_a_swing, HXL3_G_WELL_DEFINED},
   };
   for (int i = 0; const auto& [draw, status] : cases) {
     SCOPED_TRACE(i++);

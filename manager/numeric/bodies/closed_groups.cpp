@@ -249,7 +249,7 @@ class group_search {
         for (tie& each = ties_[number]; each.left > 0 && assign_one(each, each.end_of(body));) --each.left;
   }
 
-  // Outwards from what is held by others, tie by tie.
+  // Outwards from what is held most by others, tie by tie.
   std::vector<int> find_turns() const {
     const int count = static_cast<int>(members_.size());
     std::vector<int> turns;
@@ -257,8 +257,11 @@ class group_search {
     const auto reach = [&](int body) {
       if (!std::exchange(has_turn[body], true)) turns.push_back(body);
     };
+    int most_held = 1;
+    for (const member& each : members_)
+      if (each.after.empty()) most_held = std::max(most_held, each.held.count());
     for (int i = 0; i < count; ++i)
-      if (members_[i].held.count() > 0 && members_[i].after.empty()) reach(i);
+      if (members_[i].held.count() == most_held && members_[i].after.empty()) reach(i);
     std::size_t next = 0;
     for (int first = 0; first < count; reach(first++))
       for (; next < turns.size(); ++next)

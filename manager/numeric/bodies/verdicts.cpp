@@ -113,6 +113,11 @@ class verdicts {
         define(linked, *found);
         continue;
       }
+      if (const auto moving = HXL3_find_moving_points(linked)) {
+        for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
+        for (HXL3_basic_g_node* node : *moving) define(*node, true, false);
+        continue;
+      }
       HXL3_leave_out_loose_points(linked);
       if (linked.nodes.empty()) continue;
       HXL3_mobility mobility(linked);
