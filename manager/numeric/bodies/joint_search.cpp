@@ -56,15 +56,11 @@ std::vector<rotation> spread_rotations() {
 
 class joint_search {
  public:
-  using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+  // How long it looks where there may be no place.
+  enum class effort { thorough, brief };
 
-  explicit joint_search(const HXL3_linked_bodies& linked, iteration iterate = HXL3_iterate,
-                        int most_attempts = 60)
-      : linked_(linked),
-        whole_(linked),
-        size_(linked.size()),
-        iterate_(std::move(iterate)),
-        attempts_left_(most_attempts) {
+  joint_search(const HXL3_linked_bodies& linked, effort spent)
+      : linked_(linked), whole_(linked), size_(linked.size()), is_brief_(spent == effort::brief) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
     for (HXL3_g_node* body : linked.bodies) {
       keep(*body);
@@ -156,7 +152,7 @@ class joint_search {
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
   // read off anew. When that leads to where it was stuck before, it would do so again.
   bool descend_repeatedly() {
-    const int most_attempts = has_choices_ ? 4 : 1;
+    const int most_attempts = !has_choices_ ? 1 : is_brief_ ? 2 : 4;
     for (int i = 1;; ++i) {
       if (descend(true)) return true;
       if (i == most_attempts || !notes_new_misfit()) return false;
@@ -206,6 +202,7 @@ class joint_search {
     if (linked_.constraints.size() > most_constraints) return false;
     go_to_start();
     is_as_inferred_ = false;
+    attempts_left_ = is_brief_ ? 10 : 60;
     const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(linked_);
     return place_next(order, {});
   }
@@ -230,8 +227,8 @@ class joint_search {
       body.geometry->apply_current(motion);
       let_members_follow();
       for (HXL3_d_node* d : alone.constraints) d->update_record();
-      if ((!descend(alone, true, iterate_) &&
-           (placed.bodies.size() == 1 || !descend(placed, true, iterate_))) ||
+      if ((!descend(alone, true, HXL3_descend) &&
+           (placed.bodies.size() == 1 || !descend(placed, true, HXL3_descend))) ||
           std::ranges::any_of(found, is_known))
         continue;
       found.push_back(body.geometry->current_transform());
@@ -301,7 +298,12 @@ class joint_search {
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
-  bool descend(bool with_sides) { return descend(linked_, with_sides, iterate_); }
+  using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+  // Only the first time of a brief search it also starts beside that place.
+  bool descend(bool with_sides) {
+    const bool is_first = std::exchange(is_first_, false);
+    return descend(linked_, with_sides, is_brief_ && !is_first ? HXL3_descend : HXL3_iterate);
+  }
   bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
@@ -333,7 +335,8 @@ class joint_search {
   const HXL3_linked_bodies& linked_;
   const HXL3_whole_bodies whole_;
   const double size_;
-  const iteration iterate_;
+  const bool is_brief_;
+  bool is_first_ = true;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
@@ -343,20 +346,17 @@ class joint_search {
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   std::vector<double> misfits_;                            // of all that got stuck
   const std::vector<rotation> rotations_ = spread_rotations();
-  int attempts_left_;  // to place a body beside others
+  int attempts_left_ = 0;  // to place a body beside others
 };
 
 }  // namespace
 
-bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) { return joint_search(linked).run(); }
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
+  return joint_search(linked, joint_search::effort::thorough).run();
+}
 
 bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& stays_there) {
-  constexpr int most_attempts = 10;
-  bool is_first = true;  // then it also starts beside that place
-  const auto descend = [&is_first](HXL3_equation_system& system, HXL3_normal_equations& normal) {
-    return std::exchange(is_first, false) ? HXL3_iterate(system, normal) : HXL3_descend(system, normal);
-  };
-  joint_search search(linked, descend, most_attempts);
+  joint_search search(linked, joint_search::effort::brief);
   const bool has_place = search.run();
   if (has_place && stays_there && stays_there()) return true;
   search.put_back();
@@ -364,5 +364,6 @@ bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, const std::function<
 }
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {
-  return joint_search(linked).move_least() || joint_search(linked).find_nearer();
+  return joint_search(linked, joint_search::effort::thorough).move_least() ||
+         joint_search(linked, joint_search::effort::thorough).find_nearer();
 }
