@@ -71,6 +71,8 @@ class HXL3_dimension_data {
   HXL3_position_code position_code;
   // It is measured at the places that the application gives, though others are nearer.
   bool keeps_places = false;
+  bool has_parameter_nodes = false;    // of its places, which are solved for then
+  std::array<int, 2> contact_sides{};  // of a tangency, see contact_sides.h
 
   // --- Where it ends on a geometry ---
 

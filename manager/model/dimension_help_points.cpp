@@ -101,8 +101,9 @@ bool leads_away(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3
 
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2) {
+  if (dimension.type() == HXL3_TANGENT) return dimension.contact_sides != HXL3_asked_sides{};
   if (dimension.type() != HXL3_DISTANCE || HXL3_is_zero_length(dimension.value()) || dimension.keeps_places ||
-      dimension.surface_orientation())
+      dimension.has_parameter_nodes || dimension.surface_orientation())
     return false;
   const auto is_searched = [&dimension](const HXL3_geometry& g) {
     return g.n_parameters() > 0 ||
@@ -119,6 +120,7 @@ bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_ge
 
 HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2) {
+  if (dimension.type() == HXL3_TANGENT) return dimension.contact_sides;
   const auto side = [&dimension](const HXL3_geometry& g) {
     const HXL3_half_space asked = g.is_surface() ? dimension.half_space(g) : HXL3_HALF_SPACE_NOT_SPECIFIED;
     return asked == HXL3_HALF_SPACE_POSITIVE ? 1 : asked == HXL3_HALF_SPACE_NEGATIVE ? -1 : 0;

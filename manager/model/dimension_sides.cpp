@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "foundation/tolerance.h"
+#include "model/contact_sides.h"
 #include "model/dimension_data.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
@@ -186,6 +187,8 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
   });
   reload_free_help_points();
   keeps_places = HXL3_is_given_elsewhere(*this, g1, g2);
+  contact_sides = {};
+  if (type() == HXL3_TANGENT && !has_parameter_nodes) contact_sides = HXL3_find_contact_sides(*this, g1, g2);
   HXL3_initialise_help_points(*this, g1, g2);
 
   const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();

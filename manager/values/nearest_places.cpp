@@ -153,7 +153,7 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
   if (const std::optional<HXL3_endless_cone::turn> turn = cores_.turn_for_way_out()) {
     // A bit more than it has to, so that they don't meet again far off.
     constexpr double more = 0.01;
-    const double far_off = distance / more;
+    const double far_off = std::max(distance, -nearest.apart) / more;
     nearest.apart = distance - far_off * (turn->angle + more);
     nearest.turn = far_off * turn->axis;
     return nearest;

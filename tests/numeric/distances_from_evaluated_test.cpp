@@ -404,4 +404,41 @@ TEST(distance_from_evaluated, turns_what_a_cone_runs_through_no_more_than_it_mus
   }
 }
 
+// By no more than the gap, and without a turn.
+TEST(tangency, shifts_what_is_apart_until_it_touches) {
+  for (const int kind : {0, 1, 2, 3, 4}) {
+    application app;
+    auto* ring = app.fixed(app.torus({0, 0, 0}, unit({0.1, 0.2, 1}), 3, 1));
+    const vec at{1, 2, 6}, along = unit({1, 0.3, -0.2});
+    geometry* moved = kind == 0   ? app.ellipse(at, along, across(along), 2, 1)
+                      : kind == 1 ? app.cylinder(at, along, 0.7)
+                      : kind == 2 ? app.line(at, along)
+                      : kind == 3 ? app.torus(at, along, 2, 0.5)
+                                  : app.circle(at, along, 2);
+    if (kind == 1 || kind == 4) app.radius(moved, moved->radius);
+    const double apart = in_memory::gap(in_memory::shape_of(*ring), in_memory::shape_of(*moved));
+    app.tangent(ring, moved);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << kind;
+    EXPECT_NEAR(length(moved->at - at), apart, 1e-6) << kind;
+    EXPECT_NEAR(length(moved->along - along), 0, 1e-9) << kind;
+  }
+}
+
+// They don't touch at one place and cut each other at the next.
+TEST(tangency, leads_out_of_what_is_cut) {
+  for (const double from : {0.0, 0.5}) {
+    application app;
+    auto* ring = app.torus({from, 0.2, 0.1}, unit({0.1, 0.2, 1}), 3, 1);
+    auto* wall = app.fixed(app.plane({0, 0, 0}, unit({1, 0, 0.5})));
+    app.tangent(ring, wall);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << from;
+    const double gap =
+        std::max(in_memory::gap_on_side(in_memory::shape_of(*wall), 1, in_memory::shape_of(*ring)),
+                 in_memory::gap_on_side(in_memory::shape_of(*wall), -1, in_memory::shape_of(*ring)));
+    EXPECT_NEAR(gap, 0, 1e-6) << from;
+  }
+}
+
 }  // namespace

@@ -84,6 +84,10 @@ void HXL3_d_node::refresh_between_known() {
 
 void HXL3_d_node::update_record() {
   if (!data_ || joins_points() || is_star()) return;  // a star tells its arms which sides they are on
+  const auto has_p_node = [this](HXL3_g_node* end) {
+    return end->geometry->n_parameters() > 0 && end->find_p_node(*this);
+  };
+  data_->has_parameter_nodes = has_p_node(given_g_node_1()) || has_p_node(given_g_node_2());
   data_->update(*g_node_1()->geometry, *g_node_2()->geometry);
 }
 

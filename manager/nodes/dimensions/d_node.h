@@ -297,8 +297,3 @@ class HXL3_d_node : public HXL3_v_node {
 // Whether what lies on one another shares a centre, and what shares a centre lies on one another.
 bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b);
 bool HXL3_concentricity_counts_as_coincident(const HXL3_g_node& a, const HXL3_g_node& b);
-
-// Whether the directions at the places of contact are those of geometries that touch: surfaces share the
-// normal, curves the tangent.
-bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                  const HXL3_help_point& place1, const HXL3_help_point& place2);

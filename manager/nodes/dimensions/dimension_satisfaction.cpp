@@ -4,6 +4,7 @@
 
 #include "foundation/parameter.h"
 #include "foundation/tolerance.h"
+#include "model/contact_sides.h"
 #include "model/dimension_help_points.h"
 #include "model/measure.h"
 #include "model/relations.h"
@@ -73,29 +74,6 @@ bool HXL3_d_node::evaluated_axes_ok() const {
 }
 
 // --- The whole of it ---
-
-namespace {
-
-// The normal of a surface or the tangent of a curve, where the other end touches it.
-bool contact_direction(const HXL3_geometry& g, const HXL3_help_point& place, HXL3_dir_3d& direction) {
-  if (!g.is_surface()) return g.tangent_at(direction, place);
-  direction = g.surface_normal(place);
-  return true;
-}
-
-}  // namespace
-
-bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                  const HXL3_help_point& place1, const HXL3_help_point& place2) {
-  HXL3_dir_3d direction1, direction2;
-  if (!place1.is_placed() || !place2.is_placed()) return true;
-  if (!contact_direction(g1, place1, direction1) || !contact_direction(g2, place2, direction2)) return true;
-  // What crosses at a smaller angle still touches within the linear resolution. Far from the origin the
-  // directions aren't known any better.
-  const double tolerance = std::sqrt(HXL3_angular_resolution());
-  return tolerance > (g1.is_surface() == g2.is_surface() ? length(cross(direction1, direction2))
-                                                         : std::abs(dot(direction1, direction2)));
-}
 
 bool HXL3_d_node::can_be_checked() const {
   if (substitute || !dimension_data() || is_dimension(HXL3_BOUNDARY_MEETING)) return false;
