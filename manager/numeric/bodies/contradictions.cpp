@@ -6,6 +6,7 @@
 #include <limits>
 #include <tuple>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "foundation/undoable.h"
@@ -100,20 +101,35 @@ std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
                      [](const HXL3_g_node* a, const HXL3_g_node* b) { return a->number < b->number; });
 }
 
-bool is_said_by(const std::vector<HXL3_v_node*>& some, HXL3_v_node& v) {
-  const HXL3_d_node* d = v.as_d_node();
-  return d && std::ranges::any_of(some, [d](HXL3_v_node* each) {
-           const HXL3_d_node* other = each->as_d_node();
-           return other && ends_of(*other) == ends_of(*d) && HXL3_say_the_same(*d, *other);
-         });
+bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
+  return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
 }
+
+// Constraints that are found by what they join.
+class statements {
+ public:
+  void add(HXL3_v_node& v) {
+    if (const HXL3_d_node* d = v.as_d_node()) by_end_[ends_of(*d).second].push_back(&v);
+  }
+  bool say(HXL3_v_node& v) const {
+    const HXL3_d_node* d = v.as_d_node();
+    const auto found = d ? by_end_.find(ends_of(*d).second) : by_end_.end();
+    return found != by_end_.end() &&
+           std::ranges::any_of(found->second, [&v](auto* each) { return say_the_same(*each, v); });
+  }
+
+ private:
+  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_v_node*>> by_end_;
+};
 
 // Between the same two there may be more values that don't fit.
 void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
   const std::vector<HXL3_v_node*> few = contradicting;
+  if (few.size() > most_tried) return;
   for (HXL3_v_node* v : linked.constraints) {
     const HXL3_d_node* d = v->as_d_node();
-    if (!d || !has_value(v) || contains(few, v) || is_said_by(few, *v)) continue;
+    const auto is_same = [v](HXL3_v_node* each) { return each == v || say_the_same(*each, *v); };
+    if (!d || !has_value(v) || std::ranges::any_of(few, is_same)) continue;
     const auto is_beside = [d](HXL3_v_node* each) {
       const HXL3_d_node* other = each->as_d_node();
       return other && other->dimension_type() == d->dimension_type() && ends_of(*other) == ends_of(*d);
@@ -141,10 +157,12 @@ void put_in_order(HXL3_linked_nodes& linked) {
 }
 
 void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
-  std::vector<HXL3_v_node*> once;
-  for (HXL3_v_node* v : constraints)
-    if (!is_said_by(once, *v)) once.push_back(v);
-  constraints = std::move(once);
+  statements said;
+  std::erase_if(constraints, [&said](HXL3_v_node* v) {
+    if (said.say(*v)) return true;
+    said.add(*v);
+    return false;
+  });
 }
 
 // They have no sides, and nothing turns round.
@@ -217,7 +235,7 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
   for (const contradiction& each : found_)
-    if (contains(each.constraints, &v)) return each.reason;
+    if (each.all.contains(&v)) return each.reason;
   return HXL3_blame::none;
 }
 
@@ -245,8 +263,9 @@ bool touches(HXL3_v_node& v, const HXL3_basic_g_node& node) {
 
 bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
   return contains(beside_, &v) || std::ranges::any_of(found_, [&v](const contradiction& each) {
-           if (!contains(each.constraints, &v)) return false;
-           return each.stays() ? touches(v, *each.node) : is_said_by({each.left_out}, v);
+           if (!each.all.contains(&v)) return false;
+           return each.stays() ? touches(v, *each.node)
+                               : &v == each.left_out || say_the_same(v, *each.left_out);
          });
 }
 
@@ -320,10 +339,13 @@ void HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const
   HXL3_v_node& worst = find_worst(few);
   HXL3_basic_g_node& node = who_stays(worst, few, linked);
   const HXL3_blame reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
+  statements said;
+  for (HXL3_v_node* v : few.constraints) said.add(*v);
+  std::unordered_set<const HXL3_v_node*> all(few.constraints.begin(), few.constraints.end());
   for (HXL3_v_node* v : linked.constraints)
-    if (!contains(few.constraints, v) && is_said_by(few.constraints, *v)) few.constraints.push_back(v);
+    if (said.say(*v) && all.insert(v).second) few.constraints.push_back(v);
   const attempt first = can_stay(node, linked, few.constraints) ? attempt::stays : attempt::makes_room;
-  found_.push_back({std::move(few.constraints), reason, &node, &worst, first});
+  found_.push_back({std::move(few.constraints), std::move(all), reason, &node, &worst, first});
 }
 
 // Where an earlier contradiction is in the way. If its geometry can't stay, it makes room, and then what
@@ -332,7 +354,7 @@ bool HXL3_contradictions::try_otherwise(const std::vector<HXL3_v_node*>& contrad
   bool has_changed = false;
   for (contradiction& each : found_) {
     const auto meets = [&each](HXL3_v_node* v) { return touches(*v, *each.node); };
-    const auto is_shared = [&each](HXL3_v_node* v) { return contains(each.constraints, v); };
+    const auto is_shared = [&each](HXL3_v_node* v) { return each.all.contains(v); };
     const auto shared = std::ranges::find_if(contradicting, is_shared);
     if (std::ranges::none_of(contradicting, meets)) continue;
     if (each.last == attempt::stays) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_set>
 #include <vector>
 
 #include "nodes/node_lists.h"
@@ -44,6 +45,7 @@ class HXL3_contradictions {
   enum class attempt { stays, makes_room, makes_room_otherwise, stays_after_all };
   struct contradiction {
     std::vector<HXL3_v_node*> constraints;
+    std::unordered_set<const HXL3_v_node*> all;  // of these
     HXL3_blame reason;
     HXL3_basic_g_node* node;
     HXL3_v_node* left_out;  // while the node makes room
