@@ -146,6 +146,7 @@ void HXL3_idimension_system::output_results() {
   HXL3_set_phase(1);
   output_statuses(was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
   node_lists.changes.watch();
+  last_answers_.clear();
   moved_last_.reset();
 }
 

@@ -13,6 +13,7 @@
 #include "foundation/timer.h"
 #include "interface/enumerations.h"
 #include "model/class_pair_table.h"
+#include "model/last_answers.h"
 #include "nodes/node_lists.h"
 #include "numeric/bodies/linked_bodies.h"
 
@@ -281,6 +282,7 @@ class HXL3_idimension_system {
 
   std::unique_ptr<HXL3_contradictions> contradictions_;
   std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
+  HXL3_last_answers last_answers_;                     // as long as the graph stays as it is
   std::optional<HXL3_linked_bodies> moved_last_;       // by the last evaluation; none when it may be anything
   bool is_history_short_ = false;                      // an undo to the initial state concerns nothing else
   bool are_statuses_undone_ = false;                   // told are those of an earlier evaluation

@@ -348,11 +348,31 @@ bool has_lost_hold(const HXL3_d_node& d) {
 
 void HXL3_idimension_system::update_cache() {
   const HXL3_timer timer("HXL3_idimension_system::update_cache");
-  for (const HXL3_g_node_list* list : node_lists.g_node_lists())
-    for (HXL3_basic_g_node& g : *list) g.update_dependants();
+  const auto update_geometry = [](HXL3_basic_g_node& node) {
+    node.update_dependants();
+    const HXL3_g_node* g = node.as_any_g_node();
+    return g && g->is_put_there;  // next time it no longer is
+  };
+  const auto update_dimension = [](HXL3_d_node& node) {
+    node.update_from_application();
+    return node.is_internal();  // nobody tells a copy
+  };
+  // Which questions make sense depends on the graph, and on what an evaluation finds out about it.
+  constexpr int few = 300;  // nodes, which lie close enough together
+  const bool can_repeat = node_lists.changes.are_known() && !HXL3_current_globals().journal;
+  if (!can_repeat) last_answers_.clear();
+  if (!last_answers_.is_empty()) {
+    last_answers_.ask_again();
+  } else {
+    const bool take_down = can_repeat && node_lists.node_count > few && last_answers_.are_wanted();
+    HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
+      take_down ? last_answers_.take_down(node, update_geometry, node.number) : void(update_geometry(node));
+    });
+    for (auto* list : {&node_lists.d_nodes, &node_lists.extra_d_nodes})
+      for (HXL3_d_node& d : *list)
+        take_down ? last_answers_.take_down(d, update_dimension) : void(update_dimension(d));
+  }
   for (HXL3_e_node& e : node_lists.e_nodes) e.update_from_application();
-  for (HXL3_d_node& d : node_lists.d_nodes) d.update_from_application();
-  for (HXL3_d_node& d : node_lists.extra_d_nodes) d.update_from_application();
   if (node_lists.changes.are_known() && node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated))
     for (HXL3_d_node& d : node_lists.d_nodes)
       if (has_lost_hold(d)) node_lists.changes.note(d);

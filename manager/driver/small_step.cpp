@@ -22,6 +22,7 @@ bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
 
 void HXL3_idimension_system::expect_any_change() {
   node_lists.changes.lose_sight();
+  last_answers_.clear();
   chosen_place_.reset();
   moved_last_.reset();
 }
@@ -119,7 +120,10 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
   }
   for (HXL3_d_node* d : moved_last_->constraints) d->move_help_points();
   for (HXL3_d_node* d : moved_last_->constraints) d->output_help_points();
-  HXL3_for_each_moving(*moved_last_, [](HXL3_g_node& node) { node.output_to_application(); });
+  HXL3_for_each_moving(*moved_last_, [this](HXL3_g_node& node) {
+    node.output_to_application();
+    last_answers_.forget(node.number);
+  });
   HXL3_set_phase(0);
   node_lists.changes.watch();
   output_statistics();

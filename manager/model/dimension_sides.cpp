@@ -194,10 +194,13 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
   const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();
   const HXL3_half_space_pair before = half_space_pair;
   half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2, symmetry_plane ? &normal : nullptr);
+  const bool has_circle = g1.solving_kind() == kind::circle || g2.solving_kind() == kind::circle;
+  centre_half_space_pair = has_circle || symmetry_plane
+                               ? HXL3_dimension_half_spaces(*this, g1, g2, nullptr, true)
+                               : half_space_pair;
   if (type() == HXL3_DISTANCE) {
     keep_side(half_space_pair.end1, before.end1, g1);
     keep_side(half_space_pair.end2, before.end2, g2);
   }
-  centre_half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2, nullptr, true);
   alignment_value = surface_alignment(*this, g1, g2);
 }

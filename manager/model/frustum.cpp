@@ -5,6 +5,7 @@
 #include "foundation/journal.h"
 #include "foundation/transform_3d.h"
 #include "interface/application.h"
+#include "model/last_answers.h"
 
 namespace {
 
@@ -22,11 +23,31 @@ HXL3_journal_output<Value> output(Value* place) {
   return {place};
 }
 
+template <typename Answer>
+void note(const Answer& answer, Answer (*question)(void*), void* about) {
+  if (HXL3_last_answers* all = HXL3_last_answers::taken_down()) all->note(answer, question, about);
+}
+template <typename Answer>
+requires std::is_enum_v<Answer>
+void note(const Answer& answer, Answer (*question)(void*, void*), void* about, void* end) {
+  if (HXL3_last_answers* all = HXL3_last_answers::taken_down()) all->note(answer, question, about, end);
+}
+void note(const auto&...) {
+  if (HXL3_last_answers* all = HXL3_last_answers::taken_down()) all->note_other();
+}
+
 // Arguments that the application writes are given as outputs.
 template <class Callback, class... Arguments>
 auto ask(const char* name, Callback* callback, const Arguments&... arguments) {
-  return HXL3_journalled(
-      name, nullptr, [&] { return callback(arguments...); }, arguments...);
+  const auto call = [&] { return callback(arguments...); };
+  if constexpr (std::is_void_v<decltype(call())>) {
+    note(name);
+    HXL3_journalled(name, nullptr, call, arguments...);
+  } else {
+    const auto answer = HXL3_journalled(name, nullptr, call, arguments...);
+    note(answer, callback, arguments...);
+    return answer;
+  }
 }
 
 // Three doubles, as points and directions cross to the application.
@@ -44,16 +65,20 @@ struct triple {
 
 using read_triple = void(double*, void*);
 
-HXL3_vec_3d ask_point(const char* name, read_triple* callback, void* geometry) {
+triple ask_triple(const char* name, read_triple* callback, void* geometry) {
   triple answer;
-  ask(name, callback, answer.out(), geometry);
-  return answer.vector();
+  const vector_output out = answer.out();
+  HXL3_journalled(
+      name, nullptr, [&] { callback(out, geometry); }, out, geometry);
+  if (HXL3_last_answers* all = HXL3_last_answers::taken_down())
+    all->note_point(answer.values, callback, geometry);
+  return answer;
 }
-
+HXL3_vec_3d ask_point(const char* name, read_triple* callback, void* geometry) {
+  return ask_triple(name, callback, geometry).vector();
+}
 HXL3_dir_3d ask_direction(const char* name, read_triple* callback, void* geometry) {
-  triple answer;
-  ask(name, callback, answer.out(), geometry);
-  return answer.direction();
+  return ask_triple(name, callback, geometry).direction();
 }
 
 using read_limits = HXL3_parametric_type(double*, double*, void*);
@@ -339,6 +364,9 @@ HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void*
       [&] { return where = ::HXL3_dimension_point(answer.values, dimension, geometry); }, write_point,
       dimension, geometry);
   if (where == HXL3_DIM_TO_HELP_POINT) point = answer.vector();
+  if (HXL3_last_answers* all = HXL3_last_answers::taken_down())
+    where == HXL3_DIM_TO_HELP_POINT ? all->note_other()
+                                    : all->note_end(where, ::HXL3_dimension_point, dimension, geometry);
   return where;
 }
 

@@ -41,6 +41,32 @@ TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
   for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
 }
 
+// Also what it changes back to as it was before the last evaluation, and in a model in which nodes are only
+// asked for when something has changed.
+TEST(re_evaluation, learns_of_all_that_the_application_changes) {
+  application app;
+  for (int i = 0; i < 400; ++i) app.point({1.0 * i, 0, 0});
+  auto *table = app.fixed(app.plane({}, z)), *wall = app.fixed(app.plane({}, x));
+  auto *lamp = app.point({3, 2, 5}), *ball = app.sphere({9, 2, 5}, 1);
+  auto *height = app.distance(lamp, table, 5), *gap = app.distance(lamp, wall, 3);
+  auto *radius = app.radius(ball, 1), *reach = app.distance(ball, lamp, 6);
+  app.evaluate();
+  const auto follows = [&] { return app.re_evaluate(), app.satisfied(); };
+  for (int round = 0; round < 3; ++round) {
+    const vec before = lamp->at;
+    for (dimension* each : {height, gap, radius, reach}) {
+      each->value += 1;
+      EXPECT_TRUE(follows()) << round;
+    }
+    lamp->at = before;
+    EXPECT_TRUE(follows()) << round;
+    ball->radius = 7;
+    EXPECT_TRUE(follows()) << round;
+    for (dimension* each : {height, gap, radius, reach}) each->value -= 1;
+    EXPECT_TRUE(follows()) << round;
+  }
+}
+
 // Whatever the last evaluation was told.
 TEST(re_evaluation, leaves_in_place_what_is_listed) {
   application app;

@@ -85,7 +85,8 @@ bool HXL3_d_node::can_be_checked() const {
 void HXL3_d_node::remember_met(bool in_all) {
   const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
   if (&g1 != g_node_1() || &g2 != g_node_2() || !can_be_checked() || type_class() > HXL3_ANGLE_LIKE ||
-      variable_link || angle_axis() || g1.geometry->needs_help_point() || g2.geometry->needs_help_point())
+      variable_link || angle_axis() || g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 ||
+      data_->n_help_points() > 0)
     return;
   met_at_ = given_revisions();
   is_met_in_all_ = in_all;
