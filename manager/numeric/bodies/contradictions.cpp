@@ -225,6 +225,8 @@ bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
 }  // namespace
 
 bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
+  constexpr std::size_t most_bodies = 300;  // of more, it takes as long to find a place
+  if (linked.bodies.size() > most_bodies) return false;
   const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
                               {linked.constraints.begin(), linked.constraints.end()}};
   const std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
@@ -300,7 +302,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
 }
 
 bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.empty()) return false;
+  if (lost.bodies.empty() || lost.bodies.size() > most_at_once) return false;
   const auto leads_there = [&lost](HXL3_v_node* v) {
     return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
   };
