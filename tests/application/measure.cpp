@@ -243,8 +243,10 @@ double lowest_around(const std::function<double(const std::vector<double>&)>& f,
     at = there;
     return true;
   };
-  for (double step = 0.02; step > 1e-14; step *= 0.5)
-    for (bool goes_on = true; goes_on;) {
+  constexpr int most_rounds = 100;  // along a valley it would go on by less and less
+  for (double step = 0.02; step > 1e-14; step *= 0.5) {
+    bool goes_on = true;
+    for (int round = 0; goes_on && round < most_rounds; ++round) {
       const std::vector<double> before = at;
       for (std::size_t i = 0; i < at.size(); ++i)
         for (const double sign : {1.0, -1.0}) {
@@ -261,6 +263,7 @@ double lowest_around(const std::function<double(const std::vector<double>&)>& f,
         leads_on = try_at(there);
       }
     }
+  }
   return least;
 }
 
