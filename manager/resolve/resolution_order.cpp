@@ -1,19 +1,21 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
 namespace {
 
 bool carries_mirror_plane(const HXL3_g_node& node) {
-  if (node.type != HXL3_g_node_type::plane) return false;
+  if (node.type != HXL3_g_node_type::plane || !HXL3_current_graph().seen.has_dimension(HXL3_STAR_PLANE))
+    return false;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(node))
     if (half.d_node().dimension_type() == HXL3_STAR_PLANE) return true;
   return false;
 }
 
 bool gives_angle_axis(const HXL3_g_node& node, const HXL3_g_node& turned) {
-  if (!node.geometry->has_direction()) return false;
+  if (!node.geometry->has_direction() || !HXL3_current_graph().seen.has_dimension(HXL3_ANGLE)) return false;
   for (const HXL3_h_node& half : turned.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     const HXL3_g_node* axis = d.is_dimension(HXL3_ANGLE) ? d.angle_axis() : nullptr;
