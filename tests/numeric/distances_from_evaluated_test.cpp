@@ -404,6 +404,22 @@ TEST(distance_from_evaluated, turns_what_a_cone_runs_through_no_more_than_it_mus
   }
 }
 
+TEST(distance_from_evaluated, ends_outside_of_a_torus_when_that_is_asked_for) {
+  for (const vec& at : {vec{0.3, 0.2, 0.4}, vec{3, 1, 0.3}, vec{1, 6, 7}})
+    for (const int kind : {0, 1, 2}) {
+      application app;
+      auto* ring = app.fixed(app.torus({0, 0, 0}, unit({0.1, 0.2, 1}), 3, 1));
+      geometry* moved = kind == 0   ? app.ellipse(at, unit({1, 0.3, -0.2}), across({1, 0.3, -0.2}), 2, 1)
+                        : kind == 1 ? app.sphere(at, 0.5)
+                                    : app.torus(at, {1, 0, 0}, 2, 0.4);
+      if (kind == 1) app.radius(moved, 0.5);
+      app.distance(moved, ring, 1.5)->to_boundary()->on_side(ring, HXL3_HALF_SPACE_POSITIVE);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << kind;
+      EXPECT_NEAR(in_memory::gap(in_memory::shape_of(*ring), in_memory::shape_of(*moved)), 1.5, 1e-6) << kind;
+    }
+}
+
 // By no more than the gap, and without a turn.
 TEST(tangency, shifts_what_is_apart_until_it_touches) {
   for (const int kind : {0, 1, 2, 3, 4}) {
