@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -85,8 +84,9 @@ bool HXL3_single_body::go(double error) {
 // With nothing but the columns up to this kind.
 bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
   constexpr double most_left = 0.1;  // of what a step is to gain: beyond that, these columns don't lead there
+  constexpr double far = 30.0;       // for what is to be corrected
   const double nothing = 1e-3 * HXL3_linear_resolution();
-  double last = std::numeric_limits<double>::infinity();
+  double last = far / shrinking * std::sqrt(square_);
   for (int i = 0; i < most_steps; ++i) {
     const double left = find_step(last_kind);
     const double length = step_length();
