@@ -16,6 +16,8 @@ struct HXL3_body_place {
   HXL3_rotation turn;
 
   HXL3_transform_3d motion() const { return {turn, pivot - turn * start}; }
+  // How far it has gone. A turn counts as so much for each radian.
+  double way(double length_per_radian) const;
 };
 
 // What moves as one while a group is iterated: a geometry that stands alone, or a rigid set. It remembers its

@@ -301,8 +301,8 @@ class least_motion {
   double way_gone() {
     system_.save(now_);
     double longest = 0.0;
-    for (std::size_t i = 0; i < now_.movers.size(); ++i)
-      longest = std::max(longest, length(now_.movers[i].body.pivot - start_.movers[i].body.pivot));
+    for (const HXL3_group_places::mover& each : now_.movers)
+      longest = std::max(longest, each.body.way(system_.length_per_radian()));
     return longest;
   }
 

@@ -88,7 +88,7 @@ void HXL3_d_node::update_record() {
     return end->geometry->n_parameters() > 0 && end->find_p_node(*this);
   };
   data_->has_parameter_nodes = has_p_node(given_g_node_1()) || has_p_node(given_g_node_2());
-  data_->update(*g_node_1()->geometry, *g_node_2()->geometry);
+  data_->update(*given_g_node_1()->geometry, *given_g_node_2()->geometry);
 }
 
 void HXL3_d_node::report_status(HXL3_undo_mode since) {

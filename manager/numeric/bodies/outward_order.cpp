@@ -75,6 +75,7 @@ class HXL3_outward_order::search {
     }
   }
 
+  int body_count() const { return model_.count(); }
   bool needs_graph() const { return needs_graph_; }
   bool is_complete() const { return order_.steps_.size() == model_.bodies.size(); }
   bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
@@ -207,9 +208,11 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
   // Whether these are solved, too, only the graph knows.
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   is_complete_ = found.is_complete() && !has_numbers;
-  // Once is enough to find out.
+  // In a large model once is enough to find out.
+  constexpr int few = 100;
   if (unsettled.empty())
-    may_take_all_now_ = !may_take_all_now_ && !is_complete_ && !found.needs_graph() && !has_numbers;
+    may_take_all_now_ = (!may_take_all_now_ || found.body_count() < few) && !is_complete_ &&
+                        !found.needs_graph() && !has_numbers;
   if (steps_.empty() || is_complete_) return;
   for (step& each : steps_) each.holds_others = found.holds_others(*each.body);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)

@@ -117,11 +117,7 @@ class group_placement {
   bool is_near() {
     constexpr double far = 30.0;
     return std::ranges::all_of(bodies_, [this](HXL3_g_node* body) {
-      const HXL3_body_place& place = system_.entry(*body).body.place();
-      double way = length(place.pivot - place.start);
-      for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0)})
-        way = std::max(way, system_.length_per_radian() * length(place.turn * axis - axis));
-      return way <= far * error_;
+      return system_.entry(*body).body.place().way(system_.length_per_radian()) <= far * error_;
     });
   }
 
