@@ -79,6 +79,15 @@ class least_motion {
     return HXL3_iteration_end::stuck;
   }
 
+  bool go_straight() {
+    system_.save(start_);
+    steps_left_ = most_steps;
+    if (go_to(0.0) == way::there) return true;
+    system_.restore(start_);
+    system_.evaluate();
+    return false;
+  }
+
  private:
   static constexpr int none = -1;
   static constexpr double far = 30.0, close = 2.0;  // beside what is to be corrected
@@ -329,6 +338,10 @@ HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& norm
 }
 
 }  // namespace
+
+bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return least_motion(system, normal).go_straight();
+}
 
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
   std::ranges::transform(

@@ -8,6 +8,10 @@
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
+// Only along what isn't held, and all of that at once. False when that doesn't lead to a solution near by;
+// then everything is as it was.
+bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& normal);
+
 // Turns what isn't held to where it looks the way that it should, nearly, as far as places have no say in
 // that. The system is evaluated before and after.
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly);

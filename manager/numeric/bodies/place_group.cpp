@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <numeric>
 #include <vector>
 
+#include "foundation/dense_kernels.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
@@ -20,17 +19,6 @@ namespace {
 void let_members_follow(std::span<HXL3_g_node* const> bodies) {
   for (HXL3_g_node* body : bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
-}
-
-constexpr double shrinking = 0.25;  // as steps near a solution do
-constexpr int most_steps = 20;
-
-// Answers its length.
-double find_step(const HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<double> step) {
-  constexpr double damping = 1e-9;
-  normal.read(system);
-  normal.solve(damping, step);
-  return std::sqrt(std::inner_product(step.begin(), step.end(), step.begin(), 0.0));
 }
 
 // What has directions to agree about is turned first, and shifted then: else it would go far along what these
@@ -49,7 +37,6 @@ class group_placement {
         kinds_.push_back(kind == HXL3_column_kind::size && !is_radius_open ? HXL3_column_kind::shift : kind);
     }
     HXL3_add_rows_as_drawn(system_, rows);
-    step_.resize(kinds_.size());
   }
 
   HXL3_placed place(bool may_be_loose) {
@@ -60,12 +47,15 @@ class group_placement {
       error_ = std::max(error_, std::abs(each.residual));
     HXL3_normal_equations normal(system_);
     HXL3_turn_first(system_, normal, 1e-3 * HXL3_angular_resolution());
+    HXL3_group_places start;
+    system_.save(start);
     if ((!may_be_loose && bodies_.size() > 1) || !shift(normal)) {
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
       if ((may_be_loose ? HXL3_balance : HXL3_iterate)(system_, normal) != HXL3_iteration_end::solved ||
           !is_near())
         return HXL3_placed::lost;
+      if (may_be_loose) turn_back(normal, start);
     }
     std::ranges::fill(normal.held(), false);
     if (!may_be_loose && HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
@@ -75,43 +65,41 @@ class group_placement {
   }
 
  private:
-  // Newton's method without turns. False when these are needed; then it hasn't gone anywhere.
+  // False when turns are needed; then it hasn't gone anywhere.
   bool shift(HXL3_normal_equations& normal) {
-    constexpr double most_left = 0.1;  // of what a step is to gain, or shifts don't lead there
-    HXL3_group_places start;
-    system_.save(start);
     hold_all_but(normal, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::shift; });
-    double last = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < most_steps; ++i) {
-      const double error = HXL3_greatest_error(system_);
-      if (error <= HXL3_rounding_error()) return true;
-      const double way = find_step(normal);
-      if (error <= 1.0 && way > shrinking * last) return true;
-      double square = 0.0, left = 0.0;
-      for (const HXL3_equation_system::equation& each : system_.equations()) {
-        square += each.residual * each.residual;
-        left += std::pow(each.residual + each.change_by(step_), 2);
-      }
-      if (!(way <= shrinking * last) || (error > 1.0 && left > most_left * square)) break;
-      system_.take_step(step_.data());
-      if (!system_.evaluate()) break;
-      last = way;
-    }
-    system_.restore(start);
-    return false;
+    return HXL3_go_straight(system_, normal);
+  }
+
+  // From where it has led, shifts alone may do what they couldn't from the start.
+  void turn_back(HXL3_normal_equations& normal, const HXL3_group_places& start) {
+    HXL3_group_places found;
+    system_.save(found);
+    HXL3_group_places straight = found;
+    for (std::size_t i = 0; i < straight.movers.size(); ++i)
+      straight.movers[i].body.turn = start.movers[i].body.turn;
+    system_.restore(straight);
+    if (system_.evaluate() && shift(normal) && is_near()) return;
+    system_.restore(found);
+    system_.evaluate();
   }
 
   // What lies together then does so but for rounding, and nobody takes the rest for a distance.
   void sharpen(HXL3_normal_equations& normal) {
+    constexpr double damping = 1e-9;
+    std::vector<double> step(kinds_.size());
     hold_all_but(normal, [](HXL3_column_kind) { return true; });
-    if (find_step(normal) <= HXL3_linear_resolution()) system_.take_step(step_.data());
+    normal.read(system_);
+    normal.solve(damping, step);
+    if (HXL3_dot(step.data(), step.data(), system_.column_count()) <=
+        HXL3_linear_resolution() * HXL3_linear_resolution())
+      system_.take_step(step.data());
   }
 
   void hold_all_but(HXL3_normal_equations& normal, auto moves) {
     std::ranges::transform(kinds_, normal.held().begin(),
                            [&](HXL3_column_kind kind) { return !moves(kind); });
   }
-  double find_step(HXL3_normal_equations& normal) { return ::find_step(system_, normal, step_); }
 
   // For what was to be corrected.
   bool is_near() {
@@ -126,8 +114,7 @@ class group_placement {
   const std::span<HXL3_g_node* const> bodies_;
   HXL3_equation_system system_;
   std::vector<HXL3_column_kind> kinds_;  // a radius that is asked for has to change
-  std::vector<double> step_;
-  double error_ = 0.0;  // at the start
+  double error_ = 0.0;                   // at the start
 };
 
 }  // namespace
