@@ -233,6 +233,27 @@ TEST(nearly_parallel, a_roller_stays_outside_the_drum) {
   }
 }
 
+// A door on its pin, with something far from that, opens on in its sense.
+TEST(changed_angle, goes_on_in_its_sense) {
+  application app;
+  geometry *frame = app.plane({}, -y), *sill = app.plane({}, -z), *pin = app.cylinder({100, 0, 50}, z, 1);
+  app.fixed(app.set({frame, sill, pin}));
+  const vec at{100.3, 0.2, 2};
+  geometry *front = app.plane(at, -y), *bottom = app.plane(at, -z), *eye = app.cylinder({100, 0, 60}, z, 1);
+  app.set({front, bottom, eye, app.sphere({170, -3, 100}, 2), app.plane(at + vec{80, 4, 190}, x)});
+  app.concentric(pin, eye);
+  app.distance(bottom, sill, 2);
+  dimension* angle = app.angle(front, frame, 0.1);
+  app.evaluate();
+  const double sense = front->along.x < 0 ? -1 : 1;
+  for (const double value : {1.0, 2.0, 0.1, 2.5}) {
+    angle->value = value;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(sense * std::atan2(front->along.x, -front->along.y), value, 1e-6);
+  }
+}
+
 // Below the floor, down to it and away again, also when the model has got another point in the meantime.
 TEST(changed_distance, keeps_its_side_through_zero) {
   for (const bool is_another_added : {false, true}) {

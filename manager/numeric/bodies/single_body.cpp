@@ -48,7 +48,7 @@ HXL3_placed HXL3_single_body::place() {
   if (factorise(least_share) < column_count_) return HXL3_placed::loose;
   if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
   normal_ = normal;
-  if (!go(*error)) return HXL3_placed::lost;
+  if (!go(*error) && !go_bit_by_bit()) return HXL3_placed::lost;
   // Before it is in place, some that say the same seem to hold it.
   return read_equations() && factorise(least_share) == column_count_ ? HXL3_placed::there
                                                                      : HXL3_placed::loose;
@@ -60,11 +60,16 @@ HXL3_placed HXL3_single_body::place_loose() {
   if (!error) return HXL3_placed::lost;
   if (*error <= HXL3_rounding_error() || go(*error)) return HXL3_placed::there;
   if (point_ && point_->step_aside() && go(*read_equations())) return HXL3_placed::there;
-  if (!system_) return HXL3_placed::lost;
+  return go_bit_by_bit() ? HXL3_placed::there : HXL3_placed::lost;
+}
+
+// What turns far has to follow its constraints.
+bool HXL3_single_body::go_bit_by_bit() {
+  if (!system_) return false;
   HXL3_normal_equations normal(*system_);
-  if (HXL3_move_least(*system_, normal) != HXL3_iteration_end::solved) return HXL3_placed::lost;
+  if (HXL3_move_least(*system_, normal) != HXL3_iteration_end::solved) return false;
   commit();
-  return HXL3_placed::there;
+  return true;
 }
 
 // It is shifted, turned only if no shift leads there, and grows last.

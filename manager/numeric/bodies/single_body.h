@@ -32,6 +32,7 @@ class HXL3_single_body {
   void take_step();
   void commit();
   bool go(double error);
+  bool go_bit_by_bit();
   bool go_by(HXL3_column_kind last_kind, double error);
   double find_step(HXL3_column_kind last_kind);
   int factorise(double least_share);
