@@ -12,16 +12,6 @@ void HXL3_undoable_transform::apply_current(const HXL3_transform_3d& motion) {
   set_transform(motion * current_transform());
 }
 
-void HXL3_undoable_transform::apply_change(const HXL3_transform_3d& place, const HXL3_transform_3d* motion) {
-  set_undo_change();
-  if (change_.is_folded() || !undo_enabled())
-    apply_current(place);
-  else if (motion)
-    apply_current(*motion);
-  else
-    apply_current(place * change_.total().motion.inverse());
-}
-
 void HXL3_undoable_transform::clear_change() { change_.clear(); }
 void HXL3_undoable_transform::set_inverse_of_total() { change_.set_inverse_of_total(); }
 void HXL3_undoable_transform::set_undo_change() { change_.set_undo_change(); }

@@ -26,9 +26,6 @@ class HXL3_undoable_transform {
 
   virtual void set_transform(const HXL3_transform_3d& motion);
   virtual void set_value(double value);
-  // Opens a step and takes the geometry to `place`, seen from where its source has it. With undo on, it makes
-  // `motion` instead, if given.
-  virtual void apply_change(const HXL3_transform_3d& place, const HXL3_transform_3d* motion);
   virtual void set_inverse_of_total();
   virtual void clear_change();
   virtual void reset();

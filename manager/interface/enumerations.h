@@ -148,7 +148,7 @@ enum HXL3_g_node_status : std::int32_t {
   HXL3_G_NOT_CONSISTENT_DIMENSIONS = 4,  // to blame, but with other values all could hold
   HXL3_G_NOT_CONSISTENT_OTHER = 5,       // no longer told
   HXL3_G_NOT_CONSISTENT_UNKNOWN = 6,     // no longer told
-  HXL3_G_NOT_CHANGED = 7,                // only of a parameter: its constraint doesn't hold
+  HXL3_G_NOT_CHANGED = 7,                // of a parameter whose constraint can't change, or doesn't hold
   HXL3_G_WELL_DEFINED = 8,               // can't be anywhere else nearby
   HXL3_G_UNDER_DEFINED = 9,              // can still move
 };

@@ -18,14 +18,6 @@ bool stores_point(const HXL3_geometry& g) {
   }
 }
 
-// An odd fraction of the range, so that the step doesn't lead from one special place to another.
-double nudged(double t, const HXL3_parameter_range& range, double scale) {
-  const double step = 1.23456789 * std::sqrt(HXL3_angular_resolution()) * range.length() * scale;
-  const auto fits = [&range](double x) { return range.periodic || (range.low <= x && x <= range.high); };
-  if (fits(t + step)) return t + step;
-  return fits(t - step) ? t - step : (range.low + range.high) / 2.0;
-}
-
 HXL3_surface_parameters normalised(const HXL3_geometry& surface, double u, double v) {
   HXL3_parameter_range range_u, range_v;
   surface.parametric_surface_limits(range_u, range_v);
@@ -182,19 +174,4 @@ void HXL3_dd_help_point::move_to_help_point(const HXL3_help_point& place, const 
   if (has_uv()) return move_uv_to(place.uv().u, place.uv().v);
   if (has_parameter()) move_parameter_to(place.parameter());
   if (!has_parameter() || stores_point(*geometry_)) move_to_point(place.point(), on);
-}
-
-bool HXL3_dd_help_point::nudge(double scale) {
-  if (stores_point(*geometry_) && !has_parameter()) return false;
-  if (is_fixed()) return true;
-  const HXL3_stored_place now = current();
-  if (has_uv()) {
-    HXL3_parameter_range u, v;
-    geometry_->parametric_surface_limits(u, v);
-    // By unequal fractions, to leave diagonals too.
-    move_uv_to(nudged(now.u, u, 1.472738431739 * scale), nudged(now.v, v, 0.936513454254 * scale));
-  } else {
-    move_parameter_to(nudged(now.u, geometry_->parameter_limits(), scale));
-  }
-  return true;
 }

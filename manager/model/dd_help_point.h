@@ -56,7 +56,6 @@ class HXL3_dd_help_point {
   void move_to_help_point(const HXL3_help_point& place, const HXL3_geometry* on = nullptr);
   void move_parameter_to(double t);
   void move_uv_to(double u, double v);
-  bool nudge(double scale);  // along the geometry, off a place where solving is stuck; false for a mere point
 
   void reset() { change_.reset(); }
   void set_undo_change();

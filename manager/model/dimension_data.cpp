@@ -190,11 +190,6 @@ void HXL3_dimension_data::set_help_uv_for(const HXL3_geometry& g, double u, doub
   if (found && found->has_uv()) found->move_uv_to(u, v);
 }
 
-bool HXL3_dimension_data::nudge_help_point_for(const HXL3_geometry& g, double scale) {
-  HXL3_dd_help_point* found = help_point_for(g);
-  return found && !found->is_fixed() && found->nudge(scale);
-}
-
 bool HXL3_dimension_data::help_point_fixed_for(const HXL3_geometry& g) const {
   const HXL3_dd_help_point* found = help_point_for(g);
   return found && found->is_fixed();

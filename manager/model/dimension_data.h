@@ -97,7 +97,6 @@ class HXL3_dimension_data {
                                bool ends_step = false);
   void set_help_parameter_for(const HXL3_geometry& end, double t);
   void set_help_uv_for(const HXL3_geometry& end, double u, double v);
-  bool nudge_help_point_for(const HXL3_geometry& end, double scale);  // false when it is fixed
 
   // A fixed help point is determined by a parameter node, a held one by a group of equal parameters.
   bool help_point_fixed_for(const HXL3_geometry& end) const;

@@ -22,7 +22,6 @@ class HXL3_internal_geometry {
   HXL3_g_node_type g_type() const { return kind_; }
   const HXL3_geometry_data& value() const { return value_; }
   void set_value_point(const HXL3_vec_3d& point) { value_.point = point; }
-  void set_radius(double radius) { value_.radius = radius; }
 
   void apply_transform(const HXL3_transform_3d& motion) { value_ = value_.moved(motion); }
   void add_to_radius(double growth) { value_.radius += growth; }

@@ -145,14 +145,6 @@ bool HXL3_same_place(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   }
 }
 
-bool HXL3_same_orientation(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  switch (g1.n_rotation_dof()) {
-    case 0: return true;
-    case 2: return equal(g1.direction(), g2.direction());
-    default: return motion_between(g1, g2).rotation_is_identity();
-  }
-}
-
 bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror,
                           bool check_radius) {
   const HXL3_pla_3d plane(mirror);

@@ -20,8 +20,6 @@ bool HXL3_joins_evaluated_axes(std::int32_t type, const HXL3_geometry& a, const 
 bool HXL3_are_concentric(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // Spheres and circles of any radius share a place.
 bool HXL3_same_place(const HXL3_geometry& g1, const HXL3_geometry& g2);
-// Of two copies of one geometry, or of two that have no more to turn than a direction.
-bool HXL3_same_orientation(const HXL3_geometry& g1, const HXL3_geometry& g2);
 bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror,
                           bool check_radius);
 

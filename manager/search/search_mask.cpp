@@ -18,16 +18,6 @@ HXL3_search_mask HXL3_search_mask_of_type(HXL3_g_node_type type) {
   }
 }
 
-HXL3_search_mask HXL3_half_edge_mask(const HXL3_h_node& half) {
-  const HXL3_g_node& node = *half.owner();
-  HXL3_d_node& d = half.d_node();
-  const HXL3_search_mask whole = HXL3_search_mask_of_type(node.type);
-  if (d.is_identity_making() || d.depends_on(node)) return whole;
-  const HXL3_search_mask centre = HXL3_search_mask_of_type(node.geometry->centre_kind());
-  // All that such a constraint says of a circle is where its plane lies.
-  return whole != centre && d.dof() == 1 && d.is_redundant_to(node) ? HXL3_search_mask::plane : centre;
-}
-
 bool HXL3_matches_search_mask(const HXL3_d_node& d, HXL3_search_mask mask) {
   switch (mask) {
     case HXL3_search_mask::direction: return d.is_dimension(HXL3_PARALLEL);

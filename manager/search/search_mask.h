@@ -27,8 +27,6 @@ enum class HXL3_search_mask : std::uint32_t {
 };
 
 HXL3_search_mask HXL3_search_mask_of_type(HXL3_g_node_type type);
-// Of the geometry as the dimension of the half sees it, which may be its axis or centre alone.
-HXL3_search_mask HXL3_half_edge_mask(const HXL3_h_node& half);
 
 // Whether the dimension gives its ends what the mask says in common.
 bool HXL3_matches_search_mask(const HXL3_d_node& d, HXL3_search_mask mask);

@@ -71,23 +71,6 @@ TEST_F(undoable, a_geometry_moves_and_grows_in_steps) {
   EXPECT_EQ(geometry.current_value(), -2);
 }
 
-// With or without undo, in either phase, a place is reached from whatever was done before.
-TEST_F(undoable, apply_change_reaches_the_place) {
-  const HXL3_transform_3d place = random.motion();
-  for (const bool has_undo : {false, true})
-    for (const int phase : {1, 2}) {
-      HXL3_phase_scope scope(phase);
-      settings.undo_enabled = has_undo;
-      HXL3_undoable_transform geometry;
-      for (int step = 0; step < 3; ++step) {
-        geometry.apply_current(random.motion());
-        geometry.commit();
-        geometry.apply_change(place, nullptr);
-        EXPECT_TRUE(same_place(geometry.full_transform(), place));
-      }
-    }
-}
-
 TEST_F(undoable, a_step_goes_on_from_the_last_one_unless_undo_is_off) {
   HXL3_undoable_transform geometry;
   const HXL3_transform_3d first = random.motion(), second = random.motion();

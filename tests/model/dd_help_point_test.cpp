@@ -117,29 +117,6 @@ TEST_F(dd_help_point, keeps_parameters_that_are_determined_elsewhere) {
 
   place.fixed_2 = true;
   EXPECT_TRUE(place.is_fixed());
-  EXPECT_TRUE(place.nudge(1));
-  EXPECT_EQ(place.uv_parameters().v, 0.75);
-}
-
-TEST_F(dd_help_point, is_nudged_along_its_geometry) {
-  const struct {
-    const char* description;
-    double from;
-    int direction;
-  } cases[] = {
-      {"ahead in the middle", 1, 1},
-      {"back from the end", pi, -1},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.description);
-    HXL3_dd_help_point place(arc);
-    place.set_base_parameter(c.from);
-    EXPECT_TRUE(place.nudge(1));
-    const double step = c.direction * (place.parameter() - c.from);
-    EXPECT_GT(step, 1e-6);
-    EXPECT_LT(step, 1e-4);
-  }
-  EXPECT_FALSE(HXL3_dd_help_point(cylinder(1)).nudge(1));
 }
 
 }  // namespace

@@ -107,16 +107,15 @@ TEST_F(relations, compares_copies_by_their_motion) {
   const struct {
     HXL3_geometry& source;
     HXL3_transform_3d motion;
-    bool lies_on, same_orientation;
+    bool lies_on;
   } cases[] = {
-      {curve, {}, true, true}, {curve, slide, false, true}, {curve, turn, false, false},
-      {sweep, {}, true, true}, {sweep, slide, true, true},  {sweep, turn, false, true},
+      {curve, {}, true}, {curve, slide, false}, {curve, turn, false},
+      {sweep, {}, true}, {sweep, slide, true},  {sweep, turn, false},
   };
   for (const auto& c : cases) {
     HXL3_copy_geometry copy(c.source);
     copy.set_transform(c.motion);
     EXPECT_EQ(HXL3_lies_on(c.source, false, copy, false), c.lies_on);
-    EXPECT_EQ(HXL3_same_orientation(c.source, copy), c.same_orientation);
   }
 }
 

@@ -82,20 +82,6 @@ TEST(search_masks, say_which_constraints_make_one_of_two) {
   }
 }
 
-// A circle is a whole one, its axis, or a place in a plane.
-TEST(search_masks, see_geometry_as_the_constraint_does) {
-  graph g;
-  HXL3_g_node& circle = g.circle();
-  const std::pair<HXL3_d_node&, HXL3_search_mask> cases[] = {
-      {g.dimension(HXL3_COINCIDENT, circle, g.circle()), HXL3_search_mask::circle},
-      {g.dimension(HXL3_COINCIDENT, circle, g.point()), HXL3_search_mask::circle},
-      {g.dimension(HXL3_CONCENTRIC, circle, g.point()), HXL3_search_mask::line},
-      {g.dimension(HXL3_COINCIDENT, circle, g.plane()), HXL3_search_mask::plane},
-  };
-  for (const auto& [dimension, expected] : cases)
-    EXPECT_EQ(HXL3_half_edge_mask(dimension.h_node_1()), expected);
-}
-
 TEST(coincident_planes, are_found_through_what_is_flat) {
   graph g;
   HXL3_g_node &point = g.point(), &circle = g.circle(), &line = g.line();

@@ -111,10 +111,6 @@ void HXL3_d_node::save_as_previous() {
 
 bool HXL3_d_node::ends_not_open() const { return !h_node_1().is_open() && !h_node_2().is_open(); }
 
-bool HXL3_d_node::ends_not_used() const {
-  return h_node_1().state() != HXL3_h_state::used && h_node_2().state() != HXL3_h_state::used;
-}
-
 void HXL3_d_node::reset_h_nodes() {
   h_node_1().set_open();
   h_node_2().set_open();

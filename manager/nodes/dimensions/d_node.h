@@ -96,7 +96,6 @@ class HXL3_d_node : public HXL3_v_node {
   // --- Its place in the graph while solving (dimension_state.cpp) ---
 
   bool ends_not_open() const;  // neither half is open
-  bool ends_not_used() const;  // neither half is used
   void reset_h_nodes();        // both halves to open
   void h_nodes_to_used();      // both halves to used
   bool is_set_aside() const override { return h_node_1().state() == HXL3_h_state::set_aside; }
@@ -167,7 +166,6 @@ class HXL3_d_node : public HXL3_v_node {
 
   bool has_value() const;   // which the application gives
   bool is_logical() const;  // a constraint without a value
-  bool is_logical_not_perpendicular() const { return is_logical() && !is_dimension(HXL3_PERPENDICULAR); }
 
   // A coincidence may say the same as a concentricity, and the other way round.
   bool acts_as_type(std::int32_t type) const;
