@@ -44,12 +44,17 @@ class HXL3_outward_order::search {
   }
 
   void place_held() {
+    constexpr std::size_t few = 8;  // are placed sooner than it is found out how they hold each other
     go_outwards();
     std::vector<char> is_seen = find_loose_ends();
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
       const std::vector<int> part = part_with(i, is_seen);
       if (part.size() == 1 || !can_be_held(part)) continue;
+      if (part.size() <= few && place_together(part)) {
+        go_outwards();
+        continue;
+      }
       for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, part, is_placed_, order_.size_))
         if (each.is_held && std::ranges::all_of(each.bodies, [this](int body) { return is_open(body); })) {
           try_next(each.bodies);
@@ -159,7 +164,18 @@ class HXL3_outward_order::search {
       }
       return;
     }
-    for (const step& each : entered) order_.settle(each, true);
+    hold(entered, group);
+  }
+  // False when they don't all hold each other; then they haven't gone anywhere.
+  bool place_together(std::span<const int> group) {
+    const std::span<const step> entered = enter(group);
+    if (order_.place(entered, false) != HXL3_placed::there)
+      return take_back(order_.steps_.size() - group.size()), false;
+    hold(entered, group);
+    return true;
+  }
+  void hold(std::span<const step> placed, std::span<const int> group) {
+    for (const step& each : placed) order_.settle(each, true);
     for (const int number : group)
       for (const auto& [constraint, other] : model_.joints_of(number))
         if (other != none && !is_placed_[other]) relieve(other, *constraint);
