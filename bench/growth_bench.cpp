@@ -248,7 +248,7 @@ void rollers(drawing& d) {
 void scissors(drawing& d) {
   geometry* table = d.app.fixed(d.app.plane({}, z));
   const vec wide = 2 * x, high = y;
-  bar last[2];
+  bar last[2]{};
   while (!d.is_full()) {
     const vec at = 1.0 * d.parts++ * high;
     bar bars[2];
@@ -351,11 +351,10 @@ void net(drawing& d) {
   }
 }
 
-// What users draw on paper: upright rectangles, each placed from the one before. A corner is a point on both
-// of its lines.
+// What users draw on paper: level and upright lines, corners on two of them, and arcs.
 struct paper {
-  explicit paper(drawing& d)
-      : d(d),
+  explicit paper(drawing& drawn_on)
+      : d(drawn_on),
         sheet(d.app.fixed(d.app.plane({}, z))),
         across(d.app.fixed(d.app.line({}, x))),
         up(d.app.fixed(d.app.line({}, y))) {}
@@ -377,8 +376,7 @@ struct paper {
     return made;
   }
   geometry* arc(const vec& at, double radius) const {
-    geometry* made = on(d.app.circle(at + d.flat(roughly), z, radius * (1 + d.number(0.5 * roughly))));
-    return made;
+    return on(d.app.circle(at + d.flat(roughly), z, radius * (1 + d.number(0.5 * roughly))));
   }
 
   drawing& d;
@@ -386,6 +384,7 @@ struct paper {
   geometry *sheet, *across, *up;
 };
 
+// Each is placed from the one before, or they are left lying about.
 void draw_rectangles(drawing& d, double roughly, bool are_placed) {
   paper on(d);
   on.roughly = roughly;
