@@ -14,6 +14,7 @@
 #include "numeric/equation_system.h"
 #include "numeric/known_contact.h"
 #include "numeric/rows/angle_row.h"
+#include "numeric/rows/gap_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/ring_row.h"
@@ -48,7 +49,8 @@ class row_assembly {
   }
 
   void add(HXL3_d_node& d) {
-    if (HXL3_dimension_data* data = d.dimension_data(); data && d.depends_on_help_points())
+    HXL3_dimension_data* data = d.dimension_data();
+    if (data && d.depends_on_help_points() && !HXL3_gap_row::states(d))  // that finds them itself
       HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 
     if (d.is_star()) {
