@@ -281,4 +281,21 @@ TEST(free_radius, is_never_negative) {
   }
 }
 
+// Drawn roughly: one side has to lean a little, or else the other end would be smaller.
+TEST(free_radius, stays_where_a_line_beside_it_can_turn) {
+  application app;
+  auto *sheet = app.fixed(app.plane({}, {0, 0, 1})), *level = app.fixed(app.line({}, {1, 0, 0}));
+  auto *left = app.circle({1, 1, 0}, {0, 0, 1}, 0.55), *right = app.circle({5, 1.1, 0}, {0, 0, 1}, 0.5);
+  auto *top = app.line({3, 1.6, 0}, unit({1, 0.02, 0})), *bottom = app.line({3, 0.45, 0}, unit({1, 0.03, 0}));
+  for (auto* each : {left, right, top, bottom}) app.coincident(each, sheet);
+  for (auto* round : {left, right})
+    for (auto* side : {top, bottom}) app.tangent(round, side);
+  app.parallel(top, level);
+  app.radius(left, 0.5);
+  app.distance(left, right, 4);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_DOUBLE_EQ(right->radius, 0.5);
+}
+
 }  // namespace

@@ -9,6 +9,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/closed_groups.h"
+#include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/single_body.h"
 
 namespace {
@@ -39,14 +40,14 @@ class loose_order {
 
     find_ways(part);
     find_ranks(part);
-    std::priority_queue<std::tuple<int, int, int>> ready;
+    std::priority_queue<std::tuple<bool, int, int, int>> ready;
     const auto consider = [&](int i) {
-      if (!is_gone_[i] && can_follow(i)) ready.emplace(ways_[i], ranks_[i], i);
+      if (!is_gone_[i] && can_follow(i)) ready.emplace(keeps_radius(i), ways_[i], ranks_[i], i);
     };
     for (const int i : part) consider(i);
     std::vector<std::vector<int>> order;
     while (!ready.empty()) {
-      const int i = std::get<2>(ready.top());
+      const int i = std::get<3>(ready.top());
       ready.pop();
       if (std::exchange(is_gone_[i], true)) continue;
       order.push_back({i});
@@ -138,6 +139,12 @@ class loose_order {
       }
     }
     return known.ties.size() < 2 || apart == taken_by(body, constraints_of(body));
+  }
+
+  // It can follow without growing.
+  bool keeps_radius(int body) const {
+    HXL3_g_node& g = *model_.bodies[body];
+    return !HXL3_may_have_any_radius(g) || !HXL3_single_body(g, constraints_of(body), size_).has_to_grow();
   }
 
   void find_bonds(int body) {

@@ -207,3 +207,11 @@ int HXL3_single_body::freedoms_taken() {
   if (column_count_ > most_columns || !read_equations()) return column_count_;
   return factorise(least_share);
 }
+
+// A radius comes after all motions, which therefore can't replace one that counts.
+bool HXL3_single_body::has_to_grow() {
+  const int last = column_count_ - 1;
+  if (column_count_ > most_columns || kinds_[last] != HXL3_column_kind::size) return false;
+  freedoms_taken();
+  return normal_[last][last] > 0.0;
+}

@@ -25,6 +25,8 @@ class HXL3_single_body {
 
   // Of the freedoms, how many the constraints take from it where it is. About as many as where it belongs.
   int freedoms_taken();
+  // Whether they also ask for a radius that it may choose.
+  bool has_to_grow();
 
  private:
   // What they ask for at the present place, beside the resolution; none when that can't be told.
