@@ -245,11 +245,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void release_dimensions() override;
   virtual void reopen_dimensions();
   void reset_subtree(bool with_dimensions);  // the same in the course of an evaluation
-  // A trial with a numerical solution of this geometry alone, from these of its constraints.
-  bool solve_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
-                     double& quality);
-  void estimate_locally(const HXL3_ptr_array<HXL3_h_node>& open, const HXL3_ptr_array<HXL3_h_node>& pending,
-                        double& quality);
   void hand_over_geometry() override;
   virtual void close_resolution() { solve_state = HXL3_solve_state::placed; }
   virtual bool requeue(HXL3_g_node_list& list);

@@ -5,8 +5,6 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/equation_system.h"
-#include "numeric/rank.h"
 #include "numeric/subdiagram.h"
 
 // A geometry that is solved alone, with nothing but the variables that drive its own constraints: as long as
@@ -39,9 +37,3 @@ HXL3_local_subdiagram::HXL3_local_subdiagram(HXL3_g_node& centre,
 }
 
 bool HXL3_local_subdiagram::solve(double& measure) { return is_solvable() && attempt(&measure); }
-
-void HXL3_local_subdiagram::measure_conditioning(double& measure) const {
-  HXL3_equation_system system(size());
-  add_equations(system);
-  if (system.evaluate()) measure = HXL3_conditioning(system);
-}

@@ -103,5 +103,4 @@ class HXL3_local_subdiagram : public HXL3_subdiagram {
 
   // Only a trial: the geometry stays where it is. The measure tells how well the solution is determined.
   bool solve(double& measure);
-  void measure_conditioning(double& measure) const;
 };

@@ -1,10 +1,11 @@
 #include "resolve/known_from_fixed.h"
 
+#include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
-#include "resolve/perturbation.h"
 #include "resolve_single/fixed_constraint_list.h"
 #include "search/trees.h"
 
@@ -44,6 +45,21 @@ HXL3_constraints_to_fixed_propagation::known HXL3_constraints_to_fixed_propagati
   return is_directed ? known::direction : known::nothing;
 }
 
+namespace {
+
+// A small motion off any special position, about the given point. It lies between what the resolution can
+// tell from nothing and what could change the side of anything.
+HXL3_transform_3d slight_motion(const HXL3_vec_3d& about) {
+  const double root = std::sqrt(HXL3_angular_resolution()), length = HXL3_linear_resolution() / root;
+  const HXL3_dir_3d axis = unit(HXL3_vec_3d(1.987654321, 1.546789324, 1.876445677));
+  const double angle = std::max(1e-4, 3.2 * root);
+  HXL3_transform_3d motion{HXL3_rotation_from_axis_angle(axis, std::sin(angle), std::cos(angle)), {}};
+  motion.place_point(about, about + length * HXL3_vec_3d(2.46913578, 0.38174291, -0.64692378));
+  return motion;
+}
+
+}  // namespace
+
 // They do if the geometry comes to the same place, or direction, from another start.
 bool HXL3_constraints_to_fixed_propagation::do_settle(known what, HXL3_g_node& node,
                                                       const std::vector<HXL3_h_node*>& constraints) {
@@ -60,7 +76,7 @@ bool HXL3_constraints_to_fixed_propagation::do_settle(known what, HXL3_g_node& n
   const auto comes_back = [&] {
     const HXL3_geometry first(geometry.solving_kind(),
                               HXL3_geometry_data(HXL3_ray_3d(geometry), geometry.radius()));
-    geometry.apply_current(HXL3_perturbation_transform(geometry.position(), 1.0, false).transform);
+    geometry.apply_current(slight_motion(geometry.position()));
     return list.solve() == HXL3_closed_form::placed &&
            (!geometry.has_direction() || HXL3_directions_parallel(first, geometry)) &&
            (!is_place || HXL3_lies_on(first, true, geometry, true));

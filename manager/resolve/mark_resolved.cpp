@@ -1,6 +1,7 @@
 #include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/subdiagram.h"
 #include "resolve/classify_resolution.h"
 #include "resolve/independent_constraints.h"
 #include "resolve/node_tests.h"
@@ -59,12 +60,11 @@ class placement_estimate {
     double measure = list_.measure();
     if (HXL3_measure_is_placeable(measure) || HXL3_measure_is_unsolvable(measure)) return measure;
     if (!node_.radius_nodes_satisfiable()) return HXL3_unplaceable_measure;
-    constexpr double least = -1.75, most = -1.25;  // there is a solution; how well determined is not known
-    if (least < measure && measure < most)
-      node_.estimate_locally(placing, constraints_.deferred, measure);
-    else if (!node_.solve_locally(placing, constraints_.deferred, measure))
-      return HXL3_unplaceable_measure;
-    return measure;
+    half_edges all;
+    const half_edges* const parts[] = {&placing, &constraints_.deferred};
+    for (const half_edges* halves : parts)
+      for (HXL3_h_node* half : *halves) all.append(half);
+    return HXL3_local_subdiagram(node_, all).solve(measure) ? measure : HXL3_unplaceable_measure;
   }
 
   half_edges used;

@@ -209,27 +209,3 @@ HXL3_placement HXL3_g_node::check_dimensions() const {
   }
   return result;
 }
-
-// --- Whether a geometry could be placed by a numerical solution of its own ---
-
-namespace {
-
-HXL3_local_subdiagram local_group(HXL3_g_node& node, const HXL3_ptr_array<HXL3_h_node>& open,
-                                  const HXL3_ptr_array<HXL3_h_node>& pending) {
-  HXL3_ptr_array<HXL3_h_node> constraints;
-  for (const HXL3_ptr_array<HXL3_h_node>* halves : {&open, &pending})
-    for (HXL3_h_node* half : *halves) constraints.append(half);
-  return HXL3_local_subdiagram(node, constraints);
-}
-
-}  // namespace
-
-bool HXL3_g_node::solve_locally(const HXL3_ptr_array<HXL3_h_node>& open,
-                                const HXL3_ptr_array<HXL3_h_node>& pending, double& quality) {
-  return local_group(*this, open, pending).solve(quality);
-}
-
-void HXL3_g_node::estimate_locally(const HXL3_ptr_array<HXL3_h_node>& open,
-                                   const HXL3_ptr_array<HXL3_h_node>& pending, double& quality) {
-  local_group(*this, open, pending).measure_conditioning(quality);
-}

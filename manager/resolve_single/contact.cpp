@@ -53,7 +53,7 @@ char HXL3_contact_letter(const HXL3_fixed_constraint& to) {
   return to.type != HXL3_COINCIDENT && to.fixed_side_given() ? 'C' : '?';
 }
 
-HXL3_known_contact::HXL3_known_contact(const HXL3_fixed_constraint& to, const HXL3_vec_3d& now) {
+HXL3_geometry_at_contact::HXL3_geometry_at_contact(const HXL3_fixed_constraint& to, const HXL3_vec_3d& now) {
   const char letter = HXL3_contact_letter(to);
   std::optional<HXL3_ray_3d> found;
   switch (letter) {

@@ -21,10 +21,10 @@ char HXL3_contact_letter(const HXL3_fixed_constraint& to);
 // What known geometry is at the contact with something else: a point, a line or the tangent of a curve, or a
 // plane or the tangent plane of a surface. On a line or a plane it lies beside where the other geometry is
 // now.
-struct HXL3_known_contact {
+struct HXL3_geometry_at_contact {
   enum class form { none, point, line, plane };
 
-  HXL3_known_contact(const HXL3_fixed_constraint& to, const HXL3_vec_3d& now);
+  HXL3_geometry_at_contact(const HXL3_fixed_constraint& to, const HXL3_vec_3d& now);
 
   form shape = form::none;
   HXL3_vec_3d point;

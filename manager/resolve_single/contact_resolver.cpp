@@ -21,17 +21,17 @@ using constraints = HXL3_fixed_constraint_list;
 // --- The place on the moving geometry, with its tangent or normal, after it is put to the contact ---
 
 std::optional<HXL3_ray_3d> place_curve(HXL3_ray_3d tangent, const HXL3_fixed_constraint& to) {
-  const HXL3_known_contact known(to, tangent.point);
+  const HXL3_geometry_at_contact known(to, tangent.point);
   const HXL3_vec_3d& place = known.point;
   const HXL3_dir_3d& direction = known.direction;
   const double distance = to.value_to_curve();
   switch (known.shape) {
-    case HXL3_known_contact::form::none: return std::nullopt;
-    case HXL3_known_contact::form::point: {
+    case HXL3_geometry_at_contact::form::none: return std::nullopt;
+    case HXL3_geometry_at_contact::form::point: {
       const HXL3_dir_3d away = unit_or(tangent.project(place) - place, any_perpendicular(tangent.direction));
       return HXL3_ray_3d(place + distance * away, tangent.direction);
     }
-    case HXL3_known_contact::form::line: {
+    case HXL3_geometry_at_contact::form::line: {
       if (to.type == HXL3_TANGENT && to.fixed_kind() != HXL3_g_node_type::cylinder)
         tangent.direction = oriented_like(tangent.direction, direction);
       HXL3_vec_3d near, foot;
@@ -40,7 +40,7 @@ std::optional<HXL3_ray_3d> place_curve(HXL3_ray_3d tangent, const HXL3_fixed_con
       const bool slides = HXL3_contact_letter(to) == 'L';
       return HXL3_ray_3d((slides ? foot : place) + distance * away, tangent.direction);
     }
-    case HXL3_known_contact::form::plane: break;
+    case HXL3_geometry_at_contact::form::plane: break;
   }
   return HXL3_ray_3d(place + to.alignment.sign2() * distance * direction,
                      HXL3_turn_across(direction, tangent.direction));
@@ -49,20 +49,20 @@ std::optional<HXL3_ray_3d> place_curve(HXL3_ray_3d tangent, const HXL3_fixed_con
 // A ruling that is directed already stays so.
 std::optional<HXL3_ray_3d> place_surface(HXL3_ray_3d normal, const HXL3_fixed_constraint& to,
                                          const HXL3_dir_3d* ruling = nullptr) {
-  const HXL3_known_contact known(to, normal.point);
+  const HXL3_geometry_at_contact known(to, normal.point);
   const HXL3_dir_3d& direction = known.direction;
   const double distance = to.value_to_curve();
   switch (known.shape) {
-    case HXL3_known_contact::form::none: return std::nullopt;
-    case HXL3_known_contact::form::point: break;
-    case HXL3_known_contact::form::line:
+    case HXL3_geometry_at_contact::form::none: return std::nullopt;
+    case HXL3_geometry_at_contact::form::point: break;
+    case HXL3_geometry_at_contact::form::line:
       if (!ruling) {
         normal.direction = HXL3_turn_across(direction, normal.direction);
       } else if (!parallel(*ruling, direction)) {
         normal.direction = oriented_like(normal.direction, common_normal(*ruling, direction));
       }
       break;
-    case HXL3_known_contact::form::plane: {
+    case HXL3_geometry_at_contact::form::plane: {
       if (ruling && !perpendicular(*ruling, direction)) return std::nullopt;
       const int sense = to.alignment.relative_sign();
       const bool is_turned = sense != 0 ? sense < 0 : HXL3_is_turned(dot(normal.direction, direction));
@@ -175,8 +175,8 @@ class sweep_resolver final : public HXL3_single_resolver {
       if (letter == '?' || letter == 'M' || (is_surface && angles.size() == 2)) has_closed_form = false;
       if (!has_closed_form || !is_surface || angles.is_empty()) return;
       // Rulings run along the surface that is touched.
-      const HXL3_known_contact known(*contact, list.moving.position());
-      if (known.shape == HXL3_known_contact::form::plane && !is_across(known.direction))
+      const HXL3_geometry_at_contact known(*contact, list.moving.position());
+      if (known.shape == HXL3_geometry_at_contact::form::plane && !is_across(known.direction))
         angles.add({known.direction, 0.5 * std::numbers::pi});
     }
     bool is_across(const HXL3_dir_3d& normal) const {

@@ -29,11 +29,10 @@ class HXL3_fixed_constraint_list {
 
   // The freedom status chooses among mirror solutions; without one the geometry stays on its side.
   HXL3_fixed_constraint_list(HXL3_geometry& moving_geometry, bool may_change_radius,
-                             const HXL3_freedom_status* status = nullptr, int capacity = room)
+                             const HXL3_freedom_status* status = nullptr)
       : moving(moving_geometry),
         radius_free(may_change_radius),
-        chosen(status ? *status : HXL3_freedom_status()),
-        capacity_(std::min(capacity, room)) {}
+        chosen(status ? *status : HXL3_freedom_status()) {}
 
   // --- The three questions (resolve_single/) ---
 
@@ -69,7 +68,6 @@ class HXL3_fixed_constraint_list {
   };
   std::array<std::uint8_t, room> order_{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10};  // in which slot each of them is
   int count_ = 0;
-  int capacity_;
 };
 
 // Whether the resolver of the moving geometry deals with the second constraint first.

@@ -80,7 +80,6 @@ struct HXL3_ell_3d : HXL3_par_3d {
   const HXL3_pla_3d* pla() const { return &plane; }
   const HXL3_dir_3d* dir() const { return &plane.normal; }
 
-  HXL3_ray_3d minor_axis() const { return {plane.point, unit(cross(plane.normal, major_axis.direction))}; }
   HXL3_ell_3d reflect(const HXL3_pla_3d& mirror) const {
     return {plane.reflect(mirror), major_axis.reflect(mirror), major_radius, minor_radius};
   }

@@ -3,13 +3,12 @@
 HXL3_freedom_status HXL3_freedom_status::take_front(int count) {
   if (code < 0) {
     length = 0;
-    return {code, 0, 0, count};
+    return {code, 0, count};
   }
   const std::uint32_t front = low_bits(count);
-  const HXL3_freedom_status part{static_cast<std::int32_t>(code & front), zero_mask & front,
-                                 kept_mask & front, count};
+  const HXL3_freedom_status part{static_cast<std::int32_t>(code & front), kept_mask & front, count};
   const int shift = count & 31;
-  *this = {code >> shift, zero_mask >> shift, kept_mask >> shift, length - count};
+  *this = {code >> shift, kept_mask >> shift, length - count};
   return part;
 }
 
@@ -23,7 +22,7 @@ int HXL3_freedom_status::choice_index() const {
 
 int HXL3_freedom_status::next_choice() {
   const std::uint32_t next = (choice_index() + 1) & low_bits(n_free_bits());
-  std::uint32_t bits = code & kept_mask & ~zero_mask;
+  std::uint32_t bits = code & kept_mask;
   int place = 0;
   for (std::uint32_t rest = free_mask(); rest != 0; rest &= rest - 1, ++place)
     bits |= (next >> place & 1) << std::countr_zero(rest);

@@ -8,18 +8,15 @@
 // the code is negative, why it can't be placed.
 struct HXL3_freedom_status {
   std::int32_t code = 0;        // choice bits, the first choice lowest; or the failure
-  std::uint32_t zero_mask = 0;  // positions that offer no choice: their bit is 0
   std::uint32_t kept_mask = 0;  // positions whose bit must stay as it is
   std::int32_t length = 0;      // number of positions
 
   constexpr HXL3_freedom_status& set(int new_code, int new_length = 1) {
-    return *this = {new_code, 0, 0, new_length};
+    return *this = {new_code, 0, new_length};
   }
   constexpr void clear() { *this = {}; }
 
-  static constexpr HXL3_freedom_status unique(int code) { return {code, 0, 0, 0}; }
-  // So many positions without a choice.
-  static constexpr HXL3_freedom_status unique_bits(int count) { return {0, low_bits(count), 0, count}; }
+  static constexpr HXL3_freedom_status unique(int code) { return {code, 0, 0}; }
 
   constexpr int choice() const { return code & 1; }  // 0 takes the first solution, 1 the other
 
@@ -29,8 +26,7 @@ struct HXL3_freedom_status {
     const auto join = [&low](std::uint32_t a, std::uint32_t b) { return a << (low.length & 31) | b; };
     const bool has_failed = high.code < 0 || low.code < 0;
     return {has_failed ? std::min(high.code, low.code) : static_cast<std::int32_t>(join(high.code, low.code)),
-            join(high.zero_mask, low.zero_mask), join(high.kept_mask, low.kept_mask),
-            high.length + low.length};
+            join(high.kept_mask, low.kept_mask), high.length + low.length};
   }
   // Takes the first choices away and answers them. A failure goes to both parts.
   HXL3_freedom_status take_front(int count);
@@ -44,5 +40,5 @@ struct HXL3_freedom_status {
  private:
   // A record has a few positions at the most: `& 31` only keeps the shifts defined.
   static constexpr std::uint32_t low_bits(int count) { return (1u << (count & 31)) - 1; }
-  constexpr std::uint32_t free_mask() const { return low_bits(length) & ~(zero_mask | kept_mask); }
+  constexpr std::uint32_t free_mask() const { return low_bits(length) & ~kept_mask; }
 };

@@ -5,37 +5,34 @@
 namespace {
 
 bool operator==(const HXL3_freedom_status& a, const HXL3_freedom_status& b) {
-  return a.code == b.code && a.zero_mask == b.zero_mask && a.kept_mask == b.kept_mask && a.length == b.length;
+  return a.code == b.code && a.kept_mask == b.kept_mask && a.length == b.length;
 }
 
 TEST(freedom_status, a_composite_gives_its_parts_back) {
-  const HXL3_freedom_status high{1, 0, 2, 2}, low{5, 2, 0, 3};
+  const HXL3_freedom_status high{1, 2, 2}, low{5, 1, 3};
   HXL3_freedom_status whole = HXL3_freedom_status::concatenate(high, low);
-  EXPECT_TRUE((whole == HXL3_freedom_status{13, 2, 16, 5}));
+  EXPECT_TRUE((whole == HXL3_freedom_status{13, 17, 5}));
   EXPECT_TRUE(whole.take_front(3) == low);
   EXPECT_TRUE(whole == high);
 }
 
 TEST(freedom_status, the_worse_failure_survives) {
-  const HXL3_freedom_status placed{1, 0, 0, 1}, failed{-2, 0, 0, 1}, worse{-3, 0, 0, 1};
+  const HXL3_freedom_status placed{1, 0, 1}, failed{-2, 0, 1}, worse{-3, 0, 1};
   EXPECT_EQ(HXL3_freedom_status::concatenate(placed, failed).code, -2);
   EXPECT_EQ(HXL3_freedom_status::concatenate(failed, placed).code, -2);
   HXL3_freedom_status whole = HXL3_freedom_status::concatenate(worse, failed);
   EXPECT_EQ(whole.take_front(1).code, -3);
-  EXPECT_TRUE((whole == HXL3_freedom_status{-3, 0, 0, 0}));
+  EXPECT_TRUE((whole == HXL3_freedom_status{-3, 0, 0}));
 }
 
 TEST(freedom_status, steps_through_the_free_choices) {
-  HXL3_freedom_status status{4, 1, 4, 4};  // positions 1 and 3 are free, 2 keeps its bit
+  HXL3_freedom_status status{4, 5, 4};  // positions 1 and 3 are free, the others keep their bits
   EXPECT_EQ(status.n_free_bits(), 2);
   for (const int code : {4 + 2, 4 + 8, 4 + 8 + 2, 4}) {
     const int number = status.next_choice();
     EXPECT_EQ(status.code, code);
     EXPECT_EQ(status.choice_index() + 1, number);
   }
-  HXL3_freedom_status settled = HXL3_freedom_status::unique_bits(3);
-  EXPECT_EQ(settled.next_choice(), 1);
-  EXPECT_EQ(settled.code, 0);
 }
 
 }  // namespace

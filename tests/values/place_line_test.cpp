@@ -30,12 +30,12 @@ TEST_F(place_line, tangent_to_a_circle) {
     const HXL3_ray_3d start = line();
     for (const int bit : {0, 1}) {
       HXL3_ray_3d placed = start;
-      EXPECT_EQ(HXL3_place_line_tangent_to_circle(placed, circle, {bit, 0, 0, 1}), 3);
+      EXPECT_EQ(HXL3_place_line_tangent_to_circle(placed, circle, {bit, 0, 1}), 3);
       EXPECT_NEAR(placed.distance_to_point(circle.axis.point), circle.radius, rounding);
       EXPECT_NEAR(dot(placed.direction, axis), 0, rounding);
       EXPECT_NEAR(dot(placed.direction, cross(axis, start.direction)), 0, rounding);
       const HXL3_vec_3d before = placed.point;
-      HXL3_place_line_tangent_to_circle(placed, circle, {bit, 0, 0, 1});
+      HXL3_place_line_tangent_to_circle(placed, circle, {bit, 0, 1});
       EXPECT_LT(distance(placed.point, before), rounding);
     }
   }
@@ -48,7 +48,7 @@ TEST_F(place_line, tangent_to_two_circles) {
   const HXL3_cir_3d a = circle({0, 0, 0}, 2), b = circle({7, 4, 0}, 1);
   for (int code = 0; code < 8; ++code) {
     HXL3_ray_3d placed = line();
-    EXPECT_EQ(HXL3_place_line_tangent_to_two_circles(placed, a, b, {code, 0, 0, 3}), 4);
+    EXPECT_EQ(HXL3_place_line_tangent_to_two_circles(placed, a, b, {code, 0, 3}), 4);
     EXPECT_NEAR(placed.distance_to_point(a.axis.point), a.radius, rounding);
     EXPECT_NEAR(placed.distance_to_point(b.axis.point), b.radius, rounding);
     EXPECT_EQ(HXL3_two_circles_tangent_side(placed, a, b).code, code);

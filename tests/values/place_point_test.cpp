@@ -81,7 +81,7 @@ TEST_F(place_point, a_direction_at_two_angles_is_on_the_chosen_side) {
       ASSERT_EQ(HXL3_place_direction_at_two_angles(direction, a, b, angle_a, angle_b, choice), 2);
       EXPECT_LT(distance(direction, solution), 1e-9);
 
-      const HXL3_freedom_status other{1 - choice.choice(), 0, 0, 1};
+      const HXL3_freedom_status other{1 - choice.choice(), 0, 1};
       HXL3_place_direction_at_two_angles(direction, a, b, angle_a, angle_b, other);
       EXPECT_EQ(HXL3_direction_side(direction, a, b).code, other.code);
       EXPECT_NEAR(dot(direction, a), std::cos(angle_a), rounding);

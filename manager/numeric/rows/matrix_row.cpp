@@ -42,15 +42,8 @@ HXL3_row_number HXL3_matrix_row::number_of(HXL3_basic_g_node& node) {
   return use(system_.entry(node).number);
 }
 
-HXL3_row_number HXL3_matrix_row::length_of(HXL3_variable_g_node& variable) {
-  HXL3_row_number driven = number_of(variable);
-  driven.is_magnitude_ = true;
-  return driven;
-}
-
 HXL3_row_number HXL3_matrix_row::asked_value(HXL3_d_node& d) {
-  if (HXL3_variable_g_node* variable = d.variable_node())
-    return variable->is_angle() ? number_of(*variable) : length_of(*variable);
+  if (HXL3_variable_g_node* variable = d.variable_node()) return number_of(*variable);
   double value = 0.0;
   if (!d.is_logical()) d.stated_value(value);  // a ring answers what it measures, also for a right angle
   return constant(value);

@@ -58,10 +58,7 @@ class HXL3_row_end {
 // A number in an equation: solved for, or constant.
 class HXL3_row_number {
  public:
-  double value() const {
-    const double x = solved_ ? solved_->value : constant_;
-    return is_magnitude_ ? std::abs(x) : x;
-  }
+  double value() const { return solved_ ? solved_->value : constant_; }
   // Of a parameter: from which side its curve or surface is evaluated, and where it may go.
   HXL3_discontinuity_side side() const { return solved_->side; }
   const HXL3_parameter_range& range() const { return solved_->range; }
@@ -74,15 +71,9 @@ class HXL3_row_number {
   HXL3_row_number(const HXL3_solved_number& solved, int derivative)
       : solved_(&solved), derivative_(derivative) {}
 
-  // Of one step in the column.
-  double change_in_column() const {
-    return is_magnitude_ && solved_->value < 0 ? -solved_->unit : solved_->unit;
-  }
-
   const HXL3_solved_number* solved_ = nullptr;
   double constant_ = 0.0;
-  int derivative_ = -1;        // its place in each equation; none while it is held
-  bool is_magnitude_ = false;  // a length that a variable drives, whose sign has no meaning
+  int derivative_ = -1;  // its place in each equation; none while it is held
 };
 
 // One equation at the present places.
@@ -116,7 +107,7 @@ class HXL3_equation {
   }
   // The derivative with respect to a number.
   void change(const HXL3_row_number& number, double derivative) {
-    if (number.derivative_ >= 0) derivatives_[number.derivative_] += derivative * number.change_in_column();
+    if (number.derivative_ >= 0) derivatives_[number.derivative_] += derivative * number.unit();
   }
 
  private:
@@ -168,7 +159,6 @@ class HXL3_matrix_row {
   HXL3_row_number parameter(const HXL3_p_node& place, int index);  // once its dimension has a row
   // A radius, a variable, or the value of an equal-size group.
   HXL3_row_number number_of(HXL3_basic_g_node& g_node);
-  HXL3_row_number length_of(HXL3_variable_g_node& variable);  // that it drives, whatever its sign
   static HXL3_row_number constant(double value) { return HXL3_row_number(value); }
 
  private:

@@ -24,7 +24,7 @@ HXL3_radius_row::HXL3_radius_row(HXL3_equation_system& system, HXL3_r_node& r)
     : HXL3_matrix_row(system, r, 1), radius_(number_of(carrier_of(r))), asked_(asked_radius(r)) {}
 
 HXL3_row_number HXL3_radius_row::asked_radius(HXL3_r_node& r) {
-  if (r.variable_link) return length_of(*r.variable_node());
+  if (r.variable_link) return number_of(*r.variable_node());
   if (HXL3_equal_size* group = r.group_of_link()) return number_of(*group);
   double value = 0.0;
   return constant(r.required_value(value) ? value : radius_.value());
