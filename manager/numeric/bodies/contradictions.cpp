@@ -338,6 +338,10 @@ void HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const
   HXL3_linked_nodes few{linked.nodes, std::move(contradicting)};
   keep_joined(few);
   if (try_otherwise(few.constraints)) return;
+  if (few.nodes.empty()) {  // all that they join stays already
+    std::ranges::copy(few.constraints, std::back_inserter(beside_));
+    return;
+  }
   HXL3_v_node& worst = find_worst(few);
   HXL3_basic_g_node& node = who_stays(worst, few, linked);
   const HXL3_blame reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
