@@ -65,6 +65,9 @@ TEST(check, measures_curves_and_surfaces) {
   app.distance(curve, app.point({0, -2, 0}), 2);
   app.coincident(app.point({1, 1, 0}), curve);
   app.tangent(curve, app.line({5, 0, 0}, {1, 0, 0}));
+  app.tangent(surface, app.plane({0, 0, 0}, {0, 0, 1}));  // which cuts it there
+  app.tangent(app.sweep(parabola, {0, 0, 1}, {-3, 3}), app.line({1, 1, 5}, {0, 0, 1}));  // lies in it
+  app.tangent(app.cone({0, 0, 0}, {0, 0, 1}, 1, pi / 4), app.plane({0, 0, -1}, {1, 0, -1}));
   app.coincident(app.point({1.5, -1, -1.5}), surface);
   app.distance(app.point({0, 0, 0.5}), surface, 0.5);
   app.distance(app.sweep(parabola, {0, 0, 1}, {-3, 3}), app.line({0, -1, 5}, {0, 0, 1}), 1);
@@ -72,6 +75,18 @@ TEST(check, measures_curves_and_surfaces) {
   app.distance(app.point({0, 9, 0}), app.torus({0, 0, 0}, {0, 0, 1}, 3, 2), 4);
   app.coincident(app.point({3, 0, 2}), app.cone({0, 0, 0}, {0, 0, 1}, 1, pi / 4));
   app.coincident(app.point({0, 1, 0}), app.ellipse({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 2, 1));
+  EXPECT_TRUE(app.satisfied());
+}
+
+TEST(check, measures_nothing_between_what_touches) {
+  application app;
+  const auto bowl = [](double u, double v) {
+    return in_memory::surface_point{
+        {u, v, u * u + v * v / 2}, {1, 0, 2 * u}, {0, 1, v}, {0, 0, 2}, {}, {0, 0, 1}};
+  };
+  const vec up = unit({-0.6, -0.4, 1}), axis = across(up);
+  app.distance(app.surface(bowl, {-2, 1}, {-1, 2}),
+               app.ellipse(vec{0.3, 0.4, 0.17} - up, axis, cross(up, axis), 2, 1), 0);
   EXPECT_TRUE(app.satisfied());
 }
 
@@ -94,6 +109,8 @@ TEST(check, refuses_what_does_not_hold) {
       app.parallel(ground, ring)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN),
       app.coincident(ring, app.sphere({0, 0, 0}, 3.001)),
       app.tangent(ring, app.line({0, 0, 0}, {1, 0, 0})),  // crosses it
+      app.tangent(app.surface(saddle, {-2, 2}, {-2, 2}), app.plane({0, 0, 0.00001}, {0, 0, 1})),
+      app.tangent(app.torus({0, 0, 0}, {0, 0, 1}, 3, 1), app.plane({0, 0, 0.5}, {0, 0, 1})),
       app.equal_radius(ring, ball),
       app.radius(ring, 2),
   };

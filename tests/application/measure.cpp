@@ -4,6 +4,8 @@
 #include <deque>
 #include <limits>
 #include <numbers>
+#include <numeric>
+#include <ranges>
 #include <utility>
 
 namespace in_memory {
@@ -328,6 +330,8 @@ double greatest_distance(const sampled& a, const shape& b) {
 double gap(const shape& a, const shape& b) {
   const sampled in_a(a), in_b(b);
   const double apart = least_distance(in_a, in_b) - a.radius - b.radius;
+  // Along a touch the distance hardly changes, so that its least place is only known roughly.
+  if (apart > 0 && apart < 1e-2 && touch(a, b)) return 0;
   if (apart >= 0 || a.radius + b.radius == 0) return apart;
   double inside = 0;
   if (b.radius > a.radius) inside = b.radius - a.radius - greatest_distance(in_a, b);
@@ -345,6 +349,204 @@ double gap_on_side(const shape& a, int side, const shape& b) {
   }
   return side > 0 ? least_distance(sampled(a), other) - a.radius - b.radius
                   : a.radius - b.radius - greatest_distance(other, a);
+}
+
+namespace {
+
+// --- Where two touch ---
+
+// Which way a core goes on from a place: by its parameters, numerically, and by itself. The rulings of a cone
+// part only beyond their apex.
+std::vector<vec> tangents(const sampled& of, const double* at) {
+  std::vector<vec> found;
+  std::vector<double> there(at, at + of.over().size());
+  for (std::size_t i = 0; i < there.size(); ++i) {
+    const double step = 1e-5 * (of.over()[i].high - of.over()[i].low), middle = there[i];
+    const auto beside = [&](double t) {
+      there[i] = t;
+      const element e = of.evaluate(there.data());
+      return e.at + e.along;
+    };
+    const vec along = beside(middle + step) - beside(middle - step);
+    there[i] = middle;
+    if (length(along) > 1e-6 * step) found.push_back(unit(along));
+  }
+  const element e = of.evaluate(at);
+  if (e.kind == element::a_plane) {
+    found.push_back(across(e.along));
+    found.push_back(cross(e.along, found.back()));
+  } else if (e.kind != element::a_point) {
+    found.push_back(e.along);
+  }
+  return found;
+}
+
+vec normal_to(const std::vector<vec>& tangents) {
+  const vec normal = tangents.size() == 2 ? cross(tangents[0], tangents[1]) : vec{};
+  return length(normal) > 1e-9 ? unit(normal) : vec{};
+}
+
+// How far the tangents of one stand off the surface that the other ones span.
+double lean(const std::vector<vec>& a, const std::vector<vec>& b) {
+  if (a.size() != 2) return b.size() == 2 ? lean(b, a) : 0;
+  const vec normal = normal_to(a);
+  double most = 0;
+  for (const vec& t : b) most = std::max(most, std::abs(dot(normal, t)));
+  return most;
+}
+
+// What is left of the way between two cores that slide along themselves.
+vec across_slides(vec way, const element& a, const element& b) {
+  std::vector<vec> slides;
+  for (const element& e : {a, b}) {
+    std::vector<vec> own;
+    if (e.kind == element::a_plane) own = {across(e.along), cross(e.along, across(e.along))};
+    if (e.kind == element::a_line || e.kind == element::a_half_line) own = {e.along};
+    for (vec slide : own) {
+      for (const vec& other : slides) slide = slide - dot(slide, other) * other;
+      if (length(slide) > 1e-7) slides.push_back(unit(slide));
+    }
+  }
+  for (const vec& slide : slides) way = way - dot(way, slide) * slide;
+  return way;
+}
+
+// Solves a x = b for a positive definite a.
+std::vector<double> solution(std::vector<std::vector<double>> a, std::vector<double> b) {
+  const std::size_t n = b.size();
+  for (std::size_t i = 0; i < n; ++i)
+    for (std::size_t k = i + 1; k < n; ++k) {
+      const double factor = a[k][i] / a[i][i];
+      for (std::size_t j = i; j < n; ++j) a[k][j] -= factor * a[i][j];
+      b[k] -= factor * b[i];
+    }
+  for (std::size_t i = n; i-- > 0;) {
+    for (std::size_t j = i + 1; j < n; ++j) b[i] -= a[i][j] * b[j];
+    b[i] /= a[i][i];
+  }
+  return b;
+}
+
+using function_of_many = std::function<std::vector<double>(const std::vector<double>&)>;
+
+double square_sum(const std::vector<double>& v) {
+  double sum = 0;
+  for (double x : v) sum += x * x;
+  return sum;
+}
+
+// By Levenberg and Marquardt, from the start on.
+std::vector<double> zero_around(const function_of_many& f, std::vector<double> x) {
+  std::vector<double> value = f(x);
+  const std::size_t n = x.size();
+  double damping = 1e-3;
+  for (int round = 0; round < 40 && square_sum(value) > 1e-24 && damping < 1e8; ++round) {
+    std::vector<std::vector<double>> slopes;
+    for (std::size_t i = 0; i < n; ++i) {
+      constexpr double step = 1e-6;
+      std::vector<double> ahead = x, behind = x;
+      ahead[i] += step, behind[i] -= step;
+      slopes.push_back(f(ahead));
+      const std::vector<double> there = f(behind);
+      for (std::size_t k = 0; k < there.size(); ++k) slopes[i][k] = (slopes[i][k] - there[k]) / (2 * step);
+    }
+    const auto product = [](const std::vector<double>& a, const std::vector<double>& b) {
+      return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
+    };
+    std::vector<std::vector<double>> matrix(n, std::vector<double>(n));
+    std::vector<double> side(n);
+    for (std::size_t i = 0; i < n; ++i) {
+      for (std::size_t k = 0; k < n; ++k) matrix[i][k] = product(slopes[i], slopes[k]);
+      matrix[i][i] += damping * (matrix[i][i] + 1e-9);
+      side[i] = -product(slopes[i], value);
+    }
+    std::vector<double> next = solution(matrix, side);
+    for (std::size_t i = 0; i < n; ++i) next[i] += x[i];
+    std::vector<double> there = f(next);
+    const bool is_better = square_sum(there) < square_sum(value);
+    damping *= is_better ? 0.1 : 10;
+    if (is_better) x = next, value = there;
+  }
+  return x;
+}
+
+// Two cores with a common normal, along which the second one is so far from the first.
+class contact_search {
+ public:
+  contact_search(const sampled& a, const sampled& b) : a_(a), b_(b), over_(a.over()) {
+    over_.insert(over_.end(), b.over().begin(), b.over().end());
+    for (const sampled::sample& s : b.samples()) along_b_.push_back(tangents(b, s.at.data()));
+  }
+
+  bool finds(double apart) const {
+    constexpr int most_starts = 60;
+    const function_of_many errors = [&](const std::vector<double>& x) { return errors_at(x, apart); };
+    std::vector<std::vector<double>> starts;
+    for (const sampled::sample& s : a_.samples())
+      if (std::vector<double> x = start_from(s, apart); !x.empty()) starts.push_back(std::move(x));
+    std::ranges::sort(starts, {}, [&](const std::vector<double>& x) { return square_sum(errors(x)); });
+    return std::ranges::any_of(starts | std::views::take(most_starts), [&](const std::vector<double>& x) {
+      return is_contact(zero_around(errors, x), apart);
+    });
+  }
+
+ private:
+  // Of the parameters on both, with the normal behind them.
+  std::vector<double> errors_at(const std::vector<double>& x, double apart) const {
+    const double* normal_at = x.data() + over_.size();
+    const vec normal{normal_at[0], normal_at[1], normal_at[2]};
+    const element p = a_.evaluate(x.data()), q = b_.evaluate(x.data() + a_.over().size());
+    const vec gap = across_slides(q.at - p.at - apart * normal, p, q);
+    std::vector<double> errors{gap.x, gap.y, gap.z, dot(normal, normal) - 1};
+    for (const vec& t : tangents(a_, x.data())) errors.push_back(dot(normal, t));
+    for (const vec& t : tangents(b_, x.data() + a_.over().size())) errors.push_back(dot(normal, t));
+    errors.resize(8);  // at the apex of a cone there are fewer tangents
+    return errors;
+  }
+
+  std::vector<double> start_from(const sampled::sample& s, double apart) const {
+    const std::vector<vec> along_a = tangents(a_, s.at.data());
+    const auto error = [&](std::size_t i) {
+      const double missing = std::abs(between(s.there, b_.samples()[i].there) - std::abs(apart));
+      return apart == 0 ? missing + lean(along_a, along_b_[i]) : missing;
+    };
+    const std::size_t best = std::ranges::min(std::views::iota(std::size_t{0}, along_b_.size()), {}, error);
+    const sampled::sample& t = b_.samples()[best];
+    vec normal = apart == 0 ? normal_to(along_a.size() == 2 ? along_a : along_b_[best])
+                            : across_slides(t.there.at - s.there.at, s.there, t.there);
+    if (length(normal) < 1e-6) return {};
+    normal = (apart < 0 ? -1 : 1) * unit(normal);
+    std::vector<double> x = s.at;
+    x.insert(x.end(), t.at.begin(), t.at.end());
+    x.insert(x.end(), {normal.x, normal.y, normal.z});
+    return x;
+  }
+
+  bool is_contact(const std::vector<double>& x, double apart) const {
+    constexpr double beyond = 1e-5;  // an end, where it touches there
+    const std::vector<double> errors = errors_at(x, apart);
+    if (std::hypot(errors[0], errors[1], errors[2]) > 1e-7 || square_sum(errors) > 1e-10) return false;
+    for (std::size_t i = 0; i < over_.size(); ++i)
+      if (!over_[i].is_periodic && (x[i] < over_[i].low - beyond || x[i] > over_[i].high + beyond))
+        return false;
+    // A cone ends at its apex.
+    const double distance = between(a_.evaluate(x.data()), b_.evaluate(x.data() + a_.over().size()));
+    return std::abs(distance - std::abs(apart)) < 1e-7;
+  }
+
+  const sampled& a_;
+  const sampled& b_;
+  std::vector<interval> over_;
+  std::vector<std::vector<vec>> along_b_;
+};
+
+}  // namespace
+
+bool touch(const shape& a, const shape& b) {
+  const sampled in_a(a), in_b(b);
+  if (in_a.samples().size() < in_b.samples().size()) return touch(b, a);
+  const contact_search search(in_a, in_b);
+  return search.finds(a.radius + b.radius) || (a.radius * b.radius > 0 && search.finds(a.radius - b.radius));
 }
 
 double distance_to(const shape& boundary, const vec& point) {

@@ -42,6 +42,9 @@ double gap(const shape& a, const shape& b);
 // inside. It is below 0 by what isn't there.
 double gap_on_side(const shape& a, int side, const shape& b);
 
+// Whether the boundaries touch somewhere, whatever they do elsewhere. One of them is a surface.
+bool touch(const shape& a, const shape& b);
+
 // The distance from the point to the nearest place on the boundary.
 double distance_to(const shape& boundary, const vec& point);
 
