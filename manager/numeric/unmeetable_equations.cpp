@@ -61,7 +61,7 @@ askers find_first(const equations& some, const HXL3_equation_system& system) {
 
 std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_asked_equation> all,
                                                             const HXL3_equation_system& system) {
-  constexpr std::size_t most = 300;
+  constexpr std::size_t most = 300, most_tried = 60;  // it takes a solve to leave one out
   askers found;
   if (all.size() <= most) found = find_first(all, system);
   if (found.empty()) {
@@ -72,7 +72,7 @@ std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_ask
     std::erase_if(all, [&found](const HXL3_asked_equation& each) { return !found.contains(each.asked_by); });
   };
   keep_found();
-  for (std::size_t i = 0; i < all.size();) {
+  for (std::size_t i = 0; i < all.size() && all.size() <= most_tried;) {
     const HXL3_v_node* tried = all[i].asked_by;
     const auto is_tried = [tried](const HXL3_asked_equation& each) { return each.asked_by == tried; };
     equations others = all;

@@ -12,6 +12,6 @@ struct HXL3_asked_equation {
 };
 
 // Of equations that no small step can all meet, those who ask for some that can't be met either, but could
-// without any one of them. Where there are too many to find that out, all who ask.
+// without any one of them. Where there are too many to find that out, more who ask, or all.
 std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_asked_equation> equations,
                                                             const HXL3_equation_system& system);
