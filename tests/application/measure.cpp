@@ -453,12 +453,13 @@ std::vector<double> zero_around(const function_of_many& f, std::vector<double> x
     const auto product = [](const std::vector<double>& a, const std::vector<double>& b) {
       return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
     };
-    std::vector<std::vector<double>> matrix(n, std::vector<double>(n));
-    std::vector<double> side(n);
+    std::vector<std::vector<double>> matrix;
+    std::vector<double> side;
     for (std::size_t i = 0; i < n; ++i) {
-      for (std::size_t k = 0; k < n; ++k) matrix[i][k] = product(slopes[i], slopes[k]);
-      matrix[i][i] += damping * (matrix[i][i] + 1e-9);
-      side[i] = -product(slopes[i], value);
+      std::vector<double>& row = matrix.emplace_back();
+      for (const std::vector<double>& slope : slopes) row.push_back(product(slopes[i], slope));
+      row[i] += damping * (row[i] + 1e-9);
+      side.push_back(-product(slopes[i], value));
     }
     std::vector<double> next = solution(matrix, side);
     for (std::size_t i = 0; i < n; ++i) next[i] += x[i];
