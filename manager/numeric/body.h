@@ -35,7 +35,8 @@ class HXL3_body {
   };
 
   // The axes turn with the body, or else stay those of the world.
-  HXL3_body(const HXL3_vec_3d& pivot, bool axes_turn) : now_{pivot, pivot, {}}, axes_turn_(axes_turn) {}
+  explicit HXL3_body(bool axes_turn) : axes_turn_(axes_turn) {}
+  void start_at(const HXL3_vec_3d& pivot) { now_ = {pivot, pivot, {}}; }
 
   // --- Its freedoms; none while it is held ---
 

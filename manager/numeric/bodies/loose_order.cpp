@@ -71,10 +71,12 @@ class loose_order {
  private:
   static constexpr int none = HXL3_joined_bodies::none;
 
-  // The freedoms that the constraints to one neighbour take. All that has its place is one.
+  // The constraints to one neighbour, and the freedoms that they take once somebody has asked. All that has
+  // its place is one.
   struct tie {
     int other;
-    int taken;
+    std::vector<HXL3_d_node*> constraints;
+    int taken = none;
   };
   struct bonds {
     int taken_by_itself = 0;
@@ -130,13 +132,13 @@ class loose_order {
     for (std::size_t i = 0; i < known.ties.size();) {
       tie& at = known.ties[i];
       if (!is_there(at.other)) {
-        at = known.ties.back();
+        std::swap(at, known.ties.back());
         known.ties.pop_back();
-      } else if (apart += at.taken - known.taken_by_itself; i > 0 && apart > most) {
-        return false;
-      } else {
-        ++i;
+        continue;
       }
+      if (at.taken == none) at.taken = taken_by(body, at.constraints);
+      apart += at.taken - known.taken_by_itself;
+      if (i++ > 0 && apart > most) return false;
     }
     return known.ties.size() < 2 || apart == taken_by(body, constraints_of(body));
   }
@@ -156,11 +158,9 @@ class loose_order {
     std::ranges::stable_sort(sorted, {}, &std::pair<int, HXL3_d_node*>::first);
     if (sorted.empty() || sorted.front().first == sorted.back().first) return;
     found.taken_by_itself = taken_by(body, {});
-    for (auto at = sorted.begin(); at != sorted.end();) {
-      std::vector<HXL3_d_node*> constraints;
-      const int other = at->first;
-      for (; at != sorted.end() && at->first == other; ++at) constraints.push_back(at->second);
-      found.ties.push_back({other, taken_by(body, constraints)});
+    for (const auto& [other, constraint] : sorted) {
+      if (found.ties.empty() || found.ties.back().other != other) found.ties.push_back({other, {}});
+      found.ties.back().constraints.push_back(constraint);
     }
   }
 
