@@ -279,12 +279,22 @@ void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   weigh(system, normal.weights());
   HXL3_group_places start;
   system.save(start);
+  const auto meets = [&] {
+    return HXL3_meet(system, normal, kept_at_first(system)) || HXL3_meet(system, normal);
+  };
   const bool is_led_back = been_there_ && lead_back(system, *std::exchange(been_there_, nullptr));
-  if (HXL3_meet(system, normal, kept_at_first(system)) || HXL3_meet(system, normal)) {
-    if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE && !is_led_back) bring_along(system, normal, start);
+  if (is_led_back) {
+    if (meets()) return;
+    HXL3_group_places led;
+    system.save(led);
+    system.restore(start);
+    if (meets()) return;
+    system.restore(led);
+    if (!HXL3_hold_close_by(system, normal)) system.restore(start);
+  } else if (meets()) {
+    if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE) bring_along(system, normal, start);
     return;
   }
-  if (is_led_back && !HXL3_hold_close_by(system, normal)) system.restore(start);
   const bool was_in_reach = HXL3_distance_left(system) < 2.0 * trail_.way();
   const double longest = 10.0 * trail_.way() + (was_in_reach ? 8.0 : 0.7) * std::sqrt(size_ * trail_.way());
   const std::size_t count = moving_.bodies.size();

@@ -419,6 +419,21 @@ TEST(drag, leads_an_arm_back_the_way_it_came) {
   }
 }
 
+// The way back to how the elbow was leads over places where the hand can't be held.
+TEST(drag, stays_at_the_hand_that_has_come_round_with_the_elbow_turned_over) {
+  application app;
+  geometry *elbow = app.point({0, 3, 0}), *held = app.point({3, 4, 0}), *floor = app.fixed(app.plane({}, up));
+  for (geometry* joint : {elbow, held}) app.coincident(joint, floor);
+  bar(app, app.fixed(app.point({0, 0, 0})), bar(app, held, elbow));
+  constexpr int steps = 40;
+  for (int i = 0; i <= steps; ++i) {
+    const double angle = 2 * std::numbers::pi * (i + 0.375 * steps) / steps;
+    const vec hand = {3 + std::sqrt(2.0) + 2 * std::cos(angle), 4 - std::sqrt(2.0) + 2 * std::sin(angle), 0};
+    app.drag_to_ray(held, hand, up);
+    if (length(hand) < 3 + std::sqrt(10.0)) expect_near(held->at, hand, 1e-4);
+  }
+}
+
 TEST(drag, brings_others_along_also_after_an_undo) {
   application app;
   geometry *sides[] = {app.plane({0, 0, 0}, up), app.plane({0, 0, 0}, up)},
