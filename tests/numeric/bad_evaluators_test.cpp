@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <limits>
+#include <span>
 
 #include "application/application.h"
 
@@ -74,9 +76,13 @@ TEST(bad_evaluators, end_a_group_without_false_claims) {
     EXPECT_EQ(static_cast<bool>(app.satisfied()), &each == curves);
     for (in_memory::dimension* d : constraints)
       EXPECT_TRUE(app.status(d) != HXL3_D_SOLVED || app.satisfied(d)) << app.satisfied(d).objections;
+    // What isn't placed stays, unless the others need it elsewhere.
+    const std::span distances(constraints.end() - 3, constraints.end());
+    const bool are_others_met =
+        std::ranges::all_of(distances, [&](auto* d) { return bool(app.satisfied(d)); });
     for (int i : {0, 1, 2}) {
       const bool is_placed = app.status(points[i]) >= HXL3_G_WELL_DEFINED;
-      EXPECT_TRUE(is_placed || points[i]->at == starts[i]);
+      EXPECT_TRUE(is_placed || are_others_met || points[i]->at == starts[i]);
     }
   }
 }

@@ -211,6 +211,25 @@ TEST(contradiction, leaves_in_force_what_has_no_part_in_it) {
   for (auto* each : {short_one, other}) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
+// Also where the point has left for the sake of the floor, and then stands where one of the two holds.
+TEST(contradiction, is_told_alike_of_a_model_that_is_drawn_as_it_was_left) {
+  vec start{3, 1, 1};
+  std::vector<int> first;
+  for (int i = 0; i < 2; ++i) {
+    application app;
+    auto *point = app.point(start), *lamp = app.point({3, 1, 5});
+    const auto constraints = {
+        app.coincident(point, app.fixed(app.plane({}, z))), app.distance(point, app.fixed(app.point({})), 1),
+        app.distance(point, app.fixed(app.point(10 * x)), 2), app.distance(lamp, point, 4)};
+    app.evaluate();
+    std::vector<int> told{app.status(point), app.status(lamp)};
+    for (auto* each : constraints) told.push_back(app.status(each));
+    if (i == 0) first = told;
+    EXPECT_EQ(told, first);
+    start = point->at;
+  }
+}
+
 TEST(contradiction, of_several_values_is_told_of_all) {
   application app;
   auto *a = app.point({}), *b = app.point(x);

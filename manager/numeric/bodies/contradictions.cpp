@@ -1,9 +1,11 @@
 #include "numeric/bodies/contradictions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <iterator>
 #include <limits>
+#include <ranges>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -29,10 +31,10 @@ bool has_value(HXL3_v_node* v) {
 }
 
 // Of the constraints on each node.
-std::unordered_map<const HXL3_basic_g_node*, int> count_ties(const std::vector<HXL3_v_node*>& constraints) {
-  std::unordered_map<const HXL3_basic_g_node*, int> counts;
+std::unordered_map<HXL3_basic_g_node*, int> count_ties(const std::vector<HXL3_v_node*>& constraints) {
+  std::unordered_map<HXL3_basic_g_node*, int> counts;
   for (HXL3_v_node* v : constraints)
-    for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v)) ++counts[node];
+    for (HXL3_basic_g_node* node : HXL3_nodes_at(*v)) ++counts[node];
   return counts;
 }
 
@@ -142,18 +144,53 @@ void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_link
   }
 }
 
-// The lists change their order in a session. Which of several contradictions is found mustn't depend on that.
+// Each is asked for its key once.
+void sort_by(auto& nodes, auto key_of) {
+  using key = decltype(key_of(nodes.front()));
+  std::vector<std::pair<key, typename std::decay_t<decltype(nodes)>::value_type>> keyed;
+  for (auto* node : nodes) keyed.emplace_back(key_of(node), node);
+  std::ranges::stable_sort(keyed, {}, &decltype(keyed)::value_type::first);
+  std::ranges::transform(keyed, nodes.begin(), [](const auto& each) { return each.second; });
+}
+
+// So that it doesn't depend on the last digits.
+double rounded(double value) { return std::floor(1e6 * value + 0.37); }
+
+double value_of(const HXL3_d_node& d) {
+  double value = 0.0;
+  d.stated_value(value);
+  return value;
+}
+
+// Tells geometry apart by where it stands, seen along an odd direction, and by how it is turned. Rounding
+// doesn't matter.
+using mark = std::tuple<double, double, double>;
+mark mark_of(const HXL3_g_node& g) {
+  const HXL3_vec_3d odd(0.5377, 0.6673, 0.5152);
+  const HXL3_geometry& geometry = *g.geometry;
+  return {rounded(dot(odd, geometry.position())),
+          geometry.has_direction() ? rounded(dot(odd, geometry.direction())) : 0.0,
+          geometry.has_radius() ? rounded(geometry.radius()) : 0.0};
+}
+mark mark_of(HXL3_basic_g_node* node) {
+  if (HXL3_set_g_node* set = node->as_set_g_node(); set && !set->own_members().empty())
+    return std::ranges::min(set->own_members() |
+                            std::views::transform([](HXL3_g_node* g) { return mark_of(*g); }));
+  const HXL3_g_node* g = node->as_any_g_node();
+  return g && !node->as_set_g_node() ? mark_of(*g) : mark();
+}
+
+// Which of several contradictions is found depends neither on the order of the lists, which changes in a
+// session, nor on that in which the model was made.
 void put_in_order(HXL3_linked_nodes& linked) {
   const auto key_of = [](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
-    if (!d) return std::tuple(0, 0, 0, 0.0);
-    const auto [first, second] = ends_of(*d);
-    double value = 0.0;
-    d->stated_value(value);
-    return std::tuple(second->number, first->number, static_cast<int>(d->dimension_type()), value);
+    if (!d) return std::tuple(mark(), mark(), 0, 0.0);
+    const auto [first, second] = std::minmax(mark_of(*d->given_g_node_1()), mark_of(*d->given_g_node_2()));
+    return std::tuple(mark(second), mark(first), static_cast<int>(d->dimension_type()), value_of(*d));
   };
-  std::ranges::stable_sort(linked.constraints, {}, key_of);
-  std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
+  sort_by(linked.constraints, key_of);
+  sort_by(linked.nodes, [](HXL3_basic_g_node* node) { return mark_of(node); });
 }
 
 void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
@@ -200,16 +237,41 @@ HXL3_v_node& find_worst(const HXL3_linked_nodes& contradicting) {
   return *HXL3_mobility(contradicting).find_worst();
 }
 
-// Of what the worst of them joins, that on which the fewest others hang.
-HXL3_basic_g_node& who_stays(HXL3_v_node& worst, const HXL3_linked_nodes& contradicting,
-                             const HXL3_linked_nodes& linked) {
-  const auto counts = count_ties(linked.constraints);
-  const auto by_ties = [&counts](HXL3_basic_g_node* node) {
-    return std::tuple(node->as_any_g_node() == nullptr, counts.at(node), -node->number);
+// Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
+// several, that on which the fewest others hang.
+HXL3_basic_g_node* find_at_fault(const std::vector<HXL3_v_node*>& contradicting, HXL3_v_node& worst,
+                                 const std::vector<HXL3_v_node*>& all) {
+  struct share {
+    int unmet = 0;
+    double values = 0.0;
   };
-  std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(worst);
-  std::erase_if(joined, [&](HXL3_basic_g_node* node) { return !contains(contradicting.nodes, node); });
-  return **std::ranges::min_element(joined.empty() ? contradicting.nodes : joined, {}, by_ties);
+  std::unordered_map<HXL3_basic_g_node*, share> shares;
+  int unmet = 0;
+  for (HXL3_v_node* v : contradicting) {
+    const int is_unmet = HXL3_does_hold(v) ? 0 : 1;
+    unmet += is_unmet;
+    for (HXL3_basic_g_node* node : HXL3_nodes_at(*v)) {
+      shares[node].unmet += is_unmet;
+      if (const HXL3_d_node* d = v->as_d_node()) shares[node].values += value_of(*d);
+    }
+  }
+  const auto ties = count_ties(all);
+  const std::vector<HXL3_basic_g_node*> at_worst = HXL3_nodes_at(worst);
+  const auto rank = [&](HXL3_basic_g_node* node) {
+    const share& own = shares.at(node);
+    return std::tuple(own.unmet < unmet, !contains(at_worst, node), node->as_any_g_node() == nullptr,
+                      ties.at(node), rounded(own.values), mark_of(node));
+  };
+  HXL3_basic_g_node* found = nullptr;
+  for (const auto& [node, own] : shares)
+    if (!found || rank(node) < rank(found)) found = node;
+  return found;
+}
+
+HXL3_basic_g_node& who_stays(const std::vector<HXL3_v_node*>& contradicting, HXL3_v_node& worst,
+                             const HXL3_linked_nodes& linked) {
+  const HXL3_phase_scope as_drawn(0);
+  return *find_at_fault(contradicting, worst, linked.constraints);
 }
 
 // What holds it to known geometry does so where it was drawn.
@@ -243,12 +305,29 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
   for (const contradiction& each : found_)
-    if (each.stays() && each.node == &node) return each.reason;
+    if (each.blamed == &node) return each.reason;
   return HXL3_blame::none;
 }
 
+void HXL3_contradictions::find_blamed(const HXL3_node_lists& lists) {
+  if (found_.empty()) return;
+  std::vector<HXL3_v_node*> all;
+  HXL3_for_each_v_node(lists, [&all](HXL3_v_node& v) {
+    if (!v.is_internal()) all.push_back(&v);
+  });
+  for (contradiction& each : found_) {
+    each.blamed = find_at_fault(each.constraints, *each.left_out, all);
+    HXL3_linked_nodes few{{}, each.constraints};
+    leave_out_repeated(few.constraints);
+    for (const auto& [node, count] : count_ties(few.constraints)) few.nodes.push_back(node);
+    put_in_order(few);
+    each.reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
+  }
+}
+
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
-  return blame_of(node) != HXL3_blame::none;
+  return std::ranges::any_of(found_,
+                             [&](const contradiction& each) { return each.stays() && each.node == &node; });
 }
 
 namespace {
@@ -343,15 +422,14 @@ void HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const
     return;
   }
   HXL3_v_node& worst = find_worst(few);
-  HXL3_basic_g_node& node = who_stays(worst, few, linked);
-  const HXL3_blame reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
+  HXL3_basic_g_node& node = who_stays(few.constraints, worst, linked);
   statements said;
   for (HXL3_v_node* v : few.constraints) said.add(*v);
   std::unordered_set<const HXL3_v_node*> all(few.constraints.begin(), few.constraints.end());
   for (HXL3_v_node* v : linked.constraints)
     if (said.say(*v) && all.insert(v).second) few.constraints.push_back(v);
   const attempt first = can_stay(node, linked, few.constraints) ? attempt::stays : attempt::makes_room;
-  found_.push_back({std::move(few.constraints), std::move(all), reason, &node, &worst, first});
+  found_.push_back({std::move(few.constraints), std::move(all), &node, &worst, first});
 }
 
 // Where an earlier contradiction is in the way. If its geometry can't stay, it makes room, and then what

@@ -30,6 +30,8 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
+  // Of each, whom to blame. That is told from where all are in the end.
+  void find_blamed(const HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
   bool is_empty() const { return found_.empty(); }
 
@@ -46,10 +48,11 @@ class HXL3_contradictions {
   struct contradiction {
     std::vector<HXL3_v_node*> constraints;
     std::unordered_set<const HXL3_v_node*> all;  // of these
-    HXL3_blame reason;
     HXL3_basic_g_node* node;
     HXL3_v_node* left_out;  // while the node makes room
     attempt last;
+    HXL3_basic_g_node* blamed = nullptr;  // told in the end, as is the reason
+    HXL3_blame reason = HXL3_blame::none;
 
     bool stays() const { return last == attempt::stays || last == attempt::stays_after_all; }
   };

@@ -162,7 +162,7 @@ int HXL3_mobility::freedoms_taken_twice() {
       for (std::size_t k = 0; k < own[i]->columns.size(); ++k)
         slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, own[i]->columns[k]) - felt.begin()] +=
             own[i]->derivatives[k];
-    twice += rank_of(slopes);
+    twice += std::max(rank_of(slopes), 1);  // where it takes nothing, the others leave no choice
   }
   go_back();
   return twice;

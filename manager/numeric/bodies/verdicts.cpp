@@ -45,7 +45,10 @@ class verdicts {
 
   void judge(HXL3_basic_g_node& node) {
     const HXL3_blame blame = blame_of(node);
-    if (blame != HXL3_blame::none) node.solve_state = HXL3_solve_state::lost;
+    if (blame != HXL3_blame::none) {
+      node.solve_state = HXL3_solve_state::lost;
+      if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.current = HXL3_G_UNKNOWN;
+    }
     HXL3_g_node_status found =
         node.solve_state == HXL3_solve_state::held ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED;
     if (node.given_level() == HXL3_level::fixed)
