@@ -69,10 +69,10 @@ class HXL3_dimension_data {
   HXL3_half_space_pair centre_half_space_pair;  // with circles taken by their planes
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
   HXL3_position_code position_code;
-  // It is measured at its places, though others are nearer: at given ones, or on a side where it isn't yet.
+  // It is measured at its places, which are given, though others are nearer.
   bool keeps_places = false;
   bool has_parameter_nodes = false;    // of its places, which are solved for then
-  std::array<int, 2> contact_sides{};  // of a tangency, see contact_sides.h
+  std::array<int, 2> contact_sides{};  // of a tangency, or of surfaces that face each other as asked
 
   // --- Where it ends on a geometry ---
 

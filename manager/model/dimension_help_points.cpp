@@ -1,5 +1,7 @@
 #include "model/dimension_help_points.h"
 
+#include <limits>
+
 #include "foundation/tolerance.h"
 #include "model/curve_contact.h"
 #include "model/geometry.h"
@@ -97,6 +99,15 @@ bool leads_away(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3
          (g.solving_kind() != kind::sweep_surface || is_across(g.direction()));
 }
 
+HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                const HXL3_geometry& g2) {
+  const auto side = [&dimension](const HXL3_geometry& g) {
+    const HXL3_half_space asked = g.is_surface() ? dimension.half_space(g) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+    return asked == HXL3_HALF_SPACE_POSITIVE ? 1 : asked == HXL3_HALF_SPACE_NEGATIVE ? -1 : 0;
+  };
+  return {side(g1), side(g2)};
+}
+
 }  // namespace
 
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
@@ -119,40 +130,30 @@ bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_ge
 
 HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2) {
-  if (dimension.type() == HXL3_TANGENT) return dimension.contact_sides;
-  const auto side = [&dimension](const HXL3_geometry& g) {
-    const HXL3_half_space asked = g.is_surface() ? dimension.half_space(g) : HXL3_HALF_SPACE_NOT_SPECIFIED;
-    if (asked == HXL3_HALF_SPACE_POSITIVE)
-      return int{g.n_parameters() == 0 || g.declared_kind() == kind::torus};
-    return asked == HXL3_HALF_SPACE_NEGATIVE && g.n_parameters() == 0 ? -1 : 0;
-  };
-  return {side(g1), side(g2)};
+  if (dimension.type() == HXL3_TANGENT || dimension.surface_orientation()) return dimension.contact_sides;
+  return half_spaces_of(dimension, g1, g2);
 }
 
-bool HXL3_is_off_asked_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                            const HXL3_geometry& g2) {
+HXL3_asked_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, const HXL3_geometry& g1,
+                                         const HXL3_geometry& g2) {
+  const HXL3_asked_sides asked = half_spaces_of(distance, g1, g2);
   const bool is_bent = g1.n_parameters() > 0 || g2.n_parameters() > 0;
-  const HXL3_surface_orientation facing = dimension.surface_orientation();
-  if (dimension.type() != HXL3_DISTANCE || !is_bent ||
-      (!dimension.half_space(g1) && !dimension.half_space(g2) && !facing))
-    return false;
-  const bool to_centre1 = is_to_centre(dimension, g1), to_centre2 = is_to_centre(dimension, g2);
-  const HXL3_nearest_places found =
-      HXL3_find_nearest_places(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2),
-                               HXL3_sides_asked_by(dimension, g1, g2));
-  if (found.apart < 0.0) return false;  // it counts from that side
-  HXL3_help_point place1(g1, to_centre1), place2(g2, to_centre2);
-  found.place(place1, place2);
-  const auto is_off = [&](const HXL3_geometry& g, const HXL3_help_point& place, const HXL3_dir_3d& away) {
-    const HXL3_half_space asked = dimension.half_space(g);
-    return g.is_surface() && g.n_parameters() > 0 && asked &&
-           (dot(away, g.surface_normal(place)) > 0.0) != (asked == HXL3_HALF_SPACE_POSITIVE);
-  };
-  if (HXL3_is_zero_length(found.apart) || is_off(g1, place1, found.way) || is_off(g2, place2, -found.way))
-    return true;
-  return facing && g1.is_surface() && g2.is_surface() &&
-         (dot(g1.surface_normal(place1), g2.surface_normal(place2)) > 0.0) !=
-             (facing == HXL3_SURFACE_ORIENTATION_ALIGN);
+  const HXL3_surface_orientation facing = distance.surface_orientation();
+  if (!facing || !is_bent || !g1.is_surface() || !g2.is_surface()) return asked;
+  const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, is_to_centre(distance, g1)),
+                    value2 = HXL3_new_geo_3d(g2, is_to_centre(distance, g2));
+  HXL3_asked_sides best = asked;
+  double least = std::numeric_limits<double>::infinity();
+  for (const int side : {1, -1}) {
+    const HXL3_asked_sides sides{side, facing == HXL3_SURFACE_ORIENTATION_ALIGN ? -side : side};
+    if (asked[0] == -sides[0] || asked[1] == -sides[1]) continue;
+    const double value = std::abs(distance.value()),
+                 missing = std::abs(value - HXL3_moving_pair(value1, value2, sides).places_for(value).apart);
+    if (!(missing < least)) continue;
+    least = missing;
+    best = sides;
+  }
+  return best;
 }
 
 bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,

@@ -25,15 +25,14 @@ bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const
                                      const HXL3_geometry& g2, bool both_ends = false);
 
 // Whether a distance to a curve, a surface or the rim of a circle is that of the nearest places. It isn't at
-// a place that the application gives, or on a side that it has to go to first.
+// a place that the application gives.
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2);
 HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2);
-// Whether a side of a curved surface is asked for, or how surfaces face each other, and it isn't so where the
-// two are nearest as drawn.
-bool HXL3_is_off_asked_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                            const HXL3_geometry& g2);
+// Where it is also asked how surfaces face each other: the sides to which it is nearer.
+HXL3_asked_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, const HXL3_geometry& g1,
+                                         const HXL3_geometry& g2);
 // Whether the application gives a place where the distance is stationary, but not the least.
 bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2);

@@ -186,9 +186,10 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
     if (!p.fixed_1) p.reset();  // else its parameter node has seen to it
   });
   reload_free_help_points();
-  keeps_places = HXL3_is_given_elsewhere(*this, g1, g2) || HXL3_is_off_asked_side(*this, g1, g2);
+  keeps_places = HXL3_is_given_elsewhere(*this, g1, g2);
   contact_sides = {};
   if (type() == HXL3_TANGENT && !has_parameter_nodes) contact_sides = HXL3_find_contact_sides(*this, g1, g2);
+  if (type() == HXL3_DISTANCE) contact_sides = HXL3_find_sides_to_face(*this, g1, g2);
   HXL3_initialise_help_points(*this, g1, g2);
 
   const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();

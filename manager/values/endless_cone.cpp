@@ -165,26 +165,34 @@ HXL3_endless_cone::place_pair HXL3_endless_cone::nearest_to(const HXL3_endless_c
   return *std::ranges::min_element(pairs, {}, apart);
 }
 
-std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_for_way_out(
-    const HXL3_moving_place& other) const {
+std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_for_way_out(const HXL3_moving_place& other,
+                                                                           int side,
+                                                                           int side_of_other) const {
   const bool is_plane = other.slide_count() == 2;
-  if (other.slide_count() == 0 && !other.is_cone()) return std::nullopt;
+  if (!other.is_cone() && (other.slide_count() == 0 || side < 0)) return std::nullopt;
   const HXL3_vec_3d way = other.is_cone() ? HXL3_endless_cone(other).axis_
                           : is_plane      ? cross(other.slide(0), other.slide(1))
                                           : other.slide(0);
-  const HXL3_dir_3d along = other.is_cone() ? unit(way) : oriented(dot(way, axis_) < 0.0, unit(way));
+  HXL3_vec_3d ahead = axis_;
+  if (is_plane && side_of_other != 0)
+    ahead = side_of_other * (other.motion().rotation * other.value().pla()->normal);
+  const HXL3_dir_3d along = other.is_cone() ? unit(way) : oriented(dot(way, ahead) < 0.0, unit(way));
   const HXL3_vec_3d normal = cross(axis_, along);
   const double between = std::atan2(length(normal), dot(axis_, along)), half = std::atan2(sine_, cosine_);
   double away = half - between;  // the angle that is missing
   if (is_plane) away = between + half - 0.5 * std::numbers::pi;
   bool leads_in = is_plane;  // towards the axis
   if (other.is_cone()) {
+    constexpr double never = std::numeric_limits<double>::infinity();
     const HXL3_endless_cone second(other);
     const double other_half = std::atan2(second.sine_, second.cosine_);
-    const double inwards = between - std::abs(half - other_half);  // until one can hold the other
-    away = half + other_half - between;
-    leads_in = inwards < away;
-    away = std::min(away, inwards);
+    const bool can_hold = other_half < half ? side <= 0 && side_of_other >= 0  // one of them the other
+                                            : side >= 0 && side_of_other <= 0;
+    const double inwards = can_hold ? between - std::abs(half - other_half) : never;
+    const double beside = side >= 0 && side_of_other >= 0 ? half + other_half - between : never;
+    leads_in = inwards < beside;
+    away = std::min(beside, inwards);
+    if (away == never) return std::nullopt;
   }
   if (away <= HXL3_angular_resolution()) return std::nullopt;
   const HXL3_dir_3d axis = length(normal) > HXL3_singular ? unit(normal) : any_perpendicular(axis_);

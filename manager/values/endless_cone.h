@@ -34,12 +34,13 @@ class HXL3_endless_cone {
   void shift(const HXL3_vec_3d& way) { apex_ += way; }
 
   // By how much what slides, or another cone, has to turn until a shift can take it out, and about which
-  // axis: as long as they have a way in common, they cut each other somewhere. None when a shift is enough.
+  // axis: as long as they have a way in common, they cut each other somewhere. None when a shift is enough,
+  // or nothing helps. The sides are those on which each shall have the other, see HXL3_asked_sides.
   struct turn {
     HXL3_dir_3d axis;
     double angle = 0.0;
   };
-  std::optional<turn> turn_for_way_out(const HXL3_moving_place& other) const;
+  std::optional<turn> turn_for_way_out(const HXL3_moving_place& other, int side, int side_of_other) const;
   // The directions in which another value may get out the soonest.
   std::vector<HXL3_vec_3d> ways_out(const HXL3_moving_place& other, const HXL3_free_directions& slides) const;
   double extent(const HXL3_vec_3d& direction) const;  // from the origin; infinite where it is endless

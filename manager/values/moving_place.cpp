@@ -7,6 +7,7 @@
 #include "foundation/globals.h"
 #include "model/geometry.h"
 #include "model/parameter_interval.h"
+#include "values/help_point.h"
 
 using std::numbers::pi;
 
@@ -133,6 +134,23 @@ HXL3_moving_place::parameters HXL3_moving_place::parameters_on_cone(const HXL3_v
   const auto along = [&](const HXL3_vec_3d& v) { return dot(from_base, motion_.rotation * v); };
   return {std::clamp(along(pole_), pieces_[0].front().low, pieces_[0].back().high),
           std::atan2(along(second_spoke_), along(first_spoke_))};
+}
+
+HXL3_vec_3d HXL3_moving_place::normal(const HXL3_vec_3d& point, const parameters& at) const {
+  const bool is_torus = value_.g_type() == HXL3_g_node_type::torus;
+  if (is_torus || value_.sph() || value_.cyl()) {
+    const HXL3_vec_3d at_start = motion_.inverse().apply_to_point(point);
+    const HXL3_vec_3d core = is_torus ? value_.cir()->project(at_start) : value_.geo().project(at_start);
+    return point - motion_.apply_to_point(core);
+  }
+  if (form_ == form::cone) {
+    const HXL3_surface_evaluation here = evaluate(at);
+    return length(here.v) > HXL3_singular ? cross(here.u, here.v) : -(motion_.rotation * pole_);
+  }
+  HXL3_help_point place(value_);
+  place.set_uv(at[0], at[1]);
+  place.set_parameter(at[0]);
+  return motion_.rotation * value_.geometry()->surface_normal(place);
 }
 
 HXL3_surface_evaluation HXL3_moving_place::moved(const HXL3_surface_evaluation& from_start) const {

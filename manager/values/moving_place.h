@@ -45,6 +45,9 @@ class HXL3_moving_place {
   }
 
   parameters parameters_on_cone(const HXL3_vec_3d& point) const;
+  // Of a surface that isn't a plane, where it has been found: outwards from what is round. At the apex of a
+  // cone it runs back along the axis.
+  HXL3_vec_3d normal(const HXL3_vec_3d& point, const parameters& at) const;
 
   // --- Where it has moved since ---
 

@@ -10,9 +10,31 @@
 
 using taken_by = HXL3_moving_place::taken_by;
 
+namespace {
+
+// What is outside of a round one is so by its core, unless the other one has it inside.
+std::array<bool, 2> told_by_normal(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
+                                   const HXL3_asked_sides& sides) {
+  const auto is_bent = [](const HXL3_geo_3d& value, int side) {
+    return side != 0 &&
+           (value.swp() || (value.sur() && (side < 0 || value.g_type() != HXL3_g_node_type::torus)));
+  };
+  const auto is_outside = [](const HXL3_geo_3d& value, int side) { return side > 0 && !value.pla(); };
+  const bool is_first_bent = is_bent(first, sides[0]), is_second_bent = is_bent(second, sides[1]);
+  return {is_first_bent || (is_second_bent && is_outside(first, sides[0])),
+          is_second_bent || (is_first_bent && is_outside(second, sides[1]))};
+}
+
+}  // namespace
+
 HXL3_moving_pair::HXL3_moving_pair(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
                                    const HXL3_asked_sides& sides, bool lie_along)
-    : sides_(sides), lie_along_(lie_along), cores_(first, second, taken_by::core, lie_along) {}
+    : sides_(sides),
+      lie_along_(lie_along),
+      cores_(first, second, taken_by::core, lie_along),
+      by_normal_(told_by_normal(first, second, sides)),
+      are_solid_((sides[0] > 0 && !by_normal_[0] && !first.pla()) ||
+                 (sides[1] > 0 && !by_normal_[1] && !second.pla())) {}
 
 void HXL3_nearest_places::place(HXL3_help_point& on_first, HXL3_help_point& on_second) const {
   for (const auto& [on, point, t] : {std::tuple{&on_first, &first, &at[0]}, {&on_second, &second, &at[1]}}) {
@@ -99,10 +121,32 @@ HXL3_nearest_places HXL3_moving_pair::within(int round, const HXL3_vec_3d& shift
   return {on_other, on_drum, out, apart, {{far.at, {}}}};
 }
 
+bool HXL3_moving_pair::is_on_side(int end, const HXL3_nearest_places& places,
+                                  const HXL3_vec_3d& shift) const {
+  const HXL3_dir_3d away = end == 0 ? places.way : -places.way;
+  const HXL3_vec_3d point = end == 0 ? places.first : places.second - shift;
+  return sides_[end] * dot(away, cores_.place_of(end).normal(point, places.at[end])) >= 0.0;
+}
+
+// Those on the other side are as far below 0 apart.
 HXL3_nearest_places HXL3_moving_pair::nearest_places(const HXL3_vec_3d& shift) {
+  HXL3_nearest_places found = places_beside(shift);
+  for (const int end : {0, 1}) {
+    if (!by_normal_[end] || is_on_side(end, found, shift)) continue;
+    found.way = -found.way;
+    found.apart = -found.apart;
+    const bool is_held_to_side = sides_[1 - end] != 0 && !by_normal_[1 - end] && !are_solid_;
+    if (is_held_to_side)
+      found.apart = std::numeric_limits<double>::quiet_NaN();  // it would have to turn round
+    break;
+  }
+  return found;
+}
+
+HXL3_nearest_places HXL3_moving_pair::places_beside(const HXL3_vec_3d& shift) {
   for (const int end : {0, 1}) {
     if (sides_[end] != 0 && cores_.place_of(end).value().pla()) return before_plane(end, shift);
-    if (sides_[end] < 0) return within(end, shift);
+    if (sides_[end] < 0 && !by_normal_[end]) return within(end, shift);
   }
   const HXL3_place_search::result found = cores_.nearest(shift);
   const HXL3_moving_place &first = cores_.place_of(0), &second = cores_.place_of(1);
@@ -116,7 +160,7 @@ HXL3_nearest_places HXL3_moving_pair::nearest_places(const HXL3_vec_3d& shift) {
             {found.places[0].at, found.places[1].at}};
   };
   const double outside = between - r1 - r2;
-  if (sides_[0] != 0 || sides_[1] != 0)
+  if (are_solid_)
     return {found.places[0].point + r1 * way,
             found.places[1].point - r2 * way,
             way,
@@ -144,95 +188,6 @@ HXL3_nearest_places HXL3_moving_pair::by_boundaries(const HXL3_vec_3d& shift) {
           way_between(*boundaries_, found),
           found.apart,
           {found.places[0].at, found.places[1].at}};
-}
-
-HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
-  HXL3_nearest_places nearest = nearest_places();
-  const double missing = distance - nearest.apart;
-  if (missing <= HXL3_linear_resolution()) return nearest;
-  if (const std::optional<HXL3_endless_cone::turn> turn = cores_.turn_for_way_out()) {
-    // A bit more than it has to, so that they don't meet again far off.
-    constexpr double more = 0.01;
-    const double far_off = std::max(distance, -nearest.apart) / more;
-    nearest.apart = distance - far_off * (turn->angle + more);
-    nearest.turn = far_off * turn->axis;
-    return nearest;
-  }
-  for (const int end : {0, 1}) {
-    if (sides_[end] != 0 && cores_.place_of(end).value().pla()) return nearest;
-    if (sides_[end] < 0) return go_on(missing * nearest.way, distance, 2.0 * missing);
-  }
-  const double resolution = 1e-3 * missing;
-  // Outside of what is round, the cores count.
-  const double depth =
-      sides_[0] != 0 || sides_[1] != 0 ? cores_.place_of(0).radius() + cores_.place_of(1).radius() : 0.0;
-  const auto is_cut = [depth](const HXL3_nearest_places& p) { return HXL3_is_zero_length(p.apart + depth); };
-  if (nearest.apart + depth > resolution &&
-      nearest_places(missing * nearest.way).apart > distance - resolution)
-    return nearest;
-
-  const auto without_way_out = [&] {
-    if (is_cut(nearest)) nearest.apart = std::numeric_limits<double>::quiet_NaN();
-    return nearest;
-  };
-  if (!has_way_out_) return without_way_out();
-
-  // The places beside them don't let them part that far. So out by another way: the one of the last time, or
-  // else past the other, or through it if that is shorter.
-  if (way_out_ && is_cut(nearest_places(*way_out_))) way_out_.reset();
-  if (!way_out_) {
-    const double apart = distance + cores_.place_of(0).radius() + cores_.place_of(1).radius();
-    double out = HXL3_current_globals().model_size;
-    const auto try_way = [&](const HXL3_vec_3d& way) {
-      const double length = cores_.way_out(way, apart, out);
-      if (length >= out) return;
-      out = length;
-      way_out_ = length * unit(cores_.across(way));
-    };
-    for (const HXL3_vec_3d& way : cores_.ways_past(apart)) try_way(way);
-    for (const HXL3_dir_3d& way : {unit(cores_.nearest().gap), nearest.way, -nearest.way}) try_way(way);
-  }
-  has_way_out_ = way_out_.has_value();
-  if (!has_way_out_) return without_way_out();
-
-  // From there it goes on to where the shift is shortest: straight along the gap. On the way it may be too
-  // short.
-  constexpr int most_steps = 30;
-  const double exact = 1e-10 * missing, longest = 1.1 * std::max(length(*way_out_), missing);
-  HXL3_vec_3d shift = *way_out_, next = shift, last_step;
-  HXL3_nearest_places beyond = nearest_places(shift);
-  has_way_out_ = !is_cut(beyond);  // what is endless may cut the other between the samples
-  if (!has_way_out_) return without_way_out();
-  const auto is_too_far = [&] { return is_cut(beyond) || length(next) > longest; };
-  for (int i = 1; i <= most_steps && !is_too_far(); ++i) {
-    const HXL3_vec_3d last = next;
-    HXL3_vec_3d step = (dot(last, beyond.way) + distance - beyond.apart) * beyond.way - last;
-    if (i % 4 == 0) step += HXL3_steps_to_come(dot(step, last_step), dot(last_step, last_step)) * step;
-    last_step = step;
-    for (int halvings = 0; halvings < 4; ++halvings) {
-      next = last + step;
-      beyond = nearest_places(next);
-      if (!is_too_far()) break;
-      step *= 0.5;
-    }
-    if (beyond.apart > distance - resolution && length(next) < length(shift)) shift = next;
-    if (length(step) < exact) break;
-  }
-  const HXL3_nearest_places found = go_on(shift, distance, 2.0 * longest);
-  way_out_ = (distance - found.apart) * found.way;
-  return found;
-}
-
-// Between several places that are as near, the last bit leads away from each in turn.
-HXL3_nearest_places HXL3_moving_pair::go_on(HXL3_vec_3d shift, double distance, double longest) {
-  constexpr int most_steps = 30;
-  const double exact = 1e-10 * longest;
-  HXL3_nearest_places there = nearest_places(shift);
-  for (int i = 0; i < most_steps && there.apart < distance - exact && length(shift) < longest; ++i) {
-    shift += (distance - there.apart) * there.way;
-    there = nearest_places(shift);
-  }
-  return {there.first, there.second - shift, unit(shift), distance - length(shift), there.at};
 }
 
 HXL3_nearest_places HXL3_find_places_around(const HXL3_geo_3d& first, const HXL3_help_point& near_first,

@@ -20,9 +20,9 @@ struct HXL3_nearest_places {
   void place(HXL3_help_point& on_first, HXL3_help_point& on_second) const;
 };
 
-// On which side of each of two values all of the other one shall lie: 1 in front of a plane or outside of a
-// cylinder or sphere, -1 behind or inside; 0 when that isn't asked for. What isn't there is less than 0
-// apart.
+// On which side of each of two values all of the other one shall lie: 1 outside of what is round, or where
+// the normal of another surface points, -1 inside or behind; 0 when that isn't asked for. What isn't there is
+// less than 0 apart.
 using HXL3_asked_sides = std::array<int, 2>;
 
 // Two values that may move, of whatever kinds.
@@ -44,14 +44,30 @@ class HXL3_moving_pair {
 
  private:
   HXL3_nearest_places nearest_places(const HXL3_vec_3d& shift);
+  HXL3_nearest_places places_beside(const HXL3_vec_3d& shift);
+  bool is_on_side(int end, const HXL3_nearest_places& places, const HXL3_vec_3d& shift) const;
   HXL3_nearest_places by_boundaries(const HXL3_vec_3d& shift);
   HXL3_nearest_places before_plane(int plane, const HXL3_vec_3d& shift);
   HXL3_nearest_places within(int round, const HXL3_vec_3d& shift);
+  bool find_way_out(const HXL3_nearest_places& nearest, double distance, double cut);
+  double way_out(const HXL3_vec_3d& direction, double distance, double longest);
+  // The places next to which others are looked for.
+  struct places_at {
+    HXL3_place_search::places_at cores;
+    std::optional<HXL3_place_search::places_at> boundaries;
+  };
+  void look(HXL3_place_search::care how);
+  places_at last_places() const;
+  HXL3_nearest_places places_around(places_at& at, const HXL3_vec_3d& shift);
+  HXL3_vec_3d shortest_shift(const HXL3_vec_3d& from, double distance, double longest, double cut,
+                             double enough);
   HXL3_nearest_places go_on(HXL3_vec_3d shift, double distance, double longest);
 
   const HXL3_asked_sides sides_;
   const bool lie_along_;
   HXL3_place_search cores_;
+  const std::array<bool, 2> by_normal_;          // a side is told by the normal where the two are nearest
+  const bool are_solid_;                         // all of one lies outside of the other
   std::optional<HXL3_place_search> boundaries_;  // when they are needed
   struct moved {
     HXL3_transform_3d motion;

@@ -121,7 +121,10 @@ void HXL3_place_search::see_cells() {
   if (cone_end_ >= 0) cone_.emplace(ends_[cone_end_].place);
   for (member& seen : ends_) {
     if (seen.place.is_cone()) continue;
-    if (!seen.is_cut_up) cut_up(seen);
+    if (!seen.is_cut_up) {
+      cut_up(seen);
+      last_.reset();
+    }
     for (cell& each : seen.cells)
       each.now = free_->across(seen.place.motion().apply_to_point(each.middle.point));
   }
@@ -164,7 +167,6 @@ class HXL3_place_search::descent {
     for (; steps_ < most_steps && !is_touch(now_.apart) && damping < 1e12; ++steps_) {
       if (walks_) middle_ = at_;
       stays_ = walks_ || now_.apart >= nearest.apart;
-      if (steps_ > 0 && stays_ && !walks_ && is_next_to(nearest)) return false;
       const bool is_at_border = leads_out();
       if (is_at_border && was_at_border) return false;
       was_at_border = is_at_border;
@@ -173,6 +175,7 @@ class HXL3_place_search::descent {
         damp();
         continue;
       }
+      if (steps_ > 0 && stays_ && !walks_ && is_next_to(nearest, next)) return false;
       const double way = way_to(next),
                    size = now_.apart + std::max(length(now_.points[0]), length(now_.points[1]));
       if (way <= 1e-15 * size) return true;
@@ -273,12 +276,12 @@ class HXL3_place_search::descent {
     s.apart = length(s.gap);
   }
 
-  bool is_next_to(const result& other) const {
+  bool is_next_to(const result& other, const numbers& at) const {
     constexpr double nearly = 0.2;  // of the halves of its cells
     int k = 0;
     for (const int end : {0, 1})
       for (int i = 0; i < count(end); ++i, ++k) {
-        double way = other.places[end].at[i] - at_[k];
+        double way = other.places[end].at[i] - at[k];
         if (on_[k]->is_closed) way = std::remainder(way, on_[k]->high - on_[k]->low);
         if (std::abs(way) > nearly * half_[k]) return false;
       }
@@ -427,16 +430,33 @@ double HXL3_place_search::reach_against(const HXL3_vec_3d& direction, int end, c
                 0.5 * v * v * part(e.vv));
 }
 
-// More exactly than by the sizes of the cells.
-double HXL3_place_search::least_around(const start& from, const HXL3_vec_3d& shift) const {
-  if (cone_) return from.least;
+// Tells more exactly than the sizes of the cells: no plane across either direction parts them that far.
+bool HXL3_place_search::may_be_nearer(const start& from, const HXL3_vec_3d& shift, const HXL3_dir_3d& across,
+                                      double apart) const {
+  if (cone_) return from.least < apart;
   const auto& [first, second] = from.cells;
-  const HXL3_dir_3d along = unit(second->now + free_->across(shift) - first->now);
-  return from.apart - reach_against(along, 0, *first) - reach_against(along, 1, *second);
+  const HXL3_vec_3d way = second->now + free_->across(shift) - first->now;
+  const auto least_along = [&](const HXL3_dir_3d& along) {
+    return std::abs(dot(way, along)) - reach_against(along, 0, *first) - reach_against(along, 1, *second);
+  };
+  return least_along(unit(way)) < apart && least_along(across) < apart;
+}
+
+bool HXL3_place_search::is_beside(const start& from, const result& found) const {
+  constexpr double nearly = 2.2;  // halves of its cells
+  for (const int end : {0, 1})
+    for (int i = 0; from.cells[end] && i < place_of(end).count(); ++i) {
+      const cell& within = *from.cells[end];
+      double way = found.places[end].at[i] - within.at[i];
+      if (within.on[i]->is_closed) way = std::remainder(way, within.on[i]->high - within.on[i]->low);
+      if (std::abs(way) > nearly * within.half[i]) return false;
+    }
+  return true;
 }
 
 HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, double near_enough) {
   constexpr int most_steps = 500;
+  if (care_ == care::around_the_last) return nearest_around(last_places_, shift);
   see_cells();
   result nearest{.places = {}, .gap = {}, .apart = infinite};
   if (cone_ && place_of(1 - cone_end_).is_cone()) {
@@ -446,35 +466,50 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, d
     nearest = {{{{here}, {there}}}, there - here, distance(here, there)};
   } else {
     int steps = 0;
+    HXL3_dir_3d across_nearest;
     const auto go_down = [&](const start& from) {
       descent down(*this, from, shift);
-      if (down.run(nearest) && down.apart() < nearest.apart) nearest = down.answer();
+      if (down.run(nearest) && down.apart() < nearest.apart) {
+        nearest = down.answer();
+        across_nearest = unit(nearest.gap);
+        last_ = from;
+      }
       steps += down.steps();
     };
-    start first{.apart = infinite, .least = infinite, .cells = {}};
-    visit_starts(shift, [&first](const start& each) {
-      if (each.apart < first.apart) first = each;
-    });
-    go_down(first);
     const auto is_near_enough = [&] { return is_touch(nearest.apart) || nearest.apart < near_enough; };
+    if (last_ && near_enough > 0.0) go_down(start(*last_));
+    if (!is_near_enough()) {
+      start first{.apart = infinite, .least = infinite, .cells = {}};
+      visit_starts(shift, [&first](const start& each) {
+        if (each.apart < first.apart) first = each;
+      });
+      if (!(first.apart < infinite)) return nearest;  // nowhere defined
+      go_down(first);
+    }
     starts_.clear();
+    // What is worth a descent.
+    const double share = care_ == care::roughly ? 0.8 : 1.0;
     if (!is_near_enough())
       visit_starts(shift, [&](const start& each) {
-        if (each.least < nearest.apart && least_around(each, shift) < nearest.apart) starts_.push_back(each);
+        const double least = share * nearest.apart;
+        if (each.least < least && may_be_nearer(each, shift, across_nearest, least)) starts_.push_back(each);
       });
     std::ranges::sort(starts_, {}, &start::apart);
     for (const start& from : starts_) {
       if (steps > most_steps || is_near_enough()) break;
-      if (least_around(from, shift) < nearest.apart) go_down(from);
+      if (care_ == care::roughly && is_beside(from, nearest)) continue;
+      if (may_be_nearer(from, shift, across_nearest, share * nearest.apart)) go_down(from);
     }
   }
   return settled(nearest, shift);
 }
 
-HXL3_place_search::result HXL3_place_search::nearest_around(
-    const std::array<moving_place::parameters, 2>& at) {
+HXL3_place_search::result HXL3_place_search::nearest_around(const places_at& at, const HXL3_vec_3d& shift) {
   see_cells();
-  if (cone_ && place_of(1 - cone_end_).is_cone()) return nearest();
+  if (cone_ && place_of(1 - cone_end_).is_cone()) {
+    care_ = care::everywhere;
+    return nearest(shift);
+  }
   std::array<cell, 2> around;
   start from{.apart = 0.0, .least = 0.0, .cells = {}};
   for (const int end : {0, 1}) {
@@ -491,27 +526,29 @@ HXL3_place_search::result HXL3_place_search::nearest_around(
     here.middle = place.evaluate_at_start(here.at, here.on);
     from.cells[end] = &here;
   }
-  descent down(*this, from, {});
+  descent down(*this, from, shift);
   down.walk();
-  return settled(down.answer(), {});
+  return settled(down.answer(), shift);
 }
 
-HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_vec_3d& shift) const {
+HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_vec_3d& shift) {
   free_->settle(found.places[0].point, found.places[1].point);
   for (const int end : {0, 1})
     if (place_of(end).is_cone()) {
       found_place& on_cone = found.places[end];
       on_cone.at = place_of(end).parameters_on_cone(end == 0 ? on_cone.point : on_cone.point - shift);
     }
+  last_places_ = {found.places[0].at, found.places[1].at};
   return found;
 }
 
 // --- Ways out ---
 
-std::optional<HXL3_endless_cone::turn> HXL3_place_search::turn_for_way_out() {
+std::optional<HXL3_endless_cone::turn> HXL3_place_search::turn_for_way_out(const std::array<int, 2>& sides) {
   if (cone_end_ < 0) return std::nullopt;
   see_cells();
-  std::optional<HXL3_endless_cone::turn> turn = cone_->turn_for_way_out(place_of(1 - cone_end_));
+  std::optional<HXL3_endless_cone::turn> turn =
+      cone_->turn_for_way_out(place_of(1 - cone_end_), sides[cone_end_], sides[1 - cone_end_]);
   if (turn && cone_end_ == 1) turn->axis = -turn->axis;
   return turn;
 }
@@ -564,29 +601,4 @@ std::vector<HXL3_dir_3d> HXL3_place_search::ways_past(double apart) {
 HXL3_vec_3d HXL3_place_search::across(const HXL3_vec_3d& v) {
   see_cells();
   return free_->across(v);
-}
-
-double HXL3_place_search::way_out(const HXL3_vec_3d& direction, double apart, double longest) {
-  const HXL3_vec_3d way = across(direction);
-  if (length(way) < 0.1) return infinite;
-  const HXL3_dir_3d along = unit(way);
-  // It goes past the first place that is far enough by no more than a share of the way, and back there.
-  constexpr double share = 0.05;
-  constexpr int halvings = 6;
-  const double enough = 0.999 * apart;
-  const auto gap_at = [&](double out) { return nearest(out * along, enough).apart; };
-  double before = 0.0;
-  for (double out = 0.0; out < longest;) {
-    const double gap = gap_at(out);
-    if (gap >= enough) {
-      for (int i = 0; i < halvings; ++i) {
-        const double between = 0.5 * (before + out);
-        (gap_at(between) >= enough ? out : before) = between;
-      }
-      return out;
-    }
-    before = out;
-    out += std::max(apart - gap, share * (out + apart));
-  }
-  return infinite;
 }

@@ -28,19 +28,25 @@ class HXL3_place_search {
   const HXL3_moving_place& place_of(int end) const { return ends_[end].place; }
   void move(int end, const HXL3_transform_3d& motion, double radius);
 
-  // How the second one has to turn before any shift can part it from a cone.
-  std::optional<HXL3_endless_cone::turn> turn_for_way_out();
+  // How the second one has to turn before any shift can part it from a cone, to the asked sides of both.
+  std::optional<HXL3_endless_cone::turn> turn_for_way_out(const std::array<int, 2>& sides);
   // If the second one is shifted. What is near enough needn't be the nearest.
   result nearest(const HXL3_vec_3d& shift = {}, double near_enough = 0.0);
   // The nearest ones around these parameters.
-  result nearest_around(const std::array<HXL3_moving_place::parameters, 2>& at);
+  using places_at = std::array<HXL3_moving_place::parameters, 2>;
+  result nearest_around(const places_at& at, const HXL3_vec_3d& shift = {});
+  // Those that are nearest next to each other may be missed where it is taken roughly.
+  enum class care { everywhere, roughly, around_the_last };
+  void look(care how) { care_ = how; }
+  void look_around(const places_at& at) {
+    last_places_ = at;
+    care_ = care::around_the_last;
+  }
+  const places_at& last_places() const { return last_places_; }
   // What counts of a direction.
   HXL3_vec_3d across(const HXL3_vec_3d& v);
   // Some directions in which the second one gets out the soonest, if all of it goes past the first one.
   std::vector<HXL3_dir_3d> ways_past(double apart);
-  // The shortest way by which it can be shifted in the direction to be so far apart; infinite when it is no
-  // shorter than the longest one that is asked for.
-  double way_out(const HXL3_vec_3d& direction, double apart, double longest);
 
  private:
   struct cell {
@@ -62,7 +68,7 @@ class HXL3_place_search {
   };
   class descent;
 
-  result settled(result found, const HXL3_vec_3d& shift) const;
+  result settled(result found, const HXL3_vec_3d& shift);
   static void cut_up(member& whole);
   void see_cells();
   template <typename Visit>
@@ -70,7 +76,9 @@ class HXL3_place_search {
   HXL3_vec_3d middle_of(int end) const;
   double extent(int end, const HXL3_dir_3d& direction) const;
   double reach_against(const HXL3_vec_3d& direction, int end, const cell& within) const;
-  double least_around(const start& from, const HXL3_vec_3d& shift) const;
+  bool is_beside(const start& from, const result& found) const;
+  bool may_be_nearer(const start& from, const HXL3_vec_3d& shift, const HXL3_dir_3d& across,
+                     double apart) const;
   HXL3_endless_cone::nearest_place next_on_cone(const HXL3_vec_3d& other, const HXL3_vec_3d& shift) const;
 
   std::array<member, 2> ends_;
@@ -80,4 +88,7 @@ class HXL3_place_search {
   int cone_end_ = -1;
   std::optional<HXL3_endless_cone> cone_;
   std::vector<start> starts_;
+  std::optional<start> last_;  // that led to the nearest places
+  places_at last_places_{};
+  care care_ = care::everywhere;
 };

@@ -99,7 +99,7 @@ bool ends_where_nearest(const dimension& d) {
   return d.type == HXL3_DISTANCE && is_free(d.first) && is_free(d.second);
 }
 
-// All of a curve or of what is bent lies on the asked side.
+// All of the other one lies on the asked side, if one of them is a curve or bent.
 std::optional<double> gap_on_asked_side(const dimension& d) {
   if (d.type != HXL3_DISTANCE) return std::nullopt;
   const auto is_simple = [](const geometry& g) {
@@ -108,7 +108,8 @@ std::optional<double> gap_on_asked_side(const dimension& d) {
   for (const auto& [of, other] : {std::pair{&d.first, &d.second}, {&d.second, &d.first}}) {
     const bool is_asked = of->half_space != HXL3_HALF_SPACE_NOT_SPECIFIED && !ends_at_centre(*of);
     const bool is_thin = other->on->type == HXL3_POINT || other->on->type == HXL3_LINE;
-    if (!is_asked || !is_simple(*of->on) || is_simple(*other->on) || is_thin || ends_at_centre(*other) ||
+    const bool is_bent = !is_simple(*of->on) || (!is_simple(*other->on) && !is_thin);
+    if (!is_asked || !is_bent || ends_at_centre(*other) ||
         other->half_space != HXL3_HALF_SPACE_NOT_SPECIFIED || other->is_given)
       continue;
     return gap_on_side(shape_of(*of->on), of->half_space == HXL3_HALF_SPACE_POSITIVE ? 1 : -1,

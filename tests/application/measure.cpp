@@ -233,7 +233,7 @@ class sampled {
 
 // Walks down from the start, one parameter after the other and then on in the direction that this has led
 // (Hooke and Jeeves).
-double lowest_around(const std::function<double(const std::vector<double>&)>& f, std::vector<double> at,
+double lowest_around(const std::function<double(const std::vector<double>&)>& f, std::vector<double>& at,
                      const std::vector<interval>& over) {
   double least = f(at);
   const auto try_at = [&](std::vector<double> there) {
@@ -269,8 +269,8 @@ double lowest_around(const std::function<double(const std::vector<double>&)>& f,
   return least;
 }
 
-// Between the cores.
-double least_distance(const sampled& a, const sampled& b) {
+// Between the cores, and at which parameters of both.
+double least_distance(const sampled& a, const sampled& b, std::vector<double>* nearest_at = nullptr) {
   constexpr int most_starts = 12;
   std::vector<interval> over = a.over();
   over.insert(over.end(), b.over().begin(), b.over().end());
@@ -291,7 +291,7 @@ double least_distance(const sampled& a, const sampled& b) {
   };
   std::vector<std::vector<double>> tried;
   double least = std::numeric_limits<double>::infinity();
-  for (const start& each : starts) {
+  for (start& each : starts) {
     const auto is_near = [&](const std::vector<double>& other) {
       for (std::size_t i = 0; i < over.size(); ++i)
         if (std::abs(each.at[i] - other[i]) > 0.06 * (over[i].high - over[i].low)) return false;
@@ -299,7 +299,10 @@ double least_distance(const sampled& a, const sampled& b) {
     };
     if (std::ranges::any_of(tried, is_near)) continue;
     tried.push_back(each.at);
-    least = std::min(least, lowest_around(distance, each.at, over));
+    if (const double found = lowest_around(distance, each.at, over); found < least) {
+      least = found;
+      if (nearest_at) *nearest_at = each.at;
+    }
     if (least == 0 || tried.size() == most_starts) break;
   }
   return least;
@@ -337,18 +340,6 @@ double gap(const shape& a, const shape& b) {
   if (b.radius > a.radius) inside = b.radius - a.radius - greatest_distance(in_a, b);
   if (a.radius > b.radius) inside = a.radius - b.radius - greatest_distance(in_b, a);
   return std::max(0.0, inside);
-}
-
-double gap_on_side(const shape& a, int side, const shape& b) {
-  const sampled other(b);
-  if (a.core.kind == element::a_plane) {
-    constexpr double back = 1e3;  // from where it meets nothing
-    shape behind = a;
-    behind.core.at = a.core.at - (side * back) * a.core.along;
-    return least_distance(sampled(behind), other) - b.radius - back;
-  }
-  return side > 0 ? least_distance(sampled(a), other) - a.radius - b.radius
-                  : a.radius - b.radius - greatest_distance(other, a);
 }
 
 namespace {
@@ -542,6 +533,26 @@ class contact_search {
 };
 
 }  // namespace
+
+double gap_on_side(const shape& a, int side, const shape& b) {
+  const sampled other(b);
+  if (a.core.kind == element::a_plane) {
+    constexpr double back = 1e3;  // from where it meets nothing
+    shape behind = a;
+    behind.core.at = a.core.at - (side * back) * a.core.along;
+    return least_distance(sampled(behind), other) - b.radius - back;
+  }
+  if (a.member && a.radius == 0) {
+    const sampled sheet(a);
+    std::vector<double> at;
+    const double apart = least_distance(sheet, other, &at) - b.radius;
+    const element here = sheet.evaluate(at.data()), there = other.evaluate(at.data() + sheet.over().size());
+    const vec normal = normal_to(tangents(sheet, at.data()));
+    return side * dot(across_slides(there.at - here.at, here, there), normal) >= 0 ? apart : -apart;
+  }
+  return side > 0 ? least_distance(sampled(a), other) - a.radius - b.radius
+                  : a.radius - b.radius - greatest_distance(other, a);
+}
 
 bool touch(const shape& a, const shape& b) {
   const sampled in_a(a), in_b(b);

@@ -38,8 +38,8 @@ std::vector<approach> approaches(const shape& a, const shape& b);
 // How far the boundaries are apart where they are nearest, wherever that is; 0 when they cut each other.
 double gap(const shape& a, const shape& b);
 
-// The same with all of b in front of a plane, or outside of a cylinder or sphere; or with -1 behind or
-// inside. It is below 0 by what isn't there.
+// The same with all of b in front of a plane, or outside of what is round, or where the normal of another
+// surface points; or with -1 behind or inside. It is below 0 by what isn't there.
 double gap_on_side(const shape& a, int side, const shape& b);
 
 // Whether the boundaries touch somewhere, whatever they do elsewhere. One of them is a surface.

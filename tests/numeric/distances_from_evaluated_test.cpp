@@ -420,6 +420,67 @@ TEST(distance_from_evaluated, ends_outside_of_a_torus_when_that_is_asked_for) {
     }
 }
 
+// On that side lies all of the other one: it is a ring, which would cut the surface in between.
+TEST(distance_from_evaluated, ends_on_the_asked_side_of_what_is_bent) {
+  const auto oval = [](double t) {
+    const double c = std::cos(t), s = std::sin(t);
+    return curve_point{{3 * c, 2 * s, 0}, {-3 * s, 2 * c, 0}, {-3 * c, -2 * s, 0}};
+  };
+  const auto egg = [](double u, double v) {
+    const double cu = std::cos(u), su = std::sin(u), cv = std::cos(v), sv = std::sin(v);
+    return surface_point{{3 * cu * cv, 2 * su * cv, 2 * sv},   {-3 * su * cv, 2 * cu * cv, 0},
+                         {-3 * cu * sv, -2 * su * sv, 2 * cv}, {-3 * cu * cv, -2 * su * cv, 0},
+                         {3 * su * sv, -2 * cu * sv, 0},       {-3 * cu * cv, -2 * su * cv, -2 * sv}};
+  };
+  const struct {
+    std::function<geometry*(application&)> make;
+    std::function<bool(const vec&)> is_inside;
+  } cases[] = {{[](application& app) {
+                  return app.torus({}, {0, 0, 1}, 3, 1.5);
+                },
+                [](const vec& p) { return std::hypot(std::hypot(p.x, p.y) - 3, p.z) < 1.5; }},
+               {[](application& app) {
+                  return app.cone({}, {0, 0, 1}, 1, pi / 4);
+                },
+                [](const vec& p) { return std::hypot(p.x, p.y) < 1 + p.z; }},
+               {[&](application& app) {
+                  return app.sweep(oval, {0, 0, 1}, {0, 2 * pi, true});
+                },
+                [](const vec& p) { return std::hypot(p.x / 3, p.y / 2) < 1; }},
+               {[&](application& app) {
+                  return app.surface(egg, {0, 2 * pi, true}, {-pi / 2, pi / 2});
+                },
+                [](const vec& p) { return std::hypot(p.x / 3, p.y / 2, p.z / 2) < 1; }}};
+  int i = 0;
+  for (const auto& [make, is_inside] : cases) {
+    for (const vec& from : {vec{0.3, 0.2, 0.1}, vec{2.5, 0.4, 0.3}, vec{5, 4, 3}})
+      for (const auto side : {HXL3_HALF_SPACE_POSITIVE, HXL3_HALF_SPACE_NEGATIVE}) {
+        application app;
+        geometry *bent = app.fixed(make(app)), *ring = app.ellipse(from, {0, 0.6, 0.8}, {1, 0, 0}, 0.4, 0.2);
+        app.distance(ring, bent, 0.3)->to_boundary()->on_side(bent, side);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << i << ' ' << from.x;
+        EXPECT_EQ(is_inside(ring->at), side == HXL3_HALF_SPACE_NEGATIVE) << i << ' ' << from.x;
+      }
+    // A plane lies inside of none.
+    application app;
+    geometry *bent = app.fixed(make(app)), *plane = app.plane({0.3, 0.2, 0.1}, {0, 0.6, 0.8});
+    auto* asked = app.distance(plane, bent, 0.3)->to_boundary()->on_side(bent, HXL3_HALF_SPACE_NEGATIVE);
+    app.evaluate();
+    EXPECT_NE(app.status(asked), HXL3_D_SOLVED) << i++;
+  }
+}
+
+TEST(distance_from_evaluated, turns_a_cone_to_the_asked_side_of_a_plane) {
+  for (const vec& axis : {vec{0, 0, 1}, vec{1, 0, 0}, vec{0, 0.6, -0.8}}) {
+    application app;
+    auto *floor = app.fixed(app.plane({}, {0, 0, 1})), *cone = app.cone({1, 2, 0.5}, axis, 1, 0.5);
+    app.distance(floor, cone, 1)->to_boundary()->on_side(floor, HXL3_HALF_SPACE_POSITIVE);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << axis.z;
+  }
+}
+
 // By no more than the gap, and without a turn.
 TEST(tangency, shifts_what_is_apart_until_it_touches) {
   for (const int kind : {0, 1, 2, 3, 4}) {
