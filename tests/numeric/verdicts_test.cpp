@@ -108,6 +108,12 @@ geometry* hinge_of_a_door(application& app) {
   return hinge;
 }
 
+geometry* point_at_no_distance_from_another(application& app) {
+  auto* point = app.point({1, 2, 3});
+  app.distance(point, app.fixed(app.point({})), 0);
+  return point;
+}
+
 TEST(verdict, tells_whether_geometry_can_move) {
   const struct {
     geometry* (*draw)(application&);
@@ -124,6 +130,7 @@ TEST(verdict, tells_whether_geometry_can_move) {
       {hinge_of_a_door, HXL3_G_WELL_DEFINED},
       {point_held_by_a_swing, HXL3_G_UNDER_DEFINED},
       {point_beside_a_swing, HXL3_G_WELL_DEFINED},
+      {point_at_no_distance_from_another, HXL3_G_WELL_DEFINED},
   };
   for (int i = 0; const auto& [draw, status] : cases) {
     SCOPED_TRACE(i++);
@@ -228,6 +235,16 @@ TEST(contradiction, is_told_alike_of_a_model_that_is_drawn_as_it_was_left) {
     EXPECT_EQ(told, first);
     start = point->at;
   }
+}
+
+TEST(contradiction, leaves_free_what_only_hangs_on_it) {
+  application app;
+  auto *wall = app.plane({}, x), *point = app.point({3, 1, 1}), *lamp = app.point({3, 1, 5});
+  for (const double value : {3, 0}) app.distance(point, wall, value);
+  app.coincident(point, lamp);
+  app.evaluate();
+  EXPECT_EQ(app.status(wall), HXL3_G_OVER_DEFINED);
+  for (auto* each : {point, lamp}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
 }
 
 TEST(contradiction, of_several_values_is_told_of_all) {

@@ -8,6 +8,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/stated_constraints.h"
 #include "values/motion_space.h"
 
 namespace {
@@ -68,8 +69,8 @@ class common_motion {
       if (d->makes_identical())
         for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
           stay_with_others_.insert(end);
-      const bool is_mere_distance =
-          d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() && !d->implies_perpendicular();
+      const bool is_mere_distance = d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() &&
+                                    !d->implies_perpendicular() && !HXL3_brings_centres_together(*d);
       taken += is_mere_distance ? d->dof() : 2;
     }
     takes_one_freedom_ = taken <= 1;

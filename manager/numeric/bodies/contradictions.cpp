@@ -309,7 +309,7 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
   return HXL3_blame::none;
 }
 
-void HXL3_contradictions::find_blamed(const HXL3_node_lists& lists) {
+void HXL3_contradictions::find_blamed(HXL3_node_lists& lists) {
   if (found_.empty()) return;
   std::vector<HXL3_v_node*> all;
   HXL3_for_each_v_node(lists, [&all](HXL3_v_node& v) {
@@ -323,6 +323,11 @@ void HXL3_contradictions::find_blamed(const HXL3_node_lists& lists) {
     put_in_order(few);
     each.reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
   }
+  // What stayed has held others while they were placed.
+  if (std::ranges::any_of(found_, [](const contradiction& c) { return c.stays() && c.node != c.blamed; }))
+    HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
+      if (node.solve_state == HXL3_solve_state::held) node.solve_state = HXL3_solve_state::placed;
+    });
 }
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {

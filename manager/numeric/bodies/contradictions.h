@@ -31,7 +31,7 @@ class HXL3_contradictions {
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
   // Of each, whom to blame. That is told from where all are in the end.
-  void find_blamed(const HXL3_node_lists& lists);
+  void find_blamed(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
   bool is_empty() const { return found_.empty(); }
 

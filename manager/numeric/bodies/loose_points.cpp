@@ -8,6 +8,7 @@
 #include "nodes/node_lists.h"
 #include "numeric/bodies/single_body.h"
 #include "numeric/bodies/single_point.h"
+#include "numeric/bodies/stated_constraints.h"
 
 namespace {
 
@@ -107,7 +108,8 @@ class loose_points {
       return end->has_type(HXL3_kinds_seen::evaluated);
     };
     return (d.is_dimension(HXL3_DISTANCE) || d.is_coincident_or_concentric()) &&
-           !is_evaluated(d.given_g_node_1()) && !is_evaluated(d.given_g_node_2());
+           !is_evaluated(d.given_g_node_1()) && !is_evaluated(d.given_g_node_2()) &&
+           !HXL3_brings_centres_together(d);
   }
 
   const HXL3_linked_nodes& linked_;

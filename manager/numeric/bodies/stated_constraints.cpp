@@ -30,6 +30,21 @@ bool lie_side_by_side(const HXL3_d_node& d) {
 
 }  // namespace
 
+bool HXL3_brings_centres_together(const HXL3_d_node& d) {
+  double value = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || d.variable_link || !d.stated_value(value) ||
+      !HXL3_is_zero_length(value))
+    return false;
+  bool has_point = false;
+  for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()}) {
+    const HXL3_g_node_type kind = end->geometry->centre_kind();
+    if (!d.can_solve_end(*end) || (kind != HXL3_g_node_type::point && kind != HXL3_g_node_type::line))
+      return false;
+    has_point |= kind == HXL3_g_node_type::point;
+  }
+  return has_point;
+}
+
 HXL3_stated_constraints::~HXL3_stated_constraints() {
   for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it stays with the original
   lists_.unknown_g_nodes.destroy_nodes();                           // the stars, with their arms
@@ -40,6 +55,9 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
   if (HXL3_g_node* mirror = d.symmetry_plane()) return enter(state_symmetry(d, *mirror), d);
   if (d.is_dimension(HXL3_PARALLEL)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
+  if (HXL3_brings_centres_together(d))
+    return enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes),
+                 d);
   auto* copy = new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
   enter(*copy, d);
