@@ -8,7 +8,7 @@
 #include "model/help_point_pair.h"
 #include "model/measure.h"
 #include "model/relations.h"
-#include "values/nearest_places.h"
+#include "values/places_around.h"
 #include "values/swp_3d.h"
 
 using kind = HXL3_g_node_type;
@@ -319,10 +319,10 @@ bool find_ruling(const HXL3_geometry& sweep, HXL3_help_point& on_sweep, const HX
                  const HXL3_help_point& on_line) {
   const bool is_ruling = line.solving_kind() == kind::line && sweep.solving_kind() == kind::sweep_surface &&
                          !HXL3_directions_parallel(line, sweep);
-  double t = on_sweep.parameter();
-  if (!is_ruling || !HXL3_swp_3d(sweep).nearest_ruling(t, on_line.point(), nullptr)) return false;
-  on_sweep.set_parameter(t);
-  on_sweep.set_point(HXL3_swp_3d(sweep).ruling(t).project(on_line.point()));
+  if (!is_ruling) return false;
+  HXL3_help_point same_place = on_line;
+  HXL3_find_places_around(HXL3_new_geo_3d(sweep), on_sweep, on_line.point(), on_line)
+      .place(on_sweep, same_place);
   return true;
 }
 

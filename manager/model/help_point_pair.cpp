@@ -1,8 +1,7 @@
 #include "model/help_point_pair.h"
 
 #include "model/geometry.h"
-#include "values/nearest_places.h"
-#include "values/newton_data.h"
+#include "values/geo_3d.h"
 
 namespace {
 
@@ -30,17 +29,6 @@ HXL3_vec_3d opposite(const HXL3_geo_3d& value, const HXL3_vec_3d& point) {
   return 2.0 * onto_core(value, point) - point;
 }
 
-// Where both geometries wind, the search may leave the nearest places around the hints for others that are
-// farther apart.
-void stay_near(const HXL3_geometry& g1, const HXL3_help_point& hint1, HXL3_help_point& place1,
-               const HXL3_geometry& g2, const HXL3_help_point& hint2, HXL3_help_point& place2) {
-  const auto gap = [](const HXL3_help_point& a, const HXL3_help_point& b) {
-    return distance(a.point(), b.point());
-  };
-  if (gap(place1, place2) <= gap(hint1, hint2) + HXL3_linear_resolution()) return;
-  HXL3_find_places_around(HXL3_new_geo_3d(g1), hint1, HXL3_new_geo_3d(g2), hint2).place(place1, place2);
-}
-
 }  // namespace
 
 bool HXL3_help_point_pair(const HXL3_geometry& g1, const HXL3_help_point* hint1, const HXL3_geometry& g2,
@@ -49,12 +37,7 @@ bool HXL3_help_point_pair(const HXL3_geometry& g1, const HXL3_help_point* hint1,
   const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, by_centre1), value2 = HXL3_new_geo_3d(g2, by_centre2);
   const HXL3_help_point start1 = hint1 ? *hint1 : guess(g1, by_centre1, value1, hint2);
   const HXL3_help_point start2 = hint2 ? *hint2 : guess(g2, by_centre2, value2, &start1);
-  HXL3_nr_status status;
-  status.accept_bound = true;  // the end of a curve will do
-  if (!value1.pair_solve(start1, value2, start2, place1, place2, &status)) return false;
-  const bool both_wind =
-      g1.needs_help_point() && g2.needs_help_point() && g1.n_parameters() + g2.n_parameters() > 0;
-  if (both_wind) stay_near(g1, start1, place1, g2, start2, place2);
+  if (!value1.pair_solve(start1, value2, start2, place1, place2)) return false;
 
   const bool is_free1 = !hint1 && !by_centre1, is_free2 = !hint2 && !by_centre2;
   if (!is_free1 && !is_free2) return true;

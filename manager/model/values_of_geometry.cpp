@@ -2,6 +2,7 @@
 
 #include "model/geometry.h"
 #include "values/geo_3d.h"
+#include "values/help_point.h"
 
 namespace {
 
@@ -51,3 +52,23 @@ HXL3_ell_3d::HXL3_ell_3d(const HXL3_geometry& source)
       major_axis(plane.point, source.reference_direction()),
       major_radius(source.major_radius()),
       minor_radius(source.minor_radius()) {}
+
+// --- What evaluation alone knows ---
+
+HXL3_curve_evaluation HXL3_par_3d::evaluate(double t, HXL3_discontinuity_side side) const {
+  return geometry->evaluate(t, side);
+}
+HXL3_parameter_range HXL3_par_3d::parameter_range() const { return geometry->parameter_limits(); }
+bool HXL3_par_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const {
+  const HXL3_curve_tangent at = evaluate_tangent(*this, where.parameter());
+  if (at.is_defined()) tangent = at.tangent;
+  return at.is_defined();
+}
+
+HXL3_surface_evaluation HXL3_sur_3d::evaluate_surface(double u, double v, HXL3_discontinuity_side side_u,
+                                                      HXL3_discontinuity_side side_v) const {
+  return geometry->evaluate_surface(u, v, side_u, side_v);
+}
+void HXL3_sur_3d::surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {
+  geometry->parametric_surface_limits(u, v);
+}

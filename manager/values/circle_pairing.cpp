@@ -9,6 +9,7 @@
 #include "values/curve_3d.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
+#include "values/places_around.h"
 
 // In its own plane a circle pairs with a line or a circle on their common normal, also where they cross: that
 // is where a distance between them is measured. In space it pairs at the nearest points.
@@ -182,7 +183,7 @@ bool HXL3_cir_3d::touching_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, con
 
 bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
+                             HXL3_help_point& on_other) const {
   const HXL3_pla_3d plane(*this);
   const HXL3_vec_3d near_this = hint.point();
   const HXL3_vec_3d near_other = other_hint.point();
@@ -233,7 +234,8 @@ bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     }
     default: break;
   }
-  return HXL3_par_3d::pair_solve_curve(*this, hint, other, other_hint, on_this, on_other, status);
+  HXL3_find_places_around(*this, hint, other, other_hint).place(on_this, on_other);
+  return true;
 }
 
 bool HXL3_cir_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {

@@ -9,7 +9,6 @@
 class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
-struct HXL3_nr_status;
 
 // A curve that is known only through evaluation at a parameter. The geometry evaluates it and outlives the
 // value.
@@ -28,39 +27,12 @@ struct HXL3_par_3d {
   // There is no closed form for either.
   static HXL3_vec_3d project(const HXL3_vec_3d&) { return {0.0, 0.0, 0.0}; }
   static bool pair_solve_2(HXL3_vec_3d&, HXL3_vec_3d&, const HXL3_geo_3d&) { return false; }
-
-  // Places a pair of points where the distance of the two values is stationary, by iteration from the hints.
-  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
-  // The same for any value that evaluates as a curve: circles use it for the pairs that they can't place
-  // themselves.
-  static bool pair_solve_curve(const HXL3_geo_3d& curve, const HXL3_help_point& hint,
-                               const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                               HXL3_help_point& on_curve, HXL3_help_point& on_other, HXL3_nr_status* status);
 };
 
 struct HXL3_spl_3d : HXL3_par_3d {
   using HXL3_par_3d::HXL3_par_3d;
 
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::spline_curve; }
-};
-
-// The curve on a parametric surface along which one of the surface's parameters is fixed.
-struct HXL3_iso_par_3d : HXL3_par_3d {
-  bool runs_along_u = false;  // v is fixed; else it runs along v and u is fixed
-  double fixed_parameter = 0.0;
-
-  HXL3_iso_par_3d() = default;
-  HXL3_iso_par_3d(const HXL3_geometry& surface, bool along_u, double fixed)
-      : HXL3_par_3d(surface), runs_along_u(along_u), fixed_parameter(fixed) {}
-
-  static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::iso_parameter_curve; }
-
-  HXL3_curve_evaluation evaluate(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
-  HXL3_parameter_range parameter_range() const;
-  bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
-  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
 };
 
 struct HXL3_ell_3d : HXL3_par_3d {

@@ -9,7 +9,6 @@ class HXL3_geometry;
 class HXL3_help_point;
 struct HXL3_cir_3d;
 struct HXL3_freedom_status;
-struct HXL3_nr_status;
 struct HXL3_pla_3d;
 struct HXL3_sph_3d;
 
@@ -36,7 +35,7 @@ struct HXL3_cyl_3d {
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
   // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // --- Meetings ---

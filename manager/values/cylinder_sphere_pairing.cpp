@@ -100,9 +100,8 @@ void pair_with_circle(const Surface& surface, std::span<const HXL3_vec_3d> stati
 
 bool HXL3_cyl_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
-  if (!has_core(other.solve_type()))
-    return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
+                             HXL3_help_point& on_other) const {
+  if (!has_core(other.solve_type())) return other.pair_solve(other_hint, *this, hint, on_other, on_this);
   const HXL3_vec_3d near_this = hint.point();
   const HXL3_vec_3d near_other = other_hint.point();
   place_by_hints(normal_from(axis, other, near_this, near_other), radius, thickness(other), near_this,
@@ -112,9 +111,8 @@ bool HXL3_cyl_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
 
 bool HXL3_sph_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
-  if (!has_core(other.solve_type()))
-    return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
+                             HXL3_help_point& on_other) const {
+  if (!has_core(other.solve_type())) return other.pair_solve(other_hint, *this, hint, on_other, on_this);
   const HXL3_vec_3d near_this = hint.point();
   place_by_hints(normal_from(centre, other, near_this), radius, thickness(other), near_this,
                  other_hint.point(), on_this, on_other);

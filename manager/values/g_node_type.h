@@ -16,7 +16,6 @@ enum class HXL3_g_node_type : std::int32_t {
   cone = 8,
   parametric_curve = 9,
   spline_curve = 10,
-  iso_parameter_curve = 11,  // values only: a curve of a surface with one parameter fixed
   sweep_surface = 12,
   parametric_surface = 13,
   set = 14,
@@ -44,7 +43,6 @@ constexpr std::uint32_t HXL3_kind_bit(HXL3_g_node_type type) {
     case HXL3_g_node_type::set: return 0x2000;
     case HXL3_g_node_type::variable: return 0x4000;
     case HXL3_g_node_type::star: return 0x10000;
-    case HXL3_g_node_type::iso_parameter_curve:
     case HXL3_g_node_type::none: break;
   }
   return 0x8000;

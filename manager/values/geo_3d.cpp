@@ -2,6 +2,7 @@
 
 #include "model/geometry.h"
 #include "values/help_point.h"
+#include "values/places_around.h"
 
 namespace {
 
@@ -54,7 +55,6 @@ const HXL3_pla_3d* HXL3_geo_3d::pla() const {
 const HXL3_cyl_3d* HXL3_geo_3d::cyl() const { return std::get_if<HXL3_cyl_3d>(&value); }
 const HXL3_sph_3d* HXL3_geo_3d::sph() const { return std::get_if<HXL3_sph_3d>(&value); }
 const HXL3_swp_3d* HXL3_geo_3d::swp() const { return std::get_if<HXL3_swp_3d>(&value); }
-const HXL3_iso_par_3d* HXL3_geo_3d::iso_par() const { return std::get_if<HXL3_iso_par_3d>(&value); }
 const HXL3_sur_3d* HXL3_geo_3d::sur() const {
   return ask<const HXL3_sur_3d*>(value, nullptr, [](const auto& v) -> decltype(v.sur()) { return v.sur(); });
 }
@@ -75,9 +75,18 @@ HXL3_vec_3d HXL3_geo_3d::project(const HXL3_vec_3d& point) const {
 
 bool HXL3_geo_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
-  return std::visit(
-      [&](const auto& v) { return v.pair_solve(hint, other, other_hint, on_this, on_other, status); }, value);
+                             HXL3_help_point& on_other) const {
+  const auto is_evaluated = [](const HXL3_geo_3d& v) {
+    return v.sur() || (v.has_parameter() && v.solve_type() != HXL3_g_node_type::circle);
+  };
+  if (is_evaluated(*this) || is_evaluated(other)) {
+    HXL3_find_places_around(*this, hint, other, other_hint).place(on_this, on_other);
+    return true;
+  }
+  return ask(value, false,
+             [&](const auto& v) -> decltype(v.pair_solve(hint, other, other_hint, on_this, on_other)) {
+               return v.pair_solve(hint, other, other_hint, on_this, on_other);
+             });
 }
 
 bool HXL3_geo_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {
@@ -86,9 +95,9 @@ bool HXL3_geo_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
 
 bool HXL3_geo_3d::point_value::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                                           const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                                          HXL3_help_point& on_other, HXL3_nr_status* status) const {
+                                          HXL3_help_point& on_other) const {
   if (other.solve_type() != HXL3_g_node_type::point)
-    return other.pair_solve(other_hint, point, hint, on_other, on_this, status);
+    return other.pair_solve(other_hint, point, hint, on_other, on_this);
   on_this.set_point(point);
   on_other.set_point(*other.vec());
   return true;
@@ -116,10 +125,6 @@ HXL3_curve_evaluation HXL3_geo_3d::evaluate(double t, HXL3_discontinuity_side si
 HXL3_parameter_range HXL3_geo_3d::parameter_range() const {
   return ask(value, HXL3_parameter_range{},
              [](const auto& v) -> decltype(v.parameter_range()) { return v.parameter_range(); });
-}
-
-double HXL3_geo_3d::parameter_tolerance() const {
-  return has_parameter() ? parameter_range().tolerance() : HXL3_singular;
 }
 
 bool HXL3_geo_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const {

@@ -35,7 +35,6 @@ class HXL3_geo_3d {
   const HXL3_cyl_3d* cyl() const;
   const HXL3_sph_3d* sph() const;
   const HXL3_swp_3d* swp() const;
-  const HXL3_iso_par_3d* iso_par() const;
   const HXL3_sur_3d* sur() const;
   const HXL3_dir_3d* dir() const;
   const HXL3_geometry* geometry() const;  // that evaluates it, if one does
@@ -45,10 +44,9 @@ class HXL3_geo_3d {
   // The origin for what is known by evaluation alone: it has no closed form.
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
   // Places a pair of points near the hints where the distance is stationary, if there is one. The hints may
-  // be the outputs too. The status reports on the iteration that some kinds need.
+  // be the outputs too.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other,
-                  HXL3_nr_status* status = nullptr) const;
+                  HXL3_help_point& on_this, HXL3_help_point& on_other) const;
   // The nearest pair of points; false when others are as near.
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
@@ -57,7 +55,6 @@ class HXL3_geo_3d {
   bool has_parameter() const;  // can be evaluated at one
   HXL3_curve_evaluation evaluate(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
   HXL3_parameter_range parameter_range() const;
-  double parameter_tolerance() const;  // parameters closer than this are the same
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
 
   // --- Mirror images ---
@@ -74,13 +71,13 @@ class HXL3_geo_3d {
     const HXL3_vec_3d* vec() const { return &point; }
     HXL3_vec_3d project(const HXL3_vec_3d&) const { return point; }
     bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                    HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
+                    HXL3_help_point& on_this, HXL3_help_point& on_other) const;
     bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
     bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
   };
 
   std::variant<point_value, HXL3_ray_3d, HXL3_cir_3d, HXL3_ell_3d, HXL3_pla_3d, HXL3_cyl_3d, HXL3_sph_3d,
-               HXL3_tor_3d, HXL3_cone_3d, HXL3_par_3d, HXL3_spl_3d, HXL3_iso_par_3d, HXL3_swp_3d, HXL3_sur_3d>
+               HXL3_tor_3d, HXL3_cone_3d, HXL3_par_3d, HXL3_spl_3d, HXL3_swp_3d, HXL3_sur_3d>
       value;
 };
 

@@ -33,8 +33,7 @@ HXL3_help_point::place HXL3_help_point::place_on(HXL3_g_node_type kind) {
     case HXL3_g_node_type::circle: return place::circle;
     case HXL3_g_node_type::ellipse:
     case HXL3_g_node_type::parametric_curve:
-    case HXL3_g_node_type::spline_curve:
-    case HXL3_g_node_type::iso_parameter_curve: return place::curve;
+    case HXL3_g_node_type::spline_curve: return place::curve;
     case HXL3_g_node_type::sweep_surface: return place::ruling;
     case HXL3_g_node_type::torus:
     case HXL3_g_node_type::cone:
@@ -53,8 +52,6 @@ HXL3_help_point::HXL3_help_point(const HXL3_geo_3d& value, bool centre)
   if (!has_parameter() && !has_uv()) return;
   if (place_ == place::circle)
     evaluator_ = *value.cir();
-  else if (value.iso_par())
-    evaluator_ = *value.iso_par();
   else
     evaluator_ = value.geometry();
 }
@@ -80,14 +77,6 @@ HXL3_vec_3d HXL3_help_point::point() const {
     case place::surface: return geometry()->evaluate_surface(parameters_.u, parameters_.v).point;
     default: return point_;
   }
-}
-
-HXL3_surface_parameters HXL3_help_point::uv() const {
-  if (has_uv()) return parameters_;
-  const auto* curve = std::get_if<HXL3_iso_par_3d>(&evaluator_);
-  if (!curve) return {};
-  return curve->runs_along_u ? HXL3_surface_parameters{parameters_.u, curve->fixed_parameter}
-                             : HXL3_surface_parameters{curve->fixed_parameter, parameters_.u};
 }
 
 // --- Writing ---

@@ -48,7 +48,7 @@ class HXL3_help_point {
 
   HXL3_vec_3d point() const;
   double parameter() const { return has_parameter() ? parameters_.u : 0.0; }
-  HXL3_surface_parameters uv() const;     // on a curve of a surface too
+  HXL3_surface_parameters uv() const { return has_uv() ? parameters_ : HXL3_surface_parameters{}; }
   const HXL3_geometry* geometry() const;  // that the parameters belong to, if any
 
   void set_point(const HXL3_vec_3d& point);
@@ -70,6 +70,6 @@ class HXL3_help_point {
   place place_ = place::none;
   HXL3_surface_parameters parameters_;  // a curve's parameter is u
   HXL3_vec_3d point_;
-  // What the parameters belong to: these two values are evaluated without a geometry of their own.
-  std::variant<const HXL3_geometry*, HXL3_cir_3d, HXL3_iso_par_3d> evaluator_;
+  // What the parameters belong to: a circle is evaluated without a geometry of its own.
+  std::variant<const HXL3_geometry*, HXL3_cir_3d> evaluator_;
 };

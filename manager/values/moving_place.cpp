@@ -71,6 +71,7 @@ void HXL3_moving_place::run_round(double radius) {
 }
 
 void HXL3_moving_place::run(const HXL3_parameter_range& range, const HXL3_parameter_interval* corners) {
+  leads_round_[count_] = range.periodic;
   std::vector<piece>& made = pieces_[count_++];
   std::vector<double> ends;
   if (corners) ends = corners->values();
@@ -84,6 +85,24 @@ void HXL3_moving_place::run(const HXL3_parameter_range& range, const HXL3_parame
   }
   for (std::size_t i = 1; i < ends.size(); ++i)
     if (ends[i] - ends[i - 1] > range.tolerance()) made.push_back({ends[i - 1], ends[i], false});
+}
+
+const HXL3_moving_place::piece& HXL3_moving_place::piece_at(int parameter, double t) const {
+  const std::vector<piece>& all = pieces_[parameter];
+  const auto found = std::ranges::find_if(all, [t](const piece& each) { return t <= each.high; });
+  return found == all.end() ? all.back() : *found;
+}
+
+const HXL3_moving_place::piece* HXL3_moving_place::next_piece(int parameter, const piece& on,
+                                                              bool is_upwards) const {
+  const std::vector<piece>& all = pieces_[parameter];
+  const piece &first = all.front(), &last = all.back();
+  if (on.is_closed) return nullptr;
+  if (&on == (is_upwards ? &last : &first)) {
+    if (!leads_round_[parameter]) return nullptr;
+    return is_upwards ? &first : &last;
+  }
+  return is_upwards ? &on + 1 : &on - 1;
 }
 
 bool HXL3_moving_place::change_radius(double radius) {

@@ -40,6 +40,9 @@ class HXL3_moving_place {
   int count() const { return count_; }       // of parameters
   double radius() const { return radius_; }  // of the boundary about the core
   const std::vector<piece>& pieces_of(int parameter) const { return pieces_[parameter]; }
+  const piece& piece_at(int parameter, double t) const;
+  // The one that follows a piece, also from the end of what is closed to its start; null at an end.
+  const piece* next_piece(int parameter, const piece& on, bool is_upwards) const;
   HXL3_surface_evaluation evaluate(const parameters& at, const pieces_at& on = {}) const {
     return moved(evaluate_at_start(at, on));
   }
@@ -78,6 +81,7 @@ class HXL3_moving_place {
   int slide_count_ = 0;
   std::array<HXL3_dir_3d, 2> slides_;
   std::array<std::vector<piece>, 2> pieces_;
+  std::array<bool, 2> leads_round_{};
   HXL3_transform_3d motion_;
 };
 

@@ -6,7 +6,6 @@
 
 #include "foundation/globals.h"
 #include "values/farthest_place.h"
-#include "values/tangent_search.h"
 
 using taken_by = HXL3_moving_place::taken_by;
 
@@ -52,10 +51,7 @@ void HXL3_moving_pair::move(int end, const HXL3_transform_3d& motion, double rad
 
 HXL3_nearest_places HXL3_moving_pair::nearest_places() { return nearest_places({}); }
 
-namespace {
-
-// Where two touch or cut each other, what leads apart is perpendicular to both.
-HXL3_dir_3d way_between(const HXL3_place_search& search, const HXL3_place_search::result& found) {
+HXL3_dir_3d HXL3_way_between(const HXL3_place_search& search, const HXL3_place_search::result& found) {
   if (!HXL3_is_zero_length(found.apart)) return unit(found.gap);
   HXL3_vec_3d along[2];
   for (const int end : {0, 1}) {
@@ -74,6 +70,8 @@ HXL3_dir_3d way_between(const HXL3_place_search& search, const HXL3_place_search
   if (length(along[0]) == 0.0) std::swap(along[0], along[1]);
   return common_normal(unit(along[0]), unit(along[1]));
 }
+
+namespace {
 
 // None slides where the other one doesn't: then all places of a core without parameters are as far from the
 // other.
@@ -151,7 +149,7 @@ HXL3_nearest_places HXL3_moving_pair::places_beside(const HXL3_vec_3d& shift) {
   const HXL3_place_search::result found = cores_.nearest(shift);
   const HXL3_moving_place &first = cores_.place_of(0), &second = cores_.place_of(1);
   const double r1 = first.radius(), r2 = second.radius(), between = found.apart;
-  const HXL3_dir_3d way = way_between(cores_, found);
+  const HXL3_dir_3d way = HXL3_way_between(cores_, found);
   const auto answer = [&](double side1, double side2, double apart) -> HXL3_nearest_places {
     return {found.places[0].point + side1 * r1 * way,
             found.places[1].point - side2 * r2 * way,
@@ -185,25 +183,7 @@ HXL3_nearest_places HXL3_moving_pair::by_boundaries(const HXL3_vec_3d& shift) {
   const HXL3_place_search::result found = boundaries_->nearest(shift);
   return {found.places[0].point,
           found.places[1].point,
-          way_between(*boundaries_, found),
+          HXL3_way_between(*boundaries_, found),
           found.apart,
-          {found.places[0].at, found.places[1].at}};
-}
-
-HXL3_nearest_places HXL3_find_places_around(const HXL3_geo_3d& first, const HXL3_help_point& near_first,
-                                            const HXL3_geo_3d& second, const HXL3_help_point& near_second) {
-  const auto parameters = [](const HXL3_help_point& place) {
-    return place.has_uv() ? HXL3_moving_place::parameters{place.uv().u, place.uv().v}
-                          : HXL3_moving_place::parameters{place.parameter(), 0.0};
-  };
-  HXL3_place_search search(first, second, taken_by::core, false);
-  const HXL3_place_search::result found =
-      search.nearest_around({parameters(near_first), parameters(near_second)});
-  const HXL3_dir_3d way = way_between(search, found);
-  const double r1 = search.place_of(0).radius(), r2 = search.place_of(1).radius();
-  return {found.places[0].point + r1 * way,
-          found.places[1].point - r2 * way,
-          way,
-          found.apart - r1 - r2,
           {found.places[0].at, found.places[1].at}};
 }

@@ -20,6 +20,10 @@ struct HXL3_nearest_places {
   void place(HXL3_help_point& on_first, HXL3_help_point& on_second) const;
 };
 
+// What leads apart from the nearest places: where the two touch or cut each other, it is perpendicular to
+// both.
+HXL3_dir_3d HXL3_way_between(const HXL3_place_search& search, const HXL3_place_search::result& nearest);
+
 // On which side of each of two values all of the other one shall lie: 1 outside of what is round, or where
 // the normal of another surface points, -1 inside or behind; 0 when that isn't asked for. What isn't there is
 // less than 0 apart.
@@ -83,7 +87,3 @@ inline HXL3_nearest_places HXL3_find_nearest_places(const HXL3_geo_3d& first, co
                                                     const HXL3_asked_sides& sides = {}) {
   return HXL3_moving_pair(first, second, sides).nearest_places();
 }
-
-// The same, but the nearest ones around these places.
-HXL3_nearest_places HXL3_find_places_around(const HXL3_geo_3d& first, const HXL3_help_point& near_first,
-                                            const HXL3_geo_3d& second, const HXL3_help_point& near_second);

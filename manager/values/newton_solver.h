@@ -1,14 +1,35 @@
 #pragma once
 
-#include "values/newton_data.h"
+#include <cmath>
 
-// Newton's method from the start towards a root, inside the bounds of the unknowns. Every step is halved
-// until it lowers the residual.
-//
-// True when the result is a root or acceptable. Otherwise it is the last place reached, or with one unknown
-// the bound at which the search stopped: of use if the data has a flagged status. Untouched when the start
-// can't be evaluated.
+// An equation with one unknown, for as long as it is being solved.
+class HXL3_nr1_data {
+ public:
+  struct evaluation {
+    double residual = 0.0;
+    double derivative = 0.0;
+  };
+
+  // Residuals below the first tolerance are a root; those below the second will do where there is none.
+  HXL3_nr1_data(double root_tolerance, double acceptable_tolerance)
+      : root_(root_tolerance), acceptable_(acceptable_tolerance) {}
+  HXL3_nr1_data(const HXL3_nr1_data&) = delete;
+  HXL3_nr1_data& operator=(const HXL3_nr1_data&) = delete;
+
+  // False where the equation can't be stated.
+  virtual bool evaluate(evaluation& result, double t) = 0;
+
+  bool is_root(double residual) const { return std::abs(residual) < root_; }
+  bool is_acceptable(double residual) const { return std::abs(residual) < acceptable_; }
+
+ protected:
+  ~HXL3_nr1_data() = default;
+
+ private:
+  const double root_;
+  const double acceptable_;
+};
+
+// By Newton's method. When it fails, the result is the last place that it reached; but a start that can't be
+// evaluated leaves it.
 bool HXL3_solve_nr1(double& result, HXL3_nr1_data& data, double start);
-bool HXL3_solve_nr2(HXL3_nr2_data::vector& result, HXL3_nr2_data& data, const HXL3_nr2_data::vector& start);
-bool HXL3_solve_nr3(HXL3_nr3_data::vector& result, HXL3_nr3_data& data, const HXL3_nr3_data::vector& start);
-bool HXL3_solve_nr4(HXL3_nr4_data::vector& result, HXL3_nr4_data& data, const HXL3_nr4_data::vector& start);

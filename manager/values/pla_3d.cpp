@@ -8,7 +8,7 @@ HXL3_pla_3d::HXL3_pla_3d(const HXL3_cir_3d& circle)
 
 bool HXL3_pla_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
+                             HXL3_help_point& on_other) const {
   switch (other.solve_type()) {
     case HXL3_g_node_type::point: break;
     case HXL3_g_node_type::line:
@@ -17,7 +17,7 @@ bool HXL3_pla_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     case HXL3_g_node_type::plane:
       if (!parallel(other.pla()->normal, normal)) return false;
       break;
-    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
+    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this);
   }
   on_other.set_point(*other.vec());
   on_this.set_point(project(*other.vec()));

@@ -7,7 +7,6 @@
 
 #include "foundation/globals.h"
 #include "values/endless_cone.h"
-#include "values/tangent_search.h"
 
 using moving_place = HXL3_moving_place;
 constexpr double infinite = std::numeric_limits<double>::infinity();
@@ -16,6 +15,10 @@ namespace {
 
 // Nearer places needn't be looked for.
 bool is_touch(double apart) { return apart < 1e-3 * HXL3_linear_resolution(); }
+
+// How many times the last step is still to come, when each is the same part of the one before. 0 when they
+// don't get shorter, or are about to end by themselves.
+double steps_to_come(double part) { return part > 0.1 && part < 1.0 ? part / (1.0 - part) : 0.0; }
 
 }  // namespace
 
@@ -182,7 +185,7 @@ class HXL3_place_search::descent {
       state there;
       evaluate(next, there);
       // Where they touch along more than their tangents, each step is the same part of the one before.
-      const double to_come = HXL3_steps_to_come(way * last_way, last_way * last_way);
+      const double to_come = steps_to_come(way / last_way);
       last_way = way;
       if (damping == 0.0 && to_come > 1.0 && there.apart < now_.apart) {
         numbers beyond = next;
@@ -511,24 +514,60 @@ HXL3_place_search::result HXL3_place_search::nearest_around(const places_at& at,
     return nearest(shift);
   }
   std::array<cell, 2> around;
-  start from{.apart = 0.0, .least = 0.0, .cells = {}};
-  for (const int end : {0, 1}) {
-    const moving_place& place = place_of(end);
-    if (place.is_cone()) continue;
-    cell& here = around[end] = {at[end], {}, {}, {}, {}, 0.0};
-    for (int i = 0; i < place.count(); ++i) {
-      const std::vector<moving_place::piece>& pieces = place.pieces_of(i);
-      const auto holds = [&](const moving_place::piece& piece) { return here.at[i] <= piece.high; };
-      const auto found = std::ranges::find_if(pieces, holds);
-      here.on[i] = found == pieces.end() ? &pieces.back() : &*found;
-      here.half[i] = 0.05 * (here.on[i]->high - here.on[i]->low);
+  const auto walk = [&] {
+    start from{.apart = 0.0, .least = 0.0, .cells = {}};
+    for (const int end : {0, 1}) {
+      const moving_place& place = place_of(end);
+      if (place.is_cone()) continue;
+      cell& here = around[end];
+      for (int i = 0; i < place.count(); ++i) here.half[i] = 0.05 * (here.on[i]->high - here.on[i]->low);
+      here.middle = place.evaluate_at_start(here.at, here.on);
+      from.cells[end] = &here;
     }
-    here.middle = place.evaluate_at_start(here.at, here.on);
-    from.cells[end] = &here;
+    descent down(*this, from, shift);
+    down.walk();
+    return down.answer();
+  };
+  for (const int end : {0, 1}) {
+    around[end].at = at[end];
+    for (int i = 0; i < place_of(end).count(); ++i)
+      around[end].on[i] = &place_of(end).piece_at(i, at[end][i]);
   }
-  descent down(*this, from, shift);
-  down.walk();
-  return settled(down.answer(), shift);
+  result nearest = walk();
+  // From the end of a piece it may lead on on the next one.
+  const auto leads_on = [&](int end, int i) {
+    const std::array<cell, 2> before = around;
+    const double t = nearest.places[end].at[i];
+    const moving_place::piece& on = *around[end].on[i];
+    const bool is_at_high = t >= on.high;
+    const moving_place::piece* next =
+        is_at_high || t <= on.low ? place_of(end).next_piece(i, on, is_at_high) : nullptr;
+    if (!next) return false;
+    for (const int each : {0, 1}) around[each].at = nearest.places[each].at;
+    around[end].on[i] = next;
+    around[end].at[i] = is_at_high ? next->low : next->high;
+    const result beyond = walk();
+    const bool is_nearer = beyond.apart < (1.0 - 1e-12) * nearest.apart;
+    if (is_nearer)
+      nearest = beyond;
+    else
+      around = before;
+    return is_nearer;
+  };
+  for (bool goes_on = true; goes_on && !is_touch(nearest.apart);) {
+    goes_on = false;
+    for (const int end : {0, 1})
+      for (int i = 0; i < place_of(end).count() && !place_of(end).is_cone(); ++i) goes_on |= leads_on(end, i);
+  }
+  return settled(nearest, shift);
+}
+
+std::optional<HXL3_place_search::result> HXL3_place_search::parted_around(const places_at& at,
+                                                                          const HXL3_dir_3d& way) {
+  see_cells();
+  const double past = extent(0, way) + extent(1, -way);
+  if (!std::isfinite(past)) return std::nullopt;
+  return nearest_around(at, std::max(past, 0.0) * way);
 }
 
 HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_vec_3d& shift) {

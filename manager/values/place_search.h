@@ -35,6 +35,8 @@ class HXL3_place_search {
   // The nearest ones around these parameters.
   using places_at = std::array<HXL3_moving_place::parameters, 2>;
   result nearest_around(const places_at& at, const HXL3_vec_3d& shift = {});
+  // The same once the second one has gone that way, past the first one; none when it is endless.
+  std::optional<result> parted_around(const places_at& at, const HXL3_dir_3d& way);
   // Those that are nearest next to each other may be missed where it is taken roughly.
   enum class care { everywhere, roughly, around_the_last };
   void look(care how) { care_ = how; }

@@ -46,7 +46,7 @@ HXL3_dir_3d HXL3_ray_3d::normal_to_point(const HXL3_vec_3d& p) const {
 
 bool HXL3_ray_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other,
                              const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                             HXL3_help_point& on_other, HXL3_nr_status* status) const {
+                             HXL3_help_point& on_other) const {
   switch (other.solve_type()) {
     case HXL3_g_node_type::point:
       on_this.set_point(project(*other.vec()));
@@ -62,7 +62,7 @@ bool HXL3_ray_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
       on_other.set_point(there);
       return true;
     }
-    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this, status);
+    default: return other.pair_solve(other_hint, *this, hint, on_other, on_this);
   }
 }
 

@@ -8,7 +8,6 @@
 class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
-struct HXL3_nr_status;
 struct HXL3_pla_3d;
 
 // A surface that is known only through evaluation at (u, v). The geometry evaluates it and outlives the
@@ -29,25 +28,6 @@ struct HXL3_sur_3d {
   // There is no closed form for either.
   static HXL3_vec_3d project(const HXL3_vec_3d&) { return {0.0, 0.0, 0.0}; }
   static bool pair_solve_2(HXL3_vec_3d&, HXL3_vec_3d&, const HXL3_geo_3d&) { return false; }
-
-  // Places the pair of points where the two values have a common normal, by iteration from the hints. Unless
-  // these are at another such pair, it is one that is nearest, if there is one near by. When there is none at
-  // all and the status record allows it, the nearest place on the surface's boundary.
-  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
-  // Any such pair.
-  bool find_common_normal(const HXL3_help_point& hint, const HXL3_geo_3d& other,
-                          const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                          HXL3_help_point& on_other, HXL3_nr_status* status) const;
-  // The place on the edges that is nearest to a point.
-  bool pair_solve_on_boundary(const HXL3_help_point& hint, const HXL3_vec_3d& point, HXL3_help_point& on_this,
-                              HXL3_help_point& on_point, HXL3_nr_status* status) const;
-  // Each value offers its place that is nearest to the other's, until nothing moves any more.
-  bool pair_solve_in_turns(const HXL3_help_point& hint, const HXL3_geo_3d& other,
-                           const HXL3_help_point& other_hint, HXL3_help_point& on_this,
-                           HXL3_help_point& on_other, HXL3_nr_status* status) const;
-  // From the place on, which becomes where the line meets the surface.
-  bool intersect_line(HXL3_surface_parameters& place, const HXL3_ray_3d& line) const;
 };
 
 // A torus and a cone are solved as parametric surfaces; their own data say where they stand.

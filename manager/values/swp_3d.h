@@ -11,7 +11,6 @@
 class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
-struct HXL3_nr_status;
 
 // The normal of a surface that is swept along a direction, and the direction across the sweep in its tangent
 // plane.
@@ -62,10 +61,4 @@ struct HXL3_swp_3d {
   // There is no closed form for either.
   static HXL3_vec_3d project(const HXL3_vec_3d&) { return {0.0, 0.0, 0.0}; }
   static bool pair_solve_2(HXL3_vec_3d&, HXL3_vec_3d&, const HXL3_geo_3d&) { return false; }
-
-  // From t to the parameter of the ruling that is nearest to a point, if there is one.
-  bool nearest_ruling(double& t, const HXL3_vec_3d& point, HXL3_nr_status* status) const;
-  // Places a pair of points where the distance of the two values is stationary, by iteration from the hints.
-  bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
-                  HXL3_help_point& on_this, HXL3_help_point& on_other, HXL3_nr_status* status) const;
 };

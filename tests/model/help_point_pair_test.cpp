@@ -8,7 +8,6 @@
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "support/random_values.h"
-#include "values/nearest_places.h"
 
 namespace {
 
@@ -100,31 +99,6 @@ TEST_F(help_point_pair, joins_the_edges_of_two_walls_that_face_each_other) {
     EXPECT_TRUE(HXL3_help_point_pair(low, &on_low, high, &on_high, on_low, on_high));
     EXPECT_TRUE(coincident(on_low.point(), {0, 0, 2}));
     EXPECT_TRUE(coincident(on_high.point(), {0, 0, 5}));
-  }
-}
-
-// Next to them there are mostly saddles, where the distance is as stationary.
-TEST_F(help_point_pair, stays_at_the_nearest_places_of_what_winds) {
-  const formula_surface hills(
-      [](double u, double v) {
-        const double su = std::sin(u), cu = std::cos(u), sv = std::sin(v), cv = std::cos(v);
-        return HXL3_surface_evaluation{{u, v, su * sv},  {1, 0, cu * sv}, {0, 1, su * cv},
-                                       {0, 0, -su * sv}, {0, 0, cu * cv}, {0, 0, -su * sv}};
-      },
-      {0, 9, false}, {0, 9, false});
-  formula_curve ring(circle_formula({0, 0, 0}, 3), {0, 2 * pi, true});
-  random_values random;
-  for (int i = 0; i < 300; ++i) {
-    ring.set_transform(
-        HXL3_transform_3d::align({}, {0, 0, 1}, {4, 5, random.number(1, 4)}, random.direction()));
-    HXL3_help_point on_hills(hills), on_ring(ring);
-    on_hills.set_uv(random.number(0, 9), random.number(0, 9));
-    on_ring.set_parameter(random.number(0, 6));
-    HXL3_find_places_around(HXL3_new_geo_3d(hills), on_hills, HXL3_new_geo_3d(ring), on_ring)
-        .place(on_hills, on_ring);
-    const double least = distance(on_hills.point(), on_ring.point());
-    ASSERT_TRUE(HXL3_help_point_pair(hills, &on_hills, ring, &on_ring, on_hills, on_ring));
-    EXPECT_LT(distance(on_hills.point(), on_ring.point()), least + 1e-6) << i;
   }
 }
 

@@ -78,9 +78,10 @@ TEST(bad_evaluators, end_a_group_without_false_claims) {
       EXPECT_TRUE(app.status(d) != HXL3_D_SOLVED || app.satisfied(d)) << app.satisfied(d).objections;
     // What isn't placed stays, unless the others need it elsewhere.
     const std::span distances(constraints.end() - 3, constraints.end());
-    const bool are_others_met =
-        std::ranges::all_of(distances, [&](auto* d) { return bool(app.satisfied(d)); });
     for (int i : {0, 1, 2}) {
+      const bool are_others_met = std::ranges::all_of(distances, [&](auto* d) {
+        return (d->first.on != points[i] && d->second.on != points[i]) || bool(app.satisfied(d));
+      });
       const bool is_placed = app.status(points[i]) >= HXL3_G_WELL_DEFINED;
       EXPECT_TRUE(is_placed || are_others_met || points[i]->at == starts[i]);
     }

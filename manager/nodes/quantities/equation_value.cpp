@@ -40,21 +40,22 @@ double difference_step(const HXL3_variable_g_node& variable) {
 class HXL3_solve_1_var final : public HXL3_nr1_data {
  public:
   HXL3_solve_1_var(const HXL3_e_node& equation, HXL3_cf_node& link)
-      : HXL3_nr1_data(nullptr), equation_(equation), link_(link) {
-    const HXL3_globals& settings = HXL3_current_globals();
-    const bool is_length = link.variable().main_node() && !link.variable().is_angle();
-    root_tolerance = is_length ? settings.numeric_length_tolerance : HXL3_singular;
-    acceptable_tolerance = is_length ? settings.linear_resolution : settings.angular_resolution;
-  }
+      : HXL3_solve_1_var(equation, link, HXL3_current_globals(),
+                         link.variable().main_node() && !link.variable().is_angle()) {}
 
   bool evaluate(evaluation& result, double x) override {
     link_.variable().set_value(x);
     return equation_.residual(result.residual) && equation_.derivative(link_, result.derivative);
   }
-  // A variable has no range that would say how far to go where the equation is flat.
-  double max_step(double x) const override { return 4 * std::max(1.0, std::abs(x)); }
 
  private:
+  HXL3_solve_1_var(const HXL3_e_node& equation, HXL3_cf_node& link, const HXL3_globals& settings,
+                   bool is_length)
+      : HXL3_nr1_data(is_length ? settings.numeric_length_tolerance : HXL3_singular,
+                      is_length ? settings.linear_resolution : settings.angular_resolution),
+        equation_(equation),
+        link_(link) {}
+
   const HXL3_e_node& equation_;
   HXL3_cf_node& link_;
 };

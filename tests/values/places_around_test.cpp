@@ -10,7 +10,6 @@
 #include "support/random_values.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
-#include "values/newton_data.h"
 
 namespace {
 
@@ -70,16 +69,15 @@ std::vector<HXL3_vec_3d> tangents(const HXL3_geo_3d& value, const HXL3_help_poin
   }
 }
 
-class curve_and_surface_pairing : public testing::Test, protected current_system {};
+class places_around : public testing::Test, protected current_system {};
 
 // From starts near a pair that is known to exist: the other value is put to where a normal leads.
-TEST_F(curve_and_surface_pairing, ends_on_a_common_normal) {
+TEST_F(places_around, ends_on_a_common_normal) {
   const formula_surface wave_geometry = wave(), tube_geometry = tube();
   const formula_curve helix_geometry = helix();
   const formula_sweep wall_geometry = wall();
   const HXL3_geo_3d evaluated[] = {HXL3_sur_3d(wave_geometry), HXL3_sur_3d(tube_geometry),
-                                   HXL3_par_3d(helix_geometry), HXL3_iso_par_3d(tube_geometry, true, 0.7),
-                                   HXL3_swp_3d(wall_geometry)};
+                                   HXL3_par_3d(helix_geometry), HXL3_swp_3d(wall_geometry)};
   random_values random;
   int found = 0, wanted = 0;
   for (const HXL3_geo_3d& value : evaluated)
@@ -121,7 +119,7 @@ TEST_F(curve_and_surface_pairing, ends_on_a_common_normal) {
 }
 
 // It may have been put there by a solver, which leaves it a little off.
-TEST_F(curve_and_surface_pairing, finds_what_lies_at_the_end_of_a_curve) {
+TEST_F(places_around, finds_what_lies_at_the_end_of_a_curve) {
   const formula_curve geometry = helix();
   const HXL3_geo_3d curve = HXL3_par_3d(geometry);
   for (const double end : {-6.0, 6.0})
@@ -135,58 +133,8 @@ TEST_F(curve_and_surface_pairing, finds_what_lies_at_the_end_of_a_curve) {
       }
 }
 
-// One is put beside the other, so that they have a common normal at known places, and found from near there.
-TEST_F(curve_and_surface_pairing, pairs_evaluated_values_with_each_other) {
-  formula_surface waves[] = {wave(), wave()}, tubes[] = {tube(), tube()};
-  formula_curve helices[] = {helix(), helix()};
-  formula_sweep walls[] = {wall(), wall()};
-  HXL3_geometry* const fixed[] = {&waves[0], &tubes[0], &helices[0], &walls[0]};
-  HXL3_geometry* const moving[] = {&waves[1], &tubes[1], &helices[1], &walls[1]};
-  random_values random;
-  const auto place = [](HXL3_help_point& at, double u, double v) {
-    if (at.has_uv())
-      at.set_uv(u, v);
-    else
-      at.set_parameter(u);
-  };
-  int found = 0, wanted = 0;
-  for (HXL3_geometry* g1 : fixed)
-    for (HXL3_geometry* g2 : moving)
-      for (int round = 0; round < 100; ++round) {
-        g2->set_transform({});
-        const HXL3_geo_3d a = HXL3_new_geo_3d(*g1);
-        HXL3_geo_3d b = HXL3_new_geo_3d(*g2);
-        HXL3_help_point on_a(a), on_b(b);
-        const double u1 = random.number(0.2, 0.8), v1 = random.number(0.2, 0.8);
-        const double u2 = random.number(0.2, 0.8), v2 = random.number(0.2, 0.8);
-        place(on_a, u1, v1);
-        place(on_b, u2, v2);
-        const auto normal = [&](const HXL3_geo_3d& value, const HXL3_help_point& at) {
-          const std::vector<HXL3_vec_3d> here = tangents(value, at);
-          return unit(cross(here[0], here.size() > 1 ? here[1] : random.point()));
-        };
-        const HXL3_dir_3d n = normal(a, on_a);
-        const HXL3_vec_3d beside = on_a.point() + random.number(0.05, 0.2) * n;
-        const double angle = random.number(0.3, 2.8);
-        const HXL3_transform_3d spin =
-            HXL3_transform_3d::rotation_about(beside, n, std::sin(angle), std::cos(angle));
-        g2->set_transform(spin * HXL3_transform_3d::align(on_b.point(), normal(b, on_b), beside, n));
-
-        b = HXL3_new_geo_3d(*g2);  // the value of a sweep holds its direction
-        place(on_a, u1 + random.number(-0.02, 0.02), v1 + random.number(-0.02, 0.02));
-        place(on_b, u2 + random.number(-0.02, 0.02), v2 + random.number(-0.02, 0.02));
-        ++wanted;
-        if (!a.pair_solve(on_a, b, on_b, on_a, on_b)) continue;
-        ++found;
-        const HXL3_vec_3d between = on_a.point() - on_b.point();
-        for (const HXL3_vec_3d& t : tangents(a, on_a)) ASSERT_NEAR(dot(between, unit(t)), 0, 1e-7);
-        for (const HXL3_vec_3d& t : tangents(b, on_b)) ASSERT_NEAR(dot(between, unit(t)), 0, 1e-7);
-      }
-  EXPECT_GT(found, 0.97 * wanted);
-}
-
 // Rings have many common normals. This starts anywhere on the halves that face each other.
-TEST_F(curve_and_surface_pairing, ends_where_closed_values_are_nearest) {
+TEST_F(places_around, ends_where_closed_values_are_nearest) {
   const formula_surface ring = tube();
   const HXL3_geo_3d surface = HXL3_sur_3d(ring);
   const formula_curve curve(circle_formula({9, 0, 0}, 1.5), turn);
@@ -201,15 +149,14 @@ TEST_F(curve_and_surface_pairing, ends_where_closed_values_are_nearest) {
           HXL3_help_point on_surface(surface), on_other(other);
           on_surface.set_uv(u, v);
           other.sur() ? on_other.set_uv(t, v) : on_other.set_parameter(t);
-          HXL3_nr_status status{.accept_bound = true};
-          ASSERT_TRUE(surface.pair_solve(on_surface, other, on_other, on_surface, on_other, &status));
+          ASSERT_TRUE(surface.pair_solve(on_surface, other, on_other, on_surface, on_other));
           EXPECT_NEAR(distance(on_surface.point(), on_other.point()), 3.5, 1e-7)
               << "from " << u << ", " << v << " and " << t;
         }
 }
 
 // Beside a surface that ends before it runs across anything, and wherever the search starts.
-TEST_F(curve_and_surface_pairing, falls_back_on_the_nearest_place_at_the_edge_of_a_surface) {
+TEST_F(places_around, falls_back_on_the_nearest_place_at_the_edge_of_a_surface) {
   const formula_surface patch = wave();
   const HXL3_geo_3d surface = HXL3_sur_3d(patch);
   formula_surface other_patch = wave();
@@ -230,11 +177,10 @@ TEST_F(curve_and_surface_pairing, falls_back_on_the_nearest_place_at_the_edge_of
       HXL3_help_point here(surface), there(other);
       here.set_uv(random.number(0, 1), random.number(0, 1));
       there.set_point(line.point);
-      HXL3_nr_status status;
-      status.accept_bound = true;
-      ASSERT_TRUE(surface.pair_solve(here, other, there, here, there, &status));
+      ASSERT_TRUE(surface.pair_solve(here, other, there, here, there));
       const double gap = distance(here.point(), there.point());
-      if (gap < 0.1 || status.code != HXL3_nr_code::on_edge) continue;
+      const auto [u, v] = here.uv();
+      if (gap < 0.1 || (u > 0 && u < 1 && v > 0 && v < 1)) continue;
       ++beside;
       for (const double du : {-1e-3, 0.0, 1e-3})
         for (const double dv : {-1e-3, 0.0, 1e-3}) {
@@ -245,14 +191,6 @@ TEST_F(curve_and_surface_pairing, falls_back_on_the_nearest_place_at_the_edge_of
     }
   }
   EXPECT_GT(beside, 500);
-}
-
-TEST_F(curve_and_surface_pairing, a_line_meets_a_surface_where_it_pierces_it) {
-  const formula_surface geometry = tube();
-  const HXL3_ray_3d line({0, 0, 0.2}, unit(HXL3_vec_3d{1, 0.3, 0.1}));
-  HXL3_surface_parameters place{0.2, 0.2};
-  ASSERT_TRUE(HXL3_sur_3d(geometry).intersect_line(place, line));
-  EXPECT_TRUE(line.contains_point(geometry.evaluate_surface(place.u, place.v).point));
 }
 
 }  // namespace

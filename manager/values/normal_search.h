@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+
+#include "values/moving_place.h"
+
+// Two places with a common normal, on the cores of their values: there the distance is stationary, whether
+// the two are apart, touch or cut each other.
+struct HXL3_places_on_normal {
+  std::array<HXL3_moving_place::parameters, 2> at{};
+  std::array<HXL3_vec_3d, 2> points;
+  HXL3_dir_3d way;     // to the second one, or away from it
+  double ahead = 0.0;  // how far that lies along it
+};
+
+// Walks there from the given places, by Newton's method. None, when it doesn't find any: a normal at an end
+// or an edge doesn't count.
+std::optional<HXL3_places_on_normal> HXL3_find_common_normal(
+    const HXL3_moving_place& first, const HXL3_moving_place& second,
+    const std::array<HXL3_moving_place::parameters, 2>& from);
