@@ -7,15 +7,6 @@ HXL3_dense_matrix::HXL3_dense_matrix(const double* source, int rows, int cols, i
   for (int i = 0; i < rows; ++i) std::copy_n(source + std::size_t(i) * stride, cols, row(i));
 }
 
-void HXL3_dense_matrix::assign_row(int i, const HXL3_dense_matrix& other, int other_row) {
-  if (other.cols_ == cols_) std::copy_n(other.row(other_row), cols_, row(i));
-}
-
-void HXL3_dense_matrix::set_identity() {
-  clear();
-  for (int i = 0; i < std::min(rows_, cols_); ++i) at(i, i) = 1;
-}
-
 void HXL3_dense_matrix::add_block(const HXL3_dense_matrix& block, int i, int j) {
   if (i < 0 || j < 0 || i > rows_ - block.rows_ || j > cols_ - block.cols_) return;
   for (int k = 0; k < block.rows_; ++k) HXL3_add_scaled(row(i + k) + j, 1, block.row(k), block.cols_);
@@ -25,19 +16,6 @@ HXL3_dense_matrix HXL3_dense_matrix::transpose() const {
   HXL3_dense_matrix result(cols_, rows_);
   for (int i = 0; i < rows_; ++i)
     for (int j = 0; j < cols_; ++j) result.at(j, i) = at(i, j);
-  return result;
-}
-
-double HXL3_dense_matrix::largest_magnitude() const {
-  double largest = 0;
-  for (const double element : elements) largest = std::max(largest, std::abs(element));
-  return largest;
-}
-
-HXL3_dense_matrix operator*(const HXL3_dense_matrix& a, const HXL3_dense_matrix& b) {
-  HXL3_dense_matrix result(a.rows_, b.cols_);
-  for (int i = 0; i < a.rows_; ++i)
-    for (int k = 0; k < a.cols_; ++k) HXL3_add_scaled(result.row(i), a.at(i, k), b.row(k), b.cols_);
   return result;
 }
 

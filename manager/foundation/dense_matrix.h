@@ -24,8 +24,6 @@ class HXL3_dense_matrix {
   void assign(const HXL3_dense_matrix& other) {
     if (has_dimensions_of(other)) elements = other.elements;
   }
-  void assign_row(int i, const HXL3_dense_matrix& other, int other_row);
-  void set_identity();  // ones on the diagonal, whatever the dimensions
   void clear() { elements.clear(); }
 
   HXL3_dense_matrix& operator+=(const HXL3_dense_matrix& other) {
@@ -48,12 +46,10 @@ class HXL3_dense_matrix {
   void add_block(const HXL3_dense_matrix& block, int i, int j);
 
   HXL3_dense_matrix transpose() const;
-  double largest_magnitude() const;
 
   friend HXL3_dense_matrix operator+(HXL3_dense_matrix a, const HXL3_dense_matrix& b) { return a += b; }
   friend HXL3_dense_matrix operator-(HXL3_dense_matrix a, const HXL3_dense_matrix& b) { return a -= b; }
   friend HXL3_dense_matrix operator*(double factor, HXL3_dense_matrix m) { return m *= factor; }
-  friend HXL3_dense_matrix operator*(const HXL3_dense_matrix& a, const HXL3_dense_matrix& b);
   friend HXL3_dense_vector operator*(const HXL3_dense_matrix& m, const HXL3_dense_vector& v);
 
  private:

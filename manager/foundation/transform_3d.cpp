@@ -175,25 +175,3 @@ bool HXL3_transform_3d::translation_is_zero(bool strict) const {
   const HXL3_globals& settings = HXL3_current_globals();
   return length(translation) < (strict ? settings.numeric_length_tolerance : settings.linear_resolution);
 }
-
-bool HXL3_transform_3d::axis_point(HXL3_vec_3d& point) const {
-  const auto [axis, sine, cosine] = HXL3_rotation_axis_angle(rotation);
-  if (HXL3_is_zero_angle(sine) && cosine > 0) return false;
-
-  // Across the axis, the point is the tip of an isosceles triangle: the translation is its base, and the
-  // angle of the turn lies opposite.
-  const HXL3_vec_3d across = translation - dot(translation, axis) * axis;
-  const double cotangent_of_half = cosine > 0 ? (1 + cosine) / sine : sine / (1 - cosine);
-  point = 0.5 * (across - cotangent_of_half * cross(axis, across));
-
-  // Of all points of the axis, answer the one in the coordinate plane that it crosses most steeply.
-  const HXL3_vec_3d size{std::abs(axis.x), std::abs(axis.y), std::abs(axis.z)};
-  const double resolution = HXL3_angular_resolution();
-  if (size.x > std::max(size.y, size.z) + resolution)
-    point -= point.x / axis.x * axis;
-  else if (size.y > size.z + resolution)
-    point -= point.y / axis.y * axis;
-  else
-    point -= point.z / axis.z * axis;
-  return true;
-}

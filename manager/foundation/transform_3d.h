@@ -89,9 +89,6 @@ struct HXL3_transform_3d {
     return rotation_is_identity(strict) && translation_is_zero(strict);
   }
   bool equals(const HXL3_transform_3d& other) const { return (other * inverse()).is_identity(HXL3_strict); }
-
-  // Finds a point of the axis that the motion turns about; false when it only translates.
-  bool axis_point(HXL3_vec_3d& point) const;
 };
 
 // One of so many equal parts of a motion: a share of the turn about its axis, and of the way along it.

@@ -71,7 +71,6 @@ struct HXL3_node_lists {
   std::array<HXL3_g_node_list*, 3> g_node_lists() {
     return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes};
   }
-  bool is_valid() const;
 };
 
 // That of the current system.

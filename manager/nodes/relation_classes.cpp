@@ -210,12 +210,6 @@ HXL3_perp_relation* HXL3_parallel_class::perpendicular_to(const HXL3_parallel_cl
 
 // --- Planes ---
 
-HXL3_g_node* HXL3_coplanar_class::plane() const {
-  for (const HXL3_coplanar_node& member : members)
-    if (member.g_node().type == HXL3_g_node_type::plane) return &member.g_node();
-  return nullptr;
-}
-
 // --- The classes of a geometry node ---
 
 namespace {

@@ -133,8 +133,6 @@ class HXL3_coplanar_class final : public HXL3_relation_class<HXL3_coplanar_class
  public:
   using HXL3_relation_class::HXL3_relation_class;
 
-  HXL3_g_node* plane() const;  // the first member that is one
-
   static constexpr auto link = &HXL3_relation_links::coplanar;
 };
 

@@ -94,8 +94,6 @@ class HXL3_alignment_code {
   constexpr HXL3_alignment_code() = default;
   constexpr HXL3_alignment_code(int end1, int end2, meaning m) : end1_(end1), end2_(end2), meaning_(m) {}
 
-  static constexpr HXL3_alignment_code set_symmetric_aligned() { return {1, 1, meaning::symmetric}; }
-
   constexpr int end1() const { return end1_; }
   constexpr int end2() const { return end2_; }
   constexpr meaning mode() const { return meaning_; }

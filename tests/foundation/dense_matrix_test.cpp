@@ -37,20 +37,14 @@ TEST(dense_matrix, takes_only_what_fits) {
   m -= block;
   m.add_block(block, 1, 0);
   m.add_block(block, 0, 2);
-  m.assign_row(0, block, 1);
   EXPECT_EQ(elements(m), elements(start));
   m.add_block(block, 0, 1);
   EXPECT_EQ(elements(m), (std::vector<double>{1, 12, 23, 4, 35, 46}));
-  m.assign_row(1, start, 0);
-  EXPECT_EQ(elements(m), (std::vector<double>{1, 12, 23, 1, 2, 3}));
 }
 
 TEST(dense_matrix, multiplies_and_transposes) {
   const HXL3_dense_matrix a = random_matrix(4, 7), b = random_matrix(7, 5);
   const HXL3_dense_vector v = random_vector(5);
   EXPECT_LT(((a * b) * v - a * (b * v)).squared_norm(), 1e-28);
-  EXPECT_LT(((a * b).transpose() - b.transpose() * a.transpose()).largest_magnitude(), 1e-14);
-  HXL3_dense_matrix identity(5, 7);
-  identity.set_identity();
-  EXPECT_EQ(elements(identity * b), elements(matrix(5, 5, {b.data(), b.data() + 25})));
+  EXPECT_LT(largest_magnitude((a * b).transpose() - b.transpose() * a.transpose()), 1e-14);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -27,9 +28,8 @@ HXL3_dense_matrix turned(const HXL3_dense_matrix& m) {
 }
 
 double distance_from_orthonormal(const HXL3_dense_matrix& rows) {
-  HXL3_dense_matrix identity(rows.rows(), rows.rows());
-  identity.set_identity();
-  return (rows * rows.transpose() - identity).largest_magnitude();
+  const HXL3_dense_matrix identity = diagonal(std::vector<double>(rows.rows(), 1.0));
+  return largest_magnitude(rows * rows.transpose() - identity);
 }
 
 }  // namespace
@@ -40,7 +40,7 @@ TEST_F(singular_values, make_up_the_matrix) {
       for (const int empty_columns : {0, 1, cols / 2}) {
         HXL3_dense_matrix m = random_matrix(cols + more_rows, cols);
         for (int i = 0; i < m.rows(); ++i) std::fill_n(m.row(i), empty_columns, 0.0);
-        if (cols > 4) m.assign_row(0, m, 3);
+        if (cols > 4) std::copy_n(m.row(3), cols, m.row(0));
         HXL3_svd svd;
         ASSERT_TRUE(HXL3_svd_decompose(m, svd));
         EXPECT_TRUE(std::is_sorted(svd.values.begin(), svd.values.end(), std::greater<>()));
@@ -49,14 +49,13 @@ TEST_F(singular_values, make_up_the_matrix) {
         EXPECT_LT(distance_from_orthonormal(svd.right), 3e-14);
         const HXL3_dense_matrix product =
             svd.left.transpose() * diagonal({svd.values.begin(), svd.values.end()}) * svd.right;
-        EXPECT_LT((product - m).largest_magnitude(), 3e-14)
-            << cols << " " << more_rows << " " << empty_columns;
+        EXPECT_LT(largest_magnitude(product - m), 3e-14) << cols << " " << more_rows << " " << empty_columns;
       }
 }
 
 TEST_F(singular_values, of_equal_rows_have_orthonormal_vectors) {
   HXL3_dense_matrix m(20, 20);
-  for (int i = 0; i < m.rows(); ++i) m.assign_row(i, random_matrix(1, 20), 0);
+  for (int i = 0; i < m.rows(); ++i) std::copy_n(random_matrix(1, 20).data(), 20, m.row(i));
   HXL3_svd svd;
   ASSERT_TRUE(HXL3_svd_decompose(m, svd));
   EXPECT_LT(distance_from_orthonormal(svd.left), 3e-14);

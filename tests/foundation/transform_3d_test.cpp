@@ -131,22 +131,6 @@ TEST_F(transform_3d, align_moves_a_point_and_a_direction) {
   EXPECT_EQ(motion.apply_to_direction(axis).class_id, 5);
 }
 
-TEST_F(transform_3d, points_of_the_axis_only_slide_along_it) {
-  for (int i = 0; i < 50; ++i) {
-    const HXL3_dir_3d axis = random.direction();
-    for (const double angle : {1e-6, 1.0, pi, 4.0}) {
-      HXL3_transform_3d screw =
-          HXL3_transform_3d::rotation_about(random.point(), axis, std::sin(angle), std::cos(angle));
-      screw.translation += random.number(-5, 5) * axis;
-      HXL3_vec_3d point;
-      ASSERT_TRUE(screw.axis_point(point));
-      EXPECT_LT(length(cross(screw.apply_to_point(point) - point, axis)), 1e-8);
-    }
-  }
-  HXL3_vec_3d none;
-  EXPECT_FALSE(HXL3_transform_3d::translation_by({1, 2, 3}).axis_point(none));
-}
-
 TEST_F(transform_3d, is_identity_within_the_resolutions_or_strictly) {
   const HXL3_transform_3d at_rest;
   const struct {

@@ -30,7 +30,6 @@ TEST_F(freedoms, are_those_of_all_geometry) {
   EXPECT_EQ(of_geometry(), 3);
   new HXL3_variable_g_node(app.number(1), lists.unknown_g_nodes);
   EXPECT_EQ(of_geometry(), 3 + 1);
-  EXPECT_TRUE(lists.is_valid());
 }
 
 TEST_F(freedoms, of_a_rigid_set_are_those_of_one_body) {

@@ -102,17 +102,14 @@ TEST_F(relation_classes, end_with_their_nodes_and_perpendiculars) {
 
 TEST_F(relation_classes, let_a_line_lie_in_several_planes) {
   HXL3_g_node &floor = plane(), &wall = plane();
-  HXL3_coplanar_class& in_floor = class_of(relations.coplanar, {&floor, &a});
-  HXL3_coplanar_class& in_wall = class_of(relations.coplanar, {&a, &wall});
+  class_of(relations.coplanar, {&floor, &a});
+  class_of(relations.coplanar, {&a, &wall});
   EXPECT_TRUE(a.coplanar_with(floor) && a.coplanar_with(wall));
   EXPECT_FALSE(floor.coplanar_with(wall));
-  EXPECT_EQ(in_floor.plane(), &floor);
-  EXPECT_EQ(in_wall.plane(), &wall);
 
   wall.clear_coplanar();
   EXPECT_TRUE(a.coplanar_with(floor));
   EXPECT_FALSE(a.coplanar_with(wall));
-  EXPECT_EQ(in_wall.plane(), nullptr);
 }
 
 }  // namespace

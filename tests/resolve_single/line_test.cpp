@@ -407,7 +407,7 @@ TEST(line, is_a_mirror_image) {
         moving(kind::line, HXL3_geometry_data({random.point(), random.direction()}));
     HXL3_fixed_constraint constraint(moving, partner, HXL3_STAR_ARM, sense);
     constraint.third_geometry = &mirror;
-    constraint.alignment = HXL3_alignment_code::set_symmetric_aligned();
+    constraint.alignment = {1, 1, HXL3_alignment_code::meaning::symmetric};
     HXL3_fixed_constraint_list list(moving, false);
     list.add(constraint);
     EXPECT_EQ(list.solve(), HXL3_closed_form::placed);

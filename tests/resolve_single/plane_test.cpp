@@ -167,7 +167,7 @@ TEST_F(plane, is_a_mirror_image_or_lies_halfway) {
     const HXL3_geometry second(c.type == HXL3_STAR_ARM ? kind::plane : c.what, HXL3_geometry_data(c.second));
     HXL3_fixed_constraint constraint(moving, first, c.type, 1);
     constraint.third_geometry = &second;
-    constraint.alignment = HXL3_alignment_code::set_symmetric_aligned();
+    constraint.alignment = {1, 1, HXL3_alignment_code::meaning::symmetric};
     HXL3_fixed_constraint_list list(moving, false);
     list.add(constraint);
     ASSERT_EQ(list.solve(), HXL3_closed_form::placed);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <random>
 
 #include "foundation/dense_matrix.h"
@@ -13,3 +15,17 @@ inline HXL3_dense_matrix random_matrix(int rows, int cols) {
   return result;
 }
 inline HXL3_dense_vector random_vector(int size) { return {random_matrix(size, 1).data(), size}; }
+
+inline HXL3_dense_matrix operator*(const HXL3_dense_matrix& a, const HXL3_dense_matrix& b) {
+  HXL3_dense_matrix result(a.rows(), b.cols());
+  for (int i = 0; i < a.rows(); ++i)
+    for (int k = 0; k < a.cols(); ++k)
+      for (int j = 0; j < b.cols(); ++j) result.at(i, j) += a.at(i, k) * b.at(k, j);
+  return result;
+}
+
+inline double largest_magnitude(const HXL3_dense_matrix& m) {
+  double largest = 0.0;
+  for (int i = 0; i < m.rows() * m.cols(); ++i) largest = std::max(largest, std::abs(m.data()[i]));
+  return largest;
+}
