@@ -83,10 +83,3 @@ void HXL3_set_g_node::release_merged_sets() {
   }
   merged_sets.clear();
 }
-
-HXL3_transform_3d HXL3_set_g_node::member_transform(HXL3_g_node& member) const {
-  const HXL3_g_node* original = member.as_basic_g_node()->as_any_g_node();
-  const HXL3_set_g_node* home = original ? original->home_set() : nullptr;
-  const HXL3_transform_3d& motion = geometry->current_transform();
-  return home && home->merged_place ? motion * home->merged_place->in_outer_set : motion;
-}

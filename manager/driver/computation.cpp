@@ -101,9 +101,7 @@ void HXL3_idimension_system::settle() {
 }
 
 void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node) {
-  HXL3_placement outcome = HXL3_placement::unchanged;
-  if (node.is_taken_out()) outcome = node.compute_position(mode != HXL3_driver_mode::no_propagation);
-  if (outcome == HXL3_placement::placed)
+  if (node.is_taken_out() && node.compute_position(mode != HXL3_driver_mode::no_propagation))
     node.solve_state = HXL3_solve_state::placed;
   else
     node.mark_not_changed();

@@ -31,14 +31,6 @@ enum class HXL3_resolvability : std::int32_t {
   not_needed = 3,  // known already, or moves with its rigid set
 };
 
-// What came of placing a node.
-enum class HXL3_placement : std::int32_t {
-  inconsistent = -2,  // placed, but a constraint that was not used for it is violated
-  failed = -1,
-  unchanged = 0,
-  placed = 1,
-};
-
 // A vertex of the constraint graph: whatever the solver can place. The kinds answer the as_… views of what
 // they are; some derive through a virtual base, so the views are the only way from here to a kind.
 class HXL3_basic_g_node : public HXL3_node {
@@ -103,7 +95,7 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                            HXL3_node_list& dimensions) = 0;
   // Places the node. Only with `propagate` does it start from where its neighbours would carry it.
-  virtual HXL3_placement compute_position(bool propagate) = 0;
+  virtual bool compute_position(bool propagate) = 0;  // false: it has no place
   virtual void mark_not_changed() = 0;
   virtual void discard_change() { solve_state = HXL3_solve_state::lost; }
   virtual void hold_dimensions() {}

@@ -42,11 +42,6 @@ void HXL3_deputy_g_node::join_classes(bool is_at_its_place, bool is_identical) {
   }
 }
 
-void HXL3_deputy_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) {
-  HXL3_g_node::walk_on(visitor, arrival);
-  if (leads_back(visitor)) source_->walk_connected(visitor);
-}
-
 // --- Angular copies ---
 
 HXL3_angular_g_node::HXL3_angular_g_node(HXL3_g_node& source, HXL3_g_node_list& list)

@@ -237,8 +237,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
-  HXL3_placement compute_position(bool propagate) override;
-  HXL3_placement check_dimensions() const;  // placed, if it stands as its constraints ask
+  bool compute_position(bool propagate) override;
+  bool check_dimensions() const;  // whether it stands as its constraints ask
   void mark_not_changed() override;
   void discard_change() override;
   void hold_dimensions() override;
@@ -299,7 +299,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_p_node* make_p_node(HXL3_d_node& dimension, void* application_pointer, bool internal,
                            const HXL3_help_point* start);
 
-  HXL3_placement place_by_constraints(bool propagate);
+  bool place_by_constraints(bool propagate);
   void set_orientation_parity();
 
   bool parallel_chain_linked(HXL3_g_node& other);

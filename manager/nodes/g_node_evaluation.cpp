@@ -1,4 +1,5 @@
 #include "model/copy_geometry.h"
+#include "model/frustum.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
@@ -151,4 +152,57 @@ void HXL3_g_node::apply_move_record() {
 void HXL3_g_node::add_move_record() {
   geometry->apply_current(move_record->transform);
   if (geometry->has_radius()) geometry->add_to_value(move_record->radius_change);
+}
+
+// --- Moving ---
+
+void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool) {
+  geometry->apply_current(motion);
+  if (geometry->has_radius()) geometry->add_to_value(radius_change);
+}
+
+void HXL3_g_node::discard_change() {
+  if (level() != HXL3_level::fixed || move_record) geometry->clear_change();  // else it is where it was put
+  if (move_record) add_move_record();
+  HXL3_basic_g_node::discard_change();
+}
+
+void HXL3_g_node::mark_not_changed() { discard_change(); }
+
+bool HXL3_g_node::place_radius() {
+  const HXL3_hr_node* entry = radius_entries.first();
+  if (!geometry->has_radius() || !entry || solve_state != HXL3_solve_state::solved) return true;
+  double radius = 0.0;
+  if (!entry->r_node.required_value(radius) || radius < HXL3_linear_resolution()) return false;
+  geometry->move_radius_to(radius);
+  return true;
+}
+
+// --- A shape that follows other geometry ---
+
+void HXL3_g_node::rebuild_geometry() {
+  HXL3_frustum::HXL3_parametric_regenerate(application_pointer());
+  update_dependants();
+}
+
+namespace {
+
+void reload_dimensions(const HXL3_g_node& node) {
+  for (const HXL3_h_node& half : node.h_nodes)
+    if (HXL3_dimension_data* data = half.d_node().dimension_data()) data->reload_cache();
+  for (const HXL3_g_node* copy : node.children) reload_dimensions(*copy);
+}
+
+}  // namespace
+
+// Meanwhile the application asks where the geometry has gone that the shape follows. For what was split, the
+// copies that the constraints hang on know.
+void HXL3_g_node::reset_subtree(bool with_dimensions) {
+  HXL3_ptr_array<HXL3_g_node>& moved = HXL3_current_graph().pending_g_nodes;
+  for (const HXL3_h_node& half : h_nodes)
+    if (half.d_node().is_dependence()) moved.append(half.partner()->owner());
+  rebuild_geometry();
+  moved.clear();
+  geometry->clear_change();
+  if (with_dimensions) reload_dimensions(*this);
 }

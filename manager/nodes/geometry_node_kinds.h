@@ -86,7 +86,7 @@ class HXL3_numerical_g_node : public HXL3_g_node {
 
   bool is_auxiliary() const override { return true; }
   bool is_numerical() const override { return true; }
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
   void mark_not_changed() override;
 
   const std::unique_ptr<HXL3_subdiagram> subdiagram;

@@ -211,3 +211,19 @@ void HXL3_set_g_node::apply_motion(const HXL3_transform_3d& motion, double radiu
     if (!own_members_only || !entry.loose) entry.member.apply_motion(motion, radius_change, own_members_only);
   }
 }
+
+HXL3_transform_3d HXL3_set_g_node::member_transform(HXL3_g_node& member) const {
+  const HXL3_g_node* original = member.as_basic_g_node()->as_any_g_node();
+  const HXL3_set_g_node* home = original ? original->home_set() : nullptr;
+  const HXL3_transform_3d& motion = geometry->current_transform();
+  return home && home->merged_place ? motion * home->merged_place->in_outer_set : motion;
+}
+
+void HXL3_set_g_node::rebase_free_members() {
+  if (outer_set) return;  // which sees to it
+  for (const HXL3_si_node& entry : member_list)
+    if (entry.member.given_level() == HXL3_level::free)
+      entry.member.geometry->set_transform(member_transform(entry.member));
+  for (HXL3_set_g_node* set : merged_sets)
+    set->geometry->set_transform(geometry->current_transform() * set->merged_place->in_outer_set);
+}

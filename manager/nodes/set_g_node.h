@@ -85,7 +85,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
   HXL3_member_tie member_tie(HXL3_g_node& member) const;
   void requeue_with_relatives(HXL3_g_node_list& list) override;  // its members
   void close_resolution() override {}                            // it keeps its state

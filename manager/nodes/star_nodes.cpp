@@ -136,9 +136,9 @@ void HXL3_star_node::requeue_elements(HXL3_g_node_list& list) {
   for (HXL3_h_node& half : HXL3_open_h_nodes(*this)) half.partner()->owner()->requeue_with_relatives(list);
 }
 
-HXL3_placement HXL3_star_node::compute_position(bool) {
+bool HXL3_star_node::compute_position(bool) {
   close_resolution();
-  return HXL3_placement::placed;
+  return true;
 }
 
 // --- The mirrored positions ---

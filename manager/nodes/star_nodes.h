@@ -65,7 +65,7 @@ class HXL3_star_node : public HXL3_g_node {
   HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
   void retire_arms();                             // a geometry has been resolved with the star
   void requeue_elements(HXL3_g_node_list& list);  // which the star may have held up
 

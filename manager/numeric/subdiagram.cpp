@@ -141,36 +141,6 @@ int HXL3_subdiagram::idle_motions() const {
   return count;
 }
 
-void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown) {
-  if (!freedoms_) attempt();
-  const auto take = [&resolved](HXL3_basic_g_node& node) {
-    node.hand_over_geometry();
-    node.move_to_list(&resolved);
-  };
-  for (HXL3_basic_g_node* node : unknowns_) {
-    if (const HXL3_set_g_node* set = node->as_set_g_node())
-      for (HXL3_si_node& entry : HXL3_live_entries(set->member_list))
-        if (!entry.loose && entry.member.solve_state != HXL3_solve_state::solved) take(entry.member);
-    take(*node);
-  }
-
-  std::vector<HXL3_v_node*> used;
-  for (HXL3_v_node* constraint : constraints_) {
-    const HXL3_d_node* d = constraint->as_d_node();
-    if (!d || !d->is_renormalised() || !d->is_within_set()) used.push_back(constraint);
-  }
-  for (HXL3_v_node* constraint : used) {
-    constraint->mark_solved_numerically();
-    constraint->leave_subdiagram(*this);
-  }
-  for (HXL3_v_node* constraint : used) {
-    constraint->hand_over(unknown);
-    constraint->hand_over_outside_end(*this, unknown);
-  }
-  for (HXL3_basic_g_node* node : unknowns_)
-    if (HXL3_g_node* g = node->as_g_node()) g->requeue_pending_neighbours(unknown);
-}
-
 // --- Placing ---
 
 namespace {

@@ -1,10 +1,11 @@
 #include "resolve/classify_resolution.h"
 
+#include <algorithm>
+
 #include "model/relations.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/star_nodes.h"
 #include "numeric/subdiagram.h"
-#include "resolve/dependent_geometry.h"
 #include "resolve/freedom_tally.h"
 #include "resolve/resolving_trees.h"
 #include "search/edge_collectors.h"
@@ -25,7 +26,7 @@ class classification {
   code run() {
     if (node_.level_not_0()) return is_settled() ? code::whole : code::not_now;
     if (node_.is_first_of_dependence())
-      return follows_dependence() && HXL3_dependants_settled(node_) ? code::by_dependence : code::not_now;
+      return follows_dependence() && dependants_settled(node_) ? code::by_dependence : code::not_now;
 
     if (node_.h_count > HXL3_most_open_constraints || is_point_with_many_distances()) return code::not_now;
 
@@ -82,6 +83,14 @@ class classification {
       if (d.is_dependence() ? d.g_node_2() == &node_ : !d.beside_dependence) return false;
     }
     return true;
+  }
+
+  // All copies that were split off it, and theirs.
+  static bool dependants_settled(const HXL3_g_node& node) {
+    return std::ranges::all_of(node.children, [](const HXL3_g_node* copy) {
+      return (copy->is_first_of_dependence() || copy->solve_state == HXL3_solve_state::solved) &&
+             dependants_settled(*copy);
+    });
   }
 
   // --- Without its relatives ---

@@ -21,37 +21,15 @@ HXL3_resolution_statistics& statistics() { return *HXL3_current_globals().statis
 
 }  // namespace
 
-HXL3_placement HXL3_g_node::compute_position(bool propagate) {
-  if (is_marker() || freedom_status.code == goes_along) return HXL3_placement::placed;
+bool HXL3_g_node::compute_position(bool propagate) {
+  if (is_marker() || freedom_status.code == goes_along) return true;
   reopen_dimensions();
-  if (solve_state != HXL3_solve_state::solved) return HXL3_placement::placed;
+  if (solve_state != HXL3_solve_state::solved) return true;
 
-  const HXL3_placement result =
+  const bool is_placed =
       is_in_rigid_set() ? HXL3_place_set_member(*rigid_set(), *this) : place_by_constraints(propagate);
-  if (result >= HXL3_placement::unchanged) close_resolution();
-  return result;
-}
-
-void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool) {
-  geometry->apply_current(motion);
-  if (geometry->has_radius()) geometry->add_to_value(radius_change);
-}
-
-void HXL3_g_node::discard_change() {
-  if (level() != HXL3_level::fixed || move_record) geometry->clear_change();  // else it is where it was put
-  if (move_record) add_move_record();
-  HXL3_basic_g_node::discard_change();
-}
-
-void HXL3_g_node::mark_not_changed() { discard_change(); }
-
-bool HXL3_g_node::place_radius() {
-  const HXL3_hr_node* entry = radius_entries.first();
-  if (!geometry->has_radius() || !entry || solve_state != HXL3_solve_state::solved) return true;
-  double radius = 0.0;
-  if (!entry->r_node.required_value(radius) || radius < HXL3_linear_resolution()) return false;
-  geometry->move_radius_to(radius);
-  return true;
+  if (is_placed) close_resolution();
+  return is_placed;
 }
 
 namespace {
@@ -71,11 +49,11 @@ class single_placement {
     }
   }
 
-  HXL3_placement run() {
+  bool run() {
     const int steps = count_steps();
     if (steps > 1) {
       const HXL3_transform_3d start = node_.geometry->current_transform();
-      if (follow_neighbours(steps) == HXL3_placement::placed) return HXL3_placement::placed;
+      if (follow_neighbours(steps)) return true;
       node_.geometry->set_transform(start);
       for (HXL3_h_node& half : HXL3_open_h_nodes(node_))
         if (HXL3_dimension_data* data = half.d_node().dimension_data()) data->reset_help_points();
@@ -99,7 +77,7 @@ class single_placement {
     return angle > longest_step ? static_cast<int>(angle / longest_step) + 1 : 1;
   }
 
-  HXL3_placement follow_neighbours(int steps) {
+  bool follow_neighbours(int steps) {
     struct neighbour {
       HXL3_geometry* geometry;
       HXL3_transform_3d motion;
@@ -121,7 +99,7 @@ class single_placement {
     return place(steps);
   }
 
-  HXL3_placement place(int parts) {
+  bool place(int parts) {
     if (neighbours_) neighbours_->carry(*node_.geometry, parts);
     for (HXL3_h_node& half : HXL3_open_h_nodes(node_)) {
       const HXL3_d_node& d = half.d_node();
@@ -130,17 +108,17 @@ class single_placement {
     }
     if (node_.is_first_of_dependence()) {
       node_.reset_subtree(true);
-      return HXL3_placement::placed;
+      return true;
     }
     if (has_distance_from_place()) return solve_numerically();
     switch (solve_in_closed_form()) {
-      case HXL3_closed_form::placed: ++statistics().closed_form; return HXL3_placement::placed;
+      case HXL3_closed_form::placed: ++statistics().closed_form; return true;
       case HXL3_closed_form::needs_iteration: return solve_numerically();
-      case HXL3_closed_form::contradiction: return HXL3_placement::inconsistent;
+      case HXL3_closed_form::contradiction: return false;
       default: break;
     }
     const bool may_grow = node_.radius_free() && node_.radius_entries.is_empty();
-    return may_grow ? solve_numerically() : HXL3_placement::failed;
+    return may_grow && solve_numerically();
   }
 
   // From further off, another place on a curve or surface may be nearer. Only the iteration sees to that.
@@ -153,11 +131,11 @@ class single_placement {
     });
   }
 
-  HXL3_placement solve_numerically() {
+  bool solve_numerically() {
     HXL3_ptr_array<HXL3_h_node> constraints;
     for (HXL3_h_node& half : HXL3_open_h_nodes(node_)) constraints.append(&half);
     HXL3_local_subdiagram group(node_, constraints);
-    return group.solve_dense() ? HXL3_placement::placed : HXL3_placement::failed;
+    return group.solve_dense();
   }
 
   HXL3_closed_form solve_in_closed_form() {
@@ -179,33 +157,30 @@ class single_placement {
 
 }  // namespace
 
-HXL3_placement HXL3_g_node::place_by_constraints(bool propagate) {
-  if (level_not_0()) return HXL3_placement::placed;
+bool HXL3_g_node::place_by_constraints(bool propagate) {
+  if (level_not_0()) return true;
   if (set_record_idle()) {
     ++statistics().held_by_set;
-    return HXL3_placement::placed;
+    return true;
   }
   if (place_radius()) {
     set_orientation_parity();
-    const HXL3_placement result = single_placement(*this, propagate).run();
-    if (result != HXL3_placement::placed) return result;
+    if (!single_placement(*this, propagate).run()) return false;
   }
   return check_dimensions();
 }
 
 // The constraints that were not used to place the geometry must be met too.
-HXL3_placement HXL3_g_node::check_dimensions() const {
-  HXL3_placement result = HXL3_placement::placed;
+bool HXL3_g_node::check_dimensions() const {
+  bool are_met = true;
   for (const HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
     if (d.between_known) continue;
-    if (d.is_met()) {
+    if (d.is_met())
       d.remember_met();
-      continue;
-    }
-    if (d.ends_not_open()) return HXL3_placement::inconsistent;
-    result = HXL3_placement::failed;
+    else
+      are_met = false;
   }
-  return result;
+  return are_met;
 }

@@ -5,6 +5,7 @@
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/split_g_node.h"
+#include "numeric/bodies/iterate_set.h"
 #include "resolve/set_boundary.h"
 #include "resolve/split_marker_g_node.h"
 #include "resolve/take_out.h"
@@ -130,4 +131,10 @@ bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& 
   solve_state = HXL3_solve_state::solved;
   move_to_list(&resolved);
   return true;
+}
+
+bool HXL3_set_g_node::compute_position(bool) {
+  if (resolution_code != HXL3_resolution_code::by_iteration)
+    return true;  // a marker places what was cut loose
+  return HXL3_place_set_by_iteration(*this);
 }

@@ -22,9 +22,7 @@ bool HXL3_resolved_set::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list
   return true;
 }
 
-HXL3_placement HXL3_resolved_set::compute_position(bool) {
-  return leader_.solve_state == HXL3_solve_state::lost ? HXL3_placement::failed : HXL3_placement::placed;
-}
+bool HXL3_resolved_set::compute_position(bool) { return leader_.solve_state != HXL3_solve_state::lost; }
 
 void HXL3_resolved_set::mark_not_changed() {
   for (HXL3_g_node* follower : followers()) follower->mark_not_changed();

@@ -17,7 +17,7 @@ class HXL3_resolved_set : public HXL3_basic_g_node {
   HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
   void mark_not_changed() override;
 
  private:

@@ -13,7 +13,7 @@ HXL3_resolution_code HXL3_member_resolution_code(HXL3_g_node& member) {
   return HXL3_resolution_code::whole;
 }
 
-HXL3_placement HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member) {
+bool HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member) {
   ++HXL3_current_globals().statistics->held_by_set;
   if (member.solve_state == HXL3_solve_state::solved) {
     member.geometry->clear_change();
@@ -22,7 +22,7 @@ HXL3_placement HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member) 
   for (const HXL3_h_node& half : member.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (!d.between_known && !d.variable_link && !d.is_met()) return HXL3_placement::inconsistent;
+    if (!d.between_known && !d.variable_link && !d.is_met()) return false;
   }
-  return HXL3_placement::placed;
+  return true;
 }

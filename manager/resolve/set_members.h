@@ -7,4 +7,4 @@
 HXL3_resolution_code HXL3_member_resolution_code(HXL3_g_node& member);
 
 // Places a member of a solved rigid set, which takes the motion of the set.
-HXL3_placement HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member);
+bool HXL3_place_set_member(HXL3_set_g_node& set, HXL3_g_node& member);

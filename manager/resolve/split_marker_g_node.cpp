@@ -77,9 +77,9 @@ bool is_on_parent(HXL3_g_node& copy) {
 bool has_place(const HXL3_g_node& node) { return node.is_placed() || node.level_not_0(); }
 
 bool are_constraints_met(const HXL3_g_node& node) {
-  if (node.check_dimensions() != HXL3_placement::placed) return false;
+  if (!node.check_dimensions()) return false;
   for (const HXL3_ai_node& entry : node.attached_copies)
-    if (entry.copy.check_dimensions() != HXL3_placement::placed) return false;
+    if (!entry.copy.check_dimensions()) return false;
   return true;
 }
 
@@ -111,7 +111,7 @@ class members_on_trial {
 
 }  // namespace
 
-HXL3_placement HXL3_split_marker_g_node::compute_position(bool propagate) {
+bool HXL3_split_marker_g_node::compute_position(bool propagate) {
   bool is_moved = move_piece(ends, propagate);
   if (!is_moved) {
     // What a contradiction keeps from being placed can't say where the piece is.
@@ -121,7 +121,7 @@ HXL3_placement HXL3_split_marker_g_node::compute_position(bool propagate) {
     is_moved = placed.size() < ends.size() && move_piece(placed, propagate);
   }
   close_resolution();
-  return is_moved ? HXL3_placement::placed : HXL3_placement::inconsistent;
+  return is_moved;
 }
 
 // The members of a set look one way or the other when they are placed one by one. The set decides which of

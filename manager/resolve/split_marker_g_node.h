@@ -42,7 +42,7 @@ class HXL3_split_marker_g_node final : public HXL3_marker_g_node {
 
   int component_number() const override;
   bool split_done() const override;
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
   void mark_not_changed() override;
   void close_resolution() override;
 

@@ -1,4 +1,6 @@
 #include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/renormalise_d_node.h"
+#include "nodes/geometry_node_kinds.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/r_node.h"
@@ -87,3 +89,20 @@ void HXL3_e_node::walk_ends(HXL3_all_connected_data& visitor) {
   for (HXL3_cf_node* link : links())
     if (visitor.cross_relation(*link)) link->variable().walk_links(visitor);
 }
+
+void HXL3_deputy_g_node::walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) {
+  HXL3_g_node::walk_on(visitor, arrival);
+  if (leads_back(visitor)) source_->walk_connected(visitor);
+}
+
+void HXL3_d_node::walk_ends(HXL3_all_connected_data& visitor) {
+  for (HXL3_g_node* end : ends()) end->walk_connected(visitor);
+}
+
+void HXL3_renormalise_d_node::walk_ends(HXL3_all_connected_data& visitor) {
+  if (next_ == this) return;
+  next_->g_node_1()->walk_connected(visitor, &h_node_1());
+  next_->g_node_2()->walk_connected(visitor, &h_node_2());
+}
+
+void HXL3_r_node::walk_ends(HXL3_all_connected_data& visitor) { g_node().walk_connected(visitor); }

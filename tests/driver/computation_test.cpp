@@ -32,11 +32,11 @@ class placed_node : public HXL3_g_node {
     move_to_list(&resolved);
     return true;
   }
-  HXL3_placement compute_position(bool) override {
+  bool compute_position(bool) override {
     if (place)
       geometry->set_transform(HXL3_transform_3d::translation_between(geometry->source_data().point, *place));
     if (radius) geometry->move_radius_to(*radius);
-    return HXL3_placement::placed;
+    return true;
   }
 
   std::optional<HXL3_vec_3d> place;
@@ -50,9 +50,9 @@ class placed_number : public HXL3_variable_g_node {
       : HXL3_variable_g_node(of, list), value_(right_value) {}
 
   HXL3_resolvability mark_resolved(bool) override { return HXL3_resolvability::now; }
-  HXL3_placement compute_position(bool) override {
+  bool compute_position(bool) override {
     set_value(value_);
-    return HXL3_placement::placed;
+    return true;
   }
 
  private:

@@ -189,7 +189,7 @@ TEST_F(equal_parameters, follow_the_one_that_is_settled_last) {
       for (HXL3_hes_node& entry : group->members)
         if (entry.member.as_d_node()->member_p_node() == &b) entry.retire();
       group->resolve_group(nullptr);
-      EXPECT_EQ(group->compute_position(false), HXL3_placement::placed);
+      EXPECT_TRUE(group->compute_position(false));
       EXPECT_EQ(b.parameter_value(group->parameter_index), a.parameter_value(group->parameter_index));
     }
   }

@@ -41,7 +41,7 @@ TEST(variables, keep_an_angle_within_half_a_turn) {
     variable->reset();
     variable->solve_state = HXL3_solve_state::solved;
     angle->present = s.measured;
-    EXPECT_EQ(variable->compute_position(false), HXL3_placement::placed);
+    EXPECT_TRUE(variable->compute_position(false));
     EXPECT_NEAR(variable->value(), s.after, 1e-12);
     EXPECT_NEAR(angle->dimension_data()->value(), s.after, 1e-12);
   }
@@ -85,8 +85,7 @@ TEST(variables, are_placed_one_after_the_other) {
     next->try_resolve(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes, g.lists.d_nodes);
   }
   EXPECT_EQ(g.lists.resolved_g_nodes.count(), 3);
-  for (HXL3_basic_g_node& node : g.lists.resolved_g_nodes)
-    EXPECT_EQ(node.compute_position(false), HXL3_placement::placed);
+  for (HXL3_basic_g_node& node : g.lists.resolved_g_nodes) EXPECT_TRUE(node.compute_position(false));
   for (const HXL3_e_node* equation : equations) EXPECT_TRUE(equation->is_satisfied());
 }
 

@@ -107,7 +107,7 @@ TEST(subdiagram, hands_over_what_it_has_solved) {
   solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes);
   EXPECT_EQ(g.lists.resolved_g_nodes.count(), 4);
   for (const HXL3_d_node* d : g.held) EXPECT_TRUE(d->is_solved());
-  EXPECT_EQ(node->compute_position(true), HXL3_placement::placed);
+  EXPECT_TRUE(node->compute_position(true));
   for (const HXL3_g_node* point : g.points) EXPECT_TRUE(point->is_placed());
 }
 
@@ -144,7 +144,7 @@ TEST(subdiagram, puts_back_all_that_it_has_moved) {
     HXL3_subdiagram& solved = *group;
     auto* node = new HXL3_numerical_g_node(std::move(group), g.lists.resolved_g_nodes);
     solved.mark_nodes(g.lists.resolved_g_nodes, g.lists.unknown_g_nodes);
-    ASSERT_EQ(node->compute_position(true), HXL3_placement::placed);
+    ASSERT_TRUE(node->compute_position(true));
     EXPECT_TRUE(has_moved());
     node->mark_not_changed();
     EXPECT_FALSE(has_moved());

@@ -35,8 +35,7 @@ TEST(placing, leaves_alone_what_goes_along) {
   known.toggle_fixed();
   grouped.freedom_status.code = HXL3_g_node::goes_along;
   for (HXL3_g_node* node : {&known, &grouped}) node->solve_state = HXL3_solve_state::solved;
-  for (HXL3_g_node* node : {&known, &grouped, &unsolved})
-    EXPECT_EQ(node->compute_position(true), HXL3_placement::placed);
+  for (HXL3_g_node* node : {&known, &grouped, &unsolved}) EXPECT_TRUE(node->compute_position(true));
   EXPECT_EQ(known.solve_state, HXL3_solve_state::placed);
   EXPECT_EQ(grouped.solve_state, HXL3_solve_state::solved);
 }

@@ -21,9 +21,9 @@ TEST(resolved_set, passes_on_what_became_of_its_leader) {
     if (node != &other) new HXL3_parallel_node(parallels, *node);
   }
 
-  EXPECT_EQ(set.compute_position(false), HXL3_placement::placed);
+  EXPECT_TRUE(set.compute_position(false));
   leader.solve_state = HXL3_solve_state::lost;
-  EXPECT_EQ(set.compute_position(false), HXL3_placement::failed);
+  EXPECT_FALSE(set.compute_position(false));
 }
 
 }  // namespace

@@ -126,10 +126,6 @@ void HXL3_d_node::restore_ends() {
   h_node_2().move_to_g_node(*given_g_node_2());
 }
 
-void HXL3_d_node::walk_ends(HXL3_all_connected_data& visitor) {
-  for (HXL3_g_node* end : ends()) end->walk_connected(visitor);
-}
-
 void HXL3_d_node::requeue_ends(HXL3_g_node_list& list) {
   for (HXL3_g_node* end : ends())
     if (!end->is_taken_out()) end->requeue_with_relatives(list);

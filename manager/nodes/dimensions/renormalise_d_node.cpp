@@ -106,12 +106,6 @@ bool HXL3_renormalise_d_node::offset_vector(HXL3_vec_3d& offset) const {
 
 // --- Solving ---
 
-void HXL3_renormalise_d_node::walk_ends(HXL3_all_connected_data& visitor) {
-  if (next_ == this) return;
-  next_->g_node_1()->walk_connected(visitor, &h_node_1());
-  next_->g_node_2()->walk_connected(visitor, &h_node_2());
-}
-
 void HXL3_renormalise_d_node::requeue_linked(HXL3_g_node_list& list) {
   if (const HXL3_d_node* last = last_member())
     for (HXL3_g_node* end : {last->g_node_1(), last->g_node_2()}) end->requeue_with_relatives(list);

@@ -101,7 +101,7 @@ void HXL3_equal_para::resolve_group(HXL3_g_node_list* list) {
   }
 }
 
-HXL3_placement HXL3_equal_para::compute_position(bool propagate) {
+bool HXL3_equal_para::compute_position(bool propagate) {
   if (single_free_member() && !is_solved_numerically_) {
     value = parameter_of(value_source());
     for (const HXL3_hes_node& entry : members)

@@ -17,7 +17,7 @@ class HXL3_equal_para : public HXL3_equal_size {
   void refresh_value() override;  // from a parameter that is fixed, if any
 
   void resolve_group(HXL3_g_node_list* list) override;
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
   void hand_over_geometry() override;
 
   const int parameter_index;  // 0: t or u, 1: v

@@ -7,7 +7,6 @@
 
 #include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
-#include "preproc/classes/relation_tidying.h"
 
 namespace {
 
@@ -109,7 +108,7 @@ void HXL3_equal_radius::publish_value() {
   for (const HXL3_hes_node& entry : members) entry.member.dimension_data()->set_value(value);
 }
 
-HXL3_placement HXL3_equal_radius::compute_position(bool propagate) {
+bool HXL3_equal_radius::compute_position(bool propagate) {
   source_ = members.is_empty() ? nullptr : &find_source();
   return HXL3_equal_size::compute_position(propagate);
 }
@@ -183,16 +182,6 @@ void join_group(HXL3_g_node& node, HXL3_equal_radius& group, HXL3_node_lists& li
   }
 }
 
-// Equal radii were the last that the two lacked to be the same geometry.
-void unite_identities(HXL3_g_node& a, HXL3_g_node& b) {
-  HXL3_identity_class *of_a = a.identity_class_record(), *of_b = b.identity_class_record();
-  if (!of_a || !of_b || of_a == of_b) return;
-  if (HXL3_g_node::same_centre(a, b) && a.type == b.type) HXL3_identity_class::unite(*of_a, *of_b);
-  if (a.type != HXL3_g_node_type::circle || !HXL3_g_node::common_identical_neighbour(a, b)) return;
-  const bool a_is_older = of_a->number < of_b->number;
-  HXL3_tidy_identity_class(a_is_older ? b : a, a_is_older ? *of_a : *of_b);
-}
-
 }  // namespace
 
 HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b) {
@@ -208,6 +197,5 @@ HXL3_equal_radius& HXL3_make_equal_radius_group(HXL3_g_node& a, HXL3_g_node& b) 
   // All members of a group have one class.
   const std::int32_t radius_class = a.geometry->relations().radius_class;
   if (b.geometry->relations().radius_class != radius_class) group->set_class(radius_class);
-  if (!of_a || !of_b) unite_identities(a, b);
   return *group;
 }

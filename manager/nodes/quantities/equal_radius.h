@@ -16,7 +16,7 @@ class HXL3_equal_radius : public HXL3_equal_size {
   void refresh_value() override;  // the mean of the radii
   void publish_value();           // to the members, as the radius that they shall have
   void resolve_group(HXL3_g_node_list* list) override;
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
 
  private:
   const HXL3_hes_node& find_source() const;

@@ -55,7 +55,7 @@ bool HXL3_equal_size::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list&,
   return true;
 }
 
-HXL3_placement HXL3_equal_size::compute_position(bool) {
+bool HXL3_equal_size::compute_position(bool) {
   if (solve_state == HXL3_solve_state::solved) solve_state = HXL3_solve_state::placed;
-  return HXL3_placement::placed;
+  return true;
 }

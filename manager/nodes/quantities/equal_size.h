@@ -43,7 +43,7 @@ class HXL3_equal_size : public HXL3_basic_g_node {
   HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
   void mark_not_changed() override {}
 
   HXL3_typed_list<HXL3_hes_node, HXL3_equal_size> members{this};

@@ -60,8 +60,6 @@ void HXL3_r_node::requeue_ends(HXL3_g_node_list& list) {
   if (!g_node().is_taken_out()) g_node().move_to_list(&list);
 }
 
-void HXL3_r_node::walk_ends(HXL3_all_connected_data& visitor) { g_node().walk_connected(visitor); }
-
 // --- Its value ---
 
 bool HXL3_r_node::required_value(double& value) const {

@@ -185,24 +185,24 @@ bool HXL3_variable_g_node::take_into(HXL3_g_node_list& list) {
   return true;
 }
 
-HXL3_placement HXL3_variable_g_node::compute_position(bool) {
-  if (solve_state != HXL3_solve_state::solved) return HXL3_placement::unchanged;
-  if (handed_over_) return HXL3_placement::placed;
-  if (!can_be_placed()) return HXL3_placement::inconsistent;
+bool HXL3_variable_g_node::compute_position(bool) {
+  if (solve_state != HXL3_solve_state::solved) return false;
+  if (handed_over_) return true;
+  if (!can_be_placed()) return false;
 
   // A value that nothing decides any more stays as its own constraint measures it.
   if (HXL3_cf_node* decisive = links.live_count > 0 ? links.first() : main_link_) {
     double x = value();
     if (!is_determined_by(*decisive, *this, x)) {
       const HXL3_e_node* equation = decisive->partner.as_e_node();
-      if (!equation || !equation->solve_with_others(*decisive)) return HXL3_placement::failed;
+      if (!equation || !equation->solve_with_others(*decisive)) return false;
       x = value();
     }
     set_value(is_angle() && decisive->partner.as_d_node() ? nearest_turn(x, value()) : x);
   }
   solve_state = HXL3_solve_state::placed;
   release_dimensions();
-  return HXL3_placement::placed;
+  return true;
 }
 
 void HXL3_variable_g_node::hand_over_geometry() {

@@ -84,7 +84,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
   bool take_into(HXL3_g_node_list& list);  // moves it there if it can be placed now
-  HXL3_placement compute_position(bool propagate) override;
+  bool compute_position(bool propagate) override;
   void mark_not_changed() override;
   void discard_change() override;
   void hold_dimensions() override;

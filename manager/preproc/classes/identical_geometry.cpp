@@ -59,17 +59,3 @@ void HXL3_add_identical_circles(HXL3_g_node& start, HXL3_identity_class& identit
     enter(circle);
   }
 }
-
-// What has one centre, one kind and one radius is the same, except for circles.
-void HXL3_tidy_identity_class(HXL3_g_node& node, HXL3_identity_class& identity) {
-  if (is_circle(node))
-    return HXL3_add_identical_circles(node, identity, HXL3_g_node::common_identical_neighbour);
-  for (const HXL3_same_centre_node& member : node.same_centre_class_record()->members) {
-    HXL3_g_node& other = member.g_node();
-    if (other.type != node.type || (node.geometry->has_radius() && !other.same_radius_class(node))) continue;
-    if (other.links.identity)
-      other.links.identity->move_to_class(identity);
-    else
-      new HXL3_identity_node(identity, other);
-  }
-}

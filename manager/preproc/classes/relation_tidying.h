@@ -10,10 +10,8 @@
 
 void HXL3_add_to_same_centre_class(HXL3_g_node& node, HXL3_same_centre_class& same_centre);
 void HXL3_add_to_parallel_class(HXL3_g_node& node, HXL3_parallel_class& parallel);
-// All that is the same geometry. Its centres and radii have been classified before.
-void HXL3_tidy_identity_class(HXL3_g_node& node, HXL3_identity_class& identity);
-// The part of it that is for circles: those with one axis are the same when they also lie in one plane and
-// have one radius.
+// All that is the same as the circle: with its axis, in its plane and of its radius. Centres and radii have
+// been classified before.
 using HXL3_in_one_plane = std::function<bool(HXL3_g_node&, HXL3_g_node&)>;
 void HXL3_add_identical_circles(HXL3_g_node& circle, HXL3_identity_class& identity,
                                 const HXL3_in_one_plane& in_one_plane);

@@ -12,12 +12,12 @@ HXL3_numerical_g_node::HXL3_numerical_g_node(std::unique_ptr<HXL3_subdiagram> gr
 }
 HXL3_numerical_g_node::~HXL3_numerical_g_node() = default;
 
-HXL3_placement HXL3_numerical_g_node::compute_position(bool) {
+bool HXL3_numerical_g_node::compute_position(bool) {
   const bool is_solved = subdiagram->solve_dense();
   subdiagram->forget_trial();
-  if (!is_solved) return HXL3_placement::failed;
+  if (!is_solved) return false;
   subdiagram->prepare_entries(rank);
-  return HXL3_placement::placed;
+  return true;
 }
 
 // The members of a set were handed over with it, and have moved with it.
@@ -29,6 +29,38 @@ void HXL3_numerical_g_node::mark_not_changed() {
       for (HXL3_si_node& entry : set->member_list)
         if (entry.member.freedom_status.code == goes_along) entry.member.discard_change();
   }
+}
+
+// --- Taking a group out of the graph ---
+
+void HXL3_subdiagram::mark_nodes(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown) {
+  if (!freedoms_) attempt();
+  const auto take = [&resolved](HXL3_basic_g_node& node) {
+    node.hand_over_geometry();
+    node.move_to_list(&resolved);
+  };
+  for (HXL3_basic_g_node* node : unknowns_) {
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (HXL3_si_node& entry : HXL3_live_entries(set->member_list))
+        if (!entry.loose && entry.member.solve_state != HXL3_solve_state::solved) take(entry.member);
+    take(*node);
+  }
+
+  std::vector<HXL3_v_node*> used;
+  for (HXL3_v_node* constraint : constraints_) {
+    const HXL3_d_node* d = constraint->as_d_node();
+    if (!d || !d->is_renormalised() || !d->is_within_set()) used.push_back(constraint);
+  }
+  for (HXL3_v_node* constraint : used) {
+    constraint->mark_solved_numerically();
+    constraint->leave_subdiagram(*this);
+  }
+  for (HXL3_v_node* constraint : used) {
+    constraint->hand_over(unknown);
+    constraint->hand_over_outside_end(*this, unknown);
+  }
+  for (HXL3_basic_g_node* node : unknowns_)
+    if (HXL3_g_node* g = node->as_g_node()) g->requeue_pending_neighbours(unknown);
 }
 
 // --- The geometry of such a group, which needs no placing of its own ---
