@@ -107,18 +107,18 @@ class set_iteration {
     constexpr int most_attempts = 4;
     move_to(place);
     for (int i = 0; i < most_attempts; ++i) {
-      if (i > 0 || is_other_start)
-        for (HXL3_v_node* constraint : constraints_) constraint->as_d_node()->update_record();
-      if (descend()) return true;
+      const bool is_new = (i > 0 || is_other_start) && sides_.update();
+      if (i > 0 && !is_new) break;
+      if (descend(is_other_start ? HXL3_descend : HXL3_iterate)) return true;
     }
     return false;
   }
 
-  bool descend() {
+  bool descend(HXL3_iteration_end (*iterate)(HXL3_equation_system&, HXL3_normal_equations&)) {
     HXL3_equation_system system(size_);
     add_equations(system);
     HXL3_normal_equations normal(system);
-    const HXL3_iteration_end end = HXL3_iterate(system, normal);
+    const HXL3_iteration_end end = iterate(system, normal);
     if (end == HXL3_iteration_end::undefined) return false;
     system.commit();
     set_.rebase_free_members();

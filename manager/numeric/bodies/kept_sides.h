@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -10,24 +11,40 @@
 class HXL3_kept_sides {
  public:
   void keep(HXL3_d_node& d) {
-    if (const HXL3_dimension_data* record = d.dimension_data())
-      sides_.push_back(
-          {&d, record->half_space_pair, record->centre_half_space_pair, record->alignment_value});
+    if (d.dimension_data()) kept_.push_back({&d, sides(*d.dimension_data())});
   }
   void restore() const {
-    for (const sides& each : sides_) {
-      HXL3_dimension_data& record = *each.d->dimension_data();
-      record.half_space_pair = each.pair;
-      record.centre_half_space_pair = each.centre_pair;
-      record.alignment_value = each.alignment;
+    for (const auto& [d, kept] : kept_) kept.give_to(*d->dimension_data());
+  }
+  // Reads them anew from where the geometry is. False when they are the same.
+  bool update() const {
+    bool is_changed = false;
+    for (const auto& [d, kept] : kept_) {
+      const sides before(*d->dimension_data());
+      d->update_record();
+      is_changed |= !(sides(*d->dimension_data()) == before);
     }
+    return is_changed;
   }
 
  private:
   struct sides {
-    HXL3_d_node* d;
+    explicit sides(const HXL3_dimension_data& record)
+        : pair(record.half_space_pair),
+          centre_pair(record.centre_half_space_pair),
+          alignment(record.alignment_value),
+          contact(record.contact_sides) {}
+    void give_to(HXL3_dimension_data& record) const {
+      record.half_space_pair = pair;
+      record.centre_half_space_pair = centre_pair;
+      record.alignment_value = alignment;
+      record.contact_sides = contact;
+    }
+    bool operator==(const sides&) const = default;
+
     HXL3_half_space_pair pair, centre_pair;
     HXL3_alignment_value alignment;
+    std::array<int, 2> contact;
   };
-  std::vector<sides> sides_;
+  std::vector<std::pair<HXL3_d_node*, sides>> kept_;
 };

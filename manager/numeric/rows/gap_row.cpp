@@ -1,9 +1,12 @@
 #include "numeric/rows/gap_row.h"
 
+#include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "model/dimension_help_points.h"
 #include "nodes/dimensions/d_node.h"
+#include "numeric/equation_system.h"
 
 namespace {
 
@@ -20,6 +23,12 @@ HXL3_vec_3d outwards(const HXL3_geometry_eval_cache& round, const HXL3_vec_3d& p
   const HXL3_vec_3d spoke = place - round.point;
   return unit(round.geometry().has_direction() ? spoke - dot(spoke, round.direction) * round.direction
                                                : spoke);
+}
+
+bool is_same(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
+  const auto is_equal = [](const HXL3_vec_3d& v, const HXL3_vec_3d& w) { return distance(v, w) == 0.0; };
+  return is_equal(a.translation, b.translation) &&
+         std::ranges::equal(a.rotation.row, b.rotation.row, is_equal);
 }
 
 }  // namespace
@@ -39,13 +48,25 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
       radius2_(is_to_centre(d, *d.g_node_2()) ? constant(0.0) : radius(second_)),
       asked_(asked_value(d)),
       pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()),
-            HXL3_sides_asked_by(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry),
-            true) {}
+            HXL3_sides_asked_by(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry), true),
+      are_rigid_(system.shapes().is_empty()) {}
+
+HXL3_nearest_places HXL3_gap_row::find_places() const {
+  const std::array motions{first_.body().place().motion(), second_.body().place().motion()};
+  const std::array numbers{radius1_.value(), radius2_.value(), asked_.value()};
+  const std::span known(answers_.data(), are_rigid_ ? std::min(answer_count_, answers_.size()) : 0);
+  for (const answer& each : known)
+    if (each.numbers == numbers && is_same(each.motions[0], motions[0]) &&
+        is_same(each.motions[1], motions[1]))
+      return each.places;
+  for (const int end : {0, 1}) pair_.move(end, motions[end], numbers[end]);
+  const HXL3_nearest_places found = pair_.places_for(std::abs(asked_.value()));
+  answers_[answer_count_++ % answers_.size()] = {motions, numbers, found};
+  return found;
+}
 
 bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
-  pair_.move(0, first_.body().place().motion(), radius1_.value());
-  pair_.move(1, second_.body().place().motion(), radius2_.value());
-  const HXL3_nearest_places now = pair_.places_for(std::abs(asked_.value()));
+  const HXL3_nearest_places now = find_places();
   if (!std::isfinite(now.apart)) return false;
   equations[0].residual = now.apart - std::abs(asked_.value());
   if (!is_zero(now.turn)) {

@@ -19,4 +19,16 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   const HXL3_row_number radius2_;
   const HXL3_row_number asked_;
   mutable HXL3_moving_pair pair_;
+
+  // A descent comes back to where it was: the last answers are worth more than their room. Where shapes
+  // change, none lasts.
+  struct answer {
+    std::array<HXL3_transform_3d, 2> motions;
+    std::array<double, 3> numbers;
+    HXL3_nearest_places places;
+  };
+  HXL3_nearest_places find_places() const;
+  const bool are_rigid_;
+  mutable std::array<answer, 4> answers_;
+  mutable std::size_t answer_count_ = 0;
 };
