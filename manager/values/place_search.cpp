@@ -44,6 +44,7 @@ namespace {
 struct stretch {
   const moving_place::piece* on;
   double middle, half;
+  bool is_end = false;
 };
 
 // Ends are stretches of their own: what is nearest there may be farther than places beside it.
@@ -56,18 +57,20 @@ std::vector<stretch> stretches(const moving_place& along, int parameter, int cou
     const double length = piece.high - piece.low;
     const int n = std::max(1, static_cast<int>(std::ceil(count * length / whole - 1e-9)));
     const double half = 0.5 * length / n;
-    if (!piece.is_closed) result.push_back({&piece, piece.low, half});
+    if (!piece.is_closed) result.push_back({&piece, piece.low, half, true});
     for (int i = 0; i < n; ++i) result.push_back({&piece, piece.low + (2 * i + 1) * half, half});
-    if (!piece.is_closed) result.push_back({&piece, piece.high, half});
+    if (!piece.is_closed) result.push_back({&piece, piece.high, half, true});
   }
   return result;
 }
 
-// As far as the derivatives tell. The signs are those of the steps along the parameters.
-HXL3_vec_3d corner_of(const auto& cell, double by_u, double by_v) {
-  const HXL3_surface_evaluation& e = cell.middle;
-  const double u = by_u * cell.half[0], v = by_v * cell.half[1];
+// As far as the derivatives tell.
+HXL3_vec_3d place_from(const HXL3_surface_evaluation& e, double u, double v) {
   return e.point + u * e.u + v * e.v + 0.5 * u * u * e.uu + u * v * e.uv + 0.5 * v * v * e.vv;
+}
+// The signs are those of the steps along the parameters.
+HXL3_vec_3d corner_of(const auto& cell, double by_u, double by_v) {
+  return place_from(cell.middle, by_u * cell.half[0], by_v * cell.half[1]);
 }
 
 }  // namespace
@@ -75,7 +78,8 @@ HXL3_vec_3d corner_of(const auto& cell, double by_u, double by_v) {
 void HXL3_place_search::cut_up(member& whole) {
   const moving_place& place = whole.place;
   whole.is_cut_up = true;
-  constexpr int most = 96;
+  const int most = place.count() == 2 ? 32 : 96;
+  constexpr double more = 1.1;
   std::array<int, 2> count{place.count() == 2 ? 4 : 8, 4};
   for (;;) {
     whole.cells.clear();
@@ -86,8 +90,7 @@ void HXL3_place_search::cut_up(member& whole) {
                                {u.half, v.half},
                                {u.on, v.on},
                                place.evaluate_at_start({u.middle, v.middle}, {u.on, v.on}),
-                               {},
-                               0.0});
+                               {u.is_end ? 0.0 : more * u.half, v.is_end ? 0.0 : more * v.half}});
     // Where neighbours don't agree on the place between them, it bends too much for cells of this size.
     std::array<bool, 2> is_fine{true, true};
     const std::size_t n = all_v.size();
@@ -102,7 +105,7 @@ void HXL3_place_search::cut_up(member& whole) {
         // At a pole they are all in one place.
         const double size = distance(here.middle.point, there.middle.point),
                      whole_size = distance(here.middle.point, corner_of(here, 1, 1));
-        return distance(end, start) <= 0.05 * size + 1e-6 * whole_size;
+        return !(distance(end, start) > 0.05 * size + 1e-6 * whole_size);  // also where it isn't defined
       };
       if (i + n < whole.cells.size()) is_fine[0] = is_fine[0] && agrees(i + n, 1, 0);
       if (i % n + 1 < n) is_fine[1] = is_fine[1] && agrees(i + 1, 0, 1);
@@ -112,9 +115,9 @@ void HXL3_place_search::cut_up(member& whole) {
       if (!is_fine[i] && count[i] < most) count[i] *= 2;
   }
   for (cell& each : whole.cells)
-    for (const double by_u : {-1.1, 0.0, 1.1})
-      for (const double by_v : {-1.1, 0.0, 1.1})
-        each.radius = std::max(each.radius, distance(each.middle.point, corner_of(each, by_u, by_v)));
+    for (const double u : {-each.extent[0], 0.0, each.extent[0]})
+      for (const double v : {-each.extent[1], 0.0, each.extent[1]})
+        each.radius = std::max(each.radius, distance(each.middle.point, place_from(each.middle, u, v)));
 }
 
 // Where they are now.
@@ -128,8 +131,14 @@ void HXL3_place_search::see_cells() {
       cut_up(seen);
       last_.reset();
     }
-    for (cell& each : seen.cells)
-      each.now = free_->across(seen.place.motion().apply_to_point(each.middle.point));
+    for (cell& each : seen.cells) {
+      const HXL3_surface_evaluation now = seen.place.moved(each.middle);
+      const auto [u, v] = each.extent;
+      each.now = free_->across(now.point);
+      each.along = {free_->across(u * now.u), free_->across(v * now.v)};
+      each.bend = {free_->across(u * u * now.uu), free_->across(v * v * now.vv)};
+      each.twist = free_->across(u * v * now.uv);
+    }
   }
 }
 
@@ -225,7 +234,7 @@ class HXL3_place_search::descent {
 
  private:
   static constexpr int most = 4;
-  static constexpr double reach = 1.3;  // beyond its cells, in their halves
+  static constexpr double slack = 1.3;  // beyond its cells, in their halves
   using numbers = std::array<double, most + 2>;
   struct state {
     std::array<HXL3_vec_3d, 2> points;
@@ -302,7 +311,7 @@ class HXL3_place_search::descent {
   }
   bool is_at_end(int k) const { return !on_[k]->is_closed && leads_beyond(k, on_[k]->low, on_[k]->high); }
   bool is_at_border(int k) const {
-    return stays_ && leads_beyond(k, middle_[k] - reach * half_[k], middle_[k] + reach * half_[k]);
+    return stays_ && leads_beyond(k, middle_[k] - slack * half_[k], middle_[k] + slack * half_[k]);
   }
   bool leads_out() const {
     for (int k = 0; k < count_; ++k)
@@ -311,7 +320,7 @@ class HXL3_place_search::descent {
   }
   // To its cell, and to the value.
   double confined(int k, double t) const {
-    if (stays_) t = std::clamp(t, middle_[k] - reach * half_[k], middle_[k] + reach * half_[k]);
+    if (stays_) t = std::clamp(t, middle_[k] - slack * half_[k], middle_[k] + slack * half_[k]);
     return on_[k]->is_closed ? t : std::clamp(t, on_[k]->low, on_[k]->high);
   }
 
@@ -406,7 +415,7 @@ void HXL3_place_search::visit_starts(const HXL3_vec_3d& shift, const Visit& visi
       const HXL3_vec_3d way = free_->across(middle - nearest.point);
       const bool is_outside = dot(way, nearest.normal) > 0.0;
       start from{length(way), 0.0, {}};
-      from.least = from.apart - (is_outside ? reach_against(unit(way), end, each) : each.radius);
+      from.least = from.apart - (is_outside ? reach_against(unit(way), each).length : each.radius);
       from.cells[end] = &each;
       visit(from);
     }
@@ -422,27 +431,39 @@ void HXL3_place_search::visit_starts(const HXL3_vec_3d& shift, const Visit& visi
   }
 }
 
-// By how much of a direction a cell reaches against it, at most.
-double HXL3_place_search::reach_against(const HXL3_vec_3d& direction, int end, const cell& within) const {
-  const HXL3_vec_3d* row = ends_[end].place.motion().rotation.row;
-  const HXL3_vec_3d back = direction.x * row[0] + direction.y * row[1] + direction.z * row[2];
-  const HXL3_surface_evaluation& e = within.middle;
-  const auto part = [&back](const HXL3_vec_3d& v) { return std::abs(dot(back, v)); };
-  const auto [u, v] = within.half;
-  return 1.1 * (u * part(e.u) + v * part(e.v) + 0.5 * u * u * part(e.uu) + u * v * part(e.uv) +
-                0.5 * v * v * part(e.vv));
+// To the place of a cell that is farthest against a direction, from its middle, and how far that may be.
+HXL3_place_search::reach HXL3_place_search::reach_against(const HXL3_vec_3d& direction, const cell& within) {
+  reach found{{}, std::abs(dot(direction, within.twist))};
+  for (const int i : {0, 1}) {
+    const HXL3_vec_3d &along = within.along[i], &bend = within.bend[i];
+    const double slope = dot(direction, along), curvature = dot(direction, bend);
+    const double part = curvature > std::abs(slope) ? -slope / curvature : std::copysign(1.0, -slope);
+    found.way += part * along + 0.5 * part * part * bend;
+  }
+  found.length -= dot(direction, found.way);
+  return found;
 }
 
-// Tells more exactly than the sizes of the cells: no plane across either direction parts them that far.
-bool HXL3_place_search::may_be_nearer(const start& from, const HXL3_vec_3d& shift, const HXL3_dir_3d& across,
-                                      double apart) const {
+// Whether no plane is found that parts them that far. It goes to where they are nearest (Gilbert 1966):
+// across the gap there runs the best plane.
+bool HXL3_place_search::may_be_nearer(const start& from, const HXL3_vec_3d& shift, double apart) const {
   if (cone_) return from.least < apart;
+  constexpr int most_steps = 4;
   const auto& [first, second] = from.cells;
-  const HXL3_vec_3d way = second->now + free_->across(shift) - first->now;
-  const auto least_along = [&](const HXL3_dir_3d& along) {
-    return std::abs(dot(way, along)) - reach_against(along, 0, *first) - reach_against(along, 1, *second);
-  };
-  return least_along(unit(way)) < apart && least_along(across) < apart;
+  const HXL3_vec_3d middle = second->now + free_->across(shift) - first->now;
+  HXL3_vec_3d gap = middle;
+  for (int i = 0; i < most_steps; ++i) {
+    const double size = length(gap);
+    if (size < apart) return true;
+    const HXL3_vec_3d along = (1.0 / size) * gap;
+    const reach here = reach_against(-along, *first), there = reach_against(along, *second);
+    if (dot(middle, along) - here.length - there.length >= apart) return false;
+    const HXL3_vec_3d way = middle + there.way - here.way - gap;
+    const double square = dot(way, way);
+    if (!(square > 0.0)) return true;
+    gap += std::clamp(-dot(gap, way) / square, 0.0, 1.0) * way;
+  }
+  return true;
 }
 
 bool HXL3_place_search::is_beside(const start& from, const result& found) const {
@@ -469,12 +490,10 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, d
     nearest = {{{{here}, {there}}}, there - here, distance(here, there)};
   } else {
     int steps = 0;
-    HXL3_dir_3d across_nearest;
     const auto go_down = [&](const start& from) {
       descent down(*this, from, shift);
       if (down.run(nearest) && down.apart() < nearest.apart) {
         nearest = down.answer();
-        across_nearest = unit(nearest.gap);
         last_ = from;
       }
       steps += down.steps();
@@ -495,13 +514,13 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, d
     if (!is_near_enough())
       visit_starts(shift, [&](const start& each) {
         const double least = share * nearest.apart;
-        if (each.least < least && may_be_nearer(each, shift, across_nearest, least)) starts_.push_back(each);
+        if (each.least < least && may_be_nearer(each, shift, least)) starts_.push_back(each);
       });
     std::ranges::sort(starts_, {}, &start::apart);
     for (const start& from : starts_) {
       if (steps > most_steps || is_near_enough()) break;
       if (care_ == care::roughly && is_beside(from, nearest)) continue;
-      if (may_be_nearer(from, shift, across_nearest, share * nearest.apart)) go_down(from);
+      if (may_be_nearer(from, shift, share * nearest.apart)) go_down(from);
     }
   }
   return settled(nearest, shift);
@@ -597,7 +616,7 @@ double HXL3_place_search::extent(int end, const HXL3_dir_3d& direction) const {
   if (place_of(end).is_cone()) return HXL3_endless_cone(place_of(end)).extent(direction);
   double farthest = -infinite;
   for (const cell& each : ends_[end].cells)
-    farthest = std::max(farthest, dot(each.now, direction) + reach_against(direction, end, each));
+    farthest = std::max(farthest, dot(each.now, direction) + reach_against(-direction, each).length);
   return farthest;
 }
 

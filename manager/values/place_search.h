@@ -54,9 +54,13 @@ class HXL3_place_search {
   struct cell {
     HXL3_moving_place::parameters at, half;  // its middle, and how far it reaches
     HXL3_moving_place::pieces_at on;
-    HXL3_surface_evaluation middle;  // at the start
-    HXL3_vec_3d now;                 // across all free directions
-    double radius;
+    HXL3_surface_evaluation middle;          // at the start
+    HXL3_moving_place::parameters extent{};  // to which its places count: at an end only that one
+    // Across all free directions: where it is now, and how it runs from there to its ends.
+    HXL3_vec_3d now = {};
+    std::array<HXL3_vec_3d, 2> along = {}, bend = {};
+    HXL3_vec_3d twist = {};
+    double radius = 0.0;
   };
   struct member {
     HXL3_moving_place place;
@@ -77,10 +81,13 @@ class HXL3_place_search {
   void visit_starts(const HXL3_vec_3d& shift, const Visit& visit) const;
   HXL3_vec_3d middle_of(int end) const;
   double extent(int end, const HXL3_dir_3d& direction) const;
-  double reach_against(const HXL3_vec_3d& direction, int end, const cell& within) const;
+  struct reach {
+    HXL3_vec_3d way;
+    double length;
+  };
+  static reach reach_against(const HXL3_vec_3d& direction, const cell& within);
   bool is_beside(const start& from, const result& found) const;
-  bool may_be_nearer(const start& from, const HXL3_vec_3d& shift, const HXL3_dir_3d& across,
-                     double apart) const;
+  bool may_be_nearer(const start& from, const HXL3_vec_3d& shift, double apart) const;
   HXL3_endless_cone::nearest_place next_on_cone(const HXL3_vec_3d& other, const HXL3_vec_3d& shift) const;
 
   std::array<member, 2> ends_;
