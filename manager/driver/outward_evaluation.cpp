@@ -4,6 +4,7 @@
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/outward_order.h"
+#include "numeric/bodies/told_numbers.h"
 
 // The short road of an evaluation. Where known geometry holds other geometry to its place, one after the
 // next, the graph needs neither be tidied nor resolved for these: they are well defined. What can still move
@@ -19,13 +20,17 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
   if (node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass();  // for parameters
-  outward_order_->place(node_lists, unsettled);
-  while (contradictions_->find_beside_placed(outward_order_->lost())) {
+  const auto place_again = [&] {
     outward_order_->forget();
     contradictions_->put_back(node_lists);
     initialise_graph();
     outward_order_->place(node_lists, unsettled);
-  }
+  };
+  const bool are_numbers_told = node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
+                                HXL3_find_told_numbers(node_lists);
+  outward_order_->place(node_lists, unsettled, are_numbers_told);
+  if (are_numbers_told && !outward_order_->is_complete()) place_again();
+  while (contradictions_->find_beside_placed(outward_order_->lost())) place_again();
   if (!outward_order_->is_known()) return false;
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);

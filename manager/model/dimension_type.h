@@ -61,10 +61,10 @@ inline constexpr auto HXL3_dimension_types = [] {
     {HXL3_PARALLEL,         HXL3_ANGLE_LIKE,      no,   yes,    2,         no,   yes},
     {HXL3_PERPENDICULAR,    HXL3_ANGLE_LIKE,      no,   yes,    1,         no,   yes},
     {HXL3_RADIUS,           HXL3_RADIUS,          yes,  no,     0,         no,   no},
-    {HXL3_EQUAL_RADIUS,     HXL3_EQUAL_RADIUS,    no,   no,     0,         no,   no,     HXL3_radius_difference},
+    {HXL3_EQUAL_RADIUS,     HXL3_EQUAL_RADIUS,    no,   no,     0,         no,   yes,    HXL3_radius_difference},
     {HXL3_EQUAL_PARAMETER,  HXL3_EQUAL_PARAMETER, no,   no,     0,         yes,  no},
     {HXL3_EQUAL_PARA,       HXL3_EQUAL_PARA,      no,   no,     0,         yes,  no},
-    {HXL3_SYMMETRIC,        HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
+    {HXL3_SYMMETRIC,        HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   yes},
     {HXL3_STAR_ARM,         HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
     {HXL3_STAR_PLANE,       HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
   })

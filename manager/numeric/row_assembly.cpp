@@ -56,6 +56,8 @@ class row_assembly {
     if (d.is_star()) {
       if (joined_.insert(d.star_node()).second)
         system_.add_row<HXL3_symmetry_row>(static_cast<HXL3_star_d_node&>(d));
+    } else if (d.symmetry_plane()) {
+      system_.add_row<HXL3_symmetry_row>(d);
     } else if (const HXL3_renormalise_d_node* partner = d.next_renormalised();
                partner && partner != &d && !d.is_logical() && contains(*partner)) {
       if (joined_.insert(&d); !joined_.contains(static_cast<const HXL3_d_node*>(partner)))
@@ -147,6 +149,8 @@ class row_assembly {
 };
 
 void add_implied_rows(HXL3_equation_system& system, HXL3_d_node& d) {
+  if (d.symmetry_plane() && d.given_g_node_1()->geometry->has_declared_radius())
+    system.add_row<HXL3_equal_radius_row>(d);
   if (d.implies_parallel()) system.add_row<HXL3_parallel_row>(d);
   if (d.implies_perpendicular()) system.add_row<HXL3_angle_row>(d, std::numbers::pi / 2.0);
 }

@@ -8,11 +8,17 @@
 #include "nodes/spline_g_node.h"
 #include "preproc/rings/strip.h"
 
+void HXL3_preproc::enter_constraints() {
+  for (HXL3_d_node& d : node_lists.d_nodes)
+    if (!d.between_known) d.enter_graph();
+}
+
 void HXL3_preproc::preprocess() {
   const HXL3_timer timer("HXL3_preproc::preprocess");
   HXL3_g_node_list& g_nodes = node_lists.unknown_g_nodes;
 
-  sort_lists();  // the same model gives the same answers, in whatever order it was built
+  enter_constraints();  // equal radii as groups, symmetries as stars
+  sort_lists();         // the same model gives the same answers, in whatever order it was built
   for (HXL3_basic_g_node& node : g_nodes)
     if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
   settle_self_dimensions();  // nothing can change what is between a geometry and itself

@@ -22,6 +22,7 @@ class HXL3_preproc {
 
   // --- Order and numbers ---
 
+  void enter_constraints();
   void sort_lists();         // so that the result doesn't depend on the order in which the model was built
   void number_components();  // of the graph that are connected
 

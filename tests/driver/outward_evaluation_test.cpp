@@ -69,12 +69,37 @@ TEST_F(outward_evaluation, goes_on_when_geometry_and_numbers_are_erased_or_stand
   }
 }
 
-TEST_F(outward_evaluation, leaves_equations_between_numbers_to_the_graph) {
-  in_memory::variable* number = app.number(1);
-  app.linear({{1, number}}, -7);
+TEST_F(outward_evaluation, is_driven_by_numbers_that_equations_tell) {
+  in_memory::variable *number = app.number(1), *driven = app.value_of(height);
+  auto* told = app.linear({{1, number}}, -7);
+  app.linear({{1, driven}, {-6, number}});
+  for (const double value : {7, 8}) {
+    told->constant = -value;
+    app.evaluate();
+    expect_solved();
+    EXPECT_NEAR(number->value, value, 1e-8);
+    EXPECT_NEAR(top->at.z, 6 * value, 1e-7);
+  }
+}
+
+TEST_F(outward_evaluation, leads_to_equal_radii_and_mirrored_halves) {
+  geometry *other = app.circle({50, 0, 0}, {0, 0, 1}, 3), *image = app.sphere({-20, 30, 39}, 1),
+           *model = app.sphere({20, 30, 40}, 2.2);
+  app.equal_radius(other, ring);
+  app.equal_radius(model, ring);
+  app.concentric(model, top);
+  app.symmetric(model, image, wall);
   app.evaluate();
   expect_solved();
-  EXPECT_NEAR(number->value, 7, 1e-8);
+  const int moves_before = other->n_moves;
+  height->value = 41;
+  EXPECT_EQ(app.re_evaluate(true), HXL3_INCREMENTAL);
+  expect_solved();
+  EXPECT_NEAR(other->radius, 2, 1e-8);
+  EXPECT_EQ(other->n_moves, moves_before);
+  EXPECT_EQ(app.status(image), HXL3_G_WELL_DEFINED);
+  EXPECT_NEAR(image->at.z, 41, 1e-7);
+  EXPECT_NEAR(image->radius, 2, 1e-8);
 }
 
 TEST_F(outward_evaluation, goes_back_to_the_last_one) {

@@ -13,6 +13,7 @@ class symmetries : public testing::Test, protected graph {
   HXL3_symmetric_d_node& symmetry(HXL3_g_node& a, HXL3_g_node& b, HXL3_g_node& mirror) {
     auto* d = new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), a, b, mirror, lists.d_nodes);
     d->reset();
+    d->enter_graph();
     return *d;
   }
   HXL3_g_node& line_along(const HXL3_vec_3d& direction, const HXL3_vec_3d& from = {}) {
@@ -37,9 +38,6 @@ TEST_F(symmetries, hang_in_the_graph_as_a_star_of_three_arms) {
   EXPECT_EQ(star->other_arm_g_node(&a), &b);
   EXPECT_EQ(star->other_arm_g_node(&b), &a);
   EXPECT_EQ(star->other_arm_g_node(&mirror), nullptr);
-
-  d.reset();
-  EXPECT_EQ(d.star, star);
 
   star->plane_arm->destroy();
   EXPECT_EQ(d.star, nullptr);

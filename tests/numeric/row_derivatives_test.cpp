@@ -262,6 +262,7 @@ std::function<void(row_graph&, HXL3_equation_system&)> mirrored(kind k) {
         *new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), a, b, plane, g.lists.d_nodes);
     symmetry.update_record();
     symmetry.reset();
+    symmetry.enter_graph();
     free_all(system, {&a, &b, &plane});
     system.add_row<HXL3_symmetry_row>(*symmetry.star->arm_1);
     wander(system, random);

@@ -22,6 +22,7 @@ class prepared_application {
     driver.update_cache();
     driver.initialise_graph();
     preproc_.emplace(driver.node_lists);
+    preproc_->enter_constraints();
     preproc_->number_components();
     return *preproc_;
   }

@@ -57,6 +57,7 @@ class HXL3_d_node : public HXL3_v_node {
   void reset() override;
   bool update_from_application() override;
   void refresh_between_known() override;
+  virtual void enter_graph() {}  // which may know it by something else
   virtual void update_record();  // reads off the geometry which of the mirror solutions is meant
   void update_position_code();
   void report_status(HXL3_undo_mode since) override;

@@ -2,9 +2,8 @@
 
 #include "nodes/quantities/equal_radius.h"
 
-void HXL3_equal_radius_d_node::reset() {
+void HXL3_equal_radius_d_node::enter_graph() {
   HXL3_make_equal_radius_group(*g_node_1(), *g_node_2());
   set_aside();
-  HXL3_d_node::reset();
   mark_solved();
 }

@@ -23,32 +23,27 @@ void HXL3_symmetric_d_node::destroy() {
 
 // --- Making the star ---
 
-// An evaluation may reset the graph twice, and then the star is there.
-void HXL3_symmetric_d_node::reset() {
-  const bool is_new = start_star();
-  if (is_new) {
-    if (!are_radii_contradicted()) join_radii();
-    set_aside();
-  }
+void HXL3_symmetric_d_node::enter_graph() {
+  start_star();
+  if (!are_radii_contradicted()) join_radii();
+  set_aside();
   mark_solved();
 }
 
 void HXL3_symmetric_d_node::build_star() {
-  if (!start_star()) return;
+  reset();
+  start_star();
   star->drop_translations();
   set_aside();
 }
 
-bool HXL3_symmetric_d_node::start_star() {
-  HXL3_d_node::reset();
-  if (star) return false;
+void HXL3_symmetric_d_node::start_star() {
   star = new HXL3_symmetry_star(*this, HXL3_current_graph());
   star->reset();
   for (HXL3_star_d_node* arm : {star->arm_1, star->arm_2, star->plane_arm}) {
     arm->dimension_data()->half_space_pair = data_->half_space_pair;
     arm->reset();
   }
-  return true;
 }
 
 // Mirrored elements have one radius. Two that can't change any more either have it, or leave no solution.

@@ -2,25 +2,23 @@
 
 #include "nodes/star_nodes.h"
 
-// A symmetry: a plane mirrors one end onto the other. The graph knows it as a star, which the first reset
-// builds. The solving stages work on the arms of the star.
+// A symmetry: a plane mirrors one end onto the other. The graph knows it as a star, and the solving stages
+// work on the arms of that.
 class HXL3_symmetric_d_node : public HXL3_d_node {
  public:
   HXL3_symmetric_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
                         HXL3_g_node& plane, HXL3_node_list& list, void* application_pointer = nullptr);
-  HXL3_symmetric_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane,
-                        HXL3_node_list& list)
-      : HXL3_d_node(source, g1, g2, list), plane_(plane) {
-    plane_.symmetries.push_back(this);
-  }
   void destroy() override;
 
-  void reset() override;
-  // Instead of a reset, for a symmetry that replaces another during the resolution: only its directions are
+  void enter_graph() override;
+  // For a symmetry that replaces another during the resolution: only its directions are
   // still open.
   void build_star();
 
   void update_record() override;
+
+  // Of the one when the other is known.
+  int dof() const override { return given_g_node_1()->geometry->n_dof(); }
 
   HXL3_g_node* symmetry_plane() override { return &plane_; }
   HXL3_star_node* symmetry_star() override { return star; }
@@ -35,7 +33,7 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
 
  private:
   HXL3_mirrored_g_nodes mirrored() const { return {g_node_1(), g_node_2(), &plane_}; }
-  bool start_star();  // false when there is one
+  void start_star();
   bool are_radii_contradicted() const;
   void join_radii();
 

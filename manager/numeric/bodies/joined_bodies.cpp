@@ -26,13 +26,13 @@ bool choose_side(const HXL3_d_node& d) {
 }
 
 // All nodes have the number of their body by now.
-bool turns_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
-  return !axis || axis->tag == HXL3_joined_bodies::none || axis->tag == d.given_g_node_1()->tag ||
-         axis->tag == d.given_g_node_2()->tag;
+bool moves_with_its_ends(const HXL3_g_node* third, const HXL3_d_node& d) {
+  return !third || third->tag == HXL3_joined_bodies::none || third->tag == d.given_g_node_1()->tag ||
+         third->tag == d.given_g_node_2()->tag;
 }
 
-bool is_plain(const HXL3_d_node& d) {
-  if (d.variable_link || !turns_with_its_ends(d.angle_axis(), d)) return false;
+bool is_plain(HXL3_d_node& d) {
+  if (!moves_with_its_ends(d.angle_axis(), d) || !moves_with_its_ends(d.symmetry_plane(), d)) return false;
   if (HXL3_gap_row::states(d)) return true;
   for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
     if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
@@ -54,15 +54,15 @@ HXL3_g_node* held_set_of(HXL3_basic_g_node& node) {
 }  // namespace
 
 // All nodes have the number of their body.
-HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists) {
+HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists, bool are_numbers_told) {
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
     node.tag = enter(HXL3_free_body_of(node));
     if (!is_plain(node)) leave_out(node.tag);
     if (HXL3_g_node* set = held_set_of(node)) leave_out(enter(HXL3_free_body_of(*set)));
   }
   for (const HXL3_r_node& r : lists.r_nodes)
-    if (r.variable_link) leave_out(r.given_g_node().tag);
-  enter_joints(find_edges(lists));
+    if (r.variable_link && !are_numbers_told) leave_out(r.given_g_node().tag);
+  enter_joints(find_edges(lists, are_numbers_told));
 }
 
 int HXL3_joined_bodies::enter(HXL3_g_node* body) {
@@ -88,13 +88,17 @@ void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node
     for (const joint& each : joints_of(found[next])) reach(each.other);
 }
 
-std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_node_lists& lists) {
+std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_node_lists& lists,
+                                                                     bool are_numbers_told) {
   std::vector<edge> edges;
   std::vector<HXL3_d_node*> others;
   for (HXL3_d_node& d : lists.d_nodes) {
     if (d.between_known) continue;
-    const edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag};
-    if (!is_plain(d) || made.first == made.second || !choose_side(d)) {
+    edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag};
+    const HXL3_g_node* mirror = d.symmetry_plane();
+    if (mirror && mirror->tag == none && made.first == made.second) made.second = none;
+    const bool is_known = are_numbers_told || !d.variable_link;
+    if (!is_known || !is_plain(d) || made.first == made.second || !choose_side(d)) {
       others.push_back(&d);
       continue;
     }

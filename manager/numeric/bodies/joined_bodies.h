@@ -20,7 +20,8 @@ class HXL3_joined_bodies {
     int other;  // none when it is known
   };
 
-  explicit HXL3_joined_bodies(const HXL3_node_lists& lists);
+  // Numbers that equations have told are no longer solved for.
+  HXL3_joined_bodies(const HXL3_node_lists& lists, bool are_numbers_told);
 
   int count() const { return static_cast<int>(bodies.size()); }
   std::span<const joint> joints_of(int body) const {
@@ -44,7 +45,7 @@ class HXL3_joined_bodies {
   };
 
   int enter(HXL3_g_node* body);
-  std::vector<edge> find_edges(const HXL3_node_lists& lists);
+  std::vector<edge> find_edges(const HXL3_node_lists& lists, bool are_numbers_told);
   void enter_joints(const std::vector<edge>& edges);
 
   std::vector<int> starts_;

@@ -28,9 +28,9 @@ int freedoms_taken(const HXL3_d_node& d) {
 class HXL3_outward_order::search {
  public:
   search(HXL3_outward_order& order, const HXL3_node_lists& lists,
-         const std::unordered_set<HXL3_g_node*>& unsettled)
+         const std::unordered_set<HXL3_g_node*>& unsettled, bool are_numbers_told)
       : order_(order),
-        model_(lists),
+        model_(lists, are_numbers_told),
         is_placed_(model_.bodies.size()),
         is_queued_(is_placed_),
         was_loose_(is_placed_) {
@@ -80,6 +80,7 @@ class HXL3_outward_order::search {
     }
   }
 
+  bool leaves_out_any() const { return model_.leaves_out_any(); }
   int body_count() const { return model_.count(); }
   bool needs_graph() const { return needs_graph_; }
   bool is_complete() const { return order_.steps_.size() == model_.bodies.size(); }
@@ -212,17 +213,18 @@ class HXL3_outward_order::search {
 };
 
 void HXL3_outward_order::place(const HXL3_node_lists& lists,
-                               const std::unordered_set<HXL3_g_node*>& unsettled) {
+                               const std::unordered_set<HXL3_g_node*>& unsettled, bool are_numbers_told) {
   forget();
   size_ = HXL3_current_graph().bounding_box.largest_extent();
-  search found(*this, lists, unsettled);
+  search found(*this, lists, unsettled, are_numbers_told);
+  if (are_numbers_told && found.leaves_out_any()) return;  // the graph finds them once more
   found.place_held();
+  number_steps();
   first_loose_ = steps_.size();
   found.place_loose();
-
-  number_steps();
-  // Whether these are solved, too, only the graph knows.
-  const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
+  // Whether others are solved, too, only the graph knows.
+  const bool has_numbers =
+      !are_numbers_told && lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   is_complete_ = found.is_complete() && !has_numbers;
   // In a large model once is enough to find out.
   constexpr int few = 100;
@@ -256,17 +258,33 @@ void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
 }  // namespace
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
-  number_steps();
+  number_steps(&part.front() - steps_.data());
   std::vector<const step*> all;
   for (const step& each : part) all.push_back(&each);
   if (correct_nearby(all)) return true;
+  const std::vector<HXL3_geometry_change> start = places_of(part);
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
-    if (!place_loose_group(group, part.size() > 1)) return note_lost(group), false;
+    if (!place_loose_group(group, part.size() > 1))
+      return (group.size() < part.size() && place_all_from(part, start)) || (note_lost(group), false);
     i += group.size();
   }
   bring_nearer(part);
   return true;
+}
+
+// What those before have done to one of them may add up until it finds no place any more. Together they
+// needn't go there.
+bool HXL3_outward_order::place_all_from(std::span<const step> part,
+                                        const std::vector<HXL3_geometry_change>& start) {
+  constexpr std::size_t most_bodies = 10000;
+  if (part.size() > most_bodies) return false;
+  const std::vector<HXL3_geometry_change> reached = places_of(part);
+  move_all_to(part, start);
+  const HXL3_linked_bodies linked = linked_in(part);
+  if (HXL3_place_group(linked.bodies, linked.constraints, size_, true) == HXL3_placed::there) return true;
+  move_all_to(part, reached);
+  return false;
 }
 
 // For one of many, it is worth another try.
@@ -284,13 +302,8 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
   constexpr std::size_t most_bodies = 300;
   constexpr double clearly = 0.01, nearer = 0.5;
   if (part.size() == 1 || part.size() > most_bodies) return;
-  HXL3_linked_bodies linked;
-  std::vector<HXL3_geometry_change> places;
-  for (const step& each : part) {
-    linked.bodies.push_back(each.body);
-    places.push_back(place_of(*each.body));
-    for (HXL3_d_node* d : held_by(each)) linked.constraints.push_back(d);
-  }
+  const HXL3_linked_bodies linked = linked_in(part);
+  const std::vector<HXL3_geometry_change> places = places_of(part);
   const double gone = linked.greatest_motion(size_);
   const bool has_group = std::ranges::any_of(part, [](const step& each) { return each.number_in_group > 0; });
   const bool can_lead_far = has_group || linked.change_since_start().turned > clearly;
@@ -299,6 +312,24 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
   if (HXL3_place_group(linked.bodies, linked.constraints, size_, true) == HXL3_placed::there &&
       linked.greatest_motion(size_) < nearer * gone)
     return;
+  move_all_to(part, places);
+}
+
+HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) const {
+  HXL3_linked_bodies linked;
+  for (const step& each : part) {
+    linked.bodies.push_back(each.body);
+    for (HXL3_d_node* d : held_by(each)) linked.constraints.push_back(d);
+  }
+  return linked;
+}
+std::vector<HXL3_geometry_change> HXL3_outward_order::places_of(std::span<const step> part) {
+  std::vector<HXL3_geometry_change> places;
+  for (const step& each : part) places.push_back(place_of(*each.body));
+  return places;
+}
+void HXL3_outward_order::move_all_to(std::span<const step> part,
+                                     const std::vector<HXL3_geometry_change>& places) {
   for (std::size_t i = 0; i < part.size(); ++i) move_to(*part[i].body, places[i]);
 }
 
@@ -356,14 +387,20 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
   return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, size_);
 }
 
+namespace {
+
+constexpr std::int32_t first_rank = 1 << 30;  // before all that the graph places
+
+}  // namespace
+
 // The resolution numbers what is held like all others.
-void HXL3_outward_order::number_steps() {
-  auto rank = static_cast<std::int32_t>(steps_.size());
-  for (const step& each : steps_) each.body->rank = rank--;
+void HXL3_outward_order::number_steps(std::size_t from) {
+  for (std::size_t i = from; i < steps_.size(); ++i)
+    steps_[i].body->rank = first_rank - static_cast<std::int32_t>(i);
 }
 
 int HXL3_outward_order::step_of(const HXL3_g_node& body) const {
-  const int found = static_cast<int>(steps_.size()) - body.rank;
+  const int found = first_rank - body.rank;
   const bool is_placed = found >= 0 && found < std::ssize(steps_) && steps_[found].body == &body;
   return is_placed ? found : none;
 }
@@ -381,15 +418,12 @@ std::span<const HXL3_outward_order::step> HXL3_outward_order::group_at(int first
 
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
-  return group.size() == 1 ? HXL3_place_body(*first.body, held_by(first), size_, may_be_loose)
+  return group.size() == 1 ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
                            : place_as_group(group, may_be_loose);
 }
 
 HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
-  HXL3_linked_bodies linked;
-  for (const step& each : group) linked.bodies.push_back(each.body);
-  const auto constraints = held_by(group.front());
-  linked.constraints.assign(constraints.begin(), constraints.end());
+  const HXL3_linked_bodies linked = linked_in(group);
   return HXL3_place_group(linked.bodies, linked.constraints, linked.size(), may_be_loose);
 }
 
@@ -445,11 +479,13 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   };
   const auto have_all_kept = [&](const HXL3_g_node& g, int after = none) {
     for (const HXL3_h_node& half : g.h_nodes) have_kept(half.d_node(), after);
+    for (HXL3_d_node* d : g.symmetries) have_kept(*d, after);  // that it mirrors
   };
   if (!changes.are_known())
     for (int i = 0; i < std::ssize(steps_); ++i)
       if (steps_[i].number_in_group == 0) waiting.push(i);
   for (HXL3_v_node* v : changes.constraints()) {
+    if (v->as_e_node()) return {};  // it tells other numbers
     if (HXL3_d_node* d = v->as_d_node()) have_kept(*d);
     if (HXL3_r_node* r = v->as_r_node()) waiting.push(std::max(group_of(r->given_g_node()), 0));
   }

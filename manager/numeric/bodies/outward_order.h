@@ -27,7 +27,9 @@ class HXL3_outward_order {
  public:
   // Places what it can, but nothing that hangs together with an unsettled body. Where the others are has no
   // meaning then.
-  void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled);
+  // Numbers that equations tell have their values; else the graph has to find them.
+  void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled,
+             bool are_numbers_told = false);
   // Places those again that are no longer held where they are, and answers them with all constraints on them.
   // None when one can't be placed.
   std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes);
@@ -76,10 +78,14 @@ class HXL3_outward_order {
   std::span<const step> group_at(int first) const;
   HXL3_placed place(std::span<const step> group, bool may_be_loose);
   HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
-  void number_steps();
+  void number_steps(std::size_t from = 0);
   bool place_loose(std::span<const step> part);
   bool place_loose_group(std::span<const step> group, bool is_among_many);
+  bool place_all_from(std::span<const step> part, const std::vector<HXL3_geometry_change>& start);
   void bring_nearer(std::span<const step> part);
+  HXL3_linked_bodies linked_in(std::span<const step> part) const;
+  static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
+  static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some);
   void settle(const step& placed, bool is_held);
   void note_lost(std::span<const step> group);

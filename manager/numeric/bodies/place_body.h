@@ -12,6 +12,6 @@ enum class HXL3_placed {
 };
 
 // Takes one body to the nearest place that the constraints allow, while all others stay where they are. One
-// that may be loose goes no further than it has to. The size is that of the model.
-HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+// that may be loose goes no further than it has to.
+HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                             bool may_be_loose = false);

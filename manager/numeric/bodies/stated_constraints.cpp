@@ -5,7 +5,6 @@
 #include "foundation/globals.h"
 #include "nodes/dimensions/copy_d_node.h"
 #include "nodes/dimensions/make_d_node.h"
-#include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
@@ -47,12 +46,12 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d) {
 
 HXL3_stated_constraints::~HXL3_stated_constraints() {
   for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it stays with the original
-  lists_.unknown_g_nodes.destroy_nodes();                           // the stars, with their arms
+  lists_.unknown_g_nodes.destroy_nodes();                           // where held members stay
   lists_.d_nodes.destroy_nodes();
 }
 
 void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
-  if (HXL3_g_node* mirror = d.symmetry_plane()) return enter(state_symmetry(d, *mirror), d);
+  if (d.symmetry_plane()) return state_as_it_is(d);
   if (d.is_dimension(HXL3_PARALLEL)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
   if (HXL3_brings_centres_together(d))
@@ -133,14 +132,4 @@ void HXL3_stated_constraints::enter(HXL3_d_node& made, HXL3_d_node& original) {
   made.set_quiet();
   nodes_.push_back(&made);
   originals_[&made] = &original;
-}
-
-HXL3_d_node& HXL3_stated_constraints::state_symmetry(HXL3_d_node& d, HXL3_g_node& mirror) {
-  auto* symmetry =
-      new HXL3_symmetric_d_node(d, *d.given_g_node_1(), *d.given_g_node_2(), mirror, lists_.d_nodes);
-  symmetry->set_quiet();
-  symmetry->star = new HXL3_symmetry_star(*symmetry, lists_);
-  HXL3_d_node& arm = *symmetry->star->arm_1;
-  if (d.symmetry_sign()) arm.dimension_data()->half_space_pair = d.dimension_data()->half_space_pair;
-  return arm;
 }

@@ -42,7 +42,6 @@ class HXL3_stated_constraints {
   void state_parallel(HXL3_d_node& d, HXL3_alignment sense);
   void state_equal_parameters(HXL3_d_node& d);
   void enter(HXL3_d_node& made, HXL3_d_node& original);
-  HXL3_d_node& state_symmetry(HXL3_d_node& d, HXL3_g_node& mirror);
 
   HXL3_node_lists lists_;
   std::vector<HXL3_equal_size*> common_radii_;

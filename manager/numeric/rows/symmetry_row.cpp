@@ -9,34 +9,50 @@
 namespace {
 
 // Only an ellipse shows how it is turned about its axis.
-int direction_count(const HXL3_star_node& star) {
-  const bool is_ellipse = star.arm1_g_node()->geometry->declared_kind() == HXL3_g_node_type::ellipse;
-  return std::min(star.pair_rotations(), is_ellipse ? 3 : 2);
+int direction_count(const HXL3_geometry& mirrored, int rotations) {
+  return std::min(rotations, mirrored.declared_kind() == HXL3_g_node_type::ellipse ? 3 : 2);
 }
 
 HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
   return v - 2.0 * dot(v, normal) * normal;
 }
 
-bool shall_be_opposite(const HXL3_star_d_node& arm) {
+// As asked for, or else as they are drawn.
+bool shall_be_opposite(const HXL3_mirrored_g_nodes& ends, const HXL3_alignment_code& asked) {
   // A cone widens one way only.
-  if (arm.star().arm1_g_node()->geometry->declared_kind() == HXL3_g_node_type::cone) return false;
-  const HXL3_alignment_code code = arm.alignment_code_for(*arm.g_node_1());
-  if (!code.is_unspecified() && code.end1() != 0) return code.symmetric_direction_sign() < 0;
-  const HXL3_mirrored_g_nodes ends = arm.star().g_nodes();
+  if (ends.first->geometry->declared_kind() == HXL3_g_node_type::cone) return false;
+  if (!asked.is_unspecified() && asked.end1() != 0) return asked.symmetric_direction_sign() < 0;
   const HXL3_vec_3d image = mirror(ends.first->geometry->direction(), ends.plane->geometry->direction());
   return dot(image, ends.second->geometry->direction()) < 0.0;
+}
+
+HXL3_alignment_code asked_by(const HXL3_d_node& symmetry) {
+  const int side =
+      symmetry.symmetry_sign() ? static_cast<int>(symmetry.dimension_data()->half_space_pair.end1) : 0;
+  return {side, side, HXL3_alignment_code::meaning::symmetric};
 }
 
 }  // namespace
 
 HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_star_d_node& arm)
-    : HXL3_matrix_row(system, arm, direction_count(arm.star()) + arm.star().pair_translations()),
-      first_(end(*arm.star().arm1_g_node())),
-      second_(end(*arm.star().arm2_g_node())),
-      plane_(end(*arm.star().plane_g_node())),
-      direction_count_(direction_count(arm.star())),
-      is_opposite_(shall_be_opposite(arm)) {}
+    : HXL3_symmetry_row(system, arm, arm.star().g_nodes(), arm.star().pair_rotations(),
+                        arm.star().pair_translations(), arm.alignment_code_for(*arm.g_node_1())) {}
+
+HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_d_node& symmetry)
+    : HXL3_symmetry_row(system, symmetry,
+                        {symmetry.given_g_node_1(), symmetry.given_g_node_2(), symmetry.symmetry_plane()},
+                        symmetry.given_g_node_1()->geometry->n_rotation_dof(),
+                        symmetry.given_g_node_1()->geometry->n_position_dof(), asked_by(symmetry)) {}
+
+HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_d_node& constraint,
+                                     const HXL3_mirrored_g_nodes& ends, int rotations, int translations,
+                                     const HXL3_alignment_code& asked)
+    : HXL3_matrix_row(system, constraint, direction_count(*ends.first->geometry, rotations) + translations),
+      first_(end(*ends.first)),
+      second_(end(*ends.second)),
+      plane_(end(*ends.plane)),
+      direction_count_(direction_count(*ends.first->geometry, rotations)),
+      is_opposite_(shall_be_opposite(ends, asked)) {}
 
 bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
   const HXL3_dir_3d& normal = plane_->direction;

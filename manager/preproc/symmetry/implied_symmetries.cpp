@@ -58,6 +58,7 @@ class image_search {
         *new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), node, *image, plane, lists_.d_nodes);
     HXL3_share_component(node, *image);
     made.reset();
+    made.enter_graph();
     symmetries_.push_back(made.star);
     images_.add(*made.star);
   }

@@ -1,0 +1,50 @@
+#include "numeric/bodies/told_numbers.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "nodes/node_lists.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/variable_g_node.h"
+
+namespace {
+
+bool is_told(const HXL3_variable_g_node& variable) { return variable.solve_state == HXL3_solve_state::held; }
+
+// The only variable of the equation that isn't told yet. False when there is no such value, or only one that
+// a length can't have.
+bool tell(const HXL3_e_node& by, HXL3_variable_g_node*& told) {
+  const auto link =
+      std::ranges::find_if(by.links(), [](const HXL3_cf_node* each) { return !is_told(each->variable()); });
+  double x = 0.0;
+  told = &(*link)->variable();
+  if (!by.value_for(*link, x) || (told->is_length() && x < 0.0)) return false;
+  told->set_value(x);
+  told->solve_state = HXL3_solve_state::held;
+  return true;
+}
+
+}  // namespace
+
+bool HXL3_find_told_numbers(const HXL3_node_lists& lists) {
+  std::unordered_map<const HXL3_e_node*, std::size_t> open;  // how many variables of each aren't told
+  std::vector<const HXL3_e_node*> ready;
+  for (const HXL3_e_node& e : lists.e_nodes)
+    if ((open[&e] = e.links().size()) == 1) ready.push_back(&e);
+  while (!ready.empty()) {
+    const HXL3_e_node& next = *ready.back();
+    ready.pop_back();
+    HXL3_variable_g_node* told = nullptr;
+    if (open[&next] != 1) continue;  // another equation has told it
+    if (!tell(next, told)) return false;
+    for (const HXL3_cf_node& link : told->links)
+      if (const HXL3_e_node* e = link.partner.as_e_node(); e && --open[e] == 1) ready.push_back(e);
+  }
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+    if (const HXL3_variable_g_node* variable = node.as_variable_g_node(); variable && !is_told(*variable))
+      return false;
+  for (const HXL3_e_node& e : lists.e_nodes)
+    if (!e.is_satisfied()) return false;
+  return true;
+}
