@@ -131,6 +131,22 @@ std::optional<HXL3_chosen_place> next_place(HXL3_g_node& g, std::span<HXL3_d_nod
   return HXL3_chosen_place{&g, status, motion};
 }
 
+// To be called before each change of place, with the next of so many places.
+void count_change(HXL3_round_of_places& round, HXL3_chosen_place& next, int n_placements) {
+  const HXL3_phase_scope with_changes(1);
+  const HXL3_geometry& g = *next.node->geometry;
+  if (round.node != next.node || round.changes == 0) {
+    round = {next.node, 0, next.status, g.position(), g.has_direction() ? g.direction() : HXL3_dir_3d()};
+    for (int i = 1; i < n_placements; ++i) round.status.next_choice();  // that before the next one
+  }
+  if (++round.changes < n_placements) return;
+  round.changes = 0;
+  next.status = round.status;
+  next.motion = g.has_direction()
+                    ? HXL3_transform_3d::align(g.position(), g.direction(), round.position, round.direction)
+                    : HXL3_transform_3d::translation_between(g.position(), round.position);
+}
+
 }  // namespace
 
 void HXL3_note_mirror_solutions(const HXL3_node_lists& lists) {
@@ -152,13 +168,16 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
   if (!is_computed()) return HXL3_NOT_EVALUATED;
   if (const auto holding = outward_order_->held_by(*node); !holding.empty()) {
     const bool is_chosen = chosen_place_ && chosen_place_->node == node;
-    const auto next = next_place(*node, holding, is_chosen ? &*chosen_place_ : nullptr, node_lists);
+    auto next = next_place(*node, holding, is_chosen ? &*chosen_place_ : nullptr, node_lists);
     *n_placements = next ? 1 << next->status.n_free_bits() : 1;
     *placement = 1;
     if (!next) return HXL3_CHIRALITY_NOT_CHANGEABLE;
+    if (change) {
+      count_change(round_of_places_, *next, *n_placements);
+      chosen_place_ = next;
+    }
     const int number = next->status.choice_index();
     *placement = 1 + (change ? number : (number + *n_placements - 1) % *n_placements);
-    if (change) chosen_place_ = next;
     return HXL3_CHIRALITY_CHANGEABLE;
   }
   if (node->level_not_0())

@@ -24,6 +24,7 @@ void HXL3_idimension_system::expect_any_change() {
   node_lists.changes.lose_sight();
   last_answers_.clear();
   chosen_place_.reset();
+  round_of_places_ = {};
   moved_last_.reset();
 }
 

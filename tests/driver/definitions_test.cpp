@@ -498,6 +498,26 @@ TEST(chirality, leads_to_the_mirror_image_and_back) {
   EXPECT_LT(length(point->at - vec{1, 1, 3}), 1e-7);
 }
 
+// It can pass the post on either side, and above or below the point. From each of these the others are
+// counted anew.
+TEST(chirality, ends_a_full_round_where_it_began) {
+  application app;
+  auto *bar = app.line({0.24, -1.55, -0.22}, y), *post = app.fixed(app.line(0.36 * x, z));
+  auto* point = app.fixed(app.point({0.68, 1, 2.67}));
+  app.parallel(bar, app.fixed(app.line(3 * x, -y)));
+  app.distance(bar, post, 0.12);
+  app.distance(bar, point, 2.93);
+  app.evaluate();
+  const place first = place_of(app, bar);
+  const vec start = bar->at;
+  ASSERT_EQ(first.count, 2);
+  take_next_place(app, bar);
+  EXPECT_GT(length(bar->at - start), 0.2);
+  take_next_place(app, bar);
+  EXPECT_LT(length(bar->at - start), 1e-7);
+  EXPECT_EQ(place_of(app, bar).number, first.number);
+}
+
 // On the side where it is drawn there is no place, so it is found by a search.
 TEST(chirality, is_that_of_the_place_where_a_point_ended) {
   application app;
