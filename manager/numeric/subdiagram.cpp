@@ -17,13 +17,13 @@
 #include "search/subdiagram_visitor.h"
 
 HXL3_subdiagram::HXL3_subdiagram(HXL3_basic_g_node& owner, bool is_strict)
-    : owner_(&owner), is_strict_(is_strict) {}
+    : owner_(owner), is_strict_(is_strict) {}
 
 // --- What belongs to the group ---
 
 void HXL3_subdiagram::collect() {
   HXL3_subdiagram_data found(!is_strict_);
-  found.gather(*owner_);
+  found.gather(owner_);
   const auto copy = [](const auto& from, auto& to) {
     to.clear();
     to.reserve(from.count());
@@ -37,13 +37,9 @@ void HXL3_subdiagram::collect() {
     return d && d->beside_dependence;
   });
 
-  count_as(&HXL3_resolution_statistics::subdiagrams);
-}
-
-void HXL3_subdiagram::count_as(int HXL3_resolution_statistics::*kind) const {
   HXL3_resolution_statistics& statistics = *HXL3_current_globals().statistics;
   const int count = static_cast<int>(unknowns_.size());
-  ++(statistics.*kind);
+  ++statistics.subdiagrams;
   statistics.numerical_size += count;
   statistics.largest_subdiagram = std::max(statistics.largest_subdiagram, count);
 }
@@ -119,14 +115,13 @@ bool HXL3_subdiagram::solve(HXL3_stuck_groups* stuck) {
   return false;
 }
 
-bool HXL3_subdiagram::attempt(double* conditioning) {
+bool HXL3_subdiagram::attempt() {
   freedoms_ = 0;
   HXL3_equation_system system(size());
   add_equations(system);
   HXL3_normal_equations normal(system);
   if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
   freedoms_ = system.column_count() - HXL3_rank_of(system, normal) - idle_motions();
-  if (conditioning) *conditioning = HXL3_conditioning(system);
 
   system.save(trial_solution_);
   changes_at_trial_ = changes_now();

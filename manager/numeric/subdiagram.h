@@ -11,7 +11,6 @@
 class HXL3_equation_system;
 class HXL3_subdiagram;
 class HXL3_v_node;
-struct HXL3_resolution_statistics;
 
 // Groups that got stuck where they are. Nothing moves while the graph is resolved, so the next search would
 // end the same.
@@ -42,7 +41,6 @@ class HXL3_subdiagram {
  public:
   // Grows from the owner. A strict one stops at rigid sets.
   HXL3_subdiagram(HXL3_basic_g_node& owner, bool is_strict);
-  virtual ~HXL3_subdiagram() = default;
 
   // --- The trial ---
 
@@ -65,23 +63,12 @@ class HXL3_subdiagram {
   const std::vector<HXL3_basic_g_node*>& g_nodes() const { return unknowns_; }
   const std::vector<HXL3_v_node*>& constraints() const { return constraints_; }
 
- protected:
-  HXL3_subdiagram() = default;
-
-  bool is_solvable() const;  // by iteration at all
-  // The trial with the present nodes.
-  bool attempt(double* conditioning = nullptr);
-  void add_equations(HXL3_equation_system& system) const;
-  double size() const;                                         // the largest extent of the geometry
-  void count_as(int HXL3_resolution_statistics::*kind) const;  // in the statistics
-
-  std::vector<HXL3_basic_g_node*> unknowns_;
-  std::vector<HXL3_basic_g_node*> boundary_;  // known geometry that the constraints lead to
-  std::vector<HXL3_v_node*> constraints_;
-  std::optional<int> freedoms_;  // that the constraints leave; known after a trial
-
  private:
   void collect();
+  bool is_solvable() const;  // by iteration at all
+  bool attempt();            // the trial with the present nodes
+  void add_equations(HXL3_equation_system& system) const;
+  double size() const;  // the largest extent of the geometry
   int idle_motions() const;
   bool resume_trial(HXL3_equation_system& system) const;
   bool repeat_trial() const;
@@ -90,17 +77,12 @@ class HXL3_subdiagram {
   // How the evaluation has moved the unknowns and the boundary by now; empty if not all of them are geometry.
   std::vector<HXL3_geometry_change> changes_now() const;
 
-  HXL3_basic_g_node* owner_ = nullptr;
-  bool is_strict_ = true;
+  HXL3_basic_g_node& owner_;
+  const bool is_strict_;
+  std::vector<HXL3_basic_g_node*> unknowns_;
+  std::vector<HXL3_basic_g_node*> boundary_;  // known geometry that the constraints lead to
+  std::vector<HXL3_v_node*> constraints_;
+  std::optional<int> freedoms_;  // that the constraints leave; known after a trial
   HXL3_group_places trial_solution_;
   std::vector<HXL3_geometry_change> changes_at_trial_;
-};
-
-// Built around one geometry, from the given constraints and the radii that are asked of it.
-class HXL3_local_subdiagram : public HXL3_subdiagram {
- public:
-  HXL3_local_subdiagram(HXL3_g_node& centre, const HXL3_ptr_array<HXL3_h_node>& constraints);
-
-  // Only a trial: the geometry stays where it is. The measure tells how well the solution is determined.
-  bool solve(double& measure);
 };

@@ -3,9 +3,7 @@
 #include <algorithm>
 
 #include "model/relations.h"
-#include "nodes/quantities/variable_g_node.h"
 #include "nodes/star_nodes.h"
-#include "numeric/subdiagram.h"
 #include "resolve/freedom_tally.h"
 #include "resolve/resolving_trees.h"
 #include "search/edge_collectors.h"
@@ -55,7 +53,7 @@ class classification {
     if (is_position(tally)) return code::position;
     if (is_whole(tally)) return code::whole;
     if (has_free_mirror_image(tally)) return code::with_mirror_image;
-    return is_solvable_alone(tally) ? code::by_iteration : code::not_now;
+    return code::not_now;
   }
 
  private:
@@ -289,33 +287,6 @@ class classification {
     const HXL3_freedom_tally image_tally(on_image);
     return image_tally.positional_freedoms <= symmetry.position_dof() &&
            tally.angular_freedoms + image_tally.angular_freedoms != 2 * symmetry.direction_dof();
-  }
-
-  // --- Values that variables drive: together they may be solvable where no closed form is ---
-
-  bool is_solvable_alone(const HXL3_freedom_tally& tally) {
-    if (tally.variable_distances + tally.variable_angles < 2 ||
-        (tally.angular_freedoms > 0 && tally.positional_freedoms == 0))
-      return false;
-    if (has_direction() && parallel_tree_.takes_fewer_than(2) && parallel_tree_.angular_count != 0)
-      return false;
-    const int freedoms = position_freedoms();
-    if (tally.positional_freedoms >
-        freedoms + tally.position_allowance(node_, freedoms) + tally.variable_distances)
-      return false;
-    if (drive_much_else()) return false;
-    HXL3_local_subdiagram group(node_, constraints());
-    return group.solve(node_.measure);
-  }
-
-  // More equations than the geometry and its variables have freedoms ask for other values, too.
-  bool drive_much_else() const {
-    int left = node_.free_dof();
-    for (const HXL3_h_node* half : constraints())
-      if (const HXL3_variable_g_node* variable = half->d_node().variable_node();
-          variable && !variable->is_taken_out())
-        left -= variable->links.live_count - 2;  // beside the constraint, one for its own freedom
-    return left < 0;
   }
 
   HXL3_g_node& node_;

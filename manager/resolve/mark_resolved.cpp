@@ -1,7 +1,7 @@
 #include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/subdiagram.h"
+#include "numeric/bodies/iterate_geometry.h"
 #include "resolve/classify_resolution.h"
 #include "resolve/independent_constraints.h"
 #include "resolve/node_tests.h"
@@ -64,7 +64,7 @@ class placement_estimate {
     const half_edges* const parts[] = {&placing, &constraints_.deferred};
     for (const half_edges* halves : parts)
       for (HXL3_h_node* half : *halves) all.append(half);
-    return HXL3_local_subdiagram(node_, all).solve(measure) ? measure : HXL3_unplaceable_measure;
+    return HXL3_try_by_iteration(node_, all).value_or(HXL3_unplaceable_measure);
   }
 
   half_edges used;
@@ -120,7 +120,6 @@ HXL3_resolvability judge(HXL3_g_node& node, bool nearest_first, half_edges* used
   switch (node.resolution_code) {
     case code::not_now: return HXL3_resolvability::not_now;
     case code::by_dependence: return HXL3_resolvability::now;
-    case code::by_iteration:
     case code::with_mirror_image: return HXL3_resolvability::after_others;
     default: break;
   }

@@ -8,7 +8,7 @@
 #include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/r_node.h"
-#include "numeric/subdiagram.h"
+#include "numeric/bodies/iterate_geometry.h"
 #include "resolve/neighbour_motion.h"
 #include "resolve/set_members.h"
 #include "resolve_single/fixed_constraint_list.h"
@@ -110,15 +110,15 @@ class single_placement {
       node_.reset_subtree(true);
       return true;
     }
-    if (has_distance_from_place()) return solve_numerically();
+    if (has_distance_from_place()) return HXL3_place_by_iteration(node_);
     switch (solve_in_closed_form()) {
       case HXL3_closed_form::placed: ++statistics().closed_form; return true;
-      case HXL3_closed_form::needs_iteration: return solve_numerically();
+      case HXL3_closed_form::needs_iteration: return HXL3_place_by_iteration(node_);
       case HXL3_closed_form::contradiction: return false;
       default: break;
     }
     const bool may_grow = node_.radius_free() && node_.radius_entries.is_empty();
-    return may_grow && solve_numerically();
+    return may_grow && HXL3_place_by_iteration(node_);
   }
 
   // From further off, another place on a curve or surface may be nearer. Only the iteration sees to that.
@@ -129,13 +129,6 @@ class single_placement {
       return d.is_dimension(HXL3_DISTANCE) && d.stated_value(value) && !HXL3_is_zero_length(value) &&
              (d.g_node_1()->n_parameters() > 0 || d.g_node_2()->n_parameters() > 0);
     });
-  }
-
-  bool solve_numerically() {
-    HXL3_ptr_array<HXL3_h_node> constraints;
-    for (HXL3_h_node& half : HXL3_open_h_nodes(node_)) constraints.append(&half);
-    HXL3_local_subdiagram group(node_, constraints);
-    return group.solve_dense();
   }
 
   HXL3_closed_form solve_in_closed_form() {

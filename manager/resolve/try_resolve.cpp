@@ -1,8 +1,6 @@
 #include "nodes/dimensions/d_node.h"
-#include "nodes/geometry_node_kinds.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/subdiagram.h"
 #include "resolve/placing_constraints.h"
 #include "resolve/rearrange_constraints.h"
 #include "resolve/requeue.h"
@@ -115,16 +113,6 @@ class taking_out {
   HXL3_resolution resolution_;
 };
 
-bool resolve_by_iteration(HXL3_g_node& node, const HXL3_resolution& resolution) {
-  HXL3_ptr_array<HXL3_h_node> constraints;
-  for (HXL3_h_node& half : HXL3_open_h_nodes(node)) constraints.append(&half);
-  auto group = std::make_unique<HXL3_local_subdiagram>(node, constraints);
-  HXL3_subdiagram& solved = *group;
-  new HXL3_numerical_g_node(std::move(group), resolution.resolved);
-  solved.mark_nodes(resolution.resolved, resolution.unknown);
-  return true;
-}
-
 }  // namespace
 
 bool HXL3_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
@@ -144,7 +132,6 @@ bool HXL3_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unkn
   }
 
   switch (resolution_code) {
-    case code::by_iteration: return resolve_by_iteration(*this, resolution);
     case code::with_mirror_image: split_mirrored_directions(*this, unknown); return true;
     case code::by_dependence:
       for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*this)))

@@ -217,6 +217,28 @@ TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
   EXPECT_NE(app.status(square), HXL3_D_SOLVED);
 }
 
+// One after the other, each would add to what the last was off.
+TEST(evaluation, shares_out_what_numbers_leave_open_along_a_chain) {
+  application app;
+  std::vector<in_memory::geometry*> chain;
+  for (const vec& at : {vec{}, vec{3, 0, 0}, vec{0, 3, 0}}) chain.push_back(app.fixed(app.point(at)));
+  std::vector<vec> start;
+  for (int i = 0; i < 200; ++i) {
+    start.push_back({1.0 * i, i % 3 - 1.0, 3 + 0.5 * (i % 4)});
+    auto* link = app.point(start.back());
+    in_memory::dimension* rods[3];
+    for (int k = 0; k < 3; ++k) {
+      auto* end = chain[chain.size() - 1 - k];
+      rods[k] = app.distance(link, end, 1.001 * length(link->at - end->at));
+    }
+    app.linear({{rods[1]->value, app.value_of(rods[0])}, {-rods[0]->value, app.value_of(rods[1])}});
+    chain.push_back(link);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (int i = 0; i < 200; ++i) EXPECT_LT(length(chain[i + 3]->at - start[i]), 0.05);
+}
+
 TEST(evaluation, places_a_circle_by_its_axis_together_with_others) {
   application app;
   auto *hub = app.fixed(app.sphere({}, 1)), *ball = app.sphere({5, 0, 1}, 1);
