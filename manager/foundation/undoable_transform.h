@@ -24,17 +24,19 @@ class HXL3_undoable_transform {
   HXL3_undoable_transform& operator=(const HXL3_undoable_transform&) = default;
   virtual ~HXL3_undoable_transform() = default;
 
-  virtual void set_transform(const HXL3_transform_3d& motion);
-  virtual void set_value(double value);
-  virtual void set_inverse_of_total();
-  virtual void clear_change();
-  virtual void reset();
-  virtual void set_undo_change();
-  virtual void undo();
-  virtual void merge();
-  virtual void commit();
-  virtual void apply_current(const HXL3_transform_3d& motion);
-  virtual void add_to_value(double growth);
+  void set_transform(const HXL3_transform_3d& motion) { change_.set({motion, current_value()}); }
+  void apply_current(const HXL3_transform_3d& motion) { set_transform(motion * current_transform()); }
+  void set_value(double value) { change_.set({current_transform(), value}); }
+  void add_to_value(double growth) { set_value(current_value() + growth); }
+
+  // See HXL3_undoable.
+  void clear_change() { change_.clear(); }
+  void reset() { change_.reset(); }
+  void set_inverse_of_total() { change_.set_inverse_of_total(); }
+  void set_undo_change() { change_.set_undo_change(); }
+  void undo() { change_.undo(); }
+  void merge() { change_.merge(); }
+  void commit() { change_.commit(); }
 
   // The change of the current phase: nothing in phase 0, nor when the source has taken it in.
   const HXL3_transform_3d& current_transform() const { return change_.current().motion; }
@@ -52,7 +54,9 @@ class HXL3_undoable_transform {
   double growth_since_start() const {
     return change_.is_folded() ? current_value() : current_value() + change_.total().value;
   }
-  HXL3_transform_3d step_motion() const;  // since the step was opened
+  HXL3_transform_3d step_motion() const {  // since the step was opened
+    return change_.is_folded() || undo_enabled() ? current_transform() : full_transform();
+  }
 
  protected:
   void take_in_change() { change_.take_in(); }

@@ -102,8 +102,6 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void release_dimensions() {}
   virtual void hand_over_geometry();  // a solved numerical group has placed the node
 
-  // --- Moving ---
-
   // --- State ---
 
   virtual HXL3_level level() const { return raw_level; }        // that of its set, when higher

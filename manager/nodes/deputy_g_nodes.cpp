@@ -84,7 +84,3 @@ void HXL3_alias_g_node::destroy() {
   source_->alias_copy = nullptr;
   HXL3_deputy_g_node::destroy();
 }
-
-bool HXL3_alias_g_node::leads_back(HXL3_all_connected_data& visitor) {
-  return visitor.cross_from_alias(*this);
-}

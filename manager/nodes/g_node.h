@@ -112,7 +112,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_level level() const override;
   HXL3_level given_level() const override;
   virtual bool is_known() const { return level_not_0(); }
-  virtual void toggle_fixed();
+  void toggle_fixed();
   virtual void after_fix_change();  // reports it, and updates the constraints
   void release_fixed();             // after an evaluation that has held it
   int free_dof() const override { return freedoms > 0 ? freedoms : 0; }
@@ -210,7 +210,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Levelling (driver/) ---
 
   int component_number() const override;
-  virtual void set_component_number(int value) { component_number_ = value; }
+  void set_component_number(int value) { component_number_ = value; }
   void spread_level(HXL3_levelling& walk, HXL3_basic_g_node* origin) override;
 
   // --- Copies made where the graph is split (decompose/) ---
@@ -243,11 +243,12 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void discard_change() override;
   void hold_dimensions() override;
   void release_dimensions() override;
-  virtual void reopen_dimensions();
-  void reset_subtree(bool with_dimensions);  // the same in the course of an evaluation
+  void reopen_dimensions();
+  // Has a shape that follows other geometry made anew, while that is being placed.
+  void reset_subtree(bool with_dimensions);
   void hand_over_geometry() override;
   virtual void close_resolution() { solve_state = HXL3_solve_state::placed; }
-  virtual bool requeue(HXL3_g_node_list& list);
+  bool requeue(HXL3_g_node_list& list);
   virtual void requeue_with_relatives(HXL3_g_node_list& list);
   // The other ends of its pending constraints, except those that were resolved together with this node.
   enum class resolved_together { none, same_centre, parallel };

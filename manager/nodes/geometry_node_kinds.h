@@ -20,7 +20,7 @@ class HXL3_deputy_g_node : public HXL3_g_node {
   HXL3_deputy_g_node(HXL3_g_node& source, HXL3_g_node_list& list);
 
   // Whether the visitor's walk over all that is linked goes on from here to the source.
-  virtual bool leads_back(HXL3_all_connected_data& visitor) = 0;
+  virtual bool leads_back(HXL3_all_connected_data& /*visitor*/) { return false; }
   // The classes of the source are also those of the copy. Where that may be elsewhere, or isn't identical, it
   // has classes of its own.
   void join_classes(bool is_at_its_place, bool is_identical);
@@ -61,9 +61,6 @@ class HXL3_alias_g_node : public HXL3_deputy_g_node {
 
   bool is_alias() const override { return true; }
   HXL3_g_node* alias_source() override { return source_; }
-
- private:
-  bool leads_back(HXL3_all_connected_data& visitor) override;
 };
 
 // A node without geometry that only marks something in the graph: base of the split markers.

@@ -22,8 +22,6 @@ class HXL3_split_g_node final : public HXL3_deputy_g_node {
   void merge_split_copy(HXL3_g_node* target) override;  // hands back what the copy took over, and ends it
 
  private:
-  bool leads_back(HXL3_all_connected_data&) override { return false; }  // the walk knows the way
-
   HXL3_g_node* const direction_source_;
   HXL3_d_node* attachment_ = nullptr;
   bool split_done_ = false;  // the marker has placed the piece

@@ -75,8 +75,8 @@ class HXL3_v_node : public HXL3_node {
   // What the constraint decides for the variable of the link. An equation solves itself for it.
   virtual bool value_for(HXL3_cf_node* link, double& value) const;
   // A solved value that goes before the one that is asked for. An equation has none.
-  virtual double* value_holder() { return data_ ? &data_->value_holder() : nullptr; }
-  virtual void clear_value_holder();
+  double* value_holder() { return data_ ? &data_->value_holder() : nullptr; }
+  void clear_value_holder();
   HXL3_variable_g_node* variable_node() const;
   virtual bool unlink_variable(HXL3_cf_node* link);
 

@@ -65,7 +65,6 @@ class HXL3_all_connected_data {
   virtual bool cross_to_linked(HXL3_g_node&) { return false; }  // to the angular copy of this node
   virtual bool cross_from_angular(HXL3_g_node&) { return false; }
   virtual bool cross_to_attached(HXL3_g_node&) { return false; }  // to the radial copy, or from it
-  virtual bool cross_from_alias(HXL3_g_node&) { return false; }
 
   // --- Links of values ---
 

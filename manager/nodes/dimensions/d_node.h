@@ -135,7 +135,7 @@ class HXL3_d_node : public HXL3_v_node {
 
   // Which of the mirror solutions, seen from that end, or from its axis or centre.
   virtual HXL3_alignment_code alignment_code_for(const HXL3_g_node& end) const;
-  virtual HXL3_alignment_code centre_alignment_code_for(const HXL3_g_node& end) const;
+  HXL3_alignment_code centre_alignment_code_for(const HXL3_g_node& end) const;
   // 1 when the other end shall lie ahead of this one, or -1 behind it.
   int side_ahead_of(const HXL3_g_node& end) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
@@ -146,7 +146,7 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_position_code recompute_position_code(bool circle_as_centre) const;
 
   // Where it ends on its geometry.
-  virtual bool depends_on_help_points() const;
+  bool depends_on_help_points() const;
   HXL3_vec_3d help_point_position(const HXL3_g_node& end) const;
   // On a curve, a sweep or a circle, as HXL3_geometry::evaluate counts it.
   double end_parameter(const HXL3_g_node& end) const;

@@ -18,8 +18,6 @@ class HXL3_renormalise_d_node : public HXL3_d_node {
   bool is_renormalised() const override { return true; }
   HXL3_renormalise_d_node* next_renormalised() override { return next_; }
 
-  // Undoes the split at this constraint: destroys both members, and merges the copies on this side into those
-  // on the other.
   bool marker_split_done() const override { return marker && marker->split_done(); }
   HXL3_g_node* marker = nullptr;  // the split marker that refers to this ring
 

@@ -93,8 +93,6 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   void walk_links(HXL3_all_connected_data& visitor);  // as walk_connected of a geometry
   void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;
 
-  // --- Moving ---
-
   // For the caller, as far as there is room; answers how many there are.
   int linked_equations(int room, HXL3_e_node** nodes, void** pointers) const;
 
