@@ -1,5 +1,6 @@
 #include "model/frustum.h"
 
+#include <cmath>
 #include <limits>
 
 #include "foundation/journal.h"
@@ -83,10 +84,14 @@ HXL3_dir_3d ask_direction(const char* name, read_triple* callback, void* geometr
 
 using read_limits = HXL3_parametric_type(double*, double*, void*);
 
-// From the lower to the higher limit. Without a way between them, there is but one place.
+// From the lower to the higher limit. Without a way between them, or with an endless one, there is but one
+// place.
 HXL3_parameter_range range_between(double limit, double other, HXL3_parametric_type type) {
   const auto [low, high] = std::minmax(limit, other);
-  if (!(low < high)) return {low, low, false};
+  if (!(low < high) || !std::isfinite(high - low)) {
+    const double place = std::isfinite(low) ? low : std::isfinite(high) ? high : 0.0;
+    return {place, place, false};
+  }
   return {low, high, type == HXL3_PARAMETRIC_PERIODIC};
 }
 

@@ -55,7 +55,7 @@ std::vector<stretch> stretches(const moving_place& along, int parameter, int cou
   std::vector<stretch> result;
   for (const moving_place::piece& piece : pieces) {
     const double length = piece.high - piece.low;
-    const int n = std::max(1, static_cast<int>(std::ceil(count * length / whole - 1e-9)));
+    const int n = length > 0.0 ? std::max(1, static_cast<int>(std::ceil(count * length / whole - 1e-9))) : 1;
     const double half = 0.5 * length / n;
     if (!piece.is_closed) result.push_back({&piece, piece.low, half, true});
     for (int i = 0; i < n; ++i) result.push_back({&piece, piece.low + (2 * i + 1) * half, half});
