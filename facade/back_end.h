@@ -4,8 +4,8 @@
 //
 // It is a library "ZYRPQVPlug" with a function `extern "C" void ZYRDimensionSystem3PQV_INIT()`, which stores
 // an instance of a class derived from ZYRDimensionSystem3Plug in _Bridge. It reads geometry and delivers
-// results by the static functions below, and does what manager/interface/hxl3.h says of the function of the
-// same name.
+// results by the static functions below, and does what manager/interface/hxl3.h, which stands in the sources
+// of HXL3, says of the function of the same name.
 
 #include "manager/interface/enumerations.h"
 #include "platform/api.h"

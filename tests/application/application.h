@@ -16,22 +16,12 @@
 
 #include <deque>
 #include <initializer_list>
-#include <string>
 #include <vector>
 
 #include "application/model.h"
 #include "application/vec.h"
 #include "interface/hxl3.h"
-
-// Yes, or no with the reasons; a failed EXPECT_TRUE shows them.
-struct verdict {
-  std::string objections;
-
-  explicit operator bool() const { return objections.empty(); }
-  template <class Message>
-  requires requires(Message message, std::string text) { Message(true) << text; }
-  operator Message() const { return Message(objections.empty()) << objections; }
-};
+#include "support/verdict.h"
 
 class application {
  public:
