@@ -14,10 +14,6 @@ double linear_resolution() { return HXL3_linear_resolution(); }
 
 }  // namespace
 
-// --- At a distance ---
-
-// --- Tangents of circles ---
-
 // Seen along the line, the circle is an ellipse, and the line is a point that moves along the ellipse's
 // normal.
 void HXL3_place_line_at_distance_from_circle(HXL3_ray_3d& line, const HXL3_cir_3d& circle, double distance) {
@@ -36,6 +32,8 @@ void HXL3_place_line_at_distance_from_circle(HXL3_ray_3d& line, const HXL3_cir_3
     if (HXL3_equal_lengths(line.distance_to_point(circle.nearest_to_line(line)), distance)) return;
   }
 }
+
+// --- Tangents of circles ---
 
 int HXL3_place_line_tangent_to_circle(HXL3_ray_3d& line, const HXL3_cir_3d& circle,
                                       const HXL3_freedom_status& choice) {
