@@ -140,7 +140,7 @@ class least_motion {
     for (const bool may_grow : {false, true}) {
       for (choice& each : std::span(choices).first(count))
         if (try_with(last_kind, each, may_grow)) return true;
-      if (nearest_ > farthest_) continue;
+      if (nearest_ > farthest_ || !std::isfinite(nearest_)) continue;
       system_.restore(found_);
       return system_.evaluate();
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 #include "application/application.h"
 
@@ -296,6 +297,18 @@ TEST(free_radius, stays_where_a_line_beside_it_can_turn) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_DOUBLE_EQ(right->radius, 0.5);
+}
+
+// Its square is infinite, so no way there is the nearest.
+TEST(a_distance_without_end, moves_nothing) {
+  for (const double asked : {1e308, std::numeric_limits<double>::infinity()}) {
+    application app;
+    geometry* point = app.point({1, 2, 3});
+    dimension* endless = app.distance(point, app.fixed(app.point({})), asked);
+    app.evaluate();
+    EXPECT_NE(app.status(endless), HXL3_D_SOLVED);
+    EXPECT_EQ(point->at, (vec{1, 2, 3}));
+  }
 }
 
 }  // namespace
