@@ -94,9 +94,25 @@ class line_distance {
   double a_, b_, pull_;
 };
 
+// Seen along their common axis, it lies on the line of the centres, or where the two cross.
+HXL3_vec_3d nearest_to_parallel(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
+  const HXL3_vec_3d& centre = smaller.axis.point;
+  HXL3_dir_3d along;
+  const double apart = normalise(HXL3_pla_3d(smaller).project(larger.axis.point) - centre, along);
+  const double r = smaller.radius;
+  if (HXL3_is_zero_length(apart)) return smaller.evaluate(0.0).point;
+  const double cosine =
+      std::clamp((r * r + apart * apart - larger.radius * larger.radius) / (2.0 * r * apart), -1.0, 1.0);
+  const HXL3_vec_3d middle = centre + r * cosine * along;
+  const HXL3_vec_3d aside = r * std::sqrt(1.0 - cosine * cosine) * cross(smaller.axis.direction, along);
+  const HXL3_vec_3d first = middle + aside, second = middle - aside;
+  return smaller.angle_of(first) < smaller.angle_of(second) ? first : second;
+}
+
 // Walks round the smaller circle, on which the distance to the larger one varies slowly, and descends into
 // each dip. Of equally deep ones the first counts.
 HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
+  if (parallel(smaller.axis.direction, larger.axis.direction)) return nearest_to_parallel(smaller, larger);
   constexpr int steps = 32;
   const double level = HXL3_linear_resolution() * smaller.radius;
   const auto slope = [&](double t) {
