@@ -95,11 +95,11 @@ double smaller_singular_value(double a, double b, double c) {
 class decomposer {
  public:
   // The left vectors start as the transposed matrix.
-  decomposer(HXL3_svd& result, bool with_right_vectors)
+  decomposer(HXL3_svd& result, bool asks_for_vectors)
       : d(result.values),
         left(result.left),
         right(result.right),
-        with_right(with_right_vectors),
+        with_vectors(asks_for_vectors),
         e(d.size()),
         left_rotations(d.size()),
         right_rotations(d.size()) {}
@@ -114,8 +114,10 @@ class decomposer {
     }
     if (!std::isfinite(sum)) return false;
     negligible = largest * HXL3_singular;
-    expand_reflections(left);
-    if (with_right) expand_reflections(right);
+    if (with_vectors) {
+      expand_reflections(left);
+      expand_reflections(right);
+    }
     if (!diagonalise()) return false;
     order();
     return true;
@@ -131,7 +133,7 @@ class decomposer {
   HXL3_dense_vector& d;
   HXL3_dense_matrix& left;
   HXL3_dense_matrix& right;
-  const bool with_right;
+  const bool with_vectors;
   HXL3_dense_vector e;  // e[k] stands right of d[k]; the last one is 0
   double negligible = 0;
   std::vector<plane_rotation> left_rotations, right_rotations;
@@ -202,8 +204,9 @@ void decomposer::sweep(int first, int last) {
     right_rotations[k] = from_right;
     left_rotations[k] = from_left;
   }
+  if (!with_vectors) return;
   rotate_rows(left, first, &left_rotations[first], last - first);
-  if (with_right) rotate_rows(right, first, &right_rotations[first], last - first);
+  rotate_rows(right, first, &right_rotations[first], last - first);
 }
 
 // Makes the values positive and sorts them, with their vectors.
@@ -218,7 +221,7 @@ void decomposer::order() {
     if (largest == k) continue;
     std::swap(d.at(k), d.at(largest));
     std::swap_ranges(left.row(k), left.row(k) + left.cols(), left.row(largest));
-    if (with_right) std::swap_ranges(right.row(k), right.row(k) + right.cols(), right.row(largest));
+    std::swap_ranges(right.row(k), right.row(k) + right.cols(), right.row(largest));
   }
 }
 
@@ -243,10 +246,10 @@ int count_reached(const HXL3_dense_vector& values, double row_length, double wid
 
 }  // namespace
 
-bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_right_vectors) {
+bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_vectors) {
   if (m.rows() < m.cols()) return false;
   svd = {HXL3_dense_vector(m.cols()), m.transpose(), HXL3_dense_matrix(m.cols(), m.cols())};
-  return decomposer(svd, with_right_vectors).run();
+  return decomposer(svd, with_vectors).run();
 }
 
 HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense_vector& b) {
@@ -266,8 +269,8 @@ HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   HXL3_dense_matrix filled(std::max(m.rows(), m.cols()), m.cols());
   filled.add_block(m, 0, 0);
   HXL3_svd svd;
-  constexpr bool with_right_vectors = false;
-  if (!HXL3_svd_decompose(filled, svd, with_right_vectors)) return {};
+  constexpr bool with_vectors = false;
+  if (!HXL3_svd_decompose(filled, svd, with_vectors)) return {};
   const int rank = count_reached(svd.values, row_length, m.cols() < 3 ? 500'000 : 5'000);
   return {rank, svd.values.at(rank - 1) / svd.values.at(0)};
 }

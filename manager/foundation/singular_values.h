@@ -12,9 +12,9 @@ struct HXL3_svd {
   HXL3_dense_matrix right;
 };
 
-// False when there are fewer rows than columns, or when the matrix is not made of numbers. The right
-// vectors take a third of the time; left out, they are undefined.
-bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_right_vectors = true);
+// False when there are fewer rows than columns, or when the matrix is not made of numbers. The vectors
+// take most of the time; left out, they are undefined.
+bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_vectors = true);
 
 // The shortest x that brings M x closest to -b. Directions whose singular value is 0 are left out.
 HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense_vector& b);
