@@ -46,13 +46,12 @@ class descent {
   // From where the system is. The more damping at the start, the nearer the solution that is found, and the
   // more steps lead there; near a solution it takes little. False when the equations aren't defined at the
   // start.
-  bool run(double most_damping) {
+  bool run(double most_damping, double exact = HXL3_rounding_error()) {
     if (!system_.evaluate()) return false;
     half_square_ = half_square();
     const double size = system_.size();
     damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
     std::ranges::fill(last_step_, 0.0);
-    const double exact = HXL3_rounding_error();
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i) {
       if (i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
@@ -214,11 +213,16 @@ std::vector<other_start> other_starts(int column_count, double size) {
 }  // namespace
 
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return HXL3_iterate_until(system, normal, HXL3_rounding_error());
+}
+
+HXL3_iteration_end HXL3_iterate_until(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                      double greatest_error) {
   const auto is_solved = [&system] { return HXL3_greatest_error(system) <= 1.0; };
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
-  if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
+  if (!search.run(1e-3, greatest_error)) return HXL3_iteration_end::undefined;
   HXL3_refine(system);
   if (is_solved()) return HXL3_iteration_end::solved;
   if (system.column_count() == 0) return HXL3_iteration_end::stuck;
@@ -230,7 +234,7 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
       continue;
     system.restore(places);
     if (other.disturbance > 0.0) search.disturb(other.disturbance);
-    if (!search.run(other.most_damping)) return HXL3_iteration_end::undefined;
+    if (!search.run(other.most_damping, greatest_error)) return HXL3_iteration_end::undefined;
     if (is_solved()) return HXL3_iteration_end::solved;
   }
   return HXL3_iteration_end::stuck;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <type_traits>
 #include <utility>
 
 #include "foundation/dense_kernels.h"
@@ -149,6 +150,25 @@ namespace {
 // Below this share of what it was, nothing is left of a pivot but rounding.
 constexpr double vanished = 1e-13;
 
+// Subtracts the products of some rows with one other: of several at once they take little longer than of one.
+template <int count>
+void subtract_products(double (&from)[count], const double* rows, std::size_t stride, const double* other,
+                       int size) {
+  double sums[count][2] = {};
+  int i = 0;
+  for (; i + 2 <= size; i += 2)
+    for (int k = 0; k < count; ++k)
+      for (int lane = 0; lane < 2; ++lane) sums[k][lane] += rows[k * stride + i + lane] * other[i + lane];
+  for (int k = 0; k < count; ++k)
+    from[k] -= sums[k][0] + sums[k][1] + (i < size ? rows[k * stride + i] * other[i] : 0.0);
+}
+
+// Four by four, and then one by one.
+void for_groups_of_rows(int first, int last, auto step) {
+  for (; first + 4 <= last; first += 4) step(first, std::integral_constant<int, 4>());
+  for (; first < last; ++first) step(first, std::integral_constant<int, 1>());
+}
+
 }  // namespace
 
 // Column by column: what several rows have there doesn't depend on each other, so it is found at the same
@@ -157,6 +177,7 @@ void HXL3_normal_equations::factorise(double damping) {
   const run* next_run = runs_.data();
   const int* run_count = run_counts_.data();
   for (const block& rows : blocks_) {
+    const std::size_t stride = rows.shared_size + rows.size;
     int offset = 0;
     for (const int j : rows.shared) {
       const block& cols = blocks_[j];
@@ -165,13 +186,16 @@ void HXL3_normal_equations::factorise(double damping) {
       next_run += *run_count++;
       for (int c = 0; c < cols.size; ++c) {
         const double* right = cols.row(factor_, c);
-        for (int r = 0; r < rows.size; ++r) {
-          double* left = rows.row(factor_, r);
-          double value = rows.row(matrix_, r)[offset + c];
-          for (const run& each : before) value -= HXL3_dot(left + each.left, right + each.right, each.size);
-          value -= HXL3_dot(left + last.left, right + last.right, last.size + c);
-          left[offset + c] = value * right[cols.shared_size + c];
-        }
+        const auto fill_rows = [&]<int count>(int r, std::integral_constant<int, count>) {
+          double values[count], *left = rows.row(factor_, r);
+          for (int k = 0; k < count; ++k) values[k] = rows.row(matrix_, r + k)[offset + c];
+          for (const run& each : before)
+            subtract_products(values, left + each.left, stride, right + each.right, each.size);
+          subtract_products(values, left + last.left, stride, right + last.right, last.size + c);
+          for (int k = 0; k < count; ++k)
+            left[k * stride + offset + c] = values[k] * right[cols.shared_size + c];
+        };
+        for_groups_of_rows(0, rows.size, fill_rows);
       }
       offset += cols.size;
     }
@@ -184,10 +208,13 @@ void HXL3_normal_equations::factorise(double damping) {
       // What is held, or isn't determined by anything, stays where it is.
       const bool is_free = pivot > vanished * before && !held_[column];
       right[place] = is_free ? 1.0 / std::sqrt(pivot) : 0.0;
-      for (int r = c + 1; r < rows.size; ++r) {
-        double* left = rows.row(factor_, r);
-        left[place] = (rows.row(matrix_, r)[place] - HXL3_dot(left, right, place)) * right[place];
-      }
+      const auto fill_rows = [&]<int count>(int r, std::integral_constant<int, count>) {
+        double values[count], *left = rows.row(factor_, r);
+        for (int k = 0; k < count; ++k) values[k] = rows.row(matrix_, r + k)[place];
+        subtract_products(values, left, stride, right, place);
+        for (int k = 0; k < count; ++k) left[k * stride + place] = values[k] * right[place];
+      };
+      for_groups_of_rows(c + 1, rows.size, fill_rows);
     }
   }
 }

@@ -33,7 +33,8 @@ class HXL3_outward_order::search {
         model_(lists, are_numbers_told),
         is_placed_(model_.bodies.size()),
         is_queued_(is_placed_),
-        was_loose_(is_placed_) {
+        was_loose_(is_placed_),
+        pairings_left_(is_placed_) {
     const auto is_point = [](const HXL3_g_node* body) { return body->type == HXL3_g_node_type::point; };
     needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
     model_.leave_out_parts_of(unsettled);
@@ -44,14 +45,14 @@ class HXL3_outward_order::search {
   }
 
   void place_held() {
-    constexpr std::size_t few = 8;  // are placed sooner than it is found out how they hold each other
+    constexpr int few = 48;  // freedoms are found sooner than how their bodies hold each other
     go_outwards();
     std::vector<char> is_seen = find_loose_ends();
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
       const std::vector<int> part = part_with(i, is_seen);
       if (part.size() == 1 || !can_be_held(part)) continue;
-      if (part.size() <= few && place_together(part)) {
+      if (count_freedoms(part) <= few && place_together(part)) {
         go_outwards();
         continue;
       }
@@ -124,6 +125,12 @@ class HXL3_outward_order::search {
     return part;
   }
 
+  int count_freedoms(const std::vector<int>& part) const {
+    int count = 0;
+    for (const int body : part) count += model_.bodies[body]->geometry->n_dof();
+    return count;
+  }
+
   // Whatever hangs together has as many freedoms as one of its bodies, and known geometry has to take them.
   bool can_be_held(const std::vector<int>& part) const {
     int least = std::numeric_limits<int>::max(), taken = 0;
@@ -144,12 +151,31 @@ class HXL3_outward_order::search {
   }
 
   void go_outwards() {
-    for (; next_ < ready_.size() || !later_.empty(); ++next_) {
-      if (next_ == ready_.size()) ready_.insert(ready_.end(), later_.begin(), later_.end()), later_.clear();
-      const int number = ready_[next_];
-      is_queued_[number] = false;
-      if (is_open(number)) try_next({&number, 1});
+    do {
+      for (; next_ < ready_.size() || !later_.empty(); ++next_) {
+        if (next_ == ready_.size()) ready_.insert(ready_.end(), later_.begin(), later_.end()), later_.clear();
+        const int number = ready_[next_];
+        is_queued_[number] = false;
+        if (is_open(number)) try_next({&number, 1});
+      }
+    } while (place_pair());
+  }
+
+  // Two that are almost held hold each other, such as the bars of a triangle. Most closed groups are that
+  // small.
+  bool place_pair() {
+    while (!almost_held_.empty()) {
+      const int body = almost_held_.back();
+      almost_held_.pop_back();
+      for (const auto& [constraint, other] : model_.joints_of(body)) {
+        if (!is_open(body) || pairings_left_[body] == 0) break;
+        if (other == none || !is_open(other) || pairings_left_[other] == 0) continue;
+        const int pair[] = {body, other};
+        if (place_together(pair)) return true;
+        for (const int each : pair) --pairings_left_[each];
+      }
     }
+    return false;
   }
 
   // What is loose waits until more of its neighbours are known.
@@ -160,6 +186,10 @@ class HXL3_outward_order::search {
       if (found == HXL3_placed::lost) order_.note_lost(entered);
       take_back(order_.steps_.size() - group.size());
       for (const int number : group) {
+        if (group.size() == 1 && found == HXL3_placed::loose) {
+          almost_held_.push_back(number);
+          pairings_left_[number] = most_pairings;
+        }
         was_loose_[number] = true;
         if (found == HXL3_placed::lost) model_.leave_out(number);
       }
@@ -210,6 +240,9 @@ class HXL3_outward_order::search {
   std::vector<int> ready_;
   std::vector<int> later_;  // to be tried again when nothing else is ready, since it may be held by many
   std::size_t next_ = 0;    // of those that are ready
+  static constexpr char most_pairings = 3;  // a plate may have thousands of neighbours
+  std::vector<int> almost_held_;            // that known geometry seemed to hold, and doesn't
+  std::vector<char> pairings_left_;         // of these; 0 for others
 };
 
 void HXL3_outward_order::place(const HXL3_node_lists& lists,

@@ -46,20 +46,28 @@ class group_placement {
     for (const HXL3_equation_system::equation& each : system_.equations())
       error_ = std::max(error_, std::abs(each.residual));
     HXL3_normal_equations normal(system_);
-    HXL3_turn_first(system_, normal, 1e-3 * HXL3_angular_resolution());
+    // What others hold is found at once, unless it leans much.
+    HXL3_turn_first(system_, normal, may_be_loose ? 1e-3 * HXL3_angular_resolution() : 0.1);
     HXL3_group_places start;
     system_.save(start);
     if ((!may_be_loose && bodies_.size() > 1) || !shift(normal)) {
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
-      if ((may_be_loose ? HXL3_balance : HXL3_iterate)(system_, normal) != HXL3_iteration_end::solved ||
-          !is_near())
-        return HXL3_placed::lost;
+      const HXL3_iteration_end end =
+          may_be_loose ? HXL3_balance(system_, normal) : HXL3_iterate_until(system_, normal, nearly_exact);
+      if (end != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
       if (may_be_loose) turn_back(normal, start);
     }
     std::ranges::fill(normal.held(), false);
-    if (!may_be_loose && HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
-    sharpen(normal);
+    std::vector<double> step(kinds_.size());
+    if (may_be_loose) {
+      normal.read(system_);
+      normal.solve(damping, step);
+    } else {
+      if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
+      normal.solve_again(normal.gradient(), step);
+    }
+    sharpen(step);
     system_.commit();
     return HXL3_placed::there;
   }
@@ -85,14 +93,9 @@ class group_placement {
   }
 
   // What lies together then does so but for rounding, and nobody takes the rest for a distance.
-  void sharpen(HXL3_normal_equations& normal) {
-    constexpr double damping = 1e-9;
-    std::vector<double> step(kinds_.size());
-    hold_all_but(normal, [](HXL3_column_kind) { return true; });
-    normal.read(system_);
-    normal.solve(damping, step);
-    if (HXL3_dot(step.data(), step.data(), system_.column_count()) <=
-        HXL3_linear_resolution() * HXL3_linear_resolution())
+  void sharpen(std::span<const double> step) {
+    const double most = 100.0 * HXL3_linear_resolution();
+    if (HXL3_dot(step.data(), step.data(), system_.column_count()) <= most * most)
       system_.take_step(step.data());
   }
 
@@ -109,6 +112,8 @@ class group_placement {
     });
   }
 
+  static constexpr double damping = 1e-9;
+  static constexpr double nearly_exact = 0.1;  // beside the resolution; a last step makes up for it
   static constexpr double weight[] = {1.0, 1e3, 1e5, 1.0};  // of each kind of column
 
   const std::span<HXL3_g_node* const> bodies_;

@@ -11,8 +11,8 @@ HXL3_lean::HXL3_lean(const HXL3_dir_3d& direction, const HXL3_dir_3d& axis, cons
     leaning = -axis + sine * any_perpendicular(axis);
   }
   // The angle is that between direction and axis, and its share what the projection tells.
-  const double size = std::atan2(sine, cosine);
   const bool is_small = cosine > 0.0 && sine < 1e-3;
+  const double size = is_small ? sine : std::atan2(sine, cosine);
   const double scale = is_small ? 1.0 + sine * sine / 6.0 : size / sine;
   const double scale_change =
       is_small ? -1.0 / 3.0 - sine * sine * 2.0 / 15.0 : (size * cosine / sine - 1.0) / (sine * sine);
