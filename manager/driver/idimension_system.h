@@ -29,6 +29,7 @@ class HXL3_stuck_groups;
 class HXL3_v_node;
 struct HXL3_freedoms;
 struct HXL3_level_queues;
+struct HXL3_linked_nodes;
 struct HXL3_spline_definition;
 struct HXL3_transform_3d;
 
@@ -260,6 +261,7 @@ class HXL3_idimension_system {
   // Places what the changes concern, if that is all that they concern, and none of it could stay that should.
   enum class small_step { done, leaves_others, impossible };
   small_step follow_changes(g_node_span staying = {});
+  std::vector<HXL3_linked_nodes> judge_around(HXL3_linked_bodies& moved);
 
   // --- The resolution loop (resolution_loop.cpp) ---
 

@@ -2,14 +2,18 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
 #include "numeric/bodies/contradictions.h"
+#include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/outward_order.h"
+#include "numeric/bodies/verdicts.h"
 
 // Between two evaluations of a session the application mostly changes a value or two, or nothing at all. What
 // that doesn't concern stays where it is and keeps its status, and the application hears nothing of it.
@@ -73,6 +77,20 @@ bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
   return is_done;
 }
 
+namespace {
+
+void report_statuses(const HXL3_linked_nodes& part) {
+  constexpr HXL3_undo_mode since = HXL3_UNDO_TO_PREVIOUS;
+  for (HXL3_basic_g_node* node : part.nodes) {
+    node->report_status(since);
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (HXL3_g_node* member : set->own_members()) member->report_status(since);
+  }
+  for (HXL3_v_node* v : part.constraints) v->report_status(since);
+}
+
+}  // namespace
+
 HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
   HXL3_changes changes = node_lists.changes;
@@ -112,21 +130,46 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
   const auto may_come_free = [this](const HXL3_g_node* body) {
     return body->status.current == HXL3_G_WELL_DEFINED && !outward_order_->holds(*body);
   };
-  const bool are_statuses_unknown = std::exchange(are_statuses_undone_, false);
-  if (are_statuses_unknown || std::ranges::any_of(moved_last_->bodies, may_come_free)) {
+  const bool are_free_again = std::ranges::any_of(moved_last_->bodies, may_come_free);
+  const bool are_bodies_alone =
+      outward_order_->is_complete() && !node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  if (std::exchange(are_statuses_undone_, false) || (are_free_again && !are_bodies_alone)) {
     outward_order_->settle();
     judge();
     output_results();
     return small_step::done;
   }
+  std::vector<HXL3_linked_nodes> judged;
+  if (are_free_again) judged = judge_around(*moved_last_);
   for (HXL3_d_node* d : moved_last_->constraints) d->move_help_points();
   for (HXL3_d_node* d : moved_last_->constraints) d->output_help_points();
   HXL3_for_each_moving(*moved_last_, [this](HXL3_g_node& node) {
     node.output_to_application();
     last_answers_.forget(node.number);
   });
+  for (const HXL3_linked_nodes& part : judged) report_statuses(part);
   HXL3_set_phase(0);
   node_lists.changes.watch();
   output_statistics();
   return small_step::done;
+}
+
+// All that hangs together with something that has moved.
+std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_around(HXL3_linked_bodies& moved) {
+  const std::unordered_set<const HXL3_basic_g_node*> bodies(moved.bodies.begin(), moved.bodies.end());
+  const auto has_moved = [&bodies](const HXL3_basic_g_node* node) { return bodies.contains(node); };
+  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(node_lists);
+  std::erase_if(parts,
+                [&](const HXL3_linked_nodes& part) { return std::ranges::none_of(part.nodes, has_moved); });
+  for (const HXL3_linked_nodes& part : parts) {
+    for (HXL3_basic_g_node* node : part.nodes) {
+      HXL3_g_node& body = *node->as_any_g_node();
+      outward_order_->settle(body);
+      if (!has_moved(node)) moved.bodies.push_back(&body);
+    }
+    for (HXL3_v_node* v : part.constraints)
+      if (HXL3_d_node* d = v->as_d_node()) moved.constraints.push_back(d);
+    HXL3_judge(part, node_lists, *contradictions_);
+  }
+  return parts;
 }

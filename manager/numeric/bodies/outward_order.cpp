@@ -587,6 +587,11 @@ void HXL3_outward_order::settle() {
   for (std::size_t i = 0; i < steps_.size(); ++i) settle(steps_[i], i < first_loose_);
 }
 
+void HXL3_outward_order::settle(const HXL3_g_node& body) {
+  if (const int found = step_of(body); found != none)
+    settle(steps_[found], found < static_cast<int>(first_loose_));
+}
+
 // Whether the others can move will be asked.
 void HXL3_outward_order::settle(const step& placed, bool is_held) {
   for_each_node(*placed.body, [is_held](HXL3_g_node& node) {

@@ -44,6 +44,7 @@ class HXL3_outward_order {
   // What had to go far from where it was drawn, and so went through the graph, is near to its place by now.
   bool may_take_all_now() const { return may_take_all_now_; }
   void settle();  // what is held has its place, also after the graph was solved beside it
+  void settle(const HXL3_g_node& body);
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
   const HXL3_lost_bodies& lost() const { return lost_; }  // the first ones; empty when there were none

@@ -31,8 +31,25 @@ class verdicts {
         for (HXL3_p_node& place : g->p_nodes) place.judge(sliding_.contains(&place));
     });
   }
+  // Where no places on curves have to be told.
+  void run(const HXL3_linked_nodes& part) {
+    for (HXL3_v_node* v : part.constraints) judge(*v);
+    for (HXL3_basic_g_node* node : part.nodes)
+      for_each_member(*node, [this](auto& each) { define_apart(each); });
+    define_together(part);
+    for (HXL3_basic_g_node* node : part.nodes) {
+      if (HXL3_set_g_node* set = node->as_set_g_node()) set->collect_member_changes();
+      for_each_member(*node, [this](auto& each) { judge(each); });
+    }
+  }
 
  private:
+  static void for_each_member(HXL3_basic_g_node& node, auto step) {
+    step(node);
+    if (HXL3_set_g_node* set = node.as_set_g_node())
+      for (HXL3_g_node* member : set->own_members()) step(*member);
+  }
+
   void judge(HXL3_v_node& v) {
     HXL3_d_node_status found = HXL3_does_hold(&v) ? HXL3_D_SOLVED : HXL3_D_NOT_SOLVED;
     switch (contradictions_.blame_of(v)) {
@@ -92,51 +109,58 @@ class verdicts {
     define(g, can_change, false);
   }
 
+  bool is_held(const HXL3_basic_g_node& node) const {
+    return node.solve_state == HXL3_solve_state::held || contradictions_.blame_of(node) != HXL3_blame::none;
+  }
+
+  // As if nothing that can move held it. False when that isn't needed.
+  bool define_apart(HXL3_basic_g_node& node) const {
+    if (is_held(node) || node.is_auxiliary()) return false;
+    if (node.given_level() != HXL3_level::free) return define(node, false, false), false;
+    const HXL3_g_node* g = node.as_any_g_node();
+    const bool goes_with_fixed = g && !HXL3_free_body_of(node);
+    define(node, !goes_with_fixed,
+           !goes_with_fixed && g && (node.as_set_g_node() || g->geometry->n_rotation_dof() > 0));
+    return true;
+  }
+
   void define_all() {
-    const auto is_held = [this](const HXL3_basic_g_node& node) {
-      return node.solve_state == HXL3_solve_state::held || contradictions_.blame_of(node) != HXL3_blame::none;
-    };
     bool are_all_held = true;
-    HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) {
-      if (is_held(node) || node.is_auxiliary()) return;
-      if (node.given_level() != HXL3_level::free) return define(node, false, false);
-      are_all_held = false;
-      const HXL3_g_node* g = node.as_any_g_node();
-      if (g && !HXL3_free_body_of(node)) return define(node, false, false);  // it goes with what is fixed
-      define(node, true, g && (node.as_set_g_node() || g->geometry->n_rotation_dof() > 0));
-    });
+    HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
     if (are_all_held) return;
-    const bool may_move_as_one =
-        contradictions_.is_empty() && !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
-    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_)) {
-      std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
-      std::erase_if(linked.nodes, [&](HXL3_basic_g_node* node) { return is_held(*node); });
-      if (linked.nodes.empty()) continue;
-      if (const auto found = may_move_as_one ? HXL3_find_common_motion(linked) : std::nullopt) {
-        define(linked, *found);
-        continue;
-      }
-      if (const auto moving = HXL3_find_moving_points(linked)) {
-        for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
-        for (HXL3_basic_g_node* node : *moving) define(*node, true, false);
-        continue;
-      }
-      HXL3_leave_out_loose_points(linked);
-      if (linked.nodes.empty()) continue;
-      HXL3_mobility mobility(linked);
-      define(linked, mobility.find_movable());
-      for (HXL3_v_node* v : linked.constraints)
-        if (HXL3_d_node* d = v->as_d_node())
-          for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
-            if (const HXL3_p_node* place = end->find_p_node(*d); place && mobility.can_move(*place))
-              sliding_.insert(place);
-    }
+    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_)) define_together(std::move(linked));
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
         if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) define_by_others(*g);
       });
     for (const HXL3_g_node_list* list : lists_.g_node_lists())
       for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.collect_member_changes();
+  }
+
+  void define_together(HXL3_linked_nodes linked) {
+    const bool may_move_as_one =
+        contradictions_.is_empty() && !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
+    std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
+    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
+    if (linked.nodes.empty()) return;
+    if (const auto found = may_move_as_one ? HXL3_find_common_motion(linked) : std::nullopt) {
+      define(linked, *found);
+      return;
+    }
+    if (const auto moving = HXL3_find_moving_points(linked)) {
+      for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
+      for (HXL3_basic_g_node* node : *moving) define(*node, true, false);
+      return;
+    }
+    HXL3_leave_out_loose_points(linked);
+    if (linked.nodes.empty()) return;
+    HXL3_mobility mobility(linked);
+    define(linked, mobility.find_movable());
+    for (HXL3_v_node* v : linked.constraints)
+      if (HXL3_d_node* d = v->as_d_node())
+        for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+          if (const HXL3_p_node* place = end->find_p_node(*d); place && mobility.can_move(*place))
+            sliding_.insert(place);
   }
 
   HXL3_node_lists& lists_;
@@ -148,4 +172,9 @@ class verdicts {
 
 void HXL3_judge(HXL3_node_lists& lists, const HXL3_contradictions& contradictions) {
   verdicts(lists, contradictions).run();
+}
+
+void HXL3_judge(const HXL3_linked_nodes& part, HXL3_node_lists& lists,
+                const HXL3_contradictions& contradictions) {
+  verdicts(lists, contradictions).run(part);
 }
