@@ -67,10 +67,7 @@ HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry) {
   return answer(HXL3_HALF_SPACE_NOT_SPECIFIED,
                 [asked = dimension_at(dimension), element = element_at(geometry)] {
                   const ZYR_HALF_SPACE side = REFENGINE->get_space_hxl(asked, element);
-                  d_node* node;
-                  g_node *first_node, *second_node;
-                  eng_n *first = nullptr, *second = nullptr;
-                  asked->noeuds(node, first, second, first_node, second_node);
+                  const auto [first, second] = ends_seen(asked);
                   asked->set_halfspace(side, element == second ? 2 : element == first ? 1 : 0);
                   return side == ZYR_IN_FRONT ? HXL3_HALF_SPACE_POSITIVE
                          : side == ZYR_BEHIND ? HXL3_HALF_SPACE_NEGATIVE

@@ -28,6 +28,8 @@ struct cone_sides {
   cone_construction far;
 };
 cone_sides sides_towards(const cone_value& cone, const HXL3_vec_3d& point);
+// The point of a plane towards which these sides turn: beside the axis, unless that lies in the plane.
+HXL3_vec_3d foot_beside_axis(const cone_value& cone, const HXL3_pla_3d& plane);
 
 // Senses as ZYR_ALIGNED tells them, or -1 for opposite ways. The distance to a point is the one that the
 // tangent plane shall have.

@@ -68,12 +68,14 @@ cone_construction facing_line(const cone_value& cone, const HXL3_ray_3d& line, d
   return facing_point(cone, where_closest(cone.axis, line).on_second, distance);
 }
 
+HXL3_vec_3d foot_beside_axis(const cone_value& cone, const HXL3_pla_3d& plane) {
+  const auto& [apex, axis] = cone.axis;
+  const HXL3_vec_3d foot = plane.project(apex);
+  return cone.axis.distance_to_point(foot) < tolerances().linear ? plane.project(apex + beyond * axis) : foot;
+}
+
 cone_construction facing_plane(const cone_value& cone, const HXL3_pla_3d& plane, int sense) {
-  const HXL3_vec_3d& apex = cone.axis.point;
-  HXL3_vec_3d foot = plane.project(apex);
-  if (cone.axis.distance_to_point(foot) < tolerances().linear)
-    foot = plane.project(apex + beyond * cone.axis.direction);
-  const auto [near, far] = sides_towards(cone, foot);
+  const auto [near, far] = sides_towards(cone, foot_beside_axis(cone, plane));
   const double with_near = dot(plane.normal, near.tangent.normal);
   const double with_far = dot(plane.normal, far.tangent.normal);
   const bool is_far = sense == ZYR_ALIGNMENT_NOT_SPECIFIED ? std::abs(with_far) > std::abs(with_near)

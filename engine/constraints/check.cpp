@@ -234,7 +234,6 @@ void add_cone(eng_d& dimension, eng_n* cone_element, eng_n* other, candidates& l
   other->getbmat(other_definition);
   const cone_value cone = read_cone(definition);
   const HXL3_vec_3d& apex = cone.axis.point;
-  const double least = tolerances().linear;
 
   if (other->identify() == ZYR_POINT) {
     const HXL3_vec_3d point = read_vector(other_definition);
@@ -245,9 +244,8 @@ void add_cone(eng_d& dimension, eng_n* cone_element, eng_n* other, candidates& l
   }
   if (other->identify() != ZYR_PLANE) return;
   const HXL3_pla_3d plane = read_plane(other_definition);
-  HXL3_vec_3d foot = plane.project(apex);
-  if (cone.axis.distance_to_point(foot) < least) foot = plane.project(apex + 10 * cone.axis.direction);
-  if (cone.axis.distance_to_point(foot) < least) return;
+  const HXL3_vec_3d foot = foot_beside_axis(cone, plane);
+  if (cone.axis.distance_to_point(foot) < tolerances().linear) return;
   const auto [near, far] = sides_towards(cone, foot);
   for (const HXL3_pla_3d& tangent : {far.tangent, near.tangent}) {
     if (length(cross(plane.normal, tangent.normal)) >= tolerances().angular()) continue;

@@ -81,6 +81,14 @@ inline ZYR_code_cst code_of(ZYR_type_cst type) {
   }
 }
 
+// What the user sees it end on: the cylinder or sphere behind an axis or centre, unless that is meant itself.
+// A fix constraint has one end.
+struct constraint_ends {
+  eng_n* first = nullptr;
+  eng_n* second = nullptr;
+};
+constraint_ends ends_seen(eng_c* constraint);
+
 // The constraint as the host knows it: what the engine's own stand in for, if there is such a one.
 eng_c* told_as(eng_c* constraint);
 

@@ -23,22 +23,20 @@ g_node* node_of(eng_c* constraint, eng_n* element) {
              : solver->node_of(element);
 }
 
-// With the constraint's own node it is active; without it, its ends are in the solver, as steps to come have
-// them.
-void enter_or_leave(eng_c* constraint, int mode, bool is_whole) {
-  package_solver* const solver = solver_of(constraint);
-  if (solver == nullptr) return;
-  if (mode == 1) {
-    solver->enter(*constraint);
-    if (is_whole) solver->activate(*constraint);
-  } else if (is_whole) {
-    solver->leave(*constraint);
-  } else {
-    solver->deactivate(*constraint);
-  }
+void enter_or_leave(eng_c* constraint, int mode, int with_dimension) {
+  if (package_solver* const solver = solver_of(constraint))
+    solver->enter_or_leave(*constraint, mode == 1, with_dimension != 0);
 }
 
 }  // namespace
+
+constraint_ends ends_seen(eng_c* constraint) {
+  constraint_ends ends;
+  d_node* node;
+  g_node *first_node, *second_node;
+  constraint->noeuds(node, ends.first, ends.second, first_node, second_node);
+  return ends;
+}
 
 // --- Fix constraints ---
 
@@ -54,7 +52,7 @@ g_node* eng_f::reference_activement(eng_n* element) {
 }
 void eng_f::resetnoeud(int) { as_constraint->has_entered = false; }
 void eng_f::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension) {
-  enter_or_leave(this, mode, with_dimension != 0);
+  enter_or_leave(this, mode, with_dimension);
 }
 
 // --- Dimensions ---
@@ -83,7 +81,7 @@ void eng_d::resetnoeud(int which) {
     as_constraint->has_entered = false;
 }
 void eng_d::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension) {
-  enter_or_leave(this, mode, with_dimension != 0);
+  enter_or_leave(this, mode, with_dimension);
 }
 
 ZYR_dim_status eng_d::get_status() {

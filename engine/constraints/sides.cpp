@@ -16,18 +16,6 @@ bool has_sides(eng_n* element) {
 }
 bool is_definite(const std::optional<int>& answer) { return answer == 1 || answer == -1; }
 
-struct dimension_ends {
-  eng_n* first = nullptr;
-  eng_n* second = nullptr;
-};
-dimension_ends ends_of(eng_d* dimension) {
-  dimension_ends ends;
-  d_node* node;
-  g_node *first_node, *second_node;
-  dimension->noeuds(node, ends.first, ends.second, first_node, second_node);
-  return ends;
-}
-
 // Two cones that touch are a group: an angle between the axes knows which way they look.
 eng_d* angle_of_cones(eng_d* dimension) {
   eng_n *const first = dimension->as_dimension->first, *const second = dimension->as_dimension->second;
@@ -55,7 +43,7 @@ ZYR_HALF_SPACE eng_a::get_space(eng_d* dimension, eng_n* element) {
     return get_space(dimension->get_duplique(), element);
   }
 
-  const auto [first, second] = ends_of(dimension);
+  const auto [first, second] = ends_seen(dimension);
   const eng_d::dimension_data& known = *dimension->as_dimension;
   std::optional<int> side;
   if (element == first) side = known.first_side;
@@ -66,7 +54,7 @@ ZYR_HALF_SPACE eng_a::get_space(eng_d* dimension, eng_n* element) {
 
 ZYR_HALF_SPACE eng_a::get_space_hxl(eng_d* dimension, eng_n* element) {
   if (dimension == nullptr || element == nullptr) return ZYR_HALF_SPACE_NOT_SPECIFIED;
-  const auto [first, second] = ends_of(dimension);
+  const auto [first, second] = ends_seen(dimension);
   if (first == nullptr || second == nullptr) return ZYR_HALF_SPACE_NOT_SPECIFIED;
   if (!is_round(first) && !is_round(second)) return get_space(dimension, element);
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/host/host_functions.h"
+#include "engine/elements/element.h"
 #include "engine/lists.h"
 #include "engine/mathematics/distances.h"
 #include "engine/mathematics/matrices.h"
@@ -16,8 +16,7 @@ eng_cd::~eng_cd() {
   // They leave the table by themselves.
   const std::vector<eng_n*> parts = elements_of(this);
   for (auto each = parts.rbegin(); each != parts.rend(); ++each) delete *each;
-  host::free_leaf(getAPP());
-  setAPP(nullptr);
+  release_object(this);
 }
 
 ZYR_class_elem eng_cd::class_elem() { return ZYR_COMPOSITE; }

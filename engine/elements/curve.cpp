@@ -27,8 +27,7 @@ eng_cu::eng_cu(void* app, double t1, double t2, eng_n* owner)
 eng_cu::~eng_cu() {
   as_curve->samples.trace(as_curve->whole);
   delete as_curve;
-  host::free_leaf(getAPP());
-  setAPP(nullptr);
+  release_object(this);
 }
 
 ZYR_type_elem eng_cu::identify() { return ZYR_CURVE; }
@@ -203,8 +202,7 @@ eng_ex::eng_ex(void* app, void* curve, double t1, double t2, double a, double b,
 }
 eng_ex::~eng_ex() {
   delete as_sweep;
-  host::free_leaf(getAPP());
-  setAPP(nullptr);
+  release_object(this);
 }
 
 ZYR_type_elem eng_ex::identify() { return ZYR_SWEPT_SURFACE; }

@@ -384,6 +384,11 @@ void eng_n::transform(double (*matrix)[4]) {
   tell_motion(matrix, owner->is_a_eng_cd() != 0 ? owner->getAPP() : getAPP());
 }
 
+void release_object(eng_n* element) {
+  host::free_leaf(element->getAPP());
+  element->setAPP(nullptr);
+}
+
 void tell_motion(double (*matrix)[4], void* object) {
   if (object == nullptr) return;
   if (TRANSFORMATION_UNIQUE && REFENGINE != nullptr) {

@@ -55,5 +55,7 @@ eng_n* member_of(eng_s* package, eng_n* element);
 // leads to.
 std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* element);
 
+// The host's object is let go of while the element still is what it was.
+void release_object(eng_n* element);
 // The host moves its object, in a step of a drag only once.
 void tell_motion(double (*matrix)[4], void* object);

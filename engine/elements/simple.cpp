@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/elements/element.h"
-#include "engine/host/host_functions.h"
 #include "engine/lists.h"
 #include "engine/mathematics/vectors.h"
 
@@ -37,19 +36,13 @@ int write_definition(const vector_3D& point, const vector_3D& direction, double*
   return 6;
 }
 
-// The host's object is let go of while the element still is what it was.
-void release(eng_n* element, void* app) {
-  host::free_leaf(app);
-  element->setAPP(nullptr);
-}
-
 }  // namespace
 
 // --- Points ---
 
 eng_pt::eng_pt(void* app, double* point)
     : eng_n(app), point_(point_or_origin(point)), is_extern_(point == nullptr) {}
-eng_pt::~eng_pt() { release(this, getAPP()); }
+eng_pt::~eng_pt() { release_object(this); }
 
 vector_3D eng_pt::value() { return point_; }
 ZYR_type_elem eng_pt::identify() { return ZYR_POINT; }
@@ -79,7 +72,7 @@ eng_ln::eng_ln(void* app, double* point, double* direction)
       point_(point_or_origin(direction == nullptr ? nullptr : point)),
       direction_(direction_or(point == nullptr ? nullptr : direction, {1, 1, 1})),
       is_extern_(point == nullptr) {}
-eng_ln::~eng_ln() { release(this, getAPP()); }
+eng_ln::~eng_ln() { release_object(this); }
 
 vector_3D eng_ln::base_point() { return point_; }
 vector_3D eng_ln::direction() { return direction_; }
@@ -109,7 +102,7 @@ eng_pl::eng_pl(void* app, double* point, double* normal)
       point_(point_or_origin(point)),
       normal_(point == nullptr ? vector_3D{1, 1, 1} : direction_or(normal, {0, 0, 1})),
       is_extern_(point == nullptr) {}
-eng_pl::~eng_pl() { release(this, getAPP()); }
+eng_pl::~eng_pl() { release_object(this); }
 
 vector_3D eng_pl::base_point() { return point_; }
 vector_3D eng_pl::normal() { return normal_; }

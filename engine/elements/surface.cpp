@@ -9,8 +9,7 @@ eng_su::eng_su(void* app, double u1, double u2, double v1, double v2)
 eng_su::~eng_su() {
   as_surface->samples.trace(this);
   delete as_surface;
-  host::free_leaf(getAPP());
-  setAPP(nullptr);
+  release_object(this);
 }
 
 ZYR_type_elem eng_su::identify() { return ZYR_SURFACE; }

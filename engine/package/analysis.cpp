@@ -28,7 +28,6 @@ void add(finding& list, eng_c* constraint, ZYR_dim_status status) {
 
 verdict read_verdict(eng_s* package) {
   verdict result;
-  ZYRDimensionSystem3& solver = *package->as_package->solver->get();
   for (eng_c* each : constraints_of(package)) {
     if (each->is_activated_in_HXL() == 0) continue;
     if (each->non_de_type_fixe() == 0) {
@@ -36,12 +35,12 @@ verdict read_verdict(eng_s* package) {
       continue;
     }
     eng_d* const dimension = static_cast<eng_d*>(each);
-    const HXL3_d_node_status status = solver.status(dimension->as_constraint->node);
+    const ZYR_dim_status status = dimension->get_status();
     // Between what can't move, the solver leaves constraints alone: they may hold.
-    const bool is_unchanged = status == HXL3_D_NOT_CHANGED && !holds(dimension);
-    if (status != HXL3_D_OVER_DEFINED && status != HXL3_D_NOT_CONSISTENT && !is_unchanged) continue;
-    add(result.unsatisfied, dimension, status == HXL3_D_OVER_DEFINED ? ZYR_OVER_DEFINED : ZYR_NOT_CONSISTENT);
-    result.is_inconsistent = result.is_inconsistent || status == HXL3_D_NOT_CONSISTENT;
+    const bool is_unchanged = status == ZYR_NOT_CHANGED && !holds(dimension);
+    if (status != ZYR_OVER_DEFINED && status != ZYR_NOT_CONSISTENT && !is_unchanged) continue;
+    add(result.unsatisfied, dimension, is_unchanged ? ZYR_NOT_CONSISTENT : status);
+    result.is_inconsistent = result.is_inconsistent || status == ZYR_NOT_CONSISTENT;
     for (eng_n* end : {dimension->as_dimension->first, dimension->as_dimension->second}) {
       eng_n* const body = end == nullptr ? nullptr : body_of(package, end);
       result.bodies.push_back(body == nullptr ? end : body);
@@ -153,10 +152,7 @@ void eng_s::isormakeredundant(eng_c* constraint, int& is_redundant, int& n1, eng
 eng_d* eng_s::associatedconstraint(ZYR_type_cst type, eng_n* first, eng_n* second) {
   for (eng_c* each : constraints_of(this)) {
     if (each->non_de_type_fixe() == 0 || each->type() != type) continue;
-    d_node* node;
-    g_node *first_node, *second_node;
-    eng_n *a = nullptr, *b = nullptr;
-    each->noeuds(node, a, b, first_node, second_node);
+    const auto [a, b] = ends_seen(each);
     if (a != nullptr && b != nullptr && a == first && b == second) return static_cast<eng_d*>(each);
   }
   return nullptr;

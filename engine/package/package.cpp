@@ -174,20 +174,11 @@ void eng_s::addcst(eng_c* constraint, int mode) {
 void eng_s::activecst(eng_c* constraint, int mode, int step) {
   if (constraint == nullptr || constraint->inpaq() != this || as_package->kind != M3D) return;
   if (mode == 1 && as_package->is_at_work) throw ZYRInputError();
-  const bool is_full = is_sequential() == 0 || step != 0;
   if (!as_package->solver) {
     if (mode != 1) return;
     as_package->solver = std::make_unique<package_solver>(*this);
   }
-  package_solver& solver = *as_package->solver;
-  if (mode == 1) {
-    solver.enter(*constraint);
-    if (is_full) solver.activate(*constraint);
-  } else if (is_full) {
-    solver.leave(*constraint);
-  } else {
-    solver.deactivate(*constraint);
-  }
+  as_package->solver->enter_or_leave(*constraint, mode == 1, is_sequential() == 0 || step != 0);
 }
 
 int eng_s::lecture_cst(eng_c**& list, int copy) {

@@ -229,3 +229,14 @@ void package_solver::leave(eng_c& constraint) {
   if (!std::exchange(constraint.as_constraint->has_entered, false) || !is_dimension(constraint)) return;
   for (eng_n* end : ends_of(constraint)) release(end);
 }
+
+void package_solver::enter_or_leave(eng_c& constraint, bool enters, bool is_whole) {
+  if (enters) {
+    enter(constraint);
+    if (is_whole) activate(constraint);
+  } else if (is_whole) {
+    leave(constraint);
+  } else {
+    deactivate(constraint);
+  }
+}

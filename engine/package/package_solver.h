@@ -37,6 +37,8 @@ class package_solver {
   void activate(eng_c& constraint);    // gives it a node of its own, or holds what it fixes
   void deactivate(eng_c& constraint);  // takes that back
   void leave(eng_c& constraint);
+  // Wholly, or as steps to come have it: only its ends are in the solver.
+  void enter_or_leave(eng_c& constraint, bool enters, bool is_whole);
 
   // --- Elements ---
 

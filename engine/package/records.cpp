@@ -61,10 +61,7 @@ eng_c* released_with(eng_c* constraint) {
 
 // How many freedoms a constraint takes from its ends.
 int freedoms_taken(eng_c* constraint) {
-  d_node* node;
-  g_node *first_node, *second_node;
-  eng_n *first = nullptr, *second = nullptr;
-  constraint->noeuds(node, first, second, first_node, second_node);
+  const auto [first, second] = ends_seen(constraint);
   const ZYR_type_cst type = constraint->type();
   if (type == ZYR_FIX) return first != nullptr && first->identify() == ZYR_LINE ? 6 : 0;
   if (type == ZYR_ANGLE) return 1;
@@ -86,10 +83,7 @@ using load = std::map<eng_n*, int>;
 load load_of(const std::vector<eng_c*>& constraints) {
   load result;
   for (eng_c* each : constraints) {
-    d_node* node;
-    g_node *first_node, *second_node;
-    eng_n *first = nullptr, *second = nullptr;
-    each->noeuds(node, first, second, first_node, second_node);
+    const auto [first, second] = ends_seen(each);
     const int taken = freedoms_taken(each);
     for (eng_n* end : {first, second}) result[end] += taken;
   }

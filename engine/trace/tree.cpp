@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/cones/cone.h"
+#include "engine/constraints/constraint.h"
 #include "engine/constraints/group.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
@@ -197,10 +198,7 @@ traced_end read_end(eng_n* element) {
 }
 
 void write_constraint(std::ostream& out, eng_d* dimension, std::string line) {
-  d_node* node;
-  g_node *node_a, *node_b;
-  eng_n *first, *second;
-  dimension->noeuds(node, first, second, node_a, node_b);
+  const auto [first, second] = ends_seen(dimension);
   char text[4] = "";
   ZYR_type_cst type = ZYR_NO_CONSTRAINT;
   dimension->type_for_trace(text, type);
