@@ -402,9 +402,10 @@ HXL3_endless_cone::nearest_place HXL3_place_search::next_on_cone(const HXL3_vec_
   return nearest;
 }
 
-// From the middles of all cells.
-template <typename Visit>
-void HXL3_place_search::visit_starts(const HXL3_vec_3d& shift, const Visit& visit) const {
+// From the middles of all cells that aren't too far apart for their size.
+template <typename Farthest, typename Visit>
+void HXL3_place_search::visit_starts(const HXL3_vec_3d& shift, const Farthest& farthest_for,
+                                     const Visit& visit) const {
   const auto& [a, b] = ends_;
   if (cone_) {
     const int end = 1 - cone_end_;
@@ -425,8 +426,12 @@ void HXL3_place_search::visit_starts(const HXL3_vec_3d& shift, const Visit& visi
   for (const cell& first : a.cells) {
     const HXL3_vec_3d from = first.now - seen_shift;
     for (const cell& second : b.cells) {
-      const double apart = distance(second.now, from);
-      visit(start{apart, apart - first.radius - second.radius, {&first, &second}});
+      const HXL3_vec_3d way = second.now - from;
+      const double radii = first.radius + second.radius, farthest = farthest_for(radii),
+                   square = dot(way, way);
+      if (!(square < farthest * farthest)) continue;  // most of them
+      const double apart = std::sqrt(square);
+      visit(start{apart, apart - radii, {&first, &second}});
     }
   }
 }
@@ -502,20 +507,23 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, d
     if (last_ && near_enough > 0.0) go_down(start(*last_));
     if (!is_near_enough()) {
       start first{.apart = infinite, .least = infinite, .cells = {}};
-      visit_starts(shift, [&first](const start& each) {
-        if (each.apart < first.apart) first = each;
-      });
+      visit_starts(
+          shift, [&first](double) { return first.apart; },
+          [&first](const start& each) {
+            if (each.apart < first.apart) first = each;
+          });
       if (!(first.apart < infinite)) return nearest;  // nowhere defined
       go_down(first);
     }
     starts_.clear();
     // What is worth a descent.
-    const double share = care_ == care::roughly ? 0.8 : 1.0;
+    const double share = care_ == care::roughly ? 0.8 : 1.0, least = share * nearest.apart;
     if (!is_near_enough())
-      visit_starts(shift, [&](const start& each) {
-        const double least = share * nearest.apart;
-        if (each.least < least && may_be_nearer(each, shift, least)) starts_.push_back(each);
-      });
+      visit_starts(
+          shift, [least](double radii) { return least + radii; },
+          [&](const start& each) {
+            if (each.least < least && may_be_nearer(each, shift, least)) starts_.push_back(each);
+          });
     std::ranges::sort(starts_, {}, &start::apart);
     for (const start& from : starts_) {
       if (steps > most_steps || is_near_enough()) break;

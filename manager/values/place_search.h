@@ -77,8 +77,8 @@ class HXL3_place_search {
   result settled(result found, const HXL3_vec_3d& shift);
   static void cut_up(member& whole);
   void see_cells();
-  template <typename Visit>
-  void visit_starts(const HXL3_vec_3d& shift, const Visit& visit) const;
+  template <typename Farthest, typename Visit>
+  void visit_starts(const HXL3_vec_3d& shift, const Farthest& farthest_for, const Visit& visit) const;
   HXL3_vec_3d middle_of(int end) const;
   double extent(int end, const HXL3_dir_3d& direction) const;
   struct reach {

@@ -19,6 +19,7 @@ class forgotten_senses {
   explicit forgotten_senses(const HXL3_set_g_node& set) {
     for (const HXL3_si_node& entry : set.member_list) {
       HXL3_geometry& g = *entry.member.geometry;
+      if (g.geometry_mark() == 0) continue;
       marks_.emplace_back(&g, g.geometry_mark());
       g.set_geometry_mark(0);
     }
@@ -26,6 +27,7 @@ class forgotten_senses {
   ~forgotten_senses() {
     for (const auto& [geometry, mark] : marks_) geometry->set_geometry_mark(mark);
   }
+  bool are_none() const { return marks_.empty(); }
   forgotten_senses(const forgotten_senses&) = delete;
   forgotten_senses& operator=(const forgotten_senses&) = delete;
 
@@ -60,7 +62,7 @@ class set_iteration {
     if (solve_from(start)) return true;
     const HXL3_transform_3d nearest = set_.geometry->current_transform();
     const forgotten_senses any_way_round(set_);
-    if (solve_from(start)) return true;
+    if (!any_way_round.are_none() && solve_from(start)) return true;
     for (const HXL3_transform_3d& turned : turned_round(nearest))
       if (solve_from(turned, true)) return true;
     move_to(start);
@@ -104,7 +106,7 @@ class set_iteration {
   // Where it gets stuck, other sides and senses may be nearer than those that it started with. Another start
   // has its own.
   bool solve_from(const HXL3_transform_3d& place, bool is_other_start = false) {
-    constexpr int most_attempts = 4;
+    const int most_attempts = is_other_start ? 2 : 4;
     move_to(place);
     for (int i = 0; i < most_attempts; ++i) {
       const bool is_new = (i > 0 || is_other_start) && sides_.update();
