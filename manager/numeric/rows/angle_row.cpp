@@ -18,6 +18,19 @@ bool look_opposite_ways(const HXL3_geometry& a, const HXL3_geometry& b) {
   return is_known ? !a.same_geometry_mark(b) : HXL3_directions_opposed(a, b);
 }
 
+// What has been closed opens to the side where it was when the history of its geometry began.
+HXL3_vec_3d last_opening(const HXL3_d_node& d) {
+  constexpr double parallel = 1e-9, clearly = 1e-3;
+  const HXL3_geometry &a = *d.g_node_1()->geometry, &b = *d.g_node_2()->geometry;
+  if (length(cross(a.direction(), b.direction())) > parallel) return {};
+  const auto at_start = [](const HXL3_geometry& g) {
+    return g.full_transform().inverse().apply_to_direction(g.direction());
+  };
+  HXL3_dir_3d axis;
+  const double sine = normalise(cross(at_start(a), at_start(b)), axis);
+  return sine < clearly ? HXL3_vec_3d() : a.full_transform().apply_to_direction(axis);
+}
+
 // What is added to the asked value. A stated value already knows that the ends are reversed.
 double angle_offset(const HXL3_d_node& d) {
   if (d.is_dimension(HXL3_PERPENDICULAR)) return pi / 2.0;
@@ -33,10 +46,14 @@ bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
 }
 
 void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
-                    double factor) {
+                    double factor, const HXL3_vec_3d& opening) {
+  constexpr double parallel = 1e-12;
   HXL3_dir_3d axis;
   const double sine = normalise(cross(first->direction, second->direction), axis);
-  if (sine < HXL3_singular) axis = any_perpendicular(first->direction);
+  if (sine < parallel && dot(opening, opening) > 0.0)
+    axis = unit(opening - dot(opening, first->direction) * first->direction);
+  else if (sine < HXL3_singular)
+    axis = any_perpendicular(first->direction);
   equation.residual += factor * std::atan2(sine, dot(first->direction, second->direction));
   equation.turn_apart(first, second, factor * axis);
 }
@@ -46,7 +63,8 @@ HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
       asked_(asked_value(d)),
-      offset_(angle_offset(d)) {}
+      offset_(angle_offset(d)),
+      opening_(last_opening(d)) {}
 
 HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d, double angle)
     : HXL3_matrix_row(system, d, 1),
@@ -57,7 +75,7 @@ HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d, dou
 
 bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
   const double asked = std::remainder(asked_.value() + offset_, 2.0 * pi);  // in either sense of turning
-  HXL3_add_angle(equations[0], first_, second_);
+  HXL3_add_angle(equations[0], first_, second_, 1.0, opening_);
   equations[0].residual -= std::abs(asked);
   equations[0].change(asked_, asked < 0.0 ? 1.0 : -1.0);
   return true;
