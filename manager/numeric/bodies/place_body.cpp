@@ -17,12 +17,11 @@ HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constra
   return may_be_loose ? alone.place_loose() : alone.place();
 }
 
-// Where it is held: however large the model is, what is small turns on a short lever.
-double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+// Of where it is held, and by whom: however large the model is, what is small turns on a short lever.
+double size_of(std::span<HXL3_d_node* const> constraints) {
   HXL3_bounding_box box;
   for (const HXL3_d_node* d : constraints)
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
-      if (end->set_or_self() == &body) end->geometry->bounding_box(box);
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) end->geometry->bounding_box(box);
   return std::max(box.largest_extent(), 1e-3 * HXL3_current_globals().model_size);
 }
 
@@ -41,7 +40,7 @@ bool has_to_turn_first(const HXL3_g_node& body, std::span<HXL3_d_node* const> co
 
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   if (may_be_loose || !HXL3_place_directly(body, constraints)) {
-    const double size = size_of(body, constraints);
+    const double size = size_of(constraints);
     HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
     if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {
       HXL3_g_node* const group[] = {&body};
