@@ -5,7 +5,6 @@
 
 #include <Eigen/Dense>
 
-#include "foundation/linear_system.h"
 #include "foundation/singular_values.h"
 #include "support/current_system.h"
 #include "support/random_matrix.h"
@@ -17,58 +16,6 @@ using eigen_matrix = Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, Eigen
 // Eigen stores by columns.
 Eigen::MatrixXd to_eigen(const HXL3_dense_matrix& m) {
   return Eigen::Map<const eigen_matrix>(m.data(), m.rows(), m.cols());
-}
-
-void square_system(benchmark::State& state) {
-  const int n = static_cast<int>(state.range(0));
-  const HXL3_dense_matrix a = random_matrix(n, n), b = random_matrix(n, 1);
-  HXL3_dense_vector x(n);
-  for (auto _ : state) {
-    HXL3_solve_min_norm(n, n, a.data(), b.data(), x.data());
-    benchmark::ClobberMemory();
-  }
-}
-
-void square_system_eigen(benchmark::State& state) {
-  const int n = static_cast<int>(state.range(0));
-  const Eigen::MatrixXd a = to_eigen(random_matrix(n, n));
-  const Eigen::VectorXd b = to_eigen(random_matrix(n, 1));
-  Eigen::VectorXd x(n);
-  Eigen::PartialPivLU<Eigen::MatrixXd> solver(n);
-  for (auto _ : state) {
-    x = -solver.compute(a).solve(b);
-    benchmark::ClobberMemory();
-  }
-}
-
-// Half as many unknowns again as equations.
-int unknowns(int equations) { return equations + (equations + 1) / 2; }
-
-void shortest_solution(benchmark::State& state) {
-  const int n = static_cast<int>(state.range(0));
-  const HXL3_dense_matrix a = random_matrix(n, unknowns(n)), b = random_matrix(n, 1);
-  HXL3_dense_vector x(a.cols());
-  for (auto _ : state) {
-    HXL3_solve_min_norm(n, a.cols(), a.data(), b.data(), x.data());
-    benchmark::ClobberMemory();
-  }
-}
-
-// By reflections without pivoting: Eigen's fastest way that does not square the condition.
-void shortest_solution_eigen(benchmark::State& state) {
-  const int n = static_cast<int>(state.range(0));
-  const Eigen::MatrixXd a = to_eigen(random_matrix(n, unknowns(n)));
-  const Eigen::VectorXd b = to_eigen(random_matrix(n, 1));
-  Eigen::VectorXd x(a.cols());
-  Eigen::HouseholderQR<Eigen::MatrixXd> solver(a.cols(), n);
-  for (auto _ : state) {
-    solver.compute(a.transpose());
-    x.setZero();
-    x.head(n) = -b;
-    solver.matrixQR().topRows(n).triangularView<Eigen::Upper>().transpose().solveInPlace(x.head(n));
-    x.applyOnTheLeft(solver.householderQ());
-    benchmark::ClobberMemory();
-  }
 }
 
 void least_squares(benchmark::State& state) {
@@ -116,10 +63,6 @@ void sizes(benchmark::internal::Benchmark* benchmark) {
   for (const int n : {3, 6, 12, 30, 60}) benchmark->Arg(n);
 }
 
-BENCHMARK(square_system)->Apply(sizes);
-BENCHMARK(square_system_eigen)->Apply(sizes);
-BENCHMARK(shortest_solution)->Apply(sizes);
-BENCHMARK(shortest_solution_eigen)->Apply(sizes);
 BENCHMARK(least_squares)->Apply(sizes);
 BENCHMARK(least_squares_eigen)->Apply(sizes);
 BENCHMARK(singular_values)->Apply(sizes);

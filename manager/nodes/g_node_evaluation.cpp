@@ -55,6 +55,14 @@ void HXL3_g_node::erase_auxiliary() {
   for (HXL3_p_node& parameter : HXL3_removable(p_nodes)) parameter.release_parameter();
 }
 
+// --- In the queues of the resolution ---
+
+bool HXL3_g_node::requeue(HXL3_g_node_list& list) {
+  if (is_taken_out()) return false;
+  move_to_list(&list);
+  return true;
+}
+
 // --- Status ---
 
 void HXL3_g_node::accept_status() {

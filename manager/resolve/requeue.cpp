@@ -60,12 +60,6 @@ void requeue_dependent_copies(HXL3_g_node& node, HXL3_g_node_list& list) {
 
 }  // namespace
 
-bool HXL3_g_node::requeue(HXL3_g_node_list& list) {
-  if (is_taken_out()) return false;
-  move_to_list(&list);
-  return true;
-}
-
 void HXL3_g_node::requeue_with_relatives(HXL3_g_node_list& list) {
   if (is_taken_out()) return;
   if (!level_not_0() && h_count <= HXL3_most_open_constraints) {
