@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -253,6 +254,18 @@ TEST(contradiction, of_several_values_is_told_of_all) {
   const auto values = {app.distance(a, b, 1), app.distance(b, a, 2), app.distance(a, b, 3)};
   app.evaluate();
   for (auto* each : values) EXPECT_TRUE(is_blamed(app.status(each)));
+}
+
+// Each post asks for two distances. One of each can hold.
+TEST(contradiction, beside_another_one_is_told_as_well) {
+  application app;
+  auto* point = app.point({3, 2, 1});
+  std::vector<in_memory::dimension*> asked;
+  for (const vec& at : {vec{}, 9 * x})
+    for (const double value : {6, 7}) asked.push_back(app.distance(point, app.fixed(app.point(at)), value));
+  app.evaluate();
+  for (auto* each : asked) EXPECT_TRUE(is_blamed(app.status(each)));
+  EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return bool(app.satisfied(each)); }), 2);
 }
 
 // A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.

@@ -68,7 +68,7 @@ HXL3_v_node* find_unmet_beside(const std::vector<HXL3_v_node*>& some, const HXL3
   for (HXL3_v_node* v : linked.constraints) {
     const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
     const auto others = std::ranges::count_if(joined, [&](auto* node) { return !counts.contains(node); });
-    if (others >= fewest || others == std::ssize(joined) || HXL3_does_hold(v)) continue;
+    if (others >= fewest || HXL3_does_hold(v)) continue;
     found = v;
     fewest = others;
   }
@@ -211,17 +211,21 @@ bool is_about_points(HXL3_v_node* v) {
   return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
 }
 
-// A few of these have no place as soon as a brief search finds none.
 bool is_simple(HXL3_v_node* v) {
-  using enum HXL3_g_node_type;
   const HXL3_d_node* d = v->as_d_node();
-  if (!d || d->variable_link || !(d->is_dimension(HXL3_COINCIDENT) || d->is_dimension(HXL3_DISTANCE)))
-    return false;
-  const HXL3_g_node_type first = d->given_g_node_1()->type, second = d->given_g_node_2()->type;
-  const auto is_straight = [](HXL3_g_node_type type) {
-    return type == point || type == line || type == plane;
-  };
-  return (first == point || second == point) && is_straight(first) && is_straight(second);
+  return d && HXL3_has_no_wrong_side(*d);
+}
+
+// Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
+bool find_few_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  HXL3_v_node* more = nullptr;
+  const auto note_more = [&] { return more = find_unmet_beside(few, linked), false; };
+  const auto is_told_soon = [&] { return few.size() <= most_at_once && std::ranges::all_of(few, is_simple); };
+  for (; is_told_soon() && have_place(few, linked, note_more); few.push_back(more))
+    if (!more) return false;
+  if (!is_told_soon()) return false;
+  leave_out_innocent(few, linked);
+  return true;
 }
 
 // One of them says only what the others say, too, or there is no value that could be changed.
@@ -269,9 +273,9 @@ HXL3_basic_g_node* find_at_fault(const std::vector<HXL3_v_node*>& contradicting,
 }
 
 HXL3_basic_g_node& who_stays(const std::vector<HXL3_v_node*>& contradicting, HXL3_v_node& worst,
-                             const HXL3_linked_nodes& linked) {
+                             const std::vector<HXL3_v_node*>& all) {
   const HXL3_phase_scope as_drawn(0);
-  return *find_at_fault(contradicting, worst, linked.constraints);
+  return *find_at_fault(contradicting, worst, all);
 }
 
 // What holds it to known geometry does so where it was drawn.
@@ -324,7 +328,7 @@ void HXL3_contradictions::find_blamed(HXL3_node_lists& lists) {
     each.reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
   }
   // What stayed has held others while they were placed.
-  if (std::ranges::any_of(found_, [](const contradiction& c) { return c.stays() && c.node != c.blamed; }))
+  if (std::ranges::any_of(found_, [](const contradiction& c) { return c.stays && c.node != c.blamed; }))
     HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
       if (node.solve_state == HXL3_solve_state::held) node.solve_state = HXL3_solve_state::placed;
     });
@@ -332,7 +336,7 @@ void HXL3_contradictions::find_blamed(HXL3_node_lists& lists) {
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
   return std::ranges::any_of(found_,
-                             [&](const contradiction& each) { return each.stays() && each.node == &node; });
+                             [&](const contradiction& each) { return each.stays && each.node == &node; });
 }
 
 namespace {
@@ -348,11 +352,10 @@ bool touches(HXL3_v_node& v, const HXL3_basic_g_node& node) {
 }  // namespace
 
 bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
-  return contains(beside_, &v) || std::ranges::any_of(found_, [&v](const contradiction& each) {
-           if (!each.all.contains(&v)) return false;
-           return each.stays() ? touches(v, *each.node)
-                               : &v == each.left_out || say_the_same(v, *each.left_out);
-         });
+  return std::ranges::any_of(found_, [&v](const contradiction& each) {
+    if (!each.all.contains(&v)) return false;
+    return each.stays ? touches(v, *each.node) : &v == each.left_out || say_the_same(v, *each.left_out);
+  });
 }
 
 bool HXL3_contradictions::do_others_hold(const HXL3_node_lists& lists) const {
@@ -377,8 +380,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       leave_out_repeated(contradicting);
       if (contradicting.empty()) break;
       if (!find_all_that_contradict(contradicting, linked)) continue;
-      take_up(std::move(contradicting), linked);
-      has_found = true;
+      has_found |= take_up(std::move(contradicting), linked);
       break;
     }
   }
@@ -399,76 +401,89 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
       return contains(HXL3_nodes_at(*v), body) && !contains(ring, v);
     };
     if (ring.empty() || std::ranges::none_of(around.constraints, needs_place)) continue;
-    return take_up({ring.begin(), ring.end()}, around), true;
+    return take_up({ring.begin(), ring.end()}, around);
   }
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   leave_out_repeated(contradicting);
-  if (contradicting.empty()) return false;
   if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_about_points))
-    return take_up(std::move(contradicting), around), true;
-  if (contradicting.size() > most_at_once || !std::ranges::all_of(contradicting, is_simple) ||
-      have_place(contradicting, around))
-    return false;
-  leave_out_innocent(contradicting, around);
-  take_up(std::move(contradicting), around);
-  return true;
+    return take_up(std::move(contradicting), around);
+  if (contradicting.empty()) contradicting = HXL3_mobility(around).find_contradicting();
+  leave_out_repeated(contradicting);
+  return !contradicting.empty() && find_few_that_contradict(contradicting, around) &&
+         take_up(std::move(contradicting), around);
 }
 
-void HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
+// False when nothing can be done about it.
+bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
   add_values_beside(contradicting, linked);
   HXL3_linked_nodes few{linked.nodes, std::move(contradicting)};
   keep_joined(few);
-  if (try_otherwise(few.constraints)) return;
-  if (few.nodes.empty()) {  // all that they join stays already
-    std::ranges::copy(few.constraints, std::back_inserter(beside_));
-    return;
-  }
+  if (make_room(few.constraints)) return true;
+  if (few.nodes.empty()) return false;
   HXL3_v_node& worst = find_worst(few);
-  HXL3_basic_g_node& node = who_stays(few.constraints, worst, linked);
+  HXL3_basic_g_node& node = who_stays(few.constraints, worst, linked.constraints);
   statements said;
   for (HXL3_v_node* v : few.constraints) said.add(*v);
   std::unordered_set<const HXL3_v_node*> all(few.constraints.begin(), few.constraints.end());
   for (HXL3_v_node* v : linked.constraints)
     if (said.say(*v) && all.insert(v).second) few.constraints.push_back(v);
-  const attempt first = can_stay(node, linked, few.constraints) ? attempt::stays : attempt::makes_room;
-  found_.push_back({std::move(few.constraints), std::move(all), &node, &worst, first});
+  const bool stays = can_stay(node, linked, few.constraints);
+  found_.push_back({std::move(few.constraints), std::move(all), &node, &worst, stays});
+  choose_left_out();
+  return true;
 }
 
-// Where an earlier contradiction is in the way. If its geometry can't stay, it makes room, and then what
-// takes part in both is left out. When that doesn't help either, it stays after all.
-bool HXL3_contradictions::try_otherwise(const std::vector<HXL3_v_node*>& contradicting) {
-  bool has_changed = false;
+// Where the geometry of an earlier contradiction is in the way.
+bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicting) {
+  const auto is_in_the_way = [&contradicting](const contradiction& each) {
+    return each.stays &&
+           std::ranges::any_of(contradicting, [&each](HXL3_v_node* v) { return touches(*v, *each.node); });
+  };
+  const auto found = std::ranges::find_if(found_, is_in_the_way);
+  if (found == found_.end()) return false;
+  found->stays = false;
+  choose_left_out();
+  return true;
+}
+
+// As few as end them all: first what takes part in most of them.
+void HXL3_contradictions::choose_left_out() {
+  std::vector<contradiction*> open;
   for (contradiction& each : found_) {
-    const auto meets = [&each](HXL3_v_node* v) { return touches(*v, *each.node); };
-    const auto is_shared = [&each](HXL3_v_node* v) { return each.all.contains(v); };
-    const auto shared = std::ranges::find_if(contradicting, is_shared);
-    if (std::ranges::none_of(contradicting, meets)) continue;
-    if (each.last == attempt::stays) {
-      each.last = attempt::makes_room;
-    } else if (each.last == attempt::makes_room && shared != contradicting.end()) {
-      each.last = attempt::makes_room_otherwise;
-      each.left_out = *shared;
-    } else if (each.last == attempt::makes_room_otherwise && shared != contradicting.end()) {
-      each.last = attempt::stays_after_all;
-    } else if (each.last == attempt::stays_after_all) {
-      const std::size_t before = beside_.size();
-      std::ranges::copy_if(contradicting, std::back_inserter(beside_),
-                           [&](HXL3_v_node* v) { return meets(v) && !is_out(*v); });
-      if (beside_.size() == before) continue;
-    } else {
-      continue;
-    }
-    has_changed = true;
+    each.left_out = each.worst;
+    if (!each.stays) open.push_back(&each);
   }
-  return has_changed;
+  std::vector<HXL3_v_node*> chosen;
+  while (!open.empty()) {
+    const auto count = [&open](HXL3_v_node* v) {
+      return std::ranges::count_if(open, [v](const contradiction* each) { return each->all.contains(v); });
+    };
+    HXL3_v_node* next = open.front()->worst;
+    for (const contradiction* each : open)
+      for (HXL3_v_node* v : each->constraints)
+        if (count(v) > count(next)) next = v;
+    std::erase_if(open, [next](const contradiction* each) { return each->all.contains(next); });
+    chosen.push_back(next);
+  }
+  // Others may have made one of these needless.
+  for (auto each = chosen.begin(); each != chosen.end();) {
+    const auto needs_it = [&](const contradiction& c) {
+      return !c.stays && c.all.contains(*each) &&
+             std::ranges::none_of(chosen, [&](HXL3_v_node* v) { return v != *each && c.all.contains(v); });
+    };
+    each = std::ranges::any_of(found_, needs_it) ? each + 1 : chosen.erase(each);
+  }
+  for (contradiction& each : found_)
+    if (!each.stays)
+      each.left_out = *std::ranges::find_if(chosen, [&each](HXL3_v_node* v) { return each.all.contains(v); });
 }
 
 void HXL3_contradictions::take_out() {
   for (const contradiction& each : found_)
-    if (HXL3_g_node* g = each.stays() ? each.node->as_any_g_node() : nullptr;
+    if (HXL3_g_node* g = each.stays ? each.node->as_any_g_node() : nullptr;
         g && g->raw_level == HXL3_level::free) {
       g->toggle_fixed();
       fixed_.push_back(g);
@@ -484,7 +499,6 @@ void HXL3_contradictions::take_out() {
     }
   };
   for (const contradiction& each : found_) std::ranges::for_each(each.constraints, take_out);
-  std::ranges::for_each(beside_, take_out);
 }
 
 void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
@@ -499,5 +513,4 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
-  beside_.clear();
 }

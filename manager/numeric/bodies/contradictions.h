@@ -43,26 +43,23 @@ class HXL3_contradictions {
   HXL3_blame blame_of(const HXL3_basic_g_node& node) const;
 
  private:
-  // What was tried last with the geometry of a contradiction.
-  enum class attempt { stays, makes_room, makes_room_otherwise, stays_after_all };
   struct contradiction {
     std::vector<HXL3_v_node*> constraints;
     std::unordered_set<const HXL3_v_node*> all;  // of these
     HXL3_basic_g_node* node;
-    HXL3_v_node* left_out;  // while the node makes room
-    attempt last;
+    HXL3_v_node* worst;
+    bool stays;                           // the node does, and what asks it to move is left out
+    HXL3_v_node* left_out = nullptr;      // else only this one
     HXL3_basic_g_node* blamed = nullptr;  // told in the end, as is the reason
     HXL3_blame reason = HXL3_blame::none;
-
-    bool stays() const { return last == attempt::stays || last == attempt::stays_after_all; }
   };
   bool stays(const HXL3_basic_g_node& node) const;
   bool is_out(HXL3_v_node& v) const;
-  void take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
-  bool try_otherwise(const std::vector<HXL3_v_node*>& contradicting);
+  bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
+  bool make_room(const std::vector<HXL3_v_node*>& contradicting);
+  void choose_left_out();
 
   std::vector<contradiction> found_;
-  std::vector<HXL3_v_node*> beside_;  // what stays after all leaves them no place
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;

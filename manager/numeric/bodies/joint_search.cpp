@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numbers>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+#include "foundation/random.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/equal_size.h"
 #include "nodes/set_g_node.h"
@@ -54,6 +56,21 @@ std::vector<rotation> spread_rotations() {
   return spread;
 }
 
+}  // namespace
+
+bool HXL3_has_no_wrong_side(const HXL3_d_node& d) {
+  using enum HXL3_g_node_type;
+  if (d.variable_link) return false;
+  if (d.is_purely_angular()) return true;
+  const HXL3_g_node &first = *d.given_g_node_1(), &second = *d.given_g_node_2();
+  constexpr std::uint32_t straight = HXL3_kind_bit(point) | HXL3_kind_bit(line) | HXL3_kind_bit(plane);
+  return (d.is_dimension(HXL3_COINCIDENT) || d.is_dimension(HXL3_DISTANCE)) &&
+         (first.type == point || second.type == point) && first.has_type(straight) &&
+         second.has_type(straight);
+}
+
+namespace {
+
 class joint_search {
  public:
   // How long it looks where there may be no place.
@@ -75,7 +92,10 @@ class joint_search {
   joint_search& operator=(const joint_search&) = delete;
 
   bool run() {
-    if (descend_from_start() || descend_facing_mirrors() || assemble()) return true;
+    if (descend_from_start() || descend_facing_mirrors()) return true;
+    const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
+    const bool is_simple = is_brief_ && std::ranges::all_of(linked_.constraints, has_no_wrong_side);
+    if (is_simple ? scatter() : assemble()) return true;
     put_back();
     return false;
   }
@@ -194,6 +214,36 @@ class joint_search {
     return true;
   }
 
+  // From anywhere. A few bodies find a place so, if there is one.
+  bool scatter() {
+    constexpr int most_starts = 12;
+    is_as_inferred_ = false;
+    HXL3_random random;
+    for (int i = 0; i < most_starts; ++i) {
+      go_to_start();
+      for (HXL3_g_node* body : linked_.bodies) throw_somewhere(*body, random);
+      let_members_follow();
+      read_sides();
+      if (descend(linked_, true, HXL3_descend)) return true;
+    }
+    return false;
+  }
+  // Across what it is held from, or not.
+  void throw_somewhere(HXL3_g_node& body, HXL3_random& random) const {
+    constexpr double beside = 0.3;
+    const auto any = [&random] { return 2.0 * random.uniform() - 1.0; };
+    const HXL3_vec_3d centre = middle_of(body);
+    HXL3_vec_3d shift = beside * size_ * HXL3_vec_3d(any(), any(), any());
+    for (HXL3_d_node* d : linked_.constraints)
+      if (std::ranges::count(HXL3_free_bodies_at(*d), &body) > 0 && any() > 0.0)
+        shift += way_across(*d, body);
+    const double angle = std::numbers::pi * any();
+    const HXL3_dir_3d axis = unit(HXL3_vec_3d(any(), any(), any()));
+    body.geometry->apply_current(
+        HXL3_transform_3d::rotation_about(centre, axis, std::sin(angle), std::cos(angle)));
+    body.geometry->apply_current(HXL3_transform_3d::translation_by(shift));
+  }
+
   // --- One body after the other ---
 
   // From far off, all bodies together seldom find the way, and none is turned over.
@@ -237,20 +287,25 @@ class joint_search {
     return false;
   }
 
+  static HXL3_vec_3d middle_of(HXL3_g_node& body) {
+    const HXL3_set_g_node* set = body.as_set_g_node();
+    return set ? set->centroid() : body.geometry->position();
+  }
+  // To the other side of what it is held from.
+  static HXL3_vec_3d way_across(const HXL3_d_node& d, HXL3_g_node& body) {
+    HXL3_g_node *first = d.given_g_node_1(), *second = d.given_g_node_2();
+    const HXL3_geometry& other = *(HXL3_free_body_of(*first) == &body ? second : first)->geometry;
+    const HXL3_vec_3d centre = middle_of(body);
+    return 2.0 * (other.closest_point_to(centre, true) - centre);
+  }
   // To where it may find another place: across what it is held from, or turned over.
   std::vector<HXL3_transform_3d> ways_round(HXL3_g_node& body,
                                             const std::vector<HXL3_d_node*>& constraints) const {
-    const HXL3_set_g_node* set = body.as_set_g_node();
-    const HXL3_vec_3d centre = set ? set->centroid() : body.geometry->position();
+    const HXL3_vec_3d centre = middle_of(body);
     std::vector<HXL3_transform_3d> ways{{}};
-    for (const HXL3_d_node* d : constraints) {
-      if (d->is_purely_angular()) continue;
-      HXL3_g_node *first = d->given_g_node_1(), *second = d->given_g_node_2();
-      const HXL3_geometry& other = *(HXL3_free_body_of(*first) == &body ? second : first)->geometry;
-      const HXL3_vec_3d way = other.closest_point_to(centre, true) - centre;
-      ways.push_back(HXL3_transform_3d::translation_by(2.0 * way));
-    }
-    if (set || body.geometry->has_direction())
+    for (const HXL3_d_node* d : constraints)
+      if (!d->is_purely_angular()) ways.push_back(HXL3_transform_3d::translation_by(way_across(*d, body)));
+    if (body.as_set_g_node() || body.geometry->has_direction())
       for (const rotation& by : rotations_)
         ways.push_back(HXL3_transform_3d::rotation_about(centre, by.axis, by.sine, by.cosine));
     return ways;

@@ -10,6 +10,9 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
 // A brief search for a few. They stay as they were, unless it is said at the place that they stay there.
 bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& stays_there = {});
 
+// Of a few constraints that are all like that, it is certain that they have no place where it finds none.
+bool HXL3_has_no_wrong_side(const HXL3_d_node& d);
+
 // Placed one after the other, a body may have to go far for a small difference between two others, where all
 // would fit close to their places. Then they are placed like that, and it answers true.
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked);
