@@ -211,14 +211,17 @@ bool HXL3_equation_system::evaluate_with_shapes() {
   const std::size_t count = equations_.size();
   const double length = 1e-6 * size_;
   shape_derivatives_.assign(shape_columns_.size() * count, 0.0);
-  std::vector<double> step(column_count_);
+  std::vector<double> step(column_count_), residuals(count);
+  shapes_.follow();
+  if (!evaluate_rows()) return false;
+  std::ranges::transform(equations_, residuals.begin(), &equation::residual);
   save(before_shapes_);
   for (std::size_t k = 0; k < shape_columns_.size(); ++k) {
     for (const double side : {length, -length}) {
       for (const int column : shape_columns_[k]) step[column] = side;
       take_step(step.data());
       shapes_.follow();
-      const bool is_defined = evaluate_rows(false);
+      const bool is_defined = evaluate_rows(true);
       restore(before_shapes_);
       if (!is_defined) return false;
       for (std::size_t i = 0; i < count; ++i)
@@ -227,7 +230,7 @@ bool HXL3_equation_system::evaluate_with_shapes() {
     for (const int column : shape_columns_[k]) step[column] = 0.0;
   }
   shapes_.follow();
-  if (!evaluate_rows()) return false;
+  for (std::size_t i = 0; i < count; ++i) equations_[i].residual = residuals[i];
   std::vector<std::size_t> told_for(column_count_, count);  // by which equation, where a column stands twice
   for (std::size_t i = 0; i < count; ++i) {
     const equation& each = equations_[i];
@@ -241,21 +244,22 @@ bool HXL3_equation_system::evaluate_with_shapes() {
   return true;
 }
 
-bool HXL3_equation_system::evaluate_rows(bool with_derivatives) {
+bool HXL3_equation_system::evaluate_rows(bool is_beside) {
   std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
   auto next = equations_.begin();
   for (const HXL3_matrix_row* row : rows_) {
     for (int k = 0; k < row->equation_count(); ++k) {
-      if (with_derivatives) std::ranges::fill(next[k].derivatives, 0.0);
+      if (!is_beside) std::ranges::fill(next[k].derivatives, 0.0);
       stated[k].residual = 0.0;
-      stated[k].derivatives_ = next[k].derivatives.data();
+      if (is_beside) unread_.resize(std::max(unread_.size(), next[k].derivatives.size()));
+      stated[k].derivatives_ = is_beside ? unread_.data() : next[k].derivatives.data();
     }
-    if (!row->evaluate(stated.data())) return false;
+    if (!(is_beside ? row->evaluate_beside(stated.data()) : row->evaluate(stated.data()))) return false;
     for (int k = 0; k < row->equation_count(); ++k, ++next) {
       const double unit = row->is_angle(k) ? length_per_radian_ : 1.0;
       next->residual = unit * stated[k].residual;
       double sum = next->residual;
-      if (with_derivatives)
+      if (!is_beside)
         for (double& derivative : next->derivatives) sum += derivative *= unit;
       if (!std::isfinite(sum)) return false;
     }

@@ -130,7 +130,8 @@ class HXL3_equation_system {
   }
 
   help_place& enter_place(HXL3_d_node& dimension, HXL3_g_node& end, bool is_held);
-  bool evaluate_rows(bool with_derivatives = true);  // else what they say of these has no meaning
+  bool evaluate_rows(
+      bool is_beside = false);  // then the derivatives stay  // else what they say of these has no meaning
   void divide_shape_columns();
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
@@ -154,6 +155,7 @@ class HXL3_equation_system {
       shape_columns_;                      // that change one of them, by the steps in which they are tried
   std::vector<int> shape_step_;            // of each column; -1 for those that change none
   std::vector<double> shape_derivatives_;  // of all equations, one step after the other
+  std::vector<double> unread_;             // that rows tell beside
   HXL3_group_places before_shapes_;
   std::pmr::vector<HXL3_matrix_row*> rows_{&memory_};
   std::pmr::vector<equation> equations_{&memory_};

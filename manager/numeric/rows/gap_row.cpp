@@ -80,3 +80,12 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
   equations[0].change(radius2_, dot(now.way, outwards(*second_, now.second)));
   return true;
 }
+
+bool HXL3_gap_row::evaluate_beside(HXL3_equation* equations) const {
+  if (answer_count_ == 0) return evaluate(equations);
+  pair_.move(0, first_.body().place().motion(), radius1_.value());
+  pair_.move(1, second_.body().place().motion(), radius2_.value());
+  const HXL3_nearest_places& before = answers_[(answer_count_ - 1) % answers_.size()].places;
+  equations[0].residual = before.apart + pair_.growth_since_last() - std::abs(asked_.value());
+  return true;
+}

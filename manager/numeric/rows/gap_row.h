@@ -11,6 +11,7 @@ class HXL3_gap_row final : public HXL3_matrix_row {
 
   HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
+  bool evaluate_beside(HXL3_equation* equations) const override;
 
  private:
   const HXL3_row_end first_;

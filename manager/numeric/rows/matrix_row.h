@@ -126,6 +126,9 @@ class HXL3_matrix_row {
   // Fills in all equations, whose residuals and derivatives are 0 before. False where they aren't defined:
   // the application gave no answer, or a tangent vanishes. The iteration then doesn't go there.
   virtual bool evaluate(HXL3_equation* equations) const = 0;
+  // Only the residuals, so close to where it was evaluated before that what it has searched for is still
+  // there.
+  virtual bool evaluate_beside(HXL3_equation* equations) const { return evaluate(equations); }
 
   // Whether the residual of an equation is an angle.
   virtual bool is_angle(int /*equation*/) const { return false; }
