@@ -210,19 +210,13 @@ std::vector<other_start> other_starts(int column_count, double size) {
   return starts;
 }
 
-}  // namespace
-
-HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return HXL3_iterate_until(system, normal, HXL3_rounding_error());
-}
-
-HXL3_iteration_end HXL3_iterate_until(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                                      double greatest_error) {
+HXL3_iteration_end iterate(HXL3_equation_system& system, HXL3_normal_equations& normal, double most_damping,
+                           double greatest_error) {
   const auto is_solved = [&system] { return HXL3_greatest_error(system) <= 1.0; };
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
-  if (!search.run(1e-3, greatest_error)) return HXL3_iteration_end::undefined;
+  if (!search.run(most_damping, greatest_error)) return HXL3_iteration_end::undefined;
   HXL3_refine(system);
   if (is_solved()) return HXL3_iteration_end::solved;
   if (system.column_count() == 0) return HXL3_iteration_end::stuck;
@@ -238,6 +232,16 @@ HXL3_iteration_end HXL3_iterate_until(HXL3_equation_system& system, HXL3_normal_
     if (is_solved()) return HXL3_iteration_end::solved;
   }
   return HXL3_iteration_end::stuck;
+}
+
+}  // namespace
+
+HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return iterate(system, normal, 1e-3, HXL3_rounding_error());
+}
+
+HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return iterate(system, normal, 1e-4, 0.1);
 }
 
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -118,7 +118,8 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
       const int start = static_cast<int>(rows.row(matrix_, row - rows.first) - matrix_.data());
       for (const product& each : stretches)
         if (each.target <= row)
-          products_.push_back({left, each.right, each.size, start + offset_in(block_of[row], each.target)});
+          products_.push_back({left, each.right, std::min(each.size, row - each.target + 1),
+                               start + offset_in(block_of[row], each.target)});
     }
     product_counts_.push_back(static_cast<int>(products_.size() - first));
   }

@@ -65,8 +65,8 @@ class HXL3_normal_equations {
     int right;
     int size;
   };
-  // Adds the products of one derivative of an equation with those of a body or place to a row of the matrix.
-  // What comes to lie above the diagonal there has no meaning.
+  // Adds the products of one derivative of an equation with those of a body or place to a row of the matrix,
+  // up to the diagonal.
   struct product {
     int left;
     int right;  // the first of them

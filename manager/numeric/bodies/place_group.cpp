@@ -51,10 +51,11 @@ class group_placement {
     HXL3_group_places start;
     system_.save(start);
     if ((!may_be_loose && bodies_.size() > 1) || !shift(normal)) {
-      std::ranges::transform(kinds_, normal.weights().begin(),
-                             [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
-      const HXL3_iteration_end end =
-          may_be_loose ? HXL3_balance(system_, normal) : HXL3_iterate_until(system_, normal, nearly_exact);
+      // What others hold has one place near by, whatever moves first.
+      if (may_be_loose)
+        std::ranges::transform(kinds_, normal.weights().begin(),
+                               [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
+      const HXL3_iteration_end end = (may_be_loose ? HXL3_balance : HXL3_iterate_held)(system_, normal);
       if (end != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
       if (may_be_loose) turn_back(normal, start);
     }
@@ -113,7 +114,6 @@ class group_placement {
   }
 
   static constexpr double damping = 1e-9;
-  static constexpr double nearly_exact = 0.1;  // beside the resolution; a last step makes up for it
   static constexpr double weight[] = {1.0, 1e3, 1e5, 1.0};  // of each kind of column
 
   const std::span<HXL3_g_node* const> bodies_;

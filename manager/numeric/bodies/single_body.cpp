@@ -48,10 +48,9 @@ HXL3_placed HXL3_single_body::place() {
   if (factorise(least_share) < column_count_) return HXL3_placed::loose;
   if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
   normal_ = normal;
-  if (!go(*error) && !go_bit_by_bit()) return HXL3_placed::lost;
+  if (!go(*error) && (!go_bit_by_bit() || !read_equations())) return HXL3_placed::lost;
   // Before it is in place, some that say the same seem to hold it.
-  return read_equations() && factorise(least_share) == column_count_ ? HXL3_placed::there
-                                                                     : HXL3_placed::loose;
+  return factorise(least_share) == column_count_ ? HXL3_placed::there : HXL3_placed::loose;
 }
 
 HXL3_placed HXL3_single_body::place_loose() {
@@ -72,7 +71,7 @@ bool HXL3_single_body::go_bit_by_bit() {
   return true;
 }
 
-// It is shifted, turned only if no shift leads there, and grows last.
+// It is shifted, turned only if no shift leads there, and grows last. The equations are read there.
 bool HXL3_single_body::go(double error) {
   if (system_) system_->save(start_);
   bool is_read = true;
@@ -93,11 +92,13 @@ bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
   const double nothing = 1e-3 * HXL3_linear_resolution();
   double last = far / shrinking * std::sqrt(square_);
   for (int i = 0; i < most_steps; ++i) {
+    const normal_matrix here = normal_;
     const double left = find_step(last_kind);
     const double length = step_length();
     // What is hardly held still moves on where its constraints hold already.
     if (error <= 1.0 && (length <= nothing || length > shrinking * last)) {
       commit();
+      normal_ = here;
       return true;
     }
     if (!(length <= shrinking * last) || (error > 1.0 && left > most_left)) return false;
@@ -135,14 +136,14 @@ std::optional<double> HXL3_single_body::read_equations() {
   }
   if (!system_->evaluate()) return {};
   for (const HXL3_equation_system::equation& equation : system_->equations()) {
+    std::array<double, most_columns> derivatives{};
+    equation.add_to(derivatives, 1.0);
     square_ += equation.residual * equation.residual;
-    for (std::size_t i = 0; i < equation.columns.size(); ++i) {
-      const int row = equation.columns[i];
-      const double derivative = equation.derivatives[i];
-      step_[row] -= derivative * equation.residual;
-      for (std::size_t k = 0; k < equation.columns.size(); ++k)
-        if (equation.columns[k] <= row)
-          normal_[row][equation.columns[k]] += derivative * equation.derivatives[k];
+    for (int row = 0; row < column_count_; ++row) {
+      if (derivatives[row] == 0.0) continue;
+      step_[row] -= derivatives[row] * equation.residual;
+      for (int column = 0; column <= row; ++column)
+        normal_[row][column] += derivatives[row] * derivatives[column];
     }
   }
   return HXL3_greatest_error(*system_);
