@@ -285,7 +285,9 @@ HXL3_dof_result_status HXL3_idimension_system::underdefined_dof(HXL3_g_node* g, 
 
   const HXL3_phase_scope with_changes(1);
   HXL3_set_g_node& body = set->outer_set ? *set->outer_set : *set;
-  HXL3_mobility mobility(nodes_linked_with(body, node_lists));
+  HXL3_linked_nodes linked = nodes_linked_with(body, node_lists);
+  linked.stay_on_sides();
+  HXL3_mobility mobility(linked);
   if (!mobility.is_defined()) return HXL3_DOF_UNKNOWN;
   const viewpoint from{middle_of(members), mobility.radius()};
   const HXL3_vec_3d way = from.middle - body.centroid();

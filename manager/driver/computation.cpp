@@ -130,7 +130,7 @@ void follow_basic_node(HXL3_basic_g_node& node) {
 
 void HXL3_idimension_system::judge() {
   if (!outward_order_->is_complete()) for_each_placed(node_lists, follow_basic_node);
-  contradictions_->find_blamed(node_lists);
+  contradictions_->look_back(node_lists);
   HXL3_judge(node_lists, *contradictions_);
 }
 

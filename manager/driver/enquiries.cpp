@@ -80,7 +80,8 @@ std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
       const HXL3_set_g_node* set = node.as_set_g_node();
       if (set && set->outer_set) taken += HXL3_freedoms_of(node);  // goes with that one
     }
-  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    linked.stay_on_sides();
     HXL3_mobility mobility(linked);
     if (!mobility.is_defined()) return {};
     for (HXL3_basic_g_node* node : linked.nodes) taken += HXL3_freedoms_of(*node);

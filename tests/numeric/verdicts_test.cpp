@@ -238,6 +238,27 @@ TEST(contradiction, is_told_alike_of_a_model_that_is_drawn_as_it_was_left) {
   }
 }
 
+// The plane can't lie in the wall for more than one reason.
+TEST(contradiction, is_told_alike_where_others_contradict_the_same) {
+  vec at{7.7, -7.1, 9.1}, normal{0.29, 0.25, 0.92};
+  vec edge{-9.5, 6.6, 10.7};
+  std::vector<int> first;
+  for (int i = 0; i < 2; ++i) {
+    application app;
+    auto *wall = app.fixed(app.plane({-7.7, 6, 8.8}, {0.44, 0.63, 0.64})), *plane = app.plane(at, normal),
+         *line = app.line(edge, {0.96, -0.07, -0.28});
+    const auto constraints = {app.distance(plane, wall, 0),
+                              app.distance(plane, app.fixed(app.point({2, 0, 2})), 7.5),
+                              app.distance(plane, line, 0), app.perpendicular(plane, wall)};
+    app.evaluate();
+    std::vector<int> told{app.status(plane), app.status(line)};
+    for (auto* each : constraints) told.push_back(app.status(each));
+    if (i == 0) first = told;
+    EXPECT_EQ(told, first);
+    at = plane->at, normal = plane->along, edge = line->at;
+  }
+}
+
 TEST(contradiction, leaves_free_what_only_hangs_on_it) {
   application app;
   auto *wall = app.plane({}, x), *point = app.point({3, 1, 1}), *lamp = app.point({3, 1, 5});

@@ -21,6 +21,7 @@
 namespace {
 
 constexpr std::size_t most_at_once = 8;  // of more, a place isn't found so soon
+constexpr std::size_t most_anew = 20;    // of more, it takes too long to look for others
 constexpr std::size_t most_tried = 30;   // of more, it takes too long to leave out each by itself
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
@@ -86,10 +87,11 @@ void leave_out_innocent(std::vector<HXL3_v_node*>& contradicting, const HXL3_lin
 }
 
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
-// part as well. Where nothing does, they stay there, and it answers false.
-bool find_all_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+// part as well. Where nothing does, it answers false, and they stay there if they may.
+bool find_all_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked,
+                              bool may_move) {
   HXL3_v_node* more = nullptr;
-  const auto is_all = [&] { return !(more = find_unmet_beside(few, linked)); };
+  const auto is_all = [&] { return !(more = find_unmet_beside(few, linked)) && may_move; };
   while (few.size() <= most_tried && have_place(few, linked, is_all)) {
     if (!more) return false;
     few.push_back(more);
@@ -202,6 +204,25 @@ void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
   });
 }
 
+void add_repeated(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  statements said;
+  for (HXL3_v_node* v : few) said.add(*v);
+  const std::unordered_set<const HXL3_v_node*> known(few.begin(), few.end());
+  std::ranges::copy_if(linked.constraints, std::back_inserter(few),
+                       [&](HXL3_v_node* v) { return said.say(*v) && !known.contains(v); });
+}
+
+// Some few that can't hold together, while everything stays. Where what pulls could hold elsewhere, the
+// search begins with each that doesn't hold here.
+std::vector<HXL3_v_node*> find_contradiction(const HXL3_linked_nodes& linked) {
+  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
+  leave_out_repeated(contradicting);
+  if (!contradicting.empty() && find_all_that_contradict(contradicting, linked, false)) return contradicting;
+  for (HXL3_v_node* v : linked.constraints)
+    if (std::vector few{v}; !HXL3_does_hold(v) && find_all_that_contradict(few, linked, false)) return few;
+  return {};
+}
+
 // They have no sides, and nothing turns round.
 bool is_about_points(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
@@ -302,36 +323,68 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
-  for (const contradiction& each : found_)
-    if (each.all.contains(&v)) return each.reason;
+  for (const told& each : told_)
+    if (each.constraints.contains(&v)) return each.reason;
   return HXL3_blame::none;
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
-  for (const contradiction& each : found_)
-    if (each.blamed == &node) return each.reason;
+  for (const told& each : told_)
+    if (each.node == &node) return each.reason;
   return HXL3_blame::none;
 }
 
-void HXL3_contradictions::find_blamed(HXL3_node_lists& lists) {
+// They are found anew, since others may have led to them where all were drawn. Among many that takes too
+// long, and a curve or surface may be measured elsewhere after a search.
+void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
+  told_.clear();
   if (found_.empty()) return;
-  std::vector<HXL3_v_node*> all;
-  HXL3_for_each_v_node(lists, [&all](HXL3_v_node& v) {
-    if (!v.is_internal()) all.push_back(&v);
-  });
-  for (contradiction& each : found_) {
-    each.blamed = find_at_fault(each.constraints, *each.left_out, all);
-    HXL3_linked_nodes few{{}, each.constraints};
-    leave_out_repeated(few.constraints);
-    for (const auto& [node, count] : count_ties(few.constraints)) few.nodes.push_back(node);
-    put_in_order(few);
-    each.reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
+  const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
+    if (has_evaluated || linked.constraints.size() > most_anew) {
+      for (const contradiction& each : found_)
+        if (contains(linked.constraints, each.worst)) tell(each.constraints, linked);
+      continue;
+    }
+    for (HXL3_v_node* v : linked.constraints)
+      if (HXL3_d_node* d = v->as_d_node()) d->update_record();
+    put_in_order(linked);
+    HXL3_linked_nodes open = linked;
+    while (!std::ranges::all_of(open.constraints, HXL3_does_hold)) {
+      std::vector<HXL3_v_node*> contradicting = find_contradiction(open);
+      if (contradicting.empty()) break;
+      add_values_beside(contradicting, open);
+      tell(std::move(contradicting), linked);
+      // Without it, the others may contradict each other, too.
+      const auto is_told = [this](HXL3_v_node* v) {
+        return told_.back().constraints.contains(v) && !HXL3_does_hold(v);
+      };
+      const auto out = std::ranges::find_if(open.constraints, is_told);
+      if (out == open.constraints.end()) break;
+      open.constraints.erase(out);
+    }
   }
   // What stayed has held others while they were placed.
-  if (std::ranges::any_of(found_, [](const contradiction& c) { return c.stays && c.node != c.blamed; }))
+  const auto is_blamed = [this](const contradiction& c) {
+    return std::ranges::any_of(told_, [&c](const told& each) { return each.node == c.node; });
+  };
+  if (!std::ranges::all_of(found_, [&](const contradiction& c) { return !c.stays || is_blamed(c); }))
     HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
       if (node.solve_state == HXL3_solve_state::held) node.solve_state = HXL3_solve_state::placed;
     });
+}
+
+void HXL3_contradictions::tell(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
+  leave_out_repeated(contradicting);
+  HXL3_linked_nodes few{linked.nodes, std::move(contradicting)};
+  keep_joined(few);
+  HXL3_v_node& worst = *HXL3_mobility(few).find_worst();
+  const HXL3_blame reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
+  add_repeated(few.constraints, linked);
+  told_.push_back({{few.constraints.begin(), few.constraints.end()},
+                   find_at_fault(few.constraints, worst, linked.constraints),
+                   reason});
 }
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
@@ -379,7 +432,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
       leave_out_repeated(contradicting);
       if (contradicting.empty()) break;
-      if (!find_all_that_contradict(contradicting, linked)) continue;
+      if (!find_all_that_contradict(contradicting, linked, true)) continue;
       has_found |= take_up(std::move(contradicting), linked);
       break;
     }
@@ -425,11 +478,8 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const
   if (few.nodes.empty()) return false;
   HXL3_v_node& worst = find_worst(few);
   HXL3_basic_g_node& node = who_stays(few.constraints, worst, linked.constraints);
-  statements said;
-  for (HXL3_v_node* v : few.constraints) said.add(*v);
+  add_repeated(few.constraints, linked);
   std::unordered_set<const HXL3_v_node*> all(few.constraints.begin(), few.constraints.end());
-  for (HXL3_v_node* v : linked.constraints)
-    if (said.say(*v) && all.insert(v).second) few.constraints.push_back(v);
   const bool stays = can_stay(node, linked, few.constraints);
   found_.push_back({std::move(few.constraints), std::move(all), &node, &worst, stays});
   choose_left_out();
@@ -513,4 +563,5 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
+  told_.clear();
 }

@@ -30,8 +30,8 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // Of each, whom to blame. That is told from where all are in the end.
-  void find_blamed(HXL3_node_lists& lists);
+  // What is told of them, and whom to blame, follows from where all are in the end.
+  void look_back(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
   bool is_empty() const { return found_.empty(); }
 
@@ -48,18 +48,23 @@ class HXL3_contradictions {
     std::unordered_set<const HXL3_v_node*> all;  // of these
     HXL3_basic_g_node* node;
     HXL3_v_node* worst;
-    bool stays;                           // the node does, and what asks it to move is left out
-    HXL3_v_node* left_out = nullptr;      // else only this one
-    HXL3_basic_g_node* blamed = nullptr;  // told in the end, as is the reason
-    HXL3_blame reason = HXL3_blame::none;
+    bool stays;                       // the node does, and what asks it to move is left out
+    HXL3_v_node* left_out = nullptr;  // else only this one
+  };
+  struct told {
+    std::unordered_set<const HXL3_v_node*> constraints;
+    const HXL3_basic_g_node* node;  // is to blame
+    HXL3_blame reason;
   };
   bool stays(const HXL3_basic_g_node& node) const;
   bool is_out(HXL3_v_node& v) const;
   bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
   void choose_left_out();
+  void tell(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 
   std::vector<contradiction> found_;
+  std::vector<told> told_;
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;

@@ -95,3 +95,8 @@ double HXL3_linked_nodes::size() const {
     }
   return std::max(box.is_valid() ? box.largest_extent() : 0.0, 1e-3 * HXL3_current_globals().model_size);
 }
+
+void HXL3_linked_nodes::stay_on_sides() {
+  for (HXL3_v_node* v : constraints)
+    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_does_hold(v)) d->update_record();
+}

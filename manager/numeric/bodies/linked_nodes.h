@@ -12,7 +12,8 @@ struct HXL3_linked_nodes {
   std::vector<HXL3_basic_g_node*> nodes;
   std::vector<HXL3_v_node*> constraints;
 
-  double size() const;  // of all that they hang on
+  double size() const;   // of all that they hang on
+  void stay_on_sides();  // where they hold: that may be on other sides than they were drawn
 };
 
 // The free bodies and variables that it ties together.

@@ -154,6 +154,7 @@ class verdicts {
     }
     HXL3_leave_out_loose_points(linked);
     if (linked.nodes.empty()) return;
+    linked.stay_on_sides();
     HXL3_mobility mobility(linked);
     define(linked, mobility.find_movable());
     for (HXL3_v_node* v : linked.constraints)
