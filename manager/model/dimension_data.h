@@ -7,6 +7,7 @@
 
 #include "model/internal_dimension.h"
 #include "values/alignment_code.h"
+#include "values/contact.h"
 
 class HXL3_d_node;
 enum class HXL3_help_need : std::int32_t;
@@ -71,8 +72,9 @@ class HXL3_dimension_data {
   HXL3_position_code position_code;
   // It is measured at its places, which are given, though others are nearer.
   bool keeps_places = false;
-  bool has_parameter_nodes = false;    // of its places, which are solved for then
-  std::array<int, 2> contact_sides{};  // of a tangency, or of surfaces that face each other as asked
+  bool has_parameter_nodes = false;     // of its places, which are solved for then
+  std::array<int, 2> sides_to_face{};   // of surfaces that face each other as asked
+  std::optional<HXL3_contact> contact;  // of a tangency, see tangency.h
 
   // --- Where it ends on a geometry ---
 

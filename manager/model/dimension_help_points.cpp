@@ -8,6 +8,8 @@
 #include "model/help_point_pair.h"
 #include "model/measure.h"
 #include "model/relations.h"
+#include "model/tangency.h"
+#include "values/contact_search.h"
 #include "values/places_around.h"
 #include "values/swp_3d.h"
 
@@ -112,7 +114,7 @@ HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3
 
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2) {
-  if (dimension.type() == HXL3_TANGENT) return dimension.contact_sides != HXL3_asked_sides{};
+  if (dimension.type() == HXL3_TANGENT) return dimension.contact.has_value();
   if (dimension.type() != HXL3_DISTANCE || HXL3_is_zero_length(dimension.value()) || dimension.keeps_places ||
       dimension.has_parameter_nodes)
     return false;
@@ -130,7 +132,7 @@ bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_ge
 
 HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2) {
-  if (dimension.type() == HXL3_TANGENT || dimension.surface_orientation()) return dimension.contact_sides;
+  if (dimension.surface_orientation()) return dimension.sides_to_face;
   return half_spaces_of(dimension, g1, g2);
 }
 
@@ -326,12 +328,26 @@ bool find_ruling(const HXL3_geometry& sweep, HXL3_help_point& on_sweep, const HX
   return true;
 }
 
+// Next to where it was, unless it has turned to another place.
+HXL3_moving_contact moving_contact(const HXL3_dimension_data& tangency, const HXL3_geometry& g1,
+                                   const HXL3_geometry& g2) {
+  return {HXL3_new_geo_3d(g1), HXL3_new_geo_3d(g2),
+          HXL3_contact_of(tangency, g1, g2).value_or(*tangency.contact)};
+}
+
 HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                HXL3_help_points status1, const HXL3_geometry& g2, HXL3_help_points status2,
                                HXL3_position_code code, HXL3_help_point& place1, HXL3_help_point& place2) {
   const bool to_centre1 = status1 == HXL3_DIM_TO_CENTRE, to_centre2 = status2 == HXL3_DIM_TO_CENTRE;
   const bool is_kept1 = status1 == HXL3_DIM_TO_HELP_POINT, is_kept2 = status2 == HXL3_DIM_TO_HELP_POINT;
 
+  if (dimension.contact) {
+    HXL3_moving_contact contact = moving_contact(dimension, g1, g2);
+    const std::optional<HXL3_nearest_places> found = contact.places();
+    if (!found) return HXL3_help_placement::failed;
+    found->place(place1, place2);
+    return HXL3_help_placement::agreed;
+  }
   if (HXL3_ends_where_nearest(dimension, g1, g2)) {
     const HXL3_nearest_places found =
         HXL3_find_nearest_places(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2),
@@ -509,6 +525,10 @@ void HXL3_initialise_help_points(HXL3_dimension_data& dimension, const HXL3_geom
 void HXL3_dimension_refresh_help_points(HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                         const HXL3_geometry& g2, HXL3_position_code code,
                                         const double* expected) {
+  if (dimension.contact) {
+    HXL3_moving_contact contact = moving_contact(dimension, g1, g2);
+    if (contact.places()) dimension.contact = contact.contact();
+  }
   if (dimension.n_help_points() == 0) return;
   HXL3_help_point place1(g1, is_to_centre(dimension, g1)), place2(g2, is_to_centre(dimension, g2));
   if (!follow_geometry(dimension, g1, g2, code, place1, place2, expected))

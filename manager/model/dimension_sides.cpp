@@ -1,10 +1,10 @@
 #include <optional>
 
 #include "foundation/tolerance.h"
-#include "model/contact_sides.h"
 #include "model/dimension_data.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
+#include "model/tangency.h"
 #include "values/pla_3d.h"
 
 // A dimension holds on either side of a plane, or of one axis past another. These codes record on which side
@@ -187,9 +187,8 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
   });
   reload_free_help_points();
   keeps_places = HXL3_is_given_elsewhere(*this, g1, g2);
-  contact_sides = {};
-  if (type() == HXL3_TANGENT && !has_parameter_nodes) contact_sides = HXL3_find_contact_sides(*this, g1, g2);
-  if (type() == HXL3_DISTANCE) contact_sides = HXL3_find_sides_to_face(*this, g1, g2);
+  contact = type() == HXL3_TANGENT && !has_parameter_nodes ? HXL3_contact_of(*this, g1, g2) : std::nullopt;
+  if (type() == HXL3_DISTANCE) sides_to_face = HXL3_find_sides_to_face(*this, g1, g2);
   HXL3_initialise_help_points(*this, g1, g2);
 
   const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();

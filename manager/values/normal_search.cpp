@@ -2,9 +2,27 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "foundation/globals.h"
+
+HXL3_vec_3d HXL3_normal_across(const std::array<const HXL3_moving_place*, 2>& places,
+                               const std::array<HXL3_surface_evaluation, 2>& now) {
+  constexpr double least_sine = 1e-3;
+  for (const int end : {places[1]->slide_count() == 2 ? 1 : 0, places[1]->slide_count() == 2 ? 0 : 1}) {
+    const HXL3_moving_place& place = *places[end];
+    std::array<HXL3_vec_3d, 4> ways;
+    int count = 0;
+    for (int i = 0; i < place.count(); ++i)
+      if (const HXL3_vec_3d& along = i == 0 ? now[end].u : now[end].v; length(along) > HXL3_singular)
+        ways[count++] = unit(along);
+    for (int i = 0; i < place.slide_count(); ++i) ways[count++] = place.slide(i);
+    const HXL3_vec_3d normal = cross(ways[0], ways[1]);
+    if (count == 2 && length(normal) > least_sine) return unit(normal);
+  }
+  return {};
+}
 
 namespace {
 
@@ -15,8 +33,8 @@ using moving_place = HXL3_moving_place;
 class search {
  public:
   search(const moving_place& first, const moving_place& second,
-         const std::array<moving_place::parameters, 2>& from)
-      : places_{&first, &second}, free_(first, second) {
+         const std::array<moving_place::parameters, 2>& from, bool lie_along)
+      : places_{&first, &second}, free_(first, second, lie_along) {
     for (const int end : {0, 1})
       for (int i = 0; i < places_[end]->count(); ++i) {
         unknowns_[count_++] = {end, i, from[end][i], &places_[end]->piece_at(i, from[end][i])};
@@ -30,7 +48,7 @@ class search {
     for (int step = 0; step < most_steps; ++step) {
       if (!state()) return std::nullopt;
       if (is_met()) return answer();
-      if (!solve()) return std::nullopt;
+      solve();
       take_step();
     }
     return std::nullopt;
@@ -81,31 +99,34 @@ class search {
     return free_.across(of.parameter != by.parameter ? e.uv : of.parameter == 0 ? e.uu : e.vv);
   }
 
-  // The normal of a surface, or else straight from one place to the other.
+  // Or else straight from one place to the other.
   bool start() {
     locate();
-    for (const int end : {0, 1}) {
-      std::array<HXL3_vec_3d, 2> tangents;
-      int n = 0;
-      for (int k = 0; k < count_; ++k)
-        if (unknowns_[k].end == end) tangents[n++] = along(unknowns_[k]);
-      if (n + free_.count() != 2) continue;
-      const HXL3_vec_3d& second = n == 2 ? tangents[1] : free_[0];
-      const HXL3_vec_3d normal = n == 0 ? cross(free_[0], free_[1]) : cross(tangents[0], second);
-      if (length(normal) > 1e-6 * length(tangents[0]) * (n == 2 ? length(second) : 1.0)) {
-        normal_ = unit(normal);
-        ahead_ = dot(offset_, normal_);
-        return true;
-      }
+    leave_pole();
+    const HXL3_vec_3d normal = free_.across(HXL3_normal_across(places_, now_));
+    const bool is_told = length(normal) > 1e-6;
+    normal_ = unit(is_told ? normal : offset_);
+    ahead_ = dot(offset_, normal_);
+    return is_told || ahead_ > HXL3_linear_resolution();
+  }
+
+  // Where one parameter stands still, the other one goes on a bit.
+  void leave_pole() {
+    constexpr double a_bit = 0.1;
+    for (int k = 0; k < count_; ++k) {
+      const unknown& still = unknowns_[k];
+      if (length(still.parameter == 0 ? now_[still.end].u : now_[still.end].v) > HXL3_singular) continue;
+      for (unknown& other : std::span(unknowns_).first(count_))
+        if (other.end == still.end && &other != &still && std::isfinite(other.on->high))
+          other.t += a_bit * (0.5 * (other.on->low + other.on->high) - other.t);
     }
-    normal_ = unit(offset_);
-    ahead_ = length(offset_);
-    return ahead_ > HXL3_linear_resolution();
+    locate();
   }
 
   // The rows: no offset but along the normal, which is perpendicular to all tangents, and a unit vector.
   bool state() {
     locate();
+    if (!std::isfinite(length(offset_))) return false;
     size_ = count_ + across_count_ + 1;
     for (auto& row : matrix_) row.fill(0.0);
     const int first_normal = count_, ahead = count_ + across_count_;
@@ -147,12 +168,17 @@ class search {
     return true;
   }
 
-  bool solve() {
+  void solve() {
     for (int i = 0; i < size_; ++i) {
       int best = i;
       for (int r = i + 1; r < size_; ++r)
         if (std::abs(matrix_[r][i]) > std::abs(matrix_[best][i])) best = r;
-      if (!(std::abs(matrix_[best][i]) > 1e-12)) return false;
+      if (!(std::abs(matrix_[best][i]) > 1e-12)) {  // many are as good: this one stays
+        matrix_[i].fill(0.0);
+        matrix_[i][i] = 1.0;
+        right_[i] = 0.0;
+        continue;
+      }
       std::swap(matrix_[i], matrix_[best]);
       std::swap(right_[i], right_[best]);
       for (int r = i + 1; r < size_; ++r) {
@@ -166,7 +192,6 @@ class search {
       for (int c = i + 1; c < size_; ++c) right_[i] -= matrix_[i][c] * right_[c];
       right_[i] /= matrix_[i][i];
     }
-    return true;
   }
 
   // No farther than it can see: some of the piece, and of a turn.
@@ -199,9 +224,12 @@ class search {
     if (!u.on->is_closed) u.t = std::clamp(u.t, u.on->low, u.on->high);
   }
 
+  // The normal always looks the same way from the same places.
   std::optional<HXL3_places_on_normal> answer() const {
+    const double facing = dot(HXL3_normal_across(places_, now_), normal_),
+                 sign = (facing == 0.0 ? ahead_ : facing) < 0.0 ? -1.0 : 1.0;
     HXL3_places_on_normal found{
-        .points = {now_[0].point, now_[1].point}, .way = unit(normal_), .ahead = ahead_};
+        .points = {now_[0].point, now_[1].point}, .way = unit(sign * normal_), .ahead = sign * ahead_};
     for (int k = 0; k < count_; ++k) found.at[unknowns_[k].end][unknowns_[k].parameter] = unknowns_[k].t;
     free_.settle(found.points[0], found.points[1]);
     return found;
@@ -225,6 +253,6 @@ class search {
 
 std::optional<HXL3_places_on_normal> HXL3_find_common_normal(
     const HXL3_moving_place& first, const HXL3_moving_place& second,
-    const std::array<HXL3_moving_place::parameters, 2>& from) {
-  return search(first, second, from).run();
+    const std::array<HXL3_moving_place::parameters, 2>& from, bool lie_along) {
+  return search(first, second, from, lie_along).run();
 }

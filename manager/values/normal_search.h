@@ -17,4 +17,9 @@ struct HXL3_places_on_normal {
 // or an edge doesn't count.
 std::optional<HXL3_places_on_normal> HXL3_find_common_normal(
     const HXL3_moving_place& first, const HXL3_moving_place& second,
-    const std::array<HXL3_moving_place::parameters, 2>& from);
+    const std::array<HXL3_moving_place::parameters, 2>& from, bool lie_along = false);
+
+// The normal of the plane or the surface where one of two places is, or of the first of two. A zero vector
+// when neither has any.
+HXL3_vec_3d HXL3_normal_across(const std::array<const HXL3_moving_place*, 2>& places,
+                               const std::array<HXL3_surface_evaluation, 2>& now);

@@ -7,6 +7,7 @@
 
 #include "foundation/globals.h"
 #include "values/endless_cone.h"
+#include "values/normal_search.h"
 
 using moving_place = HXL3_moving_place;
 constexpr double infinite = std::numeric_limits<double>::infinity();
@@ -595,6 +596,77 @@ std::optional<HXL3_place_search::result> HXL3_place_search::parted_around(const 
   const double past = extent(0, way) + extent(1, -way);
   if (!std::isfinite(past)) return std::nullopt;
   return nearest_around(at, std::max(past, 0.0) * way);
+}
+
+// --- Contacts ---
+
+std::vector<HXL3_place_search::places_at> HXL3_place_search::facing_places() {
+  constexpr double most_lean = 0.6;
+  see_cells();
+  struct facing {
+    double error;
+    places_at at;
+  };
+  std::vector<facing> found;
+  const std::array ends{&place_of(0), &place_of(1)};
+  // By how much the second one lies beside the normal, and the tangents lean.
+  const auto offer = [&](const places_at& at, const std::array<HXL3_surface_evaluation, 2>& now,
+                         const HXL3_vec_3d& gap, const HXL3_vec_3d& across, double size) {
+    const HXL3_dir_3d normal = unit(length(across) > 0.0 ? across : gap);
+    const double ahead = dot(gap, normal),
+                 aside = length(gap - ahead * normal) / (size + most_lean * std::abs(ahead));
+    double error = aside * aside;
+    if (!(aside <= 1.0)) return;  // also where it isn't defined
+    for (const int end : {0, 1})
+      for (int i = 0; i < place_of(end).count(); ++i) {
+        const HXL3_vec_3d& along = i == 0 ? now[end].u : now[end].v;
+        const double lean = std::abs(dot(along, normal));
+        if (lean > most_lean * length(along)) return;
+        if (lean > 0.0) error += lean * lean / dot(along, along);
+      }
+    found.push_back({error, at});
+  };
+  if (cone_) {
+    const int end = 1 - cone_end_;
+    if (place_of(end).is_cone()) return {};
+    for (const cell& each : ends_[end].cells) {
+      std::array<HXL3_surface_evaluation, 2> now;
+      now[end] = place_of(end).moved(each.middle);
+      const HXL3_endless_cone::nearest_place nearest = next_on_cone(now[end].point, {});
+      if (nearest.is_apex) continue;
+      places_at at;
+      at[end] = each.at;
+      at[cone_end_] = place_of(cone_end_).parameters_on_cone(nearest.point);
+      offer(at, now, nearest.normal, nearest.normal, each.radius);
+    }
+  } else {
+    std::vector<HXL3_surface_evaluation> on_second;
+    for (const cell& each : ends_[1].cells) on_second.push_back(place_of(1).moved(each.middle));
+    for (const cell& first : ends_[0].cells) {
+      std::array now{place_of(0).moved(first.middle), HXL3_surface_evaluation()};
+      for (std::size_t i = 0; i < on_second.size(); ++i) {
+        const cell& second = ends_[1].cells[i];
+        now[1] = on_second[i];
+        offer({first.at, second.at}, now, second.now - first.now,
+              free_->across(HXL3_normal_across(ends, now)), 1.5 * (first.radius + second.radius));
+      }
+    }
+  }
+  std::ranges::sort(found, {}, &facing::error);
+  std::vector<places_at> places;
+  for (const facing& each : found) places.push_back(each.at);
+  return places;
+}
+
+bool HXL3_place_search::are_beside(const places_at& a, const places_at& b) const {
+  constexpr double nearly = 0.05;
+  for (const int end : {0, 1})
+    for (int i = 0; i < place_of(end).count(); ++i) {
+      const std::vector<moving_place::piece>& pieces = place_of(end).pieces_of(i);
+      const double whole = pieces.back().high - pieces.front().low, way = std::abs(a[end][i] - b[end][i]);
+      if (std::min(way, std::abs(way - whole)) > nearly * (std::isfinite(whole) ? whole : 1.0)) return false;
+    }
+  return true;
 }
 
 HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_vec_3d& shift) {

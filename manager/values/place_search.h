@@ -45,6 +45,9 @@ class HXL3_place_search {
     care_ = care::around_the_last;
   }
   const places_at& last_places() const { return last_places_; }
+  // From where a common normal of the two may be found, those first that are the nearest to one.
+  std::vector<places_at> facing_places();
+  bool are_beside(const places_at& a, const places_at& b) const;
   // What counts of a direction.
   HXL3_vec_3d across(const HXL3_vec_3d& v);
   // Some directions in which the second one gets out the soonest, if all of it goes past the first one.

@@ -71,10 +71,13 @@ class search_around {
     return true;
   }
 
-  // A line, a plane or a cylinder.
+  // A plane, or a line or cylinder next to a surface. It crosses a curve.
   int endless_end() const {
-    for (const int end : {0, 1})
-      if (place(end).count() == 0 && place(end).slide_count() > 0) return end;
+    for (const int end : {0, 1}) {
+      const moving_place& other = place(1 - end);
+      const bool is_surface = other.count() + other.slide_count() == 2;
+      if (place(end).count() == 0 && place(end).slide_count() > (is_surface ? 0 : 1)) return end;
+    }
     return -1;
   }
 

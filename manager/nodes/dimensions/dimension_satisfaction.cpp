@@ -4,10 +4,10 @@
 
 #include "foundation/parameter.h"
 #include "foundation/tolerance.h"
-#include "model/contact_sides.h"
 #include "model/dimension_help_points.h"
 #include "model/measure.h"
 #include "model/relations.h"
+#include "model/tangency.h"
 #include "nodes/dimensions/d_node.h"
 
 // Whether the present geometry meets a dimension.

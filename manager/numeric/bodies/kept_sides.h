@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -33,18 +34,26 @@ class HXL3_kept_sides {
         : pair(record.half_space_pair),
           centre_pair(record.centre_half_space_pair),
           alignment(record.alignment_value),
-          contact(record.contact_sides) {}
+          to_face(record.sides_to_face),
+          contact(record.contact) {}
     void give_to(HXL3_dimension_data& record) const {
       record.half_space_pair = pair;
       record.centre_half_space_pair = centre_pair;
       record.alignment_value = alignment;
-      record.contact_sides = contact;
+      record.sides_to_face = to_face;
+      record.contact = contact;
     }
-    bool operator==(const sides&) const = default;
+    // Next to its place a contact moves on by itself.
+    bool operator==(const sides& other) const {
+      return pair == other.pair && centre_pair == other.centre_pair && alignment == other.alignment &&
+             to_face == other.to_face && contact.has_value() == other.contact.has_value() &&
+             (!contact || contact->sides == other.contact->sides);
+    }
 
     HXL3_half_space_pair pair, centre_pair;
     HXL3_alignment_value alignment;
-    std::array<int, 2> contact;
+    std::array<int, 2> to_face;
+    std::optional<HXL3_contact> contact;
   };
   std::vector<std::pair<HXL3_d_node*, sides>> kept_;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <span>
 
 #include "model/dimension_help_points.h"
@@ -49,7 +50,10 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
       asked_(asked_value(d)),
       pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()),
             HXL3_sides_asked_by(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry), true),
-      are_rigid_(system.shapes().is_empty()) {}
+      are_rigid_(system.shapes().is_empty()) {
+  if (const std::optional<HXL3_contact>& contact = d.dimension_data()->contact)
+    contact_.emplace(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), *contact);
+}
 
 HXL3_nearest_places HXL3_gap_row::find_places() const {
   const std::array motions{first_.body().place().motion(), second_.body().place().motion()};
@@ -59,8 +63,18 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
     if (each.numbers == numbers && is_same(each.motions[0], motions[0]) &&
         is_same(each.motions[1], motions[1]))
       return each.places;
-  for (const int end : {0, 1}) pair_.move(end, motions[end], numbers[end]);
-  const HXL3_nearest_places found = pair_.places_for(std::abs(asked_.value()));
+  const auto move = [&](auto& pair) {
+    for (const int end : {0, 1}) pair.move(end, motions[end], numbers[end]);
+  };
+  HXL3_nearest_places found;
+  found.apart = std::numeric_limits<double>::quiet_NaN();
+  if (contact_) {
+    move(*contact_);
+    if (const std::optional<HXL3_nearest_places> there = contact_->places()) found = *there;
+  } else {
+    move(pair_);
+    found = pair_.places_for(std::abs(asked_.value()));
+  }
   answers_[answer_count_++ % answers_.size()] = {motions, numbers, found};
   return found;
 }

@@ -1,10 +1,11 @@
 #pragma once
 
 #include "numeric/rows/matrix_row.h"
-#include "values/nearest_places.h"
+#include "values/contact_search.h"
 
-// A distance that ends where its geometries are nearest. There the gap grows by what one of them moves along
-// it, so that no parameters of the places have to be solved for: they are found wherever the geometries are.
+// A distance that ends where its geometries are nearest, or a tangency where they touch. There the gap grows
+// by what one of them moves along it, so that no parameters of the places have to be solved for: they are
+// found wherever the geometries are.
 class HXL3_gap_row final : public HXL3_matrix_row {
  public:
   static bool states(const HXL3_d_node& d);
@@ -19,6 +20,7 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   const HXL3_row_number radius1_;
   const HXL3_row_number radius2_;
   const HXL3_row_number asked_;
+  mutable std::optional<HXL3_moving_contact> contact_;  // of a tangency
   mutable HXL3_moving_pair pair_;
 
   // A descent comes back to where it was: the last answers are worth more than their room. Where shapes

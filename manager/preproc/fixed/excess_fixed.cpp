@@ -20,7 +20,7 @@ struct placement {
 };
 
 placement fit_to_known(HXL3_g_node& node, HXL3_g_node* direction) {
-  std::vector<HXL3_contact> contacts;
+  std::vector<HXL3_incidence> contacts;
   for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
     HXL3_g_node* known = half.d_node().is_coincident_or_concentric() ? HXL3_known_end(half) : nullptr;
     if (known) contacts.push_back({known, &half.d_node()});

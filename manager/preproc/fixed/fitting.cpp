@@ -21,7 +21,7 @@ bool is_point(const HXL3_g_node& node) { return node.geometry->centre_kind() == 
 bool is_line(const HXL3_g_node& node) { return node.geometry->surface_centre_kind() == kind::line; }
 
 // Those that say most come first.
-nodes contacts_of_type(std::span<const HXL3_contact> contacts, auto accepts) {
+nodes contacts_of_type(std::span<const HXL3_incidence> contacts, auto accepts) {
   nodes accepted;
   for (const auto& [node, constraint] : contacts)
     if (accepts(*node, *constraint)) accepted.push_back(node);
@@ -90,7 +90,7 @@ bool crosses_axis(const HXL3_g_node& circle, const HXL3_g_node& other) {
                       : !HXL3_directions_parallel(axis, g);
 }
 
-HXL3_fit fit_point(std::span<const HXL3_contact> contacts) {
+HXL3_fit fit_point(std::span<const HXL3_incidence> contacts) {
   const nodes centres =
       contacts_of_type(contacts, [](const HXL3_g_node&, const HXL3_d_node& d) { return d.is_concentric(); });
   for (HXL3_g_node* node : centres)
@@ -106,7 +106,7 @@ HXL3_fit fit_point(std::span<const HXL3_contact> contacts) {
   return fit;
 }
 
-HXL3_fit fit_plane(std::span<const HXL3_contact> contacts, HXL3_g_node* direction) {
+HXL3_fit fit_plane(std::span<const HXL3_incidence> contacts, HXL3_g_node* direction) {
   const nodes contained = contacts_of_type(contacts, [](const HXL3_g_node& node, const HXL3_d_node& d) {
     return d.is_coincident() || (d.is_concentric() && node.type != kind::circle);
   });
@@ -121,7 +121,7 @@ HXL3_fit fit_plane(std::span<const HXL3_contact> contacts, HXL3_g_node* directio
   return {};
 }
 
-HXL3_fit fit_circle(const HXL3_g_node& circle, std::span<const HXL3_contact> contacts) {
+HXL3_fit fit_circle(const HXL3_g_node& circle, std::span<const HXL3_incidence> contacts) {
   for (const auto& [node, constraint] : contacts)
     if (node->type == circle.type && constraint->is_dimension(HXL3_COINCIDENT))
       return {std::make_unique<HXL3_internal_circle>(HXL3_cir_3d(*node->geometry)), {node}};
@@ -130,7 +130,7 @@ HXL3_fit fit_circle(const HXL3_g_node& circle, std::span<const HXL3_contact> con
 
 }  // namespace
 
-HXL3_fit HXL3_fit_line(std::span<const HXL3_contact> contacts, HXL3_g_node* direction) {
+HXL3_fit HXL3_fit_line(std::span<const HXL3_incidence> contacts, HXL3_g_node* direction) {
   const nodes centres = contacts_of_type(contacts, [](const HXL3_g_node& node, const HXL3_d_node& d) {
     return d.is_concentric() && node.type != kind::circle;
   });
@@ -148,7 +148,7 @@ HXL3_fit HXL3_fit_line(std::span<const HXL3_contact> contacts, HXL3_g_node* dire
                         : define_from<HXL3_internal_line>({planes, centres.end()});
 }
 
-HXL3_fit HXL3_fit_to_contacts(const HXL3_g_node& node, std::span<const HXL3_contact> contacts,
+HXL3_fit HXL3_fit_to_contacts(const HXL3_g_node& node, std::span<const HXL3_incidence> contacts,
                               HXL3_g_node* direction) {
   switch (node.geometry->surface_centre_kind()) {
     case kind::point: return fit_point(contacts);

@@ -14,7 +14,7 @@ class HXL3_h_node;
 // Where a geometry has to be when its contacts with other geometry are taken at their word.
 
 // Geometry that lies on a node, or shares its centre, and the constraint that says so.
-struct HXL3_contact {
+struct HXL3_incidence {
   HXL3_g_node* node;
   HXL3_d_node* constraint;
 };
@@ -29,9 +29,9 @@ struct HXL3_fit {
 
 // A point for a point or sphere, a line for a line or cylinder, a plane or a circle; of other kinds there is
 // no fit. The geometry is parallel to the direction, if one is given.
-HXL3_fit HXL3_fit_to_contacts(const HXL3_g_node& node, std::span<const HXL3_contact> contacts,
+HXL3_fit HXL3_fit_to_contacts(const HXL3_g_node& node, std::span<const HXL3_incidence> contacts,
                               HXL3_g_node* direction = nullptr);
-HXL3_fit HXL3_fit_line(std::span<const HXL3_contact> contacts, HXL3_g_node* direction);
+HXL3_fit HXL3_fit_line(std::span<const HXL3_incidence> contacts, HXL3_g_node* direction);
 
 // Whether constraints hold for a geometry that takes the place of their near ends. The far ends are those of
 // the halves, unless others are given.

@@ -65,7 +65,7 @@ bool HXL3_place_effectively_fixed(HXL3_g_node& node, const HXL3_planes_of_known_
   const HXL3_hold hold = HXL3_hold_by_known(node, known_planes);
   if (hold.freedoms < node.free_dof()) return false;
 
-  std::vector<HXL3_contact> contacts;
+  std::vector<HXL3_incidence> contacts;
   std::vector<HXL3_h_node*> halves;
   for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
     HXL3_g_node* known = HXL3_known_end(half);

@@ -37,7 +37,7 @@ void for_each_identical_member(HXL3_g_node& node, Visit visit) {
 // What the geometry touches of one set.
 struct set_contacts {
   HXL3_set_g_node* set = nullptr;
-  std::vector<HXL3_contact> contacts;
+  std::vector<HXL3_incidence> contacts;
 };
 
 std::map<int, set_contacts> find_contacts(const std::vector<HXL3_g_node*>& equal_nodes) {

@@ -1,18 +1,19 @@
 #pragma once
 
 #include <cmath>
+#include <optional>
 
 #include "foundation/tolerance.h"
-#include "values/nearest_places.h"
+#include "values/contact.h"
+#include "values/help_point.h"
 
 class HXL3_dimension_data;
 class HXL3_geometry;
 
-// On which sides of each other the two of a tangency touch with the least motion: there the gap between them
-// closes. None when they don't touch so: curves that run along each other, what has no outside, what would
-// meet at an end or an edge, and those that nearly touch already where they also cut each other.
-HXL3_asked_sides HXL3_find_contact_sides(const HXL3_dimension_data& tangency, const HXL3_geometry& g1,
-                                         const HXL3_geometry& g2);
+// Where the two of a tangency touch with the least motion: that is its equation, see HXL3_moving_contact.
+// None for curves that run along each other, for those that have to turn first, and where it has been said.
+std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency, const HXL3_geometry& g1,
+                                            const HXL3_geometry& g2);
 
 // Whether the directions at the places of contact are those of geometries that touch: surfaces share the
 // normal, curves the tangent. What crosses at less than the root of the angular resolution still touches

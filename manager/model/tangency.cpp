@@ -1,0 +1,68 @@
+#include "model/tangency.h"
+
+#include "model/dimension_data.h"
+#include "model/geometry.h"
+#include "model/relations.h"
+#include "values/contact_search.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+bool is_searched(const HXL3_geometry& g) { return g.n_parameters() > 0 || g.solving_kind() == kind::circle; }
+
+// A plane has to turn until it touches a cone, along a ruling.
+bool are_plane_and_cone(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  return g1.is_plane() ? g2.declared_kind() == kind::cone : g2.is_plane() && g1.declared_kind() == kind::cone;
+}
+
+// A line or drum that leans a little to a sweep will lie along it.
+bool will_be_parallel(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  constexpr double little = 0.2;
+  if (g2.solving_kind() == kind::sweep_surface && g1.solving_kind() != kind::sweep_surface)
+    return will_be_parallel(g2, g1);
+  const bool are_straight = g1.solving_kind() == kind::sweep_surface &&
+                            (g2.solving_kind() == kind::line || g2.solving_kind() == kind::cylinder);
+  return are_straight && !HXL3_directions_parallel(g1, g2) && HXL3_direction_sine(g1, g2) < little;
+}
+
+// The normal of a surface or the tangent of a curve, where the other end touches it.
+bool contact_direction(const HXL3_geometry& g, const HXL3_help_point& place, HXL3_dir_3d& direction) {
+  if (!g.is_surface()) return g.tangent_at(direction, place);
+  direction = g.surface_normal(place);
+  return true;
+}
+
+}  // namespace
+
+bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                  const HXL3_help_point& place1, const HXL3_help_point& place2,
+                                  double tolerance) {
+  HXL3_dir_3d direction1, direction2;
+  if (!place1.is_placed() || !place2.is_placed()) return true;
+  if (!contact_direction(g1, place1, direction1) || !contact_direction(g2, place2, direction2)) return true;
+  return tolerance > (g1.is_surface() == g2.is_surface() ? length(cross(direction1, direction2))
+                                                         : std::abs(dot(direction1, direction2)));
+}
+
+std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency, const HXL3_geometry& g1,
+                                            const HXL3_geometry& g2) {
+  const bool can_close = (is_searched(g1) || is_searched(g2)) && (g1.is_surface() || g2.is_surface()) &&
+                         !are_plane_and_cone(g1, g2) && !will_be_parallel(g1, g2) &&
+                         !tangency.help_point_fixed_for(g1) && !tangency.help_point_fixed_for(g2);
+  if (!can_close) return std::nullopt;
+  const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1), value2 = HXL3_new_geo_3d(g2);
+  if (tangency.contact) {
+    HXL3_moving_contact last(value1, value2, *tangency.contact);
+    if (const std::optional<HXL3_nearest_places> now = last.places(); now && HXL3_is_zero_length(now->apart))
+      return last.contact();
+  }
+  const HXL3_surface_orientation facing = tangency.surface_orientation();
+  return HXL3_find_contact(value1, value2, [&](const HXL3_nearest_places& places) {
+    if (!facing || !g1.is_surface() || !g2.is_surface()) return true;
+    HXL3_help_point place1(g1), place2(g2);
+    places.place(place1, place2);
+    return (dot(g1.surface_normal(place1), g2.surface_normal(place2)) > 0.0) ==
+           (facing == HXL3_SURFACE_ORIENTATION_ALIGN);
+  });
+}
