@@ -130,8 +130,7 @@ class HXL3_equation_system {
   }
 
   help_place& enter_place(HXL3_d_node& dimension, HXL3_g_node& end, bool is_held);
-  bool evaluate_rows(
-      bool is_beside = false);  // then the derivatives stay  // else what they say of these has no meaning
+  bool evaluate_rows(bool is_beside = false);  // then the derivatives stay
   void divide_shape_columns();
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
