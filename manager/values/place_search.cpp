@@ -174,15 +174,14 @@ class HXL3_place_search::descent {
   bool run(const result& nearest) {
     constexpr int most_steps = 100;
     double damping = 0.0, last_way = 0.0;
-    bool was_at_border = false;
+    int times_at_border = 0;
     const auto damp = [&] { damping = std::max(least_damping(), 8.0 * damping); };
     leave_top();
     for (; steps_ < most_steps && !is_touch(now_.apart) && damping < 1e12; ++steps_) {
       if (walks_) middle_ = at_;
       stays_ = walks_ || now_.apart >= nearest.apart;
-      const bool is_at_border = leads_out();
-      if (is_at_border && was_at_border) return false;
-      was_at_border = is_at_border;
+      times_at_border = leads_out() ? times_at_border + 1 : 0;
+      if (times_at_border > 2) return false;
       numbers next = at_;
       if (!take_step(damping, next)) {
         damp();
