@@ -1,6 +1,5 @@
 #include "resolve_single/single_resolver.h"
 
-#include "model/edge_contact.h"
 #include "model/geometry.h"
 #include "nodes/g_node.h"
 
@@ -34,12 +33,6 @@ double HXL3_fixed_constraint_list::measure() {
 
 HXL3_closed_form HXL3_fixed_constraint_list::solve() {
   if (is_empty()) return HXL3_closed_form::placed;
-  for (int i = 0; i < count(); ++i) {
-    const HXL3_fixed_constraint& to = (*this)[i];
-    if (to.dimension && (HXL3_leads_beyond_edge(*to.dimension, *to.fixed_geometry, moving) ||
-                         HXL3_leads_beyond_edge(*to.dimension, moving, *to.fixed_geometry)))
-      return HXL3_closed_form::needs_iteration;
-  }
   const HXL3_single_resolver* resolver = HXL3_single_resolver_for(moving.solving_kind());
   return resolver ? resolver->solve(*this) : HXL3_closed_form::unknown_case;
 }

@@ -1,6 +1,5 @@
 #include "numeric/rows/ordinary_row.h"
 
-#include "model/edge_contact.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/angle_row.h"
@@ -66,12 +65,6 @@ void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
   else if (are_both(d, kind::circle) && parameter_count1 == parameter_count2 &&
            HXL3_g_node::same_centre(end1, end2))
     system.add_row<HXL3_circle_boundary_row>(d);
-  else if (const HXL3_dimension_data* data = d.dimension_data();
-           data &&
-           (HXL3_leads_beyond_edge(*data, *end1.geometry, *end2.geometry) ||
-            HXL3_leads_beyond_edge(*data, *end2.geometry, *end1.geometry)) &&
-           end1.type != kind::plane && end2.type != kind::plane)
-    system.add_row<HXL3_curve_distance_row>(d);
   else if (is_surface(end1) || is_surface(end2))
     system.add_row<HXL3_surface_row>(d);
   else
