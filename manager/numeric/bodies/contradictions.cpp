@@ -45,9 +45,39 @@ void keep_joined(HXL3_linked_nodes& linked) {
   std::erase_if(linked.nodes, [&counts](HXL3_basic_g_node* node) { return !counts.contains(node); });
 }
 
+// Distances between points, round in a ring through their bodies, of which one is longer than all others
+// together. Then there is no place, and each takes part.
+bool is_open_ring(const std::vector<HXL3_v_node*>& some) {
+  std::unordered_map<const HXL3_g_node*, std::vector<const HXL3_g_node*>> ends_on;  // known geometry is one
+  double longest = 0.0, sum = 0.0;
+  const auto add = [&](double length) {
+    longest = std::max(longest, length);
+    sum += length;
+  };
+  for (HXL3_v_node* v : some) {
+    const HXL3_d_node* d = v->as_d_node();
+    double value = 0.0;
+    if (!d || d->variable_link || !(d->is_dimension(HXL3_COINCIDENT) || d->is_dimension(HXL3_DISTANCE)))
+      return false;
+    d->stated_value(value);
+    add(std::abs(value));
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+      if (end->type != HXL3_g_node_type::point) return false;
+      ends_on[HXL3_free_body_of(*end)].push_back(end);
+    }
+  }
+  for (const auto& [body, ends] : ends_on) {
+    if (ends.size() != 2) return false;
+    add(length(ends[1]->geometry->position() - ends[0]->geometry->position()));
+  }
+  const double rounding = 10.0 * HXL3_current_globals().linear_resolution * static_cast<double>(some.size());
+  return longest > sum - longest + rounding;
+}
+
 // Whether they hold together anywhere. Their bodies stay as they are, unless it is said that they stay there.
 bool have_place(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
                 const std::function<bool()>& stays_there = {}) {
+  if (is_open_ring(some)) return false;
   const auto is_dimension = [](HXL3_v_node* v) { return v->as_d_node() && !v->variable_link; };
   if (!std::ranges::all_of(some, is_dimension))
     return HXL3_mobility({linked.nodes, some}).find_solution().has_value();
@@ -78,7 +108,7 @@ HXL3_v_node* find_unmet_beside(const std::vector<HXL3_v_node*>& some, const HXL3
 
 // What the others contradict each other without has no part in it.
 void leave_out_innocent(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
-  if (contradicting.size() > most_tried) return;
+  if (contradicting.size() > most_tried || is_open_ring(contradicting)) return;
   for (std::size_t i = 0; i < contradicting.size();) {
     std::vector<HXL3_v_node*> others = contradicting;
     others.erase(others.begin() + i);
@@ -241,7 +271,9 @@ bool is_simple(HXL3_v_node* v) {
 bool find_few_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
   HXL3_v_node* more = nullptr;
   const auto note_more = [&] { return more = find_unmet_beside(few, linked), false; };
-  const auto is_told_soon = [&] { return few.size() <= most_at_once && std::ranges::all_of(few, is_simple); };
+  const auto is_told_soon = [&] {
+    return is_open_ring(few) || (few.size() <= most_at_once && std::ranges::all_of(few, is_simple));
+  };
   for (; is_told_soon() && have_place(few, linked, note_more); few.push_back(more))
     if (!more) return false;
   if (!is_told_soon()) return false;
@@ -318,6 +350,7 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
                               {linked.constraints.begin(), linked.constraints.end()}};
   const std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
   constexpr std::size_t most_nodes = 2;
+  if (is_open_ring(contradicting)) return true;
   return !contradicting.empty() && contradicting.size() <= most_at_once &&
          count_ties(contradicting).size() <= most_nodes && !have_place(contradicting, all);
 }
