@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr std::size_t most_at_once = 8;  // of more, a place isn't found so soon
+constexpr std::size_t most_at_once = 6;  // of more, a place isn't found so soon
 constexpr std::size_t most_anew = 20;    // of more, it takes too long to look for others
 constexpr std::size_t most_tried = 30;   // of more, it takes too long to leave out each by itself
 

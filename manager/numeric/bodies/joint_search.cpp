@@ -63,10 +63,11 @@ bool HXL3_has_no_wrong_side(const HXL3_d_node& d) {
   if (d.variable_link) return false;
   if (d.is_purely_angular()) return true;
   const HXL3_g_node &first = *d.given_g_node_1(), &second = *d.given_g_node_2();
-  constexpr std::uint32_t straight = HXL3_kind_bit(point) | HXL3_kind_bit(line) | HXL3_kind_bit(plane);
-  return (d.is_dimension(HXL3_COINCIDENT) || d.is_dimension(HXL3_DISTANCE)) &&
-         (first.type == point || second.type == point) && first.has_type(straight) &&
-         second.has_type(straight);
+  constexpr std::uint32_t thin = HXL3_kind_bit(point) | HXL3_kind_bit(line);
+  constexpr std::uint32_t straight = thin | HXL3_kind_bit(plane);
+  if (!first.has_type(straight) || !second.has_type(straight)) return false;
+  if (d.is_dimension(HXL3_COINCIDENT)) return first.has_type(thin) || second.has_type(thin);
+  return d.is_dimension(HXL3_DISTANCE) && (first.type == point || second.type == point);
 }
 
 namespace {
@@ -223,8 +224,11 @@ class joint_search {
       go_to_start();
       for (HXL3_g_node* body : linked_.bodies) throw_somewhere(*body, random);
       let_members_follow();
-      read_sides();
-      if (descend(linked_, true, HXL3_descend)) return true;
+      // Where it gets stuck, it may be on another side of something than it began.
+      for (int k = 0; k < (has_choices_ ? 2 : 1); ++k) {
+        read_sides();
+        if (descend(linked_, true, HXL3_descend)) return true;
+      }
     }
     return false;
   }
