@@ -289,6 +289,27 @@ TEST(contradiction, beside_another_one_is_told_as_well) {
   EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return bool(app.satisfied(each)); }), 2);
 }
 
+// Two posts, 40 apart. The chain has a bar of 2 in its middle, and 36 links of 1.
+TEST(contradiction, of_a_chain_that_is_too_short_is_told_of_all_links) {
+  application app;
+  std::vector<in_memory::dimension*> links;
+  geometry* ends[2];
+  for (int side : {0, 1}) {
+    geometry* last = app.fixed(app.point((40 * side) * x));
+    for (int i = 1; i <= 18; ++i) {
+      geometry* next = app.point(last->at + (side == 0 ? 1.0 : -1.0) * x);
+      links.push_back(app.distance(last, next, 1));
+      last = next;
+    }
+    ends[side] = last;
+  }
+  geometry* const bar[] = {app.point(19 * x), app.point(21 * x)};
+  app.set({bar[0], bar[1]});
+  for (int side : {0, 1}) app.coincident(ends[side], bar[side]);
+  app.evaluate();
+  for (auto* each : links) EXPECT_TRUE(is_blamed(app.status(each)));
+}
+
 // A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.
 TEST(contradiction, is_told_of_all_that_take_part) {
   const vec corners[] = {{}, 4 * x, 4 * x + 3 * y, 3 * y};
