@@ -5,7 +5,9 @@
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
+#include "model/copy_geometry.h"
 #include "model/measure.h"
+#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "numeric/bodies/mobility.h"
@@ -102,10 +104,11 @@ bool has_other_place(HXL3_g_node& g, const HXL3_node_lists& lists) {
   return is_held;
 }
 
-// The place after the present one, or after the chosen one, of a geometry that these constraints hold to its
-// neighbours. None where they say more than it takes, or the neighbours can move.
-std::optional<HXL3_chosen_place> next_place(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
-                                            const HXL3_chosen_place* chosen, const HXL3_node_lists& lists) {
+// All places of a geometry that these constraints hold to its neighbours. None where there is no other, or it
+// or the neighbours can move. Which places the closed form finds depends on where it starts, and two
+// choices may lead to one place.
+std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
+                                              const HXL3_node_lists& lists) {
   const HXL3_phase_scope with_changes(1);
   HXL3_fixed_constraint_list constraints(*g.geometry, g.radius_entries.is_empty());
   std::vector<const HXL3_h_node*> halves;
@@ -118,33 +121,32 @@ std::optional<HXL3_chosen_place> next_place(HXL3_g_node& g, std::span<HXL3_d_nod
     halves.push_back(&half);
   }
   if (taken != g.geometry->n_dof()) return {};
-  HXL3_freedom_status status = chosen ? chosen->status : constraints.freedom_status();
-  if (status.code < 0 || status.n_free_bits() == 0 || !are_neighbours_held(halves, lists)) return {};
+  const HXL3_freedom_status present = constraints.freedom_status();
+  if (present.code < 0 || present.n_free_bits() == 0 || !are_neighbours_held(halves, lists)) return {};
+  if (HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < taken) return {};
 
-  status.next_choice();
-  constraints.choose(status);
-  const HXL3_transform_3d present = g.geometry->current_transform();
-  const bool is_placed = constraints.solve() == HXL3_closed_form::placed;
-  const HXL3_transform_3d motion = g.geometry->current_transform() * present.inverse();
-  g.geometry->set_transform(present);
-  if (!is_placed) return {};
-  return HXL3_chosen_place{&g, status, motion};
-}
-
-// To be called before each change of place, with the next of so many places.
-void count_change(HXL3_round_of_places& round, HXL3_chosen_place& next, int n_placements) {
-  const HXL3_phase_scope with_changes(1);
-  const HXL3_geometry& g = *next.node->geometry;
-  if (round.node != next.node || round.changes == 0) {
-    round = {next.node, 0, next.status, g.position(), g.has_direction() ? g.direction() : HXL3_dir_3d()};
-    for (int i = 1; i < n_placements; ++i) round.status.next_choice();  // that before the next one
+  const HXL3_geometry_change start{g.geometry->current_transform(), g.geometry->current_value()};
+  std::vector<HXL3_copy_geometry> found{HXL3_copy_geometry(*g.geometry)};
+  HXL3_mirror_places places{&g, {{}}};
+  HXL3_freedom_status status = present;
+  while (status.next_choice() != present.choice_index() + 1) {
+    constraints.choose(status);
+    const bool is_placed = constraints.solve() == HXL3_closed_form::placed &&
+                           std::ranges::all_of(holding, &HXL3_d_node::is_met_as_given);
+    const auto is_here = [&g](const HXL3_copy_geometry& other) {
+      return HXL3_same_place(other, *g.geometry) &&
+             !(g.geometry->has_direction() && HXL3_directions_opposed(other, *g.geometry));
+    };
+    if (is_placed && std::ranges::none_of(found, is_here)) {
+      if (status.choice_index() < present.choice_index()) ++places.before_first;
+      found.emplace_back(*g.geometry);
+      places.motions.push_back(g.geometry->current_transform() * start.motion.inverse());
+    }
+    g.geometry->set_transform(start.motion);
+    g.geometry->set_value(start.value);
   }
-  if (++round.changes < n_placements) return;
-  round.changes = 0;
-  next.status = round.status;
-  next.motion = g.has_direction()
-                    ? HXL3_transform_3d::align(g.position(), g.direction(), round.position, round.direction)
-                    : HXL3_transform_3d::translation_between(g.position(), round.position);
+  if (found.size() == 1) return {};
+  return places;
 }
 
 }  // namespace
@@ -167,17 +169,17 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
   *n_placements = *placement = 0;
   if (!is_computed()) return HXL3_NOT_EVALUATED;
   if (const auto holding = outward_order_->held_by(*node); !holding.empty()) {
-    const bool is_chosen = chosen_place_ && chosen_place_->node == node;
-    auto next = next_place(*node, holding, is_chosen ? &*chosen_place_ : nullptr, node_lists);
-    *n_placements = next ? 1 << next->status.n_free_bits() : 1;
+    const auto known = std::ranges::find(mirror_places_, node, &HXL3_mirror_places::node);
+    const bool is_led = known != mirror_places_.end();
+    std::optional<HXL3_mirror_places> places = is_led ? *known : find_places(*node, holding, node_lists);
+    *n_placements = places ? places->count() : 1;
     *placement = 1;
-    if (!next) return HXL3_CHIRALITY_NOT_CHANGEABLE;
+    if (!places) return HXL3_CHIRALITY_NOT_CHANGEABLE;
     if (change) {
-      count_change(round_of_places_, *next, *n_placements);
-      chosen_place_ = next;
+      places->choose_next();
+      is_led ? * known = *places : mirror_places_.emplace_back(*places);
     }
-    const int number = next->status.choice_index();
-    *placement = 1 + (change ? number : (number + *n_placements - 1) % *n_placements);
+    *placement = places->number();
     return HXL3_CHIRALITY_CHANGEABLE;
   }
   if (node->level_not_0())

@@ -1,26 +1,27 @@
 #pragma once
 
+#include <vector>
+
 #include "foundation/transform_3d.h"
-#include "values/freedom_status.h"
 
 class HXL3_g_node;
 struct HXL3_node_lists;
 
-// One of the mirror solutions of a geometry, to which the next re-evaluation takes it.
-struct HXL3_chosen_place {
+// The mirror solutions of one geometry, which the application can lead it through: the next re-evaluation
+// takes it to the chosen one. They are remembered from one to the next, since from each of them others may be
+// found.
+struct HXL3_mirror_places {
   HXL3_g_node* node;
-  HXL3_freedom_status status;
-  HXL3_transform_3d motion;  // from the present place
-};
+  std::vector<HXL3_transform_3d> motions;  // from the first to each of them
+  int before_first = 0;                    // how many of them have lower numbers than the first
+  int present = 0;
+  int chosen = 0;
 
-// Where a geometry was before the application began to lead it through its mirror solutions. Each is found
-// from the one before, which may not lead back; a full round ends there all the same.
-struct HXL3_round_of_places {
-  const HXL3_g_node* node = nullptr;
-  int changes = 0;               // so far
-  HXL3_freedom_status status{};  // there, like the rest
-  HXL3_vec_3d position{};
-  HXL3_dir_3d direction{};  // if it has one
+  int count() const { return static_cast<int>(motions.size()); }
+  int number() const { return (chosen + before_first) % count() + 1; }
+  void choose_next() { chosen = (chosen + 1) % count(); }
+  bool is_to_move() const { return chosen != present; }
+  HXL3_transform_3d motion() const { return motions[chosen] * motions[present].inverse(); }
 };
 
 // Notes anew in which of its mirror solutions each geometry is, after some were placed together with others.

@@ -20,7 +20,7 @@
 void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
 
 void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode asked) {
-  chosen_place_.reset();  // it begins with where geometry stands
+  mirror_places_.clear();  // it begins with where geometry stands
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
   if (!listed.empty() || !evaluate_changes(asked)) evaluate_anew(listed, asked);
 }

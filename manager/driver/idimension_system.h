@@ -289,8 +289,7 @@ class HXL3_idimension_system {
   bool is_history_short_ = false;                      // an undo to the initial state concerns nothing else
   bool are_statuses_undone_ = false;                   // told are those of an earlier evaluation
   bool is_place_chosen_ = false;                       // by the application, among mirror solutions
-  std::optional<HXL3_chosen_place> chosen_place_;      // the same for what was placed outwards
-  HXL3_round_of_places round_of_places_;
+  std::vector<HXL3_mirror_places> mirror_places_;      // the same for what was placed outwards
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;
   HXL3_timer_registry timer_registry_;

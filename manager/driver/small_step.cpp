@@ -27,8 +27,7 @@ bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
 void HXL3_idimension_system::expect_any_change() {
   node_lists.changes.lose_sight();
   last_answers_.clear();
-  chosen_place_.reset();
-  round_of_places_ = {};
+  mirror_places_.clear();
   moved_last_.reset();
 }
 
@@ -94,26 +93,35 @@ void report_statuses(const HXL3_linked_nodes& part) {
 HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
   HXL3_changes changes = node_lists.changes;
-  const std::optional<HXL3_chosen_place> chosen = std::exchange(chosen_place_, std::nullopt);
-  if (chosen) changes.note(*chosen->node);
+  std::vector<HXL3_mirror_places> led = mirror_places_;
+  std::erase_if(led, [](const HXL3_mirror_places& each) { return !each.is_to_move(); });
+  const bool is_only_led = changes.are_none();
+  for (const HXL3_mirror_places& each : led) changes.note(*each.node);
   if (changes.are_none()) {
     close_last_step();
     return small_step::done;
   }
-  if (!contradictions_->is_empty()) return small_step::impossible;
+  mirror_places_.clear();
+  const bool is_contradictory = !contradictions_->is_empty();
+  if (is_contradictory && !is_only_led) return small_step::impossible;  // it may end with these changes
   if (!outward_order_->is_known()) return small_step::leaves_others;
   const bool is_all = outward_order_->covers(changes);
 
   close_last_step();
   HXL3_set_phase(1);
   prepare_kind = HXL3_prepare_kind::incremental;
-  if (chosen) chosen->node->apply_motion(chosen->motion, 0.0, true);
+  for (HXL3_mirror_places& each : led) {
+    each.node->apply_motion(each.motion(), 0.0, true);
+    each.present = each.chosen;
+  }
   moved_last_ = outward_order_->follow(changes);
   if (!moved_last_) return small_step::impossible;
-  if (chosen && std::ranges::find(moved_last_->bodies, chosen->node) == moved_last_->bodies.end()) {
-    moved_last_->bodies.push_back(chosen->node);
-    for (HXL3_h_node& half : chosen->node->h_nodes) moved_last_->constraints.push_back(&half.d_node());
+  for (const HXL3_mirror_places& each : led) {
+    if (std::ranges::find(moved_last_->bodies, each.node) != moved_last_->bodies.end()) continue;
+    moved_last_->bodies.push_back(each.node);
+    for (HXL3_h_node& half : each.node->h_nodes) moved_last_->constraints.push_back(&half.d_node());
   }
+  if (is_only_led && led.size() == 1) mirror_places_ = led;  // else there may be others now
   const auto should_stay = [&](const HXL3_g_node* body) {
     const auto goes_along = [body](HXL3_g_node* node) { return node && HXL3_free_body_of(*node) == body; };
     return body->status.current == HXL3_G_UNDER_DEFINED && std::ranges::any_of(staying, goes_along);
@@ -133,7 +141,8 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
   const bool are_free_again = std::ranges::any_of(moved_last_->bodies, may_come_free);
   const bool are_bodies_alone =
       outward_order_->is_complete() && !node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
-  if (std::exchange(are_statuses_undone_, false) || (are_free_again && !are_bodies_alone)) {
+  if (std::exchange(are_statuses_undone_, false) || is_contradictory ||
+      (are_free_again && !are_bodies_alone)) {
     outward_order_->settle();
     judge();
     output_results();

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 #include "application/application.h"
 
@@ -498,24 +501,53 @@ TEST(chirality, leads_to_the_mirror_image_and_back) {
   EXPECT_LT(length(point->at - vec{1, 1, 3}), 1e-7);
 }
 
-// It can pass the post on either side, and above or below the point. From each of these the others are
-// counted anew.
-TEST(chirality, ends_a_full_round_where_it_began) {
-  application app;
-  auto *bar = app.line({0.24, -1.55, -0.22}, y), *post = app.fixed(app.line(0.36 * x, z));
-  auto* point = app.fixed(app.point({0.68, 1, 2.67}));
-  app.parallel(bar, app.fixed(app.line(3 * x, -y)));
-  app.distance(bar, post, 0.12);
-  app.distance(bar, point, 2.93);
+// Through so many places, each of them once, and back to where it began.
+void expect_full_round(application& app, geometry* line, int count) {
   app.evaluate();
-  const place first = place_of(app, bar);
-  const vec start = bar->at;
-  ASSERT_EQ(first.count, 2);
-  take_next_place(app, bar);
-  EXPECT_GT(length(bar->at - start), 0.2);
-  take_next_place(app, bar);
-  EXPECT_LT(length(bar->at - start), 1e-7);
-  EXPECT_EQ(place_of(app, bar).number, first.number);
+  const place first = place_of(app, line);
+  ASSERT_EQ(first.count, count);
+  std::vector<std::pair<vec, vec>> seen;  // where it is nearest to the origin, and its direction
+  for (int i = 0; i <= count; ++i) {
+    const vec at = line->at - dot(line->at, line->along) * line->along;
+    const auto is_here = [&](const auto& other) {
+      return length(other.first - at) < 1e-6 && length(other.second - line->along) < 1e-6;
+    };
+    EXPECT_EQ(std::ranges::find_if(seen, is_here) - seen.begin(), i % count);
+    EXPECT_EQ(place_of(app, line).number, (first.number + i - 1) % count + 1);
+    seen.emplace_back(at, line->along);
+    take_next_place(app, line);
+  }
+}
+
+TEST(chirality, tells_each_place_once_in_a_full_round) {
+  application app;
+  // It can pass the post on either side, and above or below the point.
+  auto* bar = app.line({0.24, -1.55, -0.22}, y);
+  app.parallel(bar, app.fixed(app.line(3 * x, -y)));
+  app.distance(bar, app.fixed(app.line(0.36 * x, z)), 0.12);
+  app.distance(bar, app.fixed(app.point({0.68, 1, 2.67})), 2.93);
+  expect_full_round(app, bar, 2);
+
+  // It has two ways to touch both posts, and either runs above or below the beam.
+  auto* tangent = app.line({-1.55, -1.05, 1.41}, x);
+  app.perpendicular(tangent, app.fixed(app.plane({}, z)));
+  app.distance(tangent, app.fixed(app.line({2.53, -0.79, 0}, z)), 0.26);
+  app.distance(tangent, app.fixed(app.line({1.23, 1.89, 0}, z)), 2.94);
+  app.distance(tangent, app.fixed(app.line({1.26, -1.85, -2.94}, unit({-0.14, -0.83, 0.54}))), 4.08);
+  expect_full_round(app, tangent, 4);
+}
+
+TEST(chirality, leads_several_at_once_and_beside_a_contradiction) {
+  application app;
+  auto *one = hang(app, app.point({1, 1, 3})), *other = hang(app, app.point({2, 1, 1}));
+  auto *torn = app.point(9 * x), *post = app.fixed(app.point(9 * y));
+  for (double value : {1.0, 2.0}) app.distance(torn, post, value);
+  app.evaluate();
+  int count, number;
+  for (geometry* point : {one, other}) HXL3_change_chirality(app.system(), app.node(point), &count, &number);
+  app.re_evaluate();
+  EXPECT_LT(length(one->at - vec{1, 1, -3}), 1e-7);
+  EXPECT_LT(length(other->at - vec{2, 1, -1}), 1e-7);
 }
 
 // On the side where it is drawn there is no place, so it is found by a search.
@@ -544,6 +576,17 @@ TEST(chirality, is_known_after_a_light_evaluation) {
   bar->value += 0.1;
   app.re_evaluate();
   EXPECT_EQ(place_of(app, next).status, HXL3_CHIRALITY_CHANGEABLE);
+}
+
+// It is asked twice to lie across the post, and can circle the point.
+TEST(chirality, is_none_of_what_can_still_move) {
+  application app;
+  auto* bar = app.line(2 * y, x);
+  app.parallel(bar, app.fixed(app.line(9 * z, x)));
+  app.perpendicular(bar, app.fixed(app.line(7 * y, z)));
+  app.distance(bar, app.fixed(app.point({})), 2);
+  app.evaluate();
+  EXPECT_EQ(place_of(app, bar).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
 }
 
 TEST(chirality, is_left_alone_where_the_neighbours_can_move) {
