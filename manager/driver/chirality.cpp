@@ -177,7 +177,8 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
     if (!places) return HXL3_CHIRALITY_NOT_CHANGEABLE;
     if (change) {
       places->choose_next();
-      is_led ? * known = *places : mirror_places_.emplace_back(*places);
+      if (is_led) mirror_places_.erase(known);
+      mirror_places_.push_back(*places);
     }
     *placement = places->number();
     return HXL3_CHIRALITY_CHANGEABLE;
