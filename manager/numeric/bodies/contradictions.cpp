@@ -244,10 +244,9 @@ void add_repeated(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linke
 
 // Some few that can't hold together, while everything stays. Where what pulls could hold elsewhere, the
 // search begins with each that doesn't hold here.
-std::vector<HXL3_v_node*> find_contradiction(const HXL3_linked_nodes& linked) {
-  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
-  leave_out_repeated(contradicting);
-  if (!contradicting.empty() && find_all_that_contradict(contradicting, linked, false)) return contradicting;
+std::vector<HXL3_v_node*> find_contradiction(std::vector<HXL3_v_node*> pulling,
+                                             const HXL3_linked_nodes& linked) {
+  if (!pulling.empty() && find_all_that_contradict(pulling, linked, false)) return pulling;
   for (HXL3_v_node* v : linked.constraints)
     if (std::vector few{v}; !HXL3_does_hold(v) && find_all_that_contradict(few, linked, false)) return few;
   return {};
@@ -385,7 +384,9 @@ void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
     put_in_order(linked);
     HXL3_linked_nodes open = linked;
     while (!std::ranges::all_of(open.constraints, HXL3_does_hold)) {
-      std::vector<HXL3_v_node*> contradicting = find_contradiction(open);
+      std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
+      leave_out_repeated(contradicting);
+      if (!is_known(contradicting)) contradicting = find_contradiction(std::move(contradicting), open);
       if (contradicting.empty()) break;
       add_values_beside(contradicting, open);
       tell(std::move(contradicting), linked);
@@ -406,6 +407,16 @@ void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
     HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
       if (node.solve_state == HXL3_solve_state::held) node.solve_state = HXL3_solve_state::placed;
     });
+}
+
+// Just these were found to have no place.
+bool HXL3_contradictions::is_known(const std::vector<HXL3_v_node*>& contradicting) const {
+  return !contradicting.empty() && std::ranges::any_of(found_, [&contradicting](const contradiction& each) {
+    std::vector<HXL3_v_node*> known = each.constraints;
+    leave_out_repeated(known);
+    return known.size() == contradicting.size() &&
+           std::ranges::all_of(contradicting, [&each](HXL3_v_node* v) { return each.all.contains(v); });
+  });
 }
 
 void HXL3_contradictions::tell(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {

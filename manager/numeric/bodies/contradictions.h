@@ -61,6 +61,7 @@ class HXL3_contradictions {
   bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
   void choose_left_out();
+  bool is_known(const std::vector<HXL3_v_node*>& contradicting) const;
   void tell(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 
   std::vector<contradiction> found_;
