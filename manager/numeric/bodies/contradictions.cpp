@@ -6,6 +6,7 @@
 #include <iterator>
 #include <limits>
 #include <ranges>
+#include <span>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>
@@ -72,6 +73,46 @@ bool is_open_ring(const std::vector<HXL3_v_node*>& some) {
   }
   const double rounding = 10.0 * HXL3_current_globals().linear_resolution * static_cast<double>(some.size());
   return longest > sum - longest + rounding;
+}
+
+// Such a ring through a body: for each constraint on it, the shortest one.
+std::vector<HXL3_v_node*> find_open_ring(HXL3_basic_g_node& body,
+                                         const std::vector<HXL3_v_node*>& constraints) {
+  constexpr std::size_t most_ties = 8;  // each is followed through all that hangs together
+  struct step {
+    HXL3_v_node* by;
+    const HXL3_g_node* to;
+    int before;
+  };
+  std::unordered_map<const HXL3_g_node*, std::vector<step>> steps_from;  // known geometry is one
+  for (HXL3_v_node* v : constraints) {
+    const HXL3_d_node* d = v->as_d_node();
+    if (!d || d->given_g_node_1()->type != HXL3_g_node_type::point ||
+        d->given_g_node_2()->type != HXL3_g_node_type::point)
+      continue;
+    const HXL3_g_node *first = HXL3_free_body_of(*d->given_g_node_1()),
+                      *second = HXL3_free_body_of(*d->given_g_node_2());
+    steps_from[first].push_back({v, second, -1});
+    steps_from[second].push_back({v, first, -1});
+  }
+  const HXL3_g_node* const start = body.as_any_g_node();
+  const std::vector<step> ties = steps_from[start];
+  for (const step& tie : std::span(ties).first(std::min(ties.size(), most_ties))) {
+    std::vector<step> gone{tie};
+    std::unordered_set<const HXL3_g_node*> reached{tie.to};
+    for (int i = 0; i < std::ssize(gone) && gone[i].to != start; ++i)
+      for (const step& next : steps_from[gone[i].to]) {
+        if (next.by == gone[i].by || !reached.insert(next.to).second) continue;
+        gone.push_back({next.by, next.to, i});
+        if (next.to != start) continue;
+        std::vector<HXL3_v_node*> ring;
+        for (int k = static_cast<int>(gone.size()) - 1; k >= 0; k = gone[k].before)
+          ring.push_back(gone[k].by);
+        if (is_open_ring(ring)) return ring;
+        break;
+      }
+  }
+  return {};
 }
 
 // Whether they hold together anywhere. Their bodies stay as they are, unless it is said that they stay there.
@@ -500,6 +541,9 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     if (ring.empty() || std::ranges::none_of(around.constraints, needs_place)) continue;
     return take_up({ring.begin(), ring.end()}, around);
   }
+  for (HXL3_basic_g_node* body : lost.bodies)
+    if (std::vector<HXL3_v_node*> ring = find_open_ring(*body, around.constraints); !ring.empty())
+      return take_up(std::move(ring), around);
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
