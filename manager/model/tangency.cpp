@@ -1,5 +1,8 @@
 #include "model/tangency.h"
 
+#include <cmath>
+#include <limits>
+
 #include "model/dimension_data.h"
 #include "model/geometry.h"
 #include "model/relations.h"
@@ -11,19 +14,24 @@ using kind = HXL3_g_node_type;
 
 bool is_searched(const HXL3_geometry& g) { return g.n_parameters() > 0 || g.solving_kind() == kind::circle; }
 
-// A plane has to turn until it touches a cone, along a ruling.
-bool are_plane_and_cone(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  return g1.is_plane() ? g2.declared_kind() == kind::cone : g2.is_plane() && g1.declared_kind() == kind::cone;
+// A plane or another cone has to turn until it touches a cone.
+bool have_to_turn(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  const auto is_cone = [](const HXL3_geometry& g) { return g.declared_kind() == kind::cone; };
+  return (is_cone(g1) && (g2.is_plane() || is_cone(g2))) || (is_cone(g2) && g1.is_plane());
 }
 
-// A line or drum that leans a little to a sweep will lie along it.
-bool will_be_parallel(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+// A line or drum that leans a little to a sweep may lie along it, where that is nearer than a contact in one
+// point. Infinite for others.
+double way_to_lie_along(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   constexpr double little = 0.2;
   if (g2.solving_kind() == kind::sweep_surface && g1.solving_kind() != kind::sweep_surface)
-    return will_be_parallel(g2, g1);
+    return way_to_lie_along(g2, g1);
   const bool are_straight = g1.solving_kind() == kind::sweep_surface &&
                             (g2.solving_kind() == kind::line || g2.solving_kind() == kind::cylinder);
-  return are_straight && !HXL3_directions_parallel(g1, g2) && HXL3_direction_sine(g1, g2) < little;
+  if (!are_straight || HXL3_directions_parallel(g1, g2) || HXL3_direction_sine(g1, g2) > little)
+    return std::numeric_limits<double>::infinity();
+  const HXL3_sph_3d beside(g2.position(), g2.radius_or_none());
+  return std::abs(HXL3_find_nearest_places(HXL3_new_geo_3d(g1), beside).apart);
 }
 
 // The normal of a surface or the tangent of a curve, where the other end touches it.
@@ -48,8 +56,8 @@ bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& 
 std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency, const HXL3_geometry& g1,
                                             const HXL3_geometry& g2) {
   const bool can_close = (is_searched(g1) || is_searched(g2)) && (g1.is_surface() || g2.is_surface()) &&
-                         !are_plane_and_cone(g1, g2) && !will_be_parallel(g1, g2) &&
-                         !tangency.help_point_fixed_for(g1) && !tangency.help_point_fixed_for(g2);
+                         !have_to_turn(g1, g2) && !tangency.help_point_fixed_for(g1) &&
+                         !tangency.help_point_fixed_for(g2);
   if (!can_close) return std::nullopt;
   const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1), value2 = HXL3_new_geo_3d(g2);
   if (tangency.contact) {
@@ -57,8 +65,10 @@ std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency,
     if (const std::optional<HXL3_nearest_places> now = last.places(); now && HXL3_is_zero_length(now->apart))
       return last.contact();
   }
+  const double longest = way_to_lie_along(g1, g2) + HXL3_linear_resolution();
   const HXL3_surface_orientation facing = tangency.surface_orientation();
   return HXL3_find_contact(value1, value2, [&](const HXL3_nearest_places& places) {
+    if (std::abs(places.apart) > longest) return false;
     if (!facing || !g1.is_surface() || !g2.is_surface()) return true;
     HXL3_help_point place1(g1), place2(g2);
     places.place(place1, place2);

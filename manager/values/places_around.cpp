@@ -40,6 +40,8 @@ class search_around {
     const HXL3_dir_3d way = HXL3_way_between(search_, nearest);
     if (!HXL3_is_zero_length(nearest.apart)) {
       if (const found_normal there = normal_from(at); is_at(there, at)) return answer(*there);
+    } else if (place(0).is_cone() && place(1).is_cone()) {
+      return facing_places();
     } else if (const int end = endless_end(); end >= 0) {
       const found_normal contact = start ? start : contact_along(way);
       const bool is_plane = place(end).slide_count() == 2;
@@ -107,6 +109,17 @@ class search_around {
   bool leads_away(const HXL3_nearest_places& found) const {
     return distance(found.first, found.second) >
            distance(near_[0]->point(), near_[1]->point()) + HXL3_linear_resolution();
+  }
+
+  // Cones that have to turn until they touch do so where they face each other now.
+  HXL3_nearest_places facing_places() const {
+    const HXL3_nearest_places first = HXL3_find_nearest_places(*values_[0], near_[1]->point()),
+                              second = HXL3_find_nearest_places(near_[0]->point(), *values_[1]);
+    return {first.first,
+            second.second,
+            unit(second.second - first.first),
+            distance(first.first, second.second),
+            {first.at[0], second.at[1]}};
   }
 
   HXL3_nearest_places beside_line(int end) const {

@@ -518,4 +518,51 @@ TEST(tangency, leads_out_of_what_is_cut) {
   }
 }
 
+// Of all pairs that can, without a turn and by the shortest way that leaves them uncut.
+TEST(tangency, shifts_cones_sweeps_and_surfaces_out_of_each_other) {
+  const auto oval = [](double t) {
+    return curve_point{{2 * std::cos(t), std::sin(t), 0},
+                       {-2 * std::sin(t), std::cos(t), 0},
+                       {-2 * std::cos(t), -std::sin(t), 0}};
+  };
+  const auto egg = [](double u, double v) {
+    const double cu = std::cos(u), su = std::sin(u), cv = std::cos(v), sv = std::sin(v);
+    return surface_point{{2 * cu * cv, su * cv, sv},   {-2 * su * cv, cu * cv, 0},
+                         {-2 * cu * sv, -su * sv, cv}, {-2 * cu * cv, -su * cv, 0},
+                         {2 * su * sv, -cu * sv, 0},   {-2 * cu * cv, -su * cv, -sv}};
+  };
+  application app;
+  auto* held = app.fixed(app.surface(egg, {0, 2 * pi, true}, {-pi / 2, pi / 2}));
+  for (geometry* moved :
+       {app.sweep(oval, unit({1, 0.2, 0.3}), {0, 2 * pi, true}), app.curve(oval, {0, 2 * pi, true}),
+        app.surface(egg, {0, 2 * pi, true}, {-pi / 2, pi / 2}), app.cone({0, 0, 0}, {0, 0, 1}, 1, 0.5)}) {
+    moved->move(motion::translation({0.3, 0.2, 1.5}));
+    const vec before = moved->placement.turn({1, 2, 3}), along = moved->along;
+    app.tangent(moved, held);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << moved->type;
+    EXPECT_LT(length(moved->placement.turn({1, 2, 3}) - before) + length(moved->along - along), 1e-9)
+        << moved->type;
+    const vec at = moved->placement({});
+    app.evaluate();
+    EXPECT_LT(length(moved->placement({}) - at), 1e-9) << moved->type;
+  }
+}
+
+// Though something else is added.
+TEST(tangency, stays_at_the_crest_where_it_holds) {
+  const auto wave = [](double t) {
+    return curve_point{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
+  };
+  application app;
+  auto* rail = app.fixed(app.sweep(wave, {0, 0, 1}, {0, 12}));
+  auto* line = app.line({2, 3, 0}, unit({0.1, 0, 1}));
+  app.tangent(line, rail);
+  app.evaluate();
+  EXPECT_NEAR(line->at.y, 1, 1e-6);
+  app.tangent(app.plane({5, 3, 1}, unit({0.1, 1, 0.1})), rail);
+  app.evaluate();
+  EXPECT_NEAR(line->at.y, 1, 1e-6);
+}
+
 }  // namespace
