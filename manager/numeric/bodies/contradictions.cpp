@@ -551,7 +551,8 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   leave_out_repeated(contradicting);
   if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_about_points))
     return take_up(std::move(contradicting), around);
-  if (contradicting.empty()) contradicting = HXL3_mobility(around).find_contradicting();
+  if (contradicting.empty() && around.nodes.size() <= most_tried)
+    contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
   return !contradicting.empty() && find_few_that_contradict(contradicting, around) &&
          take_up(std::move(contradicting), around);
