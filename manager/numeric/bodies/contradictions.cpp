@@ -259,7 +259,7 @@ void put_in_order(HXL3_linked_nodes& linked) {
   const auto key_of = [](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
     if (!d) return std::tuple(mark(), mark(), 0, 0.0);
-    const auto [first, second] = std::minmax(mark_of(*d->given_g_node_1()), mark_of(*d->given_g_node_2()));
+    const auto [first, second] = std::minmax({mark_of(*d->given_g_node_1()), mark_of(*d->given_g_node_2())});
     return std::tuple(mark(second), mark(first), static_cast<int>(d->dimension_type()), value_of(*d));
   };
   sort_by(linked.constraints, key_of);
