@@ -307,11 +307,13 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
 }
 
 // What those before have done to one of them may add up until it finds no place any more. Together they
-// needn't go there. Of few, the graph finds how the least moves.
+// needn't go there. Of few, the graph finds how the least moves, and points it places sooner.
 bool HXL3_outward_order::place_all_from(std::span<const step> part,
                                         const std::vector<HXL3_geometry_change>& start) {
-  constexpr std::size_t few_bodies = 100, most_bodies = 10000;
-  if (part.size() < few_bodies || part.size() > most_bodies) return false;
+  constexpr std::size_t few_bodies = 300, most_bodies = 10000;
+  const auto is_point = [](const step& each) { return each.body->type == HXL3_g_node_type::point; };
+  if (part.size() < few_bodies || part.size() > most_bodies || std::ranges::all_of(part, is_point))
+    return false;
   const std::vector<HXL3_geometry_change> reached = places_of(part);
   move_all_to(part, start);
   const HXL3_linked_bodies linked = linked_in(part);

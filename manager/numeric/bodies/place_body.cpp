@@ -17,12 +17,17 @@ HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constra
   return may_be_loose ? alone.place_loose() : alone.place();
 }
 
-// Of where it is held, and by whom: however large the model is, what is small turns on a short lever.
-double size_of(std::span<HXL3_d_node* const> constraints) {
-  HXL3_bounding_box box;
+// Of where it is held: however large the model is, what is small turns on a short lever. What is held in one
+// place has one as long as the way to those that hold it.
+double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  HXL3_bounding_box own, all;
   for (const HXL3_d_node* d : constraints)
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) end->geometry->bounding_box(box);
-  return std::max(box.largest_extent(), 1e-3 * HXL3_current_globals().model_size);
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+      end->geometry->bounding_box(all);
+      if (end->set_or_self() == &body) end->geometry->bounding_box(own);
+    }
+  const double least = 1e-3 * HXL3_current_globals().model_size, size = own.largest_extent();
+  return std::max(size > HXL3_linear_resolution() ? size : all.largest_extent(), least);
 }
 
 // Between axes that cross, a distance says something else than between parallel ones.
@@ -40,7 +45,7 @@ bool has_to_turn_first(const HXL3_g_node& body, std::span<HXL3_d_node* const> co
 
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   if (may_be_loose || !HXL3_place_directly(body, constraints)) {
-    const double size = size_of(constraints);
+    const double size = size_of(body, constraints);
     HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
     if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {
       HXL3_g_node* const group[] = {&body};

@@ -51,6 +51,8 @@ class group_placement {
     HXL3_group_places start;
     system_.save(start);
     if ((!may_be_loose && bodies_.size() > 1) || !shift(normal)) {
+      constexpr std::size_t many = 300;  // for which turns would take longer than the graph
+      if (may_be_loose && bodies_.size() > many) return HXL3_placed::lost;
       // What others hold has one place near by, whatever moves first.
       if (may_be_loose)
         std::ranges::transform(kinds_, normal.weights().begin(),
