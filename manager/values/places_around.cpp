@@ -30,7 +30,11 @@ class search_around {
       : values_{&first, &second},
         near_{&near_first, &near_second},
         from_{parameters_of(near_first), parameters_of(near_second)},
-        search_(first, second, moving_place::taken_by::core, false) {}
+        search_(first, second, moving_place::taken_by::core, false) {
+    for (const int end : {0, 1})
+      if (place(end).is_cone() && length(place(end).evaluate(from_[end]).v) < 2.0 * HXL3_linear_resolution())
+        ++from_[end][0];
+  }
 
   HXL3_nearest_places run() {
     const found_normal start = normal_from(from_);
@@ -152,7 +156,7 @@ class search_around {
 
   const std::array<const HXL3_geo_3d*, 2> values_;
   const std::array<const HXL3_help_point*, 2> near_;
-  const parameter_pair from_;
+  parameter_pair from_;  // at the apex of a cone, all its rulings are one: next to it
   HXL3_place_search search_;
 };
 

@@ -549,6 +549,23 @@ TEST(tangency, shifts_cones_sweeps_and_surfaces_out_of_each_other) {
   }
 }
 
+// Also where it touches along all of a ruling, up to its apex.
+TEST(tangency, leaves_a_cone_where_it_touches) {
+  application app;
+  geometry* others[] = {app.plane({0, 0, 0}, {0, 0, 1}), app.cone({0, 0, 0}, {0, 0, 1}, 1, 0.3)};
+  const vec directions[] = {{0, 1, 0.5}, {1, 0, 0.2}};
+  for (const int i : {0, 1}) {
+    geometry* cone = app.cone({1, 2, 3}, unit(directions[i]), 1, 0.3);
+    app.tangent(app.fixed(others[i]), cone);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    const vec at = cone->at;
+    app.distance(app.point({50, 50, 50}), others[0], 5);
+    app.evaluate();
+    EXPECT_LT(length(cone->at - at), 1e-6) << i;
+  }
+}
+
 // Though something else is added.
 TEST(tangency, stays_at_the_crest_where_it_holds) {
   const auto wave = [](double t) {
