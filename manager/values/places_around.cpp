@@ -45,7 +45,7 @@ class search_around {
     if (!HXL3_is_zero_length(nearest.apart)) {
       if (const found_normal there = normal_from(at); is_at(there, at)) return answer(*there);
     } else if (place(0).is_cone() && place(1).is_cone()) {
-      return facing_places();
+      return between_cones();
     } else if (const int end = endless_end(); end >= 0) {
       const found_normal contact = start ? start : contact_along(way);
       const bool is_plane = place(end).slide_count() == 2;
@@ -116,7 +116,7 @@ class search_around {
   }
 
   // Cones that have to turn until they touch do so where they face each other now.
-  HXL3_nearest_places facing_places() const {
+  HXL3_nearest_places between_cones() const {
     const HXL3_nearest_places first = HXL3_find_nearest_places(*values_[0], near_[1]->point()),
                               second = HXL3_find_nearest_places(near_[0]->point(), *values_[1]);
     return {first.first,
