@@ -242,7 +242,7 @@ bool hold_again(HXL3_equation_system& system) {
 
 // A hand that has come back leads all others back, too. Else they change as little as they can from where
 // they are now: drawn to where they began, an arm would flip over on the way.
-void HXL3_drag_data::pull(const pulls& add_pulls) {
+void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints)
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
@@ -265,7 +265,10 @@ void HXL3_drag_data::pull(const pulls& add_pulls) {
       is_enough_ = false;
       return;
     }
+    HXL3_group_places start;
+    system.save(start);
     go_close_by(system);
+    if (revise) revise(system, start);
     system.commit();
   }
   for (HXL3_g_node* body : moving_.bodies)
@@ -437,12 +440,47 @@ void HXL3_drag_explicit_data::go_to_hand() {
     pull([this](HXL3_equation_system& system) {
       for (HXL3_g_node* body : dragged_bodies_) draw_directions(system, *body, motion_of_hand(*body));
     });
-  pull([this, turns](HXL3_equation_system& system) {
-    if (turns)
-      for (HXL3_g_node* body : dragged_bodies_)
-        if (body->geometry->n_rotation_dof() > 0) system.add_row<HXL3_kept_turn_row>(*body);
+  std::vector<HXL3_kept_turn_row*> turns_kept;
+  const auto draw = [&](HXL3_equation_system& system) {
+    for (HXL3_g_node* body : dragged_bodies_) {
+      turns_kept.push_back(&system.add_row<HXL3_kept_turn_row>(*body));
+      turns_kept.back()->holds = turns && body->geometry->n_rotation_dof() > 0;
+    }
     for (HXL3_g_node* body : dragged_bodies_) draw_centre(system, *body, motion_of_hand(*body));
+  };
+  pull(draw, [&](HXL3_equation_system& system, const HXL3_group_places& start) {
+    if (!turns) spare_turns(system, start, turns_kept);
   });
+}
+
+// A shaft that is pushed along its bearing, and a little aside, doesn't spin to bring its centre there.
+void HXL3_drag_explicit_data::spare_turns(HXL3_equation_system& system, const HXL3_group_places& start,
+                                          std::span<HXL3_kept_turn_row* const> turns_kept) {
+  std::vector<HXL3_g_node*> turned;
+  for (std::size_t i = 0; i < dragged_bodies_.size(); ++i) {
+    HXL3_g_node* body = dragged_bodies_[i];
+    const HXL3_transform_3d moved = system.entry(*body).body.place().motion();
+    const HXL3_axis_angle turn = HXL3_rotation_axis_angle(moved.rotation);
+    const HXL3_vec_3d centre = centre_of(*body), shift = moved.apply_to_point(centre) - centre;
+    const double arc = felt_reach_of(*body) * std::abs(std::atan2(turn.sine, turn.cosine));
+    if (HXL3_is_zero_length(arc) || length(cross(shift, turn.axis)) > 0.1 * arc) continue;
+    turned.push_back(body);
+    turns_kept[i]->holds = true;
+  }
+  if (turned.empty()) return;
+  HXL3_group_places with_turns;
+  system.save(with_turns);
+  system.restore(start);
+  go_close_by(system);
+  // Without turning a nut doesn't come along at all.
+  const auto comes_along = [&](HXL3_g_node* body) {
+    const HXL3_vec_3d centre = centre_of(*body);
+    const HXL3_vec_3d now = system.entry(*body).body.place().motion().apply_to_point(centre);
+    return contains(only_shifted_, body) || distance(now, centre) > 0.1 * way_of_hand();
+  };
+  if (!std::ranges::all_of(turned, comes_along)) return system.restore(with_turns);
+  for (HXL3_g_node* body : turned)
+    if (!contains(only_shifted_, body)) only_shifted_.push_back(body);
 }
 
 HXL3_drag_trail::hand HXL3_drag_explicit_data::hand() const {

@@ -11,6 +11,7 @@
 #include "values/ray_3d.h"
 
 class HXL3_equation_system;
+class HXL3_kept_turn_row;
 class HXL3_normal_equations;
 class HXL3_v_node;
 class HXL3_variable_g_node;
@@ -67,10 +68,15 @@ class HXL3_drag_data {
   virtual HXL3_drag_trail::hand hand() const = 0;
   virtual HXL3_drag_trail::hand hand_at_start() const = 0;
   bool is_dragged(const HXL3_g_node& body) const;
+  double way_of_hand() const { return trail_.way(); }             // in this step
   virtual bool stays(const HXL3_g_node&) const { return false; }  // though it hangs on what is dragged
 
+  // Tries another place before all go to the one that was found.
+  using revision = std::function<void(HXL3_equation_system&, const HXL3_group_places& start)>;
+
   // Takes the dragged geometry to where it is drawn.
-  void pull(const pulls& add_pulls);
+  void pull(const pulls& add_pulls, const revision& revise = {});
+  void go_close_by(HXL3_equation_system& system);
   // Draw a body to where a motion takes it from its place when the drag began, or only turn it so.
   static void draw_centre(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion);
   void draw_directions(HXL3_equation_system& system, HXL3_g_node& body,
@@ -85,7 +91,6 @@ class HXL3_drag_data {
  private:
   void enter_variable(HXL3_variable_g_node& variable);
 
-  void go_close_by(HXL3_equation_system& system);
   void weigh(HXL3_equation_system& system, std::span<double> weights) const;
   std::vector<char> kept_at_first(HXL3_equation_system& system) const;
   bool lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const;
@@ -120,11 +125,15 @@ class HXL3_drag_explicit_data final : public HXL3_drag_data {
 
  private:
   void go_to_hand() override;
+  void spare_turns(HXL3_equation_system& system, const HXL3_group_places& start,
+                   std::span<HXL3_kept_turn_row* const> turns_kept);
   HXL3_drag_trail::hand hand() const override;
   HXL3_drag_trail::hand hand_at_start() const override;
   HXL3_drag_trail::hand places_by(auto motion_of) const;
   HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const;  // since the drag began
   bool stays(const HXL3_g_node& body) const override;
+
+  std::vector<HXL3_g_node*> only_shifted_;  // come along without being turned
 };
 
 // By a ray from the eye through the hand. The first geometry is drawn to it, and each further one to a

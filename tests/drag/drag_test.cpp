@@ -99,6 +99,19 @@ TEST(drag, swings_a_door_that_is_pushed_and_turns_one_about_an_axis_far_off) {
   EXPECT_FALSE(is_there(elsewhere));
 }
 
+// Its centre isn't quite on the axis, and no hand is steady.
+TEST(drag, slides_a_shaft_in_its_bearing_without_spinning_it) {
+  application app;
+  geometry *shaft = app.cylinder({0, 0, 0}, up, 2), *key = app.plane({1.5, 0, 5}, {1, 0, 0});
+  app.set({shaft, app.plane({0.3, 0, 0}, up), app.plane({0, 0.3, 20}, up), key});
+  app.concentric(shaft, app.fixed(app.line({0, 0, 0}, up)));
+  for (int i = 1; i <= 6; ++i) {
+    EXPECT_TRUE(app.drag({shaft}, motion::translation({-0.05 * i, 0.02 * i, 0.5 * i})));
+    EXPECT_NEAR(shaft->at.z, 0.5 * i, 1e-8);
+    expect_near(key->along, {1, 0, 0});
+  }
+}
+
 TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
   application app;
   geometry *hook = app.fixed(app.point({0, 0, 0})), *hanging = app.point({3, 0, 0});

@@ -60,7 +60,7 @@ bool HXL3_curve_to_ray_row::evaluate(HXL3_equation* equations) const {
 
 bool HXL3_kept_turn_row::evaluate(HXL3_equation* equations) const {
   for (int i = 0; i < 3; ++i) {
-    const HXL3_vec_3d now = body_.body().turn_vector(world_axes[i]);
+    const HXL3_vec_3d now = holds ? body_.body().turn_vector(world_axes[i]) : HXL3_vec_3d{};
     const HXL3_dir_3d& across = world_axes[(i + 1) % 3];
     equations[i].residual = dot(now, across);
     equations[i].turn(body_, cross(now, across));

@@ -57,7 +57,7 @@ class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
   const HXL3_ray_3d ray_;
 };
 
-// Holds a body as it is turned.
+// Holds a body as it is turned, as long as it shall.
 class HXL3_kept_turn_row final : public HXL3_matrix_row {
  public:
   HXL3_kept_turn_row(HXL3_equation_system& system, HXL3_g_node& body)
@@ -65,6 +65,8 @@ class HXL3_kept_turn_row final : public HXL3_matrix_row {
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
   bool is_minimised() const override { return false; }
+
+  bool holds = true;
 
  private:
   const HXL3_row_end body_;
