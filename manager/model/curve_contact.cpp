@@ -1,8 +1,10 @@
 #include "model/curve_contact.h"
 
 #include <cmath>
+#include <limits>
 
 #include "model/geometry.h"
+#include "model/relations.h"
 #include "values/curve_tangent.h"
 
 namespace {
@@ -61,4 +63,41 @@ bool HXL3_find_curve_contact(const HXL3_geometry& g1, HXL3_help_point& place1, c
     on2.move(there, sense * (lag + ahead));
   }
   return false;
+}
+
+namespace {
+
+bool is_round(const HXL3_geometry& g) {
+  return g.solving_kind() == HXL3_g_node_type::circle || g.declared_kind() == HXL3_g_node_type::ellipse;
+}
+
+// From the centre of a circle or an ellipse to where it is farthest along a direction in its plane.
+HXL3_vec_3d farthest_spoke(const HXL3_geometry& g, const HXL3_vec_3d& along) {
+  if (g.declared_kind() != HXL3_g_node_type::ellipse) return g.radius() * unit(along);
+  const HXL3_dir_3d major = g.reference_direction(), minor = unit(cross(g.direction(), major));
+  const HXL3_vec_3d by_major = g.major_radius() * dot(along, major) * major,
+                    by_minor = g.minor_radius() * dot(along, minor) * minor;
+  return (g.major_radius() * by_major + g.minor_radius() * by_minor) / length(by_major + by_minor);
+}
+
+}  // namespace
+
+bool HXL3_find_parallel_places(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
+                               HXL3_help_point& place2) {
+  constexpr double little = 0.2;
+  if (!is_round(g1) || !is_round(g2) || HXL3_directions_parallel(g1, g2)) return false;
+  const HXL3_vec_3d tangent = cross(g1.direction(), g2.direction());
+  const HXL3_vec_3d spoke1 = farthest_spoke(g1, cross(tangent, g1.direction())),
+                    spoke2 = farthest_spoke(g2, cross(tangent, g2.direction())),
+                    offset = g2.position() - g1.position();
+  double least = std::numeric_limits<double>::infinity();
+  for (const double side1 : {1.0, -1.0})
+    for (const double side2 : {1.0, -1.0}) {
+      const double way = length(offset + side2 * spoke2 - side1 * spoke1);
+      if (way >= least) continue;
+      least = way;
+      place1.set_point(g1.position() + side1 * spoke1);
+      place2.set_point(g2.position() + side2 * spoke2);
+    }
+  return HXL3_is_zero_length(least) || HXL3_direction_sine(g1, g2) > little;
 }

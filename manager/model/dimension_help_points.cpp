@@ -355,6 +355,8 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
     found.place(place1, place2);
     return found.apart >= 0.0 ? HXL3_help_placement::agreed : HXL3_help_placement::reversed;
   }
+  if (dimension.type() == HXL3_TANGENT && HXL3_find_parallel_places(g1, place1, g2, place2))
+    return HXL3_help_placement::agreed;
   if (!is_kept1 && !is_kept2) {
     HXL3_vec_3d point1, point2;
     HXL3_closest_points(point1, point2, g1, g2, to_centre1, to_centre2);

@@ -502,6 +502,25 @@ TEST(tangency, shifts_what_is_apart_until_it_touches) {
   }
 }
 
+// They touch where both run along x, since their planes cross there.
+TEST(tangency, shifts_circles_and_ellipses_until_they_touch) {
+  application app;
+  geometry* held[] = {app.circle({}, {0, 0, 1}, 1), app.ellipse({}, {0, 0, 1}, {1, 0, 0}, 2, 1)};
+  for (geometry* still : held)
+    for (geometry* moved :
+         {app.circle({0.5, 3, 2}, {0, 1, 0}, 1), app.ellipse({0.5, 3, 2}, {0, 1, 0}, {1, 0, 0}, 3, 1)}) {
+      if (moved->radius == 1 && moved->minor_radius == 0) app.radius(moved, 1);
+      app.tangent(app.fixed(still), moved);
+      for (int i = 0; i < 2; ++i) {
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied());
+        EXPECT_LT(length(moved->at - vec{0, 1, 1}), 1e-8);
+        EXPECT_LT(length(moved->along - vec{0, 1, 0}), 1e-9);
+        app.distance(app.point({50, 50, 50}), still, 5);
+      }
+    }
+}
+
 // They don't touch at one place and cut each other at the next.
 TEST(tangency, leads_out_of_what_is_cut) {
   for (const double from : {0.0, 0.5}) {
