@@ -14,6 +14,8 @@ double product(const std::vector<double>& a, const std::vector<double>& b) {
   return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
 }
 
+double length(const std::vector<double>& a) { return std::sqrt(product(a, a)); }
+
 // What one of them asks for, less all that those before it do.
 struct remainder {
   std::vector<double> slope;
@@ -29,22 +31,28 @@ struct remainder {
 
 // Who asks for the first that can't be met after those before it, and for what it follows from.
 askers find_first(const equations& some, const HXL3_equation_system& system) {
-  constexpr double least_part = 1e-4, rounding = 1e-9, least_share = 0.1;
+  constexpr double steep = 0.1, least_part = 1e-4, rounding = 1e-9, least_share = 0.1;
   double greatest = 0.0;
   for (const HXL3_asked_equation& each : some)
     greatest = std::max(greatest, std::abs(each.equation->residual));
   std::vector<remainder> known;  // of length 1
   for (std::size_t i = 0; i < some.size(); ++i) {
+    const HXL3_equation_system::equation& equation = *some[i].equation;
     remainder next{std::vector<double>(system.column_count()), std::vector<double>(some.size()),
-                   some[i].equation->residual};
-    some[i].equation->add_to(next.slope, 1.0);
+                   equation.residual};
+    equation.add_to(next.slope, 1.0);
     next.made_of[i] = 1.0;
-    for (int round = 0; round < 2; ++round)  // the second one takes away what rounding has left
+    const double whole = length(next.slope);
+    // Few of those before it have anything in common with it.
+    for (const remainder& each : known)
+      if (const double common = equation.change_by(each.slope); common != 0.0) next.add(-common, each);
+    double left = length(next.slope);
+    if (left < steep * whole) {  // then what rounding has left counts
       for (const remainder& each : known) next.add(-product(next.slope, each.slope), each);
-    const double left = std::sqrt(product(next.slope, next.slope));
+      left = length(next.slope);
+    }
     const double error = std::abs(next.residual);
-    if (error > left * system.size() &&
-        error > least_share * greatest * std::sqrt(product(next.made_of, next.made_of))) {
+    if (error > left * system.size() && error > least_share * greatest * length(next.made_of)) {
       askers found;
       for (std::size_t k = 0; k <= i; ++k)
         if (std::abs(next.made_of[k]) > least_part) found.insert(some[k].asked_by);

@@ -5,6 +5,7 @@
 #include <functional>
 #include <iterator>
 #include <limits>
+#include <numeric>
 #include <ranges>
 #include <span>
 #include <tuple>
@@ -321,60 +322,53 @@ bool find_few_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_
   return true;
 }
 
+int freedoms_of(HXL3_basic_g_node* node) {
+  if (const HXL3_set_g_node* set = node->as_set_g_node()) return set->dof_count();
+  const HXL3_g_node* g = node->as_any_g_node();
+  return g ? g->geometry->n_dof() + int{g->geometry->has_radius()} : 1;
+}
+
 // One of them says only what the others say, too, or there is no value that could be changed.
 bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
+  const auto freedoms = contradicting.nodes | std::views::transform(freedoms_of);
+  if (std::ssize(contradicting.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0))
+    return true;
   if (std::ranges::all_of(contradicting.constraints, is_about_points))
     return HXL3_mobility(contradicting).are_points_held_twice();
   return std::ranges::none_of(contradicting.constraints, has_value) ||
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
 
-HXL3_v_node& find_worst(const HXL3_linked_nodes& contradicting) {
-  const HXL3_phase_scope as_drawn(0);
-  return *HXL3_mobility(contradicting).find_worst();
-}
-
 // Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
 // several, that on which the fewest others hang.
-HXL3_basic_g_node* find_at_fault(const std::vector<HXL3_v_node*>& contradicting, HXL3_v_node& worst,
+HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
                                  const std::vector<HXL3_v_node*>& all) {
-  struct share {
-    int unmet = 0;
-    double values = 0.0;
+  std::vector<HXL3_basic_g_node*> suspects = contradicting.nodes;
+  const auto suspect_only = [&suspects](HXL3_v_node* v) {
+    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+    std::erase_if(suspects, [&joined](HXL3_basic_g_node* node) { return !contains(joined, node); });
   };
-  std::unordered_map<HXL3_basic_g_node*, share> shares;
-  int unmet = 0;
-  for (HXL3_v_node* v : contradicting) {
-    const int is_unmet = HXL3_does_hold(v) ? 0 : 1;
-    unmet += is_unmet;
-    for (HXL3_basic_g_node* node : HXL3_nodes_at(*v)) {
-      shares[node].unmet += is_unmet;
-      if (const HXL3_d_node* d = v->as_d_node()) shares[node].values += value_of(*d);
-    }
+  for (HXL3_v_node* v : contradicting.constraints)
+    if (!HXL3_does_hold(v)) suspect_only(v);
+  if (suspects.empty()) {
+    suspects = contradicting.nodes;
+    suspect_only(HXL3_mobility(contradicting).find_worst());
   }
-  const auto ties = count_ties(all);
-  const std::vector<HXL3_basic_g_node*> at_worst = HXL3_nodes_at(worst);
   const auto rank = [&](HXL3_basic_g_node* node) {
-    const share& own = shares.at(node);
-    return std::tuple(own.unmet < unmet, !contains(at_worst, node), node->as_any_g_node() == nullptr,
-                      ties.at(node), rounded(own.values), mark_of(node));
+    const auto is_there = [node](HXL3_v_node* v) { return contains(HXL3_nodes_at(*v), node); };
+    double values = 0.0;
+    for (HXL3_v_node* v : contradicting.constraints)
+      if (const HXL3_d_node* d = v->as_d_node(); d && is_there(v)) values += value_of(*d);
+    return std::tuple(node->as_any_g_node() == nullptr, std::ranges::count_if(all, is_there), rounded(values),
+                      mark_of(node));
   };
-  HXL3_basic_g_node* found = nullptr;
-  for (const auto& [node, own] : shares)
-    if (!found || rank(node) < rank(found)) found = node;
-  return found;
-}
-
-HXL3_basic_g_node& who_stays(const std::vector<HXL3_v_node*>& contradicting, HXL3_v_node& worst,
-                             const std::vector<HXL3_v_node*>& all) {
-  const HXL3_phase_scope as_drawn(0);
-  return *find_at_fault(contradicting, worst, all);
+  if (suspects.size() > 1) sort_by(suspects, rank);
+  return suspects.empty() ? nullptr : suspects.front();
 }
 
 // What holds it to known geometry does so where it was drawn.
 bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
               const std::vector<HXL3_v_node*>& contradicting) {
-  const HXL3_phase_scope as_drawn(0);
   return std::ranges::all_of(linked.constraints, [&](HXL3_v_node* v) {
     const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
     return joined.size() != 1 || joined.front() != &node || contains(contradicting, v) || HXL3_does_hold(v);
@@ -396,13 +390,13 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
-  for (const told& each : told_)
-    if (each.constraints.contains(&v)) return each.reason;
+  for (const contradiction& each : told_)
+    if (each.all.contains(&v)) return each.reason;
   return HXL3_blame::none;
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
-  for (const told& each : told_)
+  for (const contradiction& each : told_)
     if (each.node == &node) return each.reason;
   return HXL3_blame::none;
 }
@@ -417,7 +411,7 @@ void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
     std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
     if (has_evaluated || linked.constraints.size() > most_anew) {
       for (const contradiction& each : found_)
-        if (contains(linked.constraints, each.worst)) tell(each.constraints, linked);
+        if (contains(linked.constraints, each.few.constraints.front())) tell(each, linked);
       continue;
     }
     for (HXL3_v_node* v : linked.constraints)
@@ -427,13 +421,16 @@ void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
     while (!std::ranges::all_of(open.constraints, HXL3_does_hold)) {
       std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
       leave_out_repeated(contradicting);
-      if (!is_known(contradicting)) contradicting = find_contradiction(std::move(contradicting), open);
-      if (contradicting.empty()) break;
-      add_values_beside(contradicting, open);
-      tell(std::move(contradicting), linked);
+      if (const contradiction* known = find_known(contradicting)) {
+        tell(*known, linked);
+      } else {
+        contradicting = find_contradiction(std::move(contradicting), open);
+        if (contradicting.empty()) break;
+        tell(examine(std::move(contradicting), open, linked), linked);
+      }
       // Without it, the others may contradict each other, too.
       const auto is_told = [this](HXL3_v_node* v) {
-        return told_.back().constraints.contains(v) && !HXL3_does_hold(v);
+        return told_.back().all.contains(v) && !HXL3_does_hold(v);
       };
       const auto out = std::ranges::find_if(open.constraints, is_told);
       if (out == open.constraints.end()) break;
@@ -442,7 +439,7 @@ void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
   }
   // What stayed has held others while they were placed.
   const auto is_blamed = [this](const contradiction& c) {
-    return std::ranges::any_of(told_, [&c](const told& each) { return each.node == c.node; });
+    return std::ranges::any_of(told_, [&c](const contradiction& each) { return each.node == c.node; });
   };
   if (!std::ranges::all_of(found_, [&](const contradiction& c) { return !c.stays || is_blamed(c); }))
     HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
@@ -450,26 +447,35 @@ void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
     });
 }
 
-// Just these were found to have no place.
-bool HXL3_contradictions::is_known(const std::vector<HXL3_v_node*>& contradicting) const {
-  return !contradicting.empty() && std::ranges::any_of(found_, [&contradicting](const contradiction& each) {
-    std::vector<HXL3_v_node*> known = each.constraints;
+// That just these were found to have no place.
+const HXL3_contradictions::contradiction* HXL3_contradictions::find_known(
+    const std::vector<HXL3_v_node*>& contradicting) const {
+  const auto is_same = [&contradicting](const contradiction& each) {
+    std::vector<HXL3_v_node*> known = each.few.constraints;
     leave_out_repeated(known);
     return known.size() == contradicting.size() &&
            std::ranges::all_of(contradicting, [&each](HXL3_v_node* v) { return each.all.contains(v); });
-  });
+  };
+  const auto found = std::ranges::find_if(found_, is_same);
+  return found == found_.end() || contradicting.empty() ? nullptr : &*found;
 }
 
-void HXL3_contradictions::tell(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
-  leave_out_repeated(contradicting);
-  HXL3_linked_nodes few{linked.nodes, std::move(contradicting)};
-  keep_joined(few);
-  HXL3_v_node& worst = *HXL3_mobility(few).find_worst();
-  const HXL3_blame reason = is_one_too_many(few) ? HXL3_blame::one_too_many : HXL3_blame::value;
-  add_repeated(few.constraints, linked);
-  told_.push_back({{few.constraints.begin(), few.constraints.end()},
-                   find_at_fault(few.constraints, worst, linked.constraints),
-                   reason});
+// Others may be beside them, or say the same.
+HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3_v_node*> contradicting,
+                                                                const HXL3_linked_nodes& open,
+                                                                const HXL3_linked_nodes& linked) {
+  add_values_beside(contradicting, open);
+  contradiction found{{linked.nodes, std::move(contradicting)}};
+  keep_joined(found.few);
+  if (is_one_too_many(found.few)) found.reason = HXL3_blame::one_too_many;
+  add_repeated(found.few.constraints, linked);
+  found.all.insert(found.few.constraints.begin(), found.few.constraints.end());
+  return found;
+}
+
+void HXL3_contradictions::tell(contradiction found, const HXL3_linked_nodes& linked) {
+  found.node = find_at_fault(found.few, linked.constraints);
+  told_.push_back(std::move(found));
 }
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
@@ -560,17 +566,13 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
 
 // False when nothing can be done about it.
 bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
-  add_values_beside(contradicting, linked);
-  HXL3_linked_nodes few{linked.nodes, std::move(contradicting)};
-  keep_joined(few);
-  if (make_room(few.constraints)) return true;
-  if (few.nodes.empty()) return false;
-  HXL3_v_node& worst = find_worst(few);
-  HXL3_basic_g_node& node = who_stays(few.constraints, worst, linked.constraints);
-  add_repeated(few.constraints, linked);
-  std::unordered_set<const HXL3_v_node*> all(few.constraints.begin(), few.constraints.end());
-  const bool stays = can_stay(node, linked, few.constraints);
-  found_.push_back({std::move(few.constraints), std::move(all), &node, &worst, stays});
+  contradiction found = examine(std::move(contradicting), linked, linked);
+  if (make_room(found.few.constraints)) return true;
+  if (found.few.nodes.empty()) return false;
+  const HXL3_phase_scope as_drawn(0);
+  found.node = find_at_fault(found.few, linked.constraints);
+  found.stays = can_stay(*found.node, linked, found.few.constraints);
+  found_.push_back(std::move(found));
   choose_left_out();
   return true;
 }
@@ -590,19 +592,18 @@ bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicti
 
 // As few as end them all: first what takes part in most of them.
 void HXL3_contradictions::choose_left_out() {
+  const HXL3_phase_scope as_drawn(0);
   std::vector<contradiction*> open;
-  for (contradiction& each : found_) {
-    each.left_out = each.worst;
+  for (contradiction& each : found_)
     if (!each.stays) open.push_back(&each);
-  }
   std::vector<HXL3_v_node*> chosen;
   while (!open.empty()) {
     const auto count = [&open](HXL3_v_node* v) {
       return std::ranges::count_if(open, [v](const contradiction* each) { return each->all.contains(v); });
     };
-    HXL3_v_node* next = open.front()->worst;
+    HXL3_v_node* next = HXL3_mobility(open.front()->few).find_worst();
     for (const contradiction* each : open)
-      for (HXL3_v_node* v : each->constraints)
+      for (HXL3_v_node* v : each->few.constraints)
         if (count(v) > count(next)) next = v;
     std::erase_if(open, [next](const contradiction* each) { return each->all.contains(next); });
     chosen.push_back(next);
@@ -637,7 +638,7 @@ void HXL3_contradictions::take_out() {
       r->move_to_list(&radii_out_);
     }
   };
-  for (const contradiction& each : found_) std::ranges::for_each(each.constraints, take_out);
+  for (const contradiction& each : found_) std::ranges::for_each(each.few.constraints, take_out);
 }
 
 void HXL3_contradictions::put_back(HXL3_node_lists& lists) {

@@ -44,28 +44,25 @@ class HXL3_contradictions {
 
  private:
   struct contradiction {
-    std::vector<HXL3_v_node*> constraints;
-    std::unordered_set<const HXL3_v_node*> all;  // of these
-    HXL3_basic_g_node* node;
-    HXL3_v_node* worst;
-    bool stays;                       // the node does, and what asks it to move is left out
-    HXL3_v_node* left_out = nullptr;  // else only this one
-  };
-  struct told {
-    std::unordered_set<const HXL3_v_node*> constraints;
-    const HXL3_basic_g_node* node;  // is to blame
-    HXL3_blame reason;
+    HXL3_linked_nodes few;
+    std::unordered_set<const HXL3_v_node*> all = {};  // of the constraints
+    HXL3_blame reason = HXL3_blame::value;
+    HXL3_basic_g_node* node = nullptr;  // that is to blame
+    bool stays = false;                 // the node does, and what asks it to move is left out
+    HXL3_v_node* left_out = nullptr;    // else only this one
   };
   bool stays(const HXL3_basic_g_node& node) const;
   bool is_out(HXL3_v_node& v) const;
   bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
   void choose_left_out();
-  bool is_known(const std::vector<HXL3_v_node*>& contradicting) const;
-  void tell(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
+  const contradiction* find_known(const std::vector<HXL3_v_node*>& contradicting) const;
+  static contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
+                               const HXL3_linked_nodes& linked);
+  void tell(contradiction found, const HXL3_linked_nodes& linked);
 
   std::vector<contradiction> found_;
-  std::vector<told> told_;
+  std::vector<contradiction> told_;
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;

@@ -23,7 +23,8 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
     for (HXL3_cf_node* link : e->links()) add(&link->variable());
   if (HXL3_r_node* r = v.as_r_node()) add(HXL3_free_body_of(r->given_g_node()));
   if (HXL3_d_node* d = v.as_d_node()) {
-    for (HXL3_g_node* body : HXL3_free_bodies_at(*d)) add(body);
+    for (HXL3_g_node* end : HXL3_ends_of(*d))
+      if (end) add(HXL3_free_body_of(*end));
     if (HXL3_g_node* axis = d->angle_axis()) add(HXL3_free_body_of(*axis));
   }
   return found;
