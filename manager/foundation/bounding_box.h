@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/globals.h"
 #include "foundation/vec_3d.h"
 
 // An axis-aligned box that grows point by point.
@@ -30,3 +31,8 @@ class HXL3_bounding_box {
   HXL3_vec_3d low;
   HXL3_vec_3d high;
 };
+
+// By which equations weigh turns against shifts: in a tiny part of the model, a thousandth of it.
+inline double HXL3_size_of(const HXL3_bounding_box& box) {
+  return std::max(box.largest_extent(), 1e-3 * HXL3_current_globals().model_size);
+}

@@ -15,7 +15,7 @@ class HXL3_copy_d_node : public HXL3_d_node {
   HXL3_dimension_data* dimension_data() const override { return original_.dimension_data(); }
   void compute_dof() const override { freedom_count_ = original_.dof(); }
   // Part of the graph may be missing here, such as the plane that two lines lie in.
-  bool implies_parallel() const override { return original_.implies_parallel(); }
+  bool implies_parallel() const override { return lies_flat || original_.implies_parallel(); }
 
   // A distance depends on the radii and sides of the geometry here; an angle does not.
   bool required_value(double& value, bool circle_as_centre) const override {
@@ -24,6 +24,8 @@ class HXL3_copy_d_node : public HXL3_d_node {
   }
 
   void update_internal_status() override {}
+
+  bool lies_flat = false;  // side by side, though the original may mean axes that cross
 
  private:
   HXL3_d_node& original_;

@@ -50,7 +50,7 @@ class set_iteration {
         ends_.back()->geometry->bounding_box(box);
       }
     }
-    size_ = std::max(box.is_valid() ? box.largest_extent() : 0.0, 1e-3 * HXL3_current_globals().model_size);
+    size_ = HXL3_size_of(box);
   }
 
   ~set_iteration() { sides_.restore(); }

@@ -1,6 +1,7 @@
 #include "numeric/bodies/joint_search.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <functional>
 #include <numbers>
@@ -38,6 +39,17 @@ bool has_open_side(const HXL3_d_node& d) {
   const HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
   return (d.given_g_node_1()->geometry->is_plane() && sides.end1 == HXL3_side::none) ||
          (d.given_g_node_2()->geometry->is_plane() && sides.end2 == HXL3_side::none);
+}
+
+// Axes are at a distance where they lie side by side, but also where they cross; and a circle from a plane
+// where it lies flat, but also where it stands upright.
+bool may_lie_flat(const HXL3_d_node& d) {
+  using enum HXL3_g_node_type;
+  constexpr std::uint32_t axial = HXL3_kind_bit(line) | HXL3_kind_bit(cylinder);
+  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  if (!d.is_dimension(HXL3_TANGENT) && !d.is_dimension(HXL3_DISTANCE)) return false;
+  return (end1.has_type(axial) && end2.has_type(axial)) || (end1.type == circle && end2.type == plane) ||
+         (end1.type == plane && end2.type == circle);
 }
 
 struct rotation {
@@ -93,10 +105,7 @@ class joint_search {
   joint_search& operator=(const joint_search&) = delete;
 
   bool run() {
-    if (descend_from_start() || descend_facing_mirrors()) return true;
-    const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
-    const bool is_simple = is_brief_ && std::ranges::all_of(linked_.constraints, has_no_wrong_side);
-    if (is_simple ? scatter() : assemble()) return true;
+    if (search() || (lay_flat() && search())) return true;
     put_back();
     return false;
   }
@@ -144,6 +153,24 @@ class joint_search {
   }
 
  private:
+  bool search() {
+    misfits_.clear();
+    if (descend_from_start() || descend_facing_mirrors() || descend_on_other_sides()) return true;
+    const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
+    const bool is_simple = is_brief_ && std::ranges::all_of(linked_.constraints, has_no_wrong_side);
+    return is_simple ? scatter() : assemble();
+  }
+  // Said of those that have found no place as they were drawn.
+  bool lay_flat() {
+    go_to_start();
+    is_as_inferred_ = false;
+    read_sides();
+    descend(true);
+    for (HXL3_d_node* d : linked_.constraints)
+      if (may_lie_flat(*d) && !d->is_met_as_given()) flat_.insert(d);
+    return !flat_.empty();
+  }
+
   bool descend_from_start() {
     for (bool as_inferred : {true, false}) {
       is_as_inferred_ = as_inferred;
@@ -204,6 +231,41 @@ class joint_search {
     return descend_repeatedly();
   }
 
+  // Each of the few that don't hold may be meant on its other side, whatever the others are.
+  bool descend_on_other_sides() {
+    const std::size_t most = is_brief_ ? 2 : 4;
+    go_to_start();
+    is_as_inferred_ = false;
+    read_sides();
+    descend(linked_, true, HXL3_descend);
+    std::vector<HXL3_d_node*> unmet;
+    for (HXL3_d_node* d : linked_.constraints)
+      if (has_sides(*d) && !d->is_dimension(HXL3_SYMMETRIC) && !d->is_met_as_given()) unmet.push_back(d);
+    std::ranges::sort(unmet, std::ranges::greater(), [this](const HXL3_d_node* d) { return errors_[d]; });
+    unmet.resize(std::min(unmet.size(), most));
+    go_to_start();
+    read_sides();
+    // In this order, each choice differs from the last one in a single side.
+    std::vector<char> is_across(unmet.size());
+    for (unsigned i = 1; i < 1u << unmet.size(); ++i) {
+      const int next = std::countr_zero(i);
+      go_back();
+      is_across[next] = !is_across[next];
+      read_side_from(*unmet[next], is_across[next]);
+      if (descend(linked_, true, HXL3_descend)) return true;
+    }
+    return false;
+  }
+  void read_side_from(HXL3_d_node& d, bool is_across) {
+    HXL3_g_node& body = *HXL3_free_bodies_at(d).front();
+    const changes here{change_of(body)};
+    if (is_across) body.geometry->apply_current(HXL3_transform_3d::translation_by(way_across(d, body)));
+    let_members_follow();
+    HXL3_read_sides(d);
+    restore(here);
+    let_members_follow();
+  }
+
   // How far from a solution the last descent has ended: false if an earlier one has ended as far.
   bool notes_new_misfit() {
     constexpr double same = 1e-3;
@@ -256,7 +318,7 @@ class joint_search {
     if (linked_.constraints.size() > most_constraints) return false;
     go_to_start();
     is_as_inferred_ = false;
-    attempts_left_ = is_brief_ ? 10 : 60;
+    attempts_left_ = is_brief_ ? 20 : 60;
     const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(linked_);
     return place_next(order, {});
   }
@@ -280,7 +342,7 @@ class joint_search {
       restore(start);
       body.geometry->apply_current(motion);
       let_members_follow();
-      for (HXL3_d_node* d : alone.constraints) d->update_record();
+      for (HXL3_d_node* d : alone.constraints) HXL3_read_sides(*d);
       if ((!descend(alone, true, HXL3_descend) &&
            (placed.bodies.size() == 1 || !descend(placed, true, HXL3_descend))) ||
           std::ranges::any_of(found, is_known))
@@ -295,12 +357,17 @@ class joint_search {
     const HXL3_set_g_node* set = body.as_set_g_node();
     return set ? set->centroid() : body.geometry->position();
   }
-  // To the other side of what it is held from.
+  // To the other side of what it is held from: of a plane to its back, and out of what is round or into it.
   static HXL3_vec_3d way_across(const HXL3_d_node& d, HXL3_g_node& body) {
-    HXL3_g_node *first = d.given_g_node_1(), *second = d.given_g_node_2();
-    const HXL3_geometry& other = *(HXL3_free_body_of(*first) == &body ? second : first)->geometry;
-    const HXL3_vec_3d centre = middle_of(body);
-    return 2.0 * (other.closest_point_to(centre, true) - centre);
+    const HXL3_geometry *own = d.given_g_node_1()->geometry.get(),
+                        *other = d.given_g_node_2()->geometry.get();
+    if (HXL3_free_body_of(*d.given_g_node_1()) != &body) std::swap(own, other);
+    const HXL3_vec_3d way = own->is_plane()
+                                ? other->position() - own->closest_point_to(other->position(), true)
+                                : other->closest_point_to(own->position(), true) - own->position();
+    const double around = own->radius_or_none() + other->radius_or_none(), apart = length(way);
+    if (own->is_plane() || other->is_plane() || around == 0.0) return 2.0 * way;
+    return apart < around ? -2.0 * around * unit_or(way, HXL3_dir_3d::x_axis()) : way;
   }
   // To where it may find another place: across what it is held from, or turned over.
   std::vector<HXL3_transform_3d> ways_round(HXL3_g_node& body,
@@ -332,6 +399,9 @@ class joint_search {
 
   void go_to_start() {
     sides_.restore();
+    go_back();
+  }
+  void go_back() {  // with the sides that were chosen
     for (const auto& [geometry, change] : places_) {
       geometry->set_undo_change();
       geometry->set_value(change.value);
@@ -347,7 +417,7 @@ class joint_search {
       if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
   }
   void read_sides() {
-    for (HXL3_d_node* d : linked_.constraints) d->update_record();
+    for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
   }
 
   // All constraints together may have told that two directions can't look as they do.
@@ -369,7 +439,8 @@ class joint_search {
       if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // the radii say that
       const HXL3_alignment sense = sense_of(*d->given_g_node_1(), *d->given_g_node_2());
       const bool is_stated = (with_sides || !has_sides(*d)) && !open_.contains(d);
-      is_stated ? stated.state(*d, sense) : stated.state_directions(*d, sense);
+      const bool lies_flat = flat_.contains(d);
+      is_stated ? stated.state(*d, sense, lies_flat) : stated.state_directions(*d, sense, lies_flat);
     }
     for (HXL3_g_node* body : moving.bodies) stated.state_radii(*body);
     HXL3_iteration_end end;
@@ -401,6 +472,7 @@ class joint_search {
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
   bool is_as_inferred_ = true;
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
+  std::unordered_set<HXL3_d_node*> flat_;  // said to be so
   changes places_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   std::vector<double> misfits_;                            // of all that got stuck

@@ -7,6 +7,13 @@
 
 #include "nodes/dimensions/d_node.h"
 
+// Where its ends are: on which side, and whether next to what is round or in it.
+inline void HXL3_read_sides(HXL3_d_node& d) {
+  d.update_record();
+  d.update_position_code();
+  d.recompute_position_code(false);
+}
+
 // The sides on which constraints hold. All constraints of a model together may have told them, so they come
 // back after trials with others.
 class HXL3_kept_sides {
@@ -22,7 +29,7 @@ class HXL3_kept_sides {
     bool is_changed = false;
     for (const auto& [d, kept] : kept_) {
       const sides before(*d->dimension_data());
-      d->update_record();
+      HXL3_read_sides(*d);
       is_changed |= !(sides(*d->dimension_data()) == before);
     }
     return is_changed;
@@ -35,12 +42,14 @@ class HXL3_kept_sides {
           centre_pair(record.centre_half_space_pair),
           alignment(record.alignment_value),
           to_face(record.sides_to_face),
+          position(record.position_code),
           contact(record.contact) {}
     void give_to(HXL3_dimension_data& record) const {
       record.half_space_pair = pair;
       record.centre_half_space_pair = centre_pair;
       record.alignment_value = alignment;
       record.sides_to_face = to_face;
+      record.position_code = position;
       record.contact = contact;
     }
     // Next to its place a contact moves on by itself.
@@ -53,6 +62,7 @@ class HXL3_kept_sides {
     HXL3_half_space_pair pair, centre_pair;
     HXL3_alignment_value alignment;
     std::array<int, 2> to_face;
+    HXL3_position_code position;
     std::optional<HXL3_contact> contact;
   };
   std::vector<std::pair<HXL3_d_node*, sides>> kept_;

@@ -154,7 +154,7 @@ double HXL3_linked_bodies::size() const {
   for (const HXL3_d_node* d : constraints)
     for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
       end->geometry->bounding_box(box);
-  return std::max(box.largest_extent(), 1e-3 * HXL3_current_globals().model_size);
+  return HXL3_size_of(box);
 }
 
 namespace {

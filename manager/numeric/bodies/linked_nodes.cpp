@@ -94,7 +94,7 @@ double HXL3_linked_nodes::size() const {
       add(d->given_g_node_1());
       add(d->given_g_node_2());
     }
-  return std::max(box.is_valid() ? box.largest_extent() : 0.0, 1e-3 * HXL3_current_globals().model_size);
+  return HXL3_size_of(box);
 }
 
 void HXL3_linked_nodes::stay_on_sides() {

@@ -26,8 +26,7 @@ double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
       end->geometry->bounding_box(all);
       if (end->set_or_self() == &body) end->geometry->bounding_box(own);
     }
-  const double least = 1e-3 * HXL3_current_globals().model_size, size = own.largest_extent();
-  return std::max(size > HXL3_linear_resolution() ? size : all.largest_extent(), least);
+  return HXL3_size_of(own.largest_extent() > HXL3_linear_resolution() ? own : all);
 }
 
 // Between axes that cross, a distance says something else than between parallel ones.

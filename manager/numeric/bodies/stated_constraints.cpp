@@ -50,7 +50,7 @@ HXL3_stated_constraints::~HXL3_stated_constraints() {
   lists_.d_nodes.destroy_nodes();
 }
 
-void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
+void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
   if (d.symmetry_plane()) return state_as_it_is(d);
   if (d.is_dimension(HXL3_PARALLEL)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
@@ -59,20 +59,22 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense) {
                  d);
   auto* copy = new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
+  copy->lies_flat = lies_flat;
   enter(*copy, d);
   if (is_section_of_sphere(d))
     enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
-  state_directions(d, sense);
+  state_directions(d, sense, lies_flat);
   for (HXL3_d_node* held : d.held_parameters()) {
     nodes_.push_back(held);
     originals_[held] = &d;
   }
 }
 
-void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense) {
+void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
   if (d.symmetry_plane()) return;
-  if (d.implies_parallel() || lie_side_by_side(d)) state_parallel(d, sense);
-  if (d.implies_perpendicular())
+  if (lies_flat || d.implies_parallel() || lie_side_by_side(d))
+    state_parallel(d, sense);
+  else if (d.implies_perpendicular())
     enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PERPENDICULAR, lists_.d_nodes), d);
 }
 

@@ -25,12 +25,13 @@ class HXL3_stated_constraints {
   HXL3_stated_constraints& operator=(const HXL3_stated_constraints&) = delete;
 
   // Where it asks for no sense itself, parallel directions keep the given one.
-  void state(HXL3_d_node& d, HXL3_alignment sense);
-  void state_directions(HXL3_d_node& d, HXL3_alignment sense);  // only what it implies about them
-  void state_radii(HXL3_g_node& body);                          // that are asked of it, or equal to others
-  void state_equal_radii(HXL3_d_node& symmetry);                // as mirrored elements have
-  void state_held_members(HXL3_set_g_node& set);                // of a free set; they stay where they are
-  void state_as_it_is(HXL3_v_node& v);                          // a radius or an equation
+  void state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
+  // Only what it implies about them. Axes may be said to lie side by side, and a circle flat.
+  void state_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
+  void state_radii(HXL3_g_node& body);            // that are asked of it, or equal to others
+  void state_equal_radii(HXL3_d_node& symmetry);  // as mirrored elements have
+  void state_held_members(HXL3_set_g_node& set);  // of a free set; they stay where they are
+  void state_as_it_is(HXL3_v_node& v);            // a radius or an equation
 
   // The common values of equal radii, which have to be found as well.
   const std::vector<HXL3_equal_size*>& common_radii() const { return common_radii_; }

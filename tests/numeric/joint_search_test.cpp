@@ -1,0 +1,76 @@
+// What can hold does hold, however far off it is drawn: turned over, or on the wrong side of things.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::geometry;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// A part and its surroundings, made where everything holds.
+struct places {
+  application& app;
+  std::vector<geometry*> part = {}, around = {};
+
+  geometry* of_part(geometry* made) { return part.emplace_back(made); }
+  geometry* beside(geometry* made) { return around.emplace_back(made); }
+};
+
+struct model {
+  std::string name;
+  std::function<void(places&)> build;
+};
+
+void put_roller_beside_roller(places& p, const vec& away) {
+  p.app.coincident(p.of_part(p.app.plane({}, z)), p.beside(p.app.plane({3, 1, 0}, z)));
+  p.app.tangent(p.of_part(p.app.cylinder({1, 2, 3}, x, 0.3)),
+                p.beside(p.app.cylinder(vec{1, 2, 3} + 0.7 * away, x, 0.4)));
+}
+
+const std::vector<model> models{
+    {"rollers on a table", [](places& p) { put_roller_beside_roller(p, y); }},
+    {"rollers of which one is higher", [](places& p) { put_roller_beside_roller(p, unit(y + z)); }},
+    {"a ring that lies flat over a table",
+     [](places& p) {
+       geometry* table = p.beside(p.app.plane({}, z));
+       p.app.distance(p.of_part(p.app.circle({0, 0, 2}, z, 1)), table, 2);
+       p.app.distance(p.of_part(p.app.point({1, 0, 1})), table, 1);
+       p.app.distance(p.of_part(p.app.point({0, 2, 3})), table, 3);
+     }},
+    {"two balls in a corner",
+     [](places& p) {
+       p.app.tangent(p.of_part(p.app.sphere({1, 2, 0.5}, 0.5)), p.beside(p.app.plane({}, z)));
+       p.app.tangent(p.of_part(p.app.sphere({0.3, -1, 1}, 0.3)), p.beside(p.app.plane({}, x)));
+       p.app.coincident(p.of_part(p.app.point({1, 1, 1})), p.beside(p.app.line({1, 0, 1}, y)));
+       p.app.distance(p.of_part(p.app.line({2, -1, 0}, x)), p.beside(p.app.plane({}, y)), 1);
+     }},
+};
+
+TEST(joint_search, finds_what_holds_from_far_off) {
+  for (const model& each : models)
+    for (const double off : {0.3, 1.0, 2.5}) {
+      SCOPED_TRACE(each.name + ", off by " + std::to_string(off));
+      application app;
+      places made{app};
+      each.build(made);
+      const motion away =
+          motion::translation({off, -off, 0.5 * off}) * motion::rotation({}, {0.3, 0.2, 1}, off);
+      for (geometry* g : made.part) g->move(away);
+      for (const auto* body : {&made.part, &made.around}) {
+        geometry* set = app.set({});
+        for (geometry* g : *body) app.move_to_set(g, set);
+        if (body == &made.around) app.fixed(set);
+      }
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+    }
+}
+
+}  // namespace
