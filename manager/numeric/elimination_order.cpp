@@ -16,15 +16,25 @@ namespace {
 // A set of numbers, most of which are few.
 class number_set {
  public:
-  void insert(int i) {
-    if (numbers_.empty() || numbers_.back() < i) return numbers_.push_back(i);
-    const auto place = std::ranges::lower_bound(numbers_, i);
-    if (*place != i) numbers_.insert(place, i);
+  bool insert(int i) {  // false when it was there
+    const bool is_last = numbers_.empty() || numbers_.back() < i;
+    const auto place = is_last ? numbers_.end() : std::ranges::lower_bound(numbers_, i);
+    if (!is_last && *place == i) return false;
+    numbers_.insert(place, i);
+    return true;
   }
-  void erase(int i) {
-    const auto place = std::ranges::lower_bound(numbers_, i);
-    if (place != numbers_.end() && *place == i) numbers_.erase(place);
+  // Answers how many of them are new. What is tied to thousands has most of them already; there those that
+  // are gone may stay.
+  int add(const number_set& other, auto is_gone) {
+    constexpr std::size_t far_more = 16;
+    if (numbers_.size() > far_more * other.numbers_.size())
+      return static_cast<int>(std::ranges::count_if(other.numbers_, [this](int i) { return insert(i); }));
+    erase_if(is_gone);
+    const int before = count();
+    *this |= other;
+    return count() - before;
   }
+  void erase_if(auto is_gone) { std::erase_if(numbers_, is_gone); }
   number_set& operator|=(const number_set& other) {
     std::vector<int> all;
     all.reserve(numbers_.size() + other.numbers_.size());
@@ -52,7 +62,7 @@ class number_set {
 struct body {
   int first_column;
   int size;
-  number_set neighbours = {};  // that share an equation with it; after its turn, those that come later
+  number_set neighbours = {};  // that share an equation with it, and itself; after its turn, those after it
   int turn = -1;
   int last_in_block = -1;
 };
@@ -70,8 +80,7 @@ std::vector<body> bodies_of(const HXL3_equation_system& system) {
   for (const HXL3_equation_system::equation& equation : system.all_equations()) {
     if (equation.index > 0) continue;
     for (const int a : equation.columns)
-      for (const int b : equation.columns)
-        if (body_of[a] != body_of[b]) bodies[body_of[a]].neighbours.insert(body_of[b]);
+      for (const int b : equation.columns) bodies[body_of[a]].neighbours.insert(body_of[b]);
   }
   return bodies;
 }
@@ -92,18 +101,17 @@ std::vector<int> find_turns(std::vector<body>& bodies) {
     places.push_back({bodies[i].neighbours.count(), 1, i});
     left.insert(places.back());
   }
+  const auto has_turn = [&bodies](int i) { return bodies[i].turn >= 0; };
   while (!left.empty()) {
     const int chosen = left.begin()->body;
     left.erase(left.begin());
     bodies[chosen].turn = static_cast<int>(turns.size());
     turns.push_back(chosen);
+    bodies[chosen].neighbours.erase_if(has_turn);
     bodies[chosen].neighbours.for_each([&](int other) {
-      number_set& neighbours = bodies[other].neighbours;
-      neighbours |= bodies[chosen].neighbours;
-      neighbours.erase(other);
-      neighbours.erase(chosen);
+      const int added = bodies[other].neighbours.add(bodies[chosen].neighbours, has_turn);
       left.erase(places[other]);
-      places[other] = {neighbours.count(), -bodies[chosen].turn, other};
+      places[other] = {places[other].ties + added - 1, -bodies[chosen].turn, other};
       left.insert(places[other]);
     });
   }
@@ -114,7 +122,7 @@ std::vector<int> find_turns(std::vector<body>& bodies) {
 struct joint_block {
   number_set bodies;
   number_set tied;
-  int size = 0;
+  int size = 0, tied_size = 0;
   int places = 0;  // in its rows and columns
 
   void measure(const std::vector<body>& all) {
@@ -125,7 +133,8 @@ struct joint_block {
     };
     tied -= bodies;
     size = size_of(bodies);
-    places = size * (size + size_of(tied));
+    tied_size = size_of(tied);
+    places = size * (size + tied_size);
   }
 };
 
@@ -150,6 +159,9 @@ void join_blocks(std::vector<body>& bodies, const std::vector<int>& turns) {
     });
     bodies[i].last_in_block = i;
     if (next == i) continue;
+    const int least_size = blocks[i].size + blocks[next].size;
+    const int least_places = least_size * (least_size + blocks[next].tied_size - blocks[i].size);
+    if (least_places > blocks[i].places + blocks[next].places) continue;
     joint_block joint = blocks[next];
     joint.bodies |= blocks[i].bodies;
     joint.tied |= blocks[i].tied;

@@ -41,22 +41,23 @@ void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
 void HXL3_normal_equations::store_rows() {
   std::size_t size = 0;
   for (block& rows : blocks_) {
-    for (const int j : rows.shared) rows.shared_size += blocks_[j].size;
+    rows.first_offset = static_cast<int>(offsets_.size());
+    for (const int j : rows.shared) {
+      offsets_.push_back(rows.shared_size);
+      rows.shared_size += blocks_[j].size;
+    }
     rows.start = size;
     size += std::size_t(rows.size) * (rows.shared_size + rows.size);
   }
   matrix_.resize(size);
   factor_.resize(size);
 
-  for (const block& rows : blocks_) {
-    int offset = 0;
-    for (const int j : rows.shared) {
-      find_runs(rows, blocks_[j], offset);
-      offset += blocks_[j].size;
-    }
-  }
+  for (const block& rows : blocks_)
+    for (std::size_t i = 0; i < rows.shared.size(); ++i)
+      find_runs(rows, blocks_[rows.shared[i]], offsets_[rows.first_offset + i]);
 }
 
+// What is tied to thousands isn't walked through for each of them.
 void HXL3_normal_equations::find_runs(const block& rows, const block& cols, int offset) {
   const std::size_t first = runs_.size();
   const auto add = [&](int left, int right, int size) {
@@ -66,11 +67,12 @@ void HXL3_normal_equations::find_runs(const block& rows, const block& cols, int 
     else
       runs_.push_back({left, right, size});
   };
-  int left = 0, right = 0;
+  int right = 0;
   auto shared = rows.shared.begin();
   for (const int j : cols.shared) {
-    for (; *shared < j; ++shared) left += blocks_[*shared].size;
-    if (*shared == j) add(left, right, blocks_[j].size);
+    shared = std::lower_bound(shared, rows.shared.end(), j);  // the earlier block itself comes after all
+    if (*shared == j)
+      add(offsets_[rows.first_offset + (shared - rows.shared.begin())], right, blocks_[j].size);
     right += blocks_[j].size;
   }
   add(offset, cols.shared_size, 0);
@@ -79,21 +81,15 @@ void HXL3_normal_equations::find_runs(const block& rows, const block& cols, int 
 
 void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
   std::vector<int> block_of(size_);
-  std::vector<int> offsets, first_offset;  // of what each block shares with those before it
-  for (std::size_t i = 0; i < blocks_.size(); ++i) {
-    const block& rows = blocks_[i];
-    std::fill_n(block_of.begin() + rows.first, rows.size, static_cast<int>(i));
-    first_offset.push_back(static_cast<int>(offsets.size()));
-    int offset = 0;
-    for (const int j : rows.shared) offsets.push_back(std::exchange(offset, offset + blocks_[j].size));
-  }
+  for (std::size_t i = 0; i < blocks_.size(); ++i)
+    std::fill_n(block_of.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
   // Where a row of the block has its value for an earlier column, or its own.
   const auto offset_in = [&](int number, int column) {
     const block& rows = blocks_[number];
     if (column >= rows.first) return rows.shared_size + column - rows.first;
     const int before = block_of[column];
     const auto place = std::ranges::lower_bound(rows.shared, before) - rows.shared.begin();
-    return offsets[first_offset[number] + place] + column - blocks_[before].first;
+    return offsets_[rows.first_offset + place] + column - blocks_[before].first;
   };
 
   products_.reserve(system.all_equations().size());

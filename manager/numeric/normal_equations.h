@@ -52,6 +52,7 @@ class HXL3_normal_equations {
     int size;
     int shared_size = 0;
     std::vector<int> shared = {};  // the blocks that they share places with
+    int first_offset = 0;          // of these
     std::size_t start = 0;         // of their values
 
     auto* row(auto& values, int i) const {
@@ -87,6 +88,7 @@ class HXL3_normal_equations {
   std::vector<int> place_;      // of each column in the order of elimination
   std::vector<int> column_at_;  // that place
   std::vector<block> blocks_;
+  std::vector<int> offsets_;     // in the rows of each block, of what it shares with those before it
   std::vector<run> runs_;        // of each pair of blocks that share places, one after the other
   std::vector<int> run_counts_;  // of each pair
   std::pmr::vector<product> products_;

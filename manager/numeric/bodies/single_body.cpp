@@ -97,6 +97,7 @@ bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
     const double length = step_length();
     // What is hardly held still moves on where its constraints hold already.
     if (error <= 1.0 && (length <= nothing || length > shrinking * last)) {
+      if (length <= nothing) take_step();  // directions far out have to be exact
       commit();
       normal_ = here;
       return true;
