@@ -146,7 +146,6 @@ void HXL3_idimension_system::output_results() {
   output_statuses(was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
   node_lists.changes.watch();
   last_answers_.clear();
-  moved_last_.reset();
 }
 
 // First where dimensions end, then where geometry is, then what became of each.

@@ -133,6 +133,7 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
 HXL3_solve_type HXL3_idimension_system::refuse_drag() {
   const bool is_undone = state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
   HXL3_set_phase(1);
+  present_step_.bring_all(node_lists);
   if (!is_undone) HXL3_open_steps(node_lists);
   HXL3_set_phase(0);
   return HXL3_FULL;
@@ -143,7 +144,9 @@ HXL3_solve_type HXL3_idimension_system::refuse_drag() {
 void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   update_cache();
   if (is_all_known(HXL3_EVALUATE_STANDARD) && node_lists.changes.are_none()) {
-    begin_history();
+    HXL3_set_phase(1);
+    present_step_.begin_history();
+    present_step_.bring_all(node_lists);
     expect_any_change();
   } else {
     reset();

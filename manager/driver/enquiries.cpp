@@ -51,6 +51,7 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
       break;
     }
 
+  present_step_.bring(*g);
   HXL3_geometry_change change = g->geometry->last_change();
   if (g->geometry_entry) change = g->geometry_entry->change() * change;
   const bool has_moved = !change.motion.is_identity(true);

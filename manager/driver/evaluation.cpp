@@ -104,6 +104,8 @@ bool HXL3_idimension_system::place_as_before(HXL3_evaluate_mode asked) {
                            : is_placed_outward ? small_step::impossible
                                                : small_step::leaves_others;
   if (found != small_step::leaves_others) return found == small_step::done;
+  HXL3_set_phase(1);
+  present_step_.bring_all(node_lists);
   if (is_placed_outward) {
     outward_order_->settle();
     outward_order_->take_out();
@@ -203,6 +205,7 @@ bool HXL3_idimension_system::prepare() {
 void HXL3_idimension_system::initialise_graph() {
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
   statistics_.reset();
+  present_step_.forget();
   if (p3_set) p3_set->move_to_back();
 
   std::vector<HXL3_set_g_node*> sets;
@@ -290,6 +293,7 @@ bool HXL3_idimension_system::keeps_order(HXL3_evaluate_mode asked) {
   if (node_lists.resolved_g_nodes.is_empty()) return false;  // also after something didn't hold
   clear_marks();
   HXL3_set_phase(1);
+  present_step_.bring_all(node_lists);
   while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first()) resolve_node(*node);
 
   prepare_kind = HXL3_prepare_kind::incremental;
@@ -324,6 +328,7 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
   const bool is_undone = state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
   if (is_undone && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
   HXL3_set_phase(1);
+  present_step_.bring_all(node_lists);
   const auto undo_all = [this](auto undo) {
     HXL3_for_each_g_node(node_lists, undo);
     HXL3_for_each_v_node(node_lists, undo);

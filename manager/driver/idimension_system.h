@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "driver/chirality.h"
+#include "driver/small_step.h"
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
@@ -254,14 +255,12 @@ class HXL3_idimension_system {
   // --- A re-evaluation in which little has changed (small_step.cpp) ---
 
   bool is_all_known(HXL3_evaluate_mode asked) const;  // what was found out about the graph still holds
-  void close_last_step();
-  void expect_any_change();  // the next evaluation looks at everything
-  void begin_history();
-  bool evaluate_changes(HXL3_evaluate_mode asked);  // false when it takes more than that
+  void expect_any_change();                           // the next evaluation looks at everything
+  bool evaluate_changes(HXL3_evaluate_mode asked);    // false when it takes more than that
   // Places what the changes concern, if that is all that they concern, and none of it could stay that should.
   enum class small_step { done, leaves_others, impossible };
   small_step follow_changes(g_node_span staying = {});
-  std::vector<HXL3_linked_nodes> judge_around(HXL3_linked_bodies& moved);
+  std::vector<HXL3_linked_nodes> judge_around(const HXL3_linked_bodies& moved);
 
   // --- The resolution loop (resolution_loop.cpp) ---
 
@@ -285,11 +284,10 @@ class HXL3_idimension_system {
   std::unique_ptr<HXL3_contradictions> contradictions_;
   std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
   HXL3_last_answers last_answers_;                     // as long as the graph stays as it is
-  std::optional<HXL3_linked_bodies> moved_last_;       // by the last evaluation; none when it may be anything
-  bool is_history_short_ = false;                      // an undo to the initial state concerns nothing else
-  bool are_statuses_undone_ = false;                   // told are those of an earlier evaluation
-  bool is_place_chosen_ = false;                       // by the application, among mirror solutions
-  std::vector<HXL3_mirror_places> mirror_places_;      // the same for what was placed outwards
+  HXL3_present_step present_step_;
+  bool are_statuses_undone_ = false;               // told are those of an earlier evaluation
+  bool is_place_chosen_ = false;                   // by the application, among mirror solutions
+  std::vector<HXL3_mirror_places> mirror_places_;  // the same for what was placed outwards
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;
   HXL3_timer_registry timer_registry_;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_set>
+
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
@@ -42,3 +44,26 @@ inline void HXL3_open_steps(HXL3_node_lists& lists) {
   HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
   HXL3_for_each_v_node(lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
 }
+
+// The step that a re-evaluation opens, and the history that an evaluation begins. Each node only comes there
+// when something is about to change it, and the others when it matters to them. Until then what they did in
+// their last step stands as it is.
+class HXL3_present_step {
+ public:
+  void open() { is_open_late_ = true, opened_ = {}; }
+  // An undo to the initial state leads back to here.
+  void begin_history() { is_history_late_ = true, begun_ = {}, open(); }
+
+  void bring(HXL3_basic_g_node& node);
+  void bring(HXL3_v_node& constraint);
+  void bring_body(HXL3_g_node& body);  // with all that moves with it, and the constraints there
+  void bring_all(HXL3_node_lists& lists);
+  void forget() { *this = {}; }  // all nodes are there
+
+ private:
+  template <typename Node>
+  void bring_node(Node& node);
+
+  bool is_open_late_ = false, is_history_late_ = false;
+  std::unordered_set<const void*> opened_, begun_;
+};

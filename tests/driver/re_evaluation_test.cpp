@@ -276,4 +276,24 @@ TEST(re_evaluation, tells_all_that_has_changed_beside_a_contradiction) {
   EXPECT_EQ(added->underdefined_status, HXL3_underdefined_status_g(app.system(), app.node(added)));
 }
 
+// However few have moved last, an undo leads all to where they were.
+TEST(re_evaluation, is_undone_with_what_others_did_before) {
+  for (const bool begins_history : {false, true})
+    for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
+      application app;
+      auto* floor = app.fixed(app.plane({}, {0, 0, 1}));
+      auto *first = app.point({0, 0, 5}), *second = app.point({9, 0, 5});
+      auto *height = app.distance(first, floor, 1), *other_height = app.distance(second, floor, 2);
+      app.evaluate();
+      height->value = 3;
+      begins_history ? app.evaluate() : void(app.re_evaluate());
+      other_height->value = 4;
+      app.re_evaluate();
+      app.undo(mode);
+      const bool goes_far = mode == HXL3_UNDO_TO_INITIAL;
+      EXPECT_NEAR(first->at.z, !goes_far ? 3 : begins_history ? 1 : 5, 1e-9);
+      EXPECT_NEAR(second->at.z, goes_far && !begins_history ? 5 : 2, 1e-9);
+    }
+}
+
 }  // namespace

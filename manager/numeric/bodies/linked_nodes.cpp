@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
@@ -48,19 +49,54 @@ bool lies_within_body(HXL3_v_node& v) {
   return body && body == HXL3_free_body_of(*d->given_g_node_2());
 }
 
+bool ties_nodes(HXL3_v_node& v) {
+  HXL3_d_node* d = v.as_d_node();
+  const bool is_asked = d ? HXL3_is_asked(*d) : !v.is_internal();
+  return !v.between_known && is_asked && !lies_within_body(v);
+}
+
 }  // namespace
 
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists) {
   std::vector<HXL3_tie> asked;
   const auto add = [&asked](HXL3_v_node& v) {
-    HXL3_d_node* d = v.as_d_node();
-    const bool is_asked = d ? HXL3_is_asked(*d) : !v.is_internal();
-    if (v.between_known || !is_asked || lies_within_body(v)) return;
+    if (!ties_nodes(v)) return;
     if (nodes joined = HXL3_nodes_at(v); !joined.empty()) asked.push_back({&v, std::move(joined)});
   };
   for (HXL3_d_node& d : lists.d_nodes) add(d);
   for (HXL3_r_node& r : lists.r_nodes) add(r);
   for (HXL3_e_node& e : lists.e_nodes) add(e);
+  return HXL3_group_by_ties(asked);
+}
+
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(
+    std::span<HXL3_g_node* const> around, const std::function<bool(const HXL3_g_node&)>& ends_walk) {
+  std::vector<HXL3_tie> asked;
+  std::unordered_set<const void*> seen;
+  nodes reached;
+  const auto reach = [&](HXL3_basic_g_node* node) {
+    if (seen.insert(node).second) reached.push_back(node);
+  };
+  const auto add = [&](HXL3_v_node& v) {
+    if (!seen.insert(&v).second || !ties_nodes(v)) return;
+    nodes joined = HXL3_nodes_at(v);
+    std::erase_if(joined, [&](HXL3_basic_g_node* node) { return ends_walk(*node->as_any_g_node()); });
+    if (joined.empty()) return;
+    std::ranges::for_each(joined, reach);
+    asked.push_back({&v, std::move(joined)});
+  };
+  const auto add_all_on = [&add](const HXL3_g_node& g) {
+    for (const HXL3_h_node& half : g.h_nodes) add(half.d_node());
+    for (HXL3_d_node* d : g.symmetries) add(*d);
+    for (HXL3_hr_node& entry : g.radius_entries) add(entry.r_node);
+  };
+  std::ranges::for_each(around, reach);
+  for (std::size_t next = 0; next < reached.size(); ++next) {
+    const HXL3_g_node& body = *reached[next]->as_any_g_node();
+    add_all_on(body);
+    if (HXL3_set_g_node* set = reached[next]->as_set_g_node())
+      for (const HXL3_si_node& entry : set->member_list) add_all_on(entry.member);
+  }
   return HXL3_group_by_ties(asked);
 }
 

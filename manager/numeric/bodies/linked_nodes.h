@@ -1,8 +1,11 @@
 #pragma once
 
+#include <functional>
+#include <span>
 #include <vector>
 
 class HXL3_basic_g_node;
+class HXL3_g_node;
 class HXL3_v_node;
 struct HXL3_node_lists;
 
@@ -24,6 +27,10 @@ bool HXL3_does_hold(HXL3_v_node* v);
 
 // What no constraint touches is in none.
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists);
+// Of those that the bodies belong to, without looking at the rest of the model. What ends the walk is in
+// none. There must be no variables.
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(
+    std::span<HXL3_g_node* const> around, const std::function<bool(const HXL3_g_node&)>& ends_walk);
 
 // The same for some constraints, with the nodes that each of them ties together.
 struct HXL3_tie {

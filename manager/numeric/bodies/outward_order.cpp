@@ -294,7 +294,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   number_steps(&part.front() - steps_.data());
   std::vector<const step*> all;
   for (const step& each : part) all.push_back(&each);
-  if (correct_nearby(all)) return true;
+  if (correct_nearby(all, [](HXL3_g_node&) {})) return true;
   const std::vector<HXL3_geometry_change> start = places_of(part);
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
@@ -395,7 +395,7 @@ void HXL3_outward_order::note_lost(std::span<const step> group) {
 
 // What is almost as it should be changes in a few places only.
 std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
-    const std::vector<const step*>& some) {
+    const std::vector<const step*>& some, const preparation& prepare) {
   constexpr std::size_t most_unmet = 3;
   std::vector<HXL3_d_node*> unmet;
   for (const step* each : some) {
@@ -406,8 +406,10 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
     if (unmet.size() > most_unmet) return {};
   }
   if (unmet.empty()) return {};
-  const auto is_loose = [this](const HXL3_g_node& body) {
-    return step_of(body) >= static_cast<int>(first_loose_);
+  const auto is_loose = [&](HXL3_g_node& body) {
+    if (step_of(body) < static_cast<int>(first_loose_)) return false;
+    prepare(body);
+    return true;
   };
   // What the application has moved stays there if the others can follow.
   bool has_held = false;
@@ -504,7 +506,8 @@ bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {
   });
 }
 
-std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes) {
+std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes,
+                                                             const preparation& prepare) {
   std::priority_queue<int, std::vector<int>, std::greater<>> waiting;
   // A constraint is kept by the last of the bodies that it joins.
   const auto have_kept = [&](HXL3_d_node& d, int after = none) {
@@ -550,7 +553,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
       std::vector<const step*> others;
       for (auto left = waiting; !left.empty(); left.pop()) others.push_back(&steps_[left.top()]);
       others.erase(std::ranges::unique(others).begin(), others.end());
-      if (const auto found = correct_nearby(others)) {
+      if (const auto found = correct_nearby(others, prepare)) {
         for (HXL3_g_node* body : *found) note_moved(*body, [](const HXL3_g_node&) {});
         break;
       }
@@ -558,6 +561,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     while (!waiting.empty() && waiting.top() == next) waiting.pop();
     const std::span<const step> group = group_at(next);
     if (std::ranges::all_of(group, is_held)) continue;
+    for (const step& each : group) prepare(*each.body);
     const bool is_loose = next >= static_cast<int>(first_loose_);
     if (is_loose ? !place_loose_group(group, true) : place(group, false) != HXL3_placed::there) return {};
     for (const step& each : group)

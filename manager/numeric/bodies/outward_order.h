@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <unordered_set>
@@ -31,8 +32,9 @@ class HXL3_outward_order {
   void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled,
              bool are_numbers_told = false);
   // Places those again that are no longer held where they are, and answers them with all constraints on them.
-  // None when one can't be placed.
-  std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes);
+  // None when one can't be placed. Whatever may move is prepared for it before.
+  using preparation = std::function<void(HXL3_g_node&)>;
+  std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes, const preparation& prepare);
   bool covers(const HXL3_changes& changes);  // nothing else is concerned
   bool carries_others(const HXL3_linked_bodies& moved) const;
   bool holds(const HXL3_g_node& body) const;  // to one place, by itself
@@ -87,7 +89,8 @@ class HXL3_outward_order {
   HXL3_linked_bodies linked_in(std::span<const step> part) const;
   static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
   static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
-  std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some);
+  std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
+                                                          const preparation& prepare);
   void settle(const step& placed, bool is_held);
   void note_lost(std::span<const step> group);
 
