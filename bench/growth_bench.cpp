@@ -257,7 +257,7 @@ void scissors(drawing& d) {
     geometry* middles[2];
     for (int i : {0, 1}) {
       bars[i] = add_bar(d, table, at + (i ? wide : vec{}), at + high + (i ? vec{} : wide));
-      middles[i] = d.app.cylinder(at + 0.5 * (wide + high), z, 0.1);
+      middles[i] = d.app.cylinder(0.5 * (bars[i].near->at + bars[i].far->at), z, 0.1);
       d.app.move_to_set(middles[i], bars[i].set);
     }
     d.app.concentric(middles[0], middles[1]);

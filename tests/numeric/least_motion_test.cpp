@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "application/application.h"
 
@@ -297,6 +298,20 @@ TEST(free_radius, stays_where_a_line_beside_it_can_turn) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_DOUBLE_EQ(right->radius, 0.5);
+}
+
+// What each link asks for adds up towards both ends, and not along the whole chain.
+TEST(a_chain_that_grows, stays_where_its_middle_is) {
+  application app;
+  std::vector<geometry*> planes;
+  constexpr int count = 41;
+  for (int i = 0; i < count; ++i) {
+    planes.push_back(app.plane(i * x, x));
+    if (i > 0) app.distance(planes[i - 1], planes[i], 1.1);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (int i = 0; i < count; ++i) EXPECT_LT(std::abs(planes[i]->at.x - i), 2.01);
 }
 
 // Its square is infinite, so no way there is the nearest.

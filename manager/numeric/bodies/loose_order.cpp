@@ -40,14 +40,16 @@ class loose_order {
 
     find_ways(part);
     find_ranks(part);
-    std::priority_queue<std::tuple<bool, int, int, int>> ready;
+    std::priority_queue<std::tuple<bool, int, int, int, int>> ready;
+    int round = 0;  // less for each that has to go before
     const auto consider = [&](int i) {
-      if (!is_gone_[i] && can_follow(i)) ready.emplace(keeps_radius(i), ways_[i], ranks_[i], i);
+      if (!is_gone_[i] && can_follow(i)) ready.emplace(keeps_radius(i), ways_[i], round, ranks_[i], i);
     };
     for (const int i : part) consider(i);
     std::vector<std::vector<int>> order;
     while (!ready.empty()) {
-      const int i = std::get<3>(ready.top());
+      const int i = std::get<4>(ready.top());
+      round = std::get<2>(ready.top()) - 1;
       ready.pop();
       if (std::exchange(is_gone_[i], true)) continue;
       order.push_back({i});

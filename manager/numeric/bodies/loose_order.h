@@ -6,8 +6,10 @@
 
 // In which order bodies are placed that others don't hold to one place. It is found from its end: a body that
 // can keep its constraints wherever its neighbours go is placed after them. Of several it is one that
-// needn't grow for that, then the one furthest from what has its place, and then the one furthest along the
-// axes. What is left in the end holds each other in closed groups.
+// needn't grow for that, then the one furthest from what has its place, then one for which the fewest had to
+// go before, and then the one furthest along the axes. So a chain is placed from its middle, and what each
+// passes on to the next adds up over the shortest way. What is left in the end holds each other in closed
+// groups.
 //
 // Answers the parts of the model that hang together by bodies without a place, the groups of each in the
 // order of placing: mostly of one body. A part in which something was left out isn't among them.
