@@ -67,7 +67,7 @@ class row_assembly {
     } else if (HXL3_g_node* plane = plane_of_distance(d)) {
       HXL3_g_node* line = d.g_node_1()->geometry->has_axis() ? d.g_node_1() : d.g_node_2();
       system_.add_row<HXL3_distance_along_row>(d, *line, *plane);
-    } else if (is_as_drawn_ && touches_in_plane(d)) {
+    } else if (is_as_drawn_ && HXL3_flat_tangency_row::states(d)) {
       system_.add_row<HXL3_flat_tangency_row>(d);
     } else if (!d.is_dimension(HXL3_TANGENT) || !contacts_.add_tangency(system_, d)) {
       HXL3_add_ordinary_row(system_, d);
@@ -82,32 +82,6 @@ class row_assembly {
     return axis && std::ranges::all_of(d.ends(), [axis](const HXL3_g_node* end) {
              return std::abs(HXL3_direction_cosine(*end->geometry, *axis->geometry)) < nearly_across;
            });
-  }
-  // Both lie in it by constraints, or are known to.
-  static bool touches_in_plane(const HXL3_d_node& d) {
-    const HXL3_g_node *end1 = d.given_g_node_1(), *end2 = d.given_g_node_2();
-    const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
-    const auto is_flat = [&](const HXL3_g_node* end) {
-      return is_circle(end) || end->type == HXL3_g_node_type::line;
-    };
-    if (!d.is_dimension(HXL3_TANGENT) || !is_flat(end1) || !is_flat(end2) ||
-        !(is_circle(end1) || is_circle(end2)))
-      return false;
-    const HXL3_g_node &circle = *(is_circle(end1) ? end1 : end2), &other = *d.other_end(&circle);
-    for (const HXL3_h_node& half : circle.h_nodes)
-      if (const HXL3_g_node* plane = plane_under(half); plane && lies_in(other, *plane)) return true;
-    return false;
-  }
-  static const HXL3_g_node* plane_under(const HXL3_h_node& half) {
-    const HXL3_g_node* other = half.d_node().other_end(half.owner());
-    return half.d_node().is_coincident() && other->geometry->is_plane() ? other : nullptr;
-  }
-  static bool lies_in(const HXL3_g_node& g, const HXL3_g_node& plane) {
-    if (g.level_not_0() && plane.level_not_0())
-      return HXL3_lies_on(*g.geometry, false, *plane.geometry, false);
-    for (const HXL3_h_node& half : g.h_nodes)
-      if (plane_under(half) == &plane) return true;
-    return false;
   }
   // In which both a line and the other end lie, so that it has two sides.
   static HXL3_g_node* plane_of_distance(const HXL3_d_node& d) {

@@ -43,7 +43,10 @@ bool has_to_turn_first(const HXL3_g_node& body, std::span<HXL3_d_node* const> co
 }  // namespace
 
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
-  if (may_be_loose || !HXL3_place_directly(body, constraints)) {
+  const std::optional<HXL3_placed> direct =
+      may_be_loose ? std::nullopt : HXL3_place_directly(body, constraints);
+  if (direct && direct != HXL3_placed::there) return *direct;
+  if (!direct) {
     const double size = size_of(body, constraints);
     HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
     if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "numeric/bodies/place_body.h"
 #include "numeric/bodies/single_point.h"
@@ -16,6 +17,8 @@ class HXL3_single_body {
 
   // The radii that are asked of it count as well. The size is that of the model.
   HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);
+
+  explicit HXL3_single_body(HXL3_single_point point) : point_(std::move(point)), column_count_(3) {}
 
   // Takes it to the only place that it has near by.
   HXL3_placed place();

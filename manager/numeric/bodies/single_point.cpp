@@ -7,7 +7,8 @@
 
 using kind = HXL3_g_node_type;
 
-HXL3_single_point::HXL3_single_point(HXL3_g_node& body) : body_(&body), at_(body.geometry->position()) {}
+HXL3_single_point::HXL3_single_point(HXL3_g_node& body)
+    : body_(&body), start_(body.geometry->position()), at_(start_) {}
 
 std::optional<HXL3_single_point> HXL3_single_point::read(HXL3_g_node& body,
                                                          std::span<HXL3_d_node* const> constraints) {
@@ -40,6 +41,7 @@ bool HXL3_single_point::add(const HXL3_d_node& d) {
 
 std::span<const HXL3_single_point::equation> HXL3_single_point::evaluate() {
   equations_.clear();
+  equations_.reserve(3 * surfaces_.size());
   for (const HXL3_offset_surface& each : surfaces_) add_equations_of(each);
   return equations_;
 }
@@ -81,5 +83,5 @@ bool HXL3_single_point::step_aside() {
 }
 
 void HXL3_single_point::commit() {
-  body_->geometry->apply_current(HXL3_transform_3d::translation_between(body_->geometry->position(), at_));
+  body_->geometry->apply_current(HXL3_transform_3d::translation_between(start_, at_));
 }

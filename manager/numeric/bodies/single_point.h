@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "values/offset_surface.h"
@@ -20,6 +21,9 @@ class HXL3_single_point {
 
   // None when anything else is asked for.
   static std::optional<HXL3_single_point> read(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);
+  // Any body that needn't turn is one, too: its shift.
+  HXL3_single_point(HXL3_g_node& body, std::vector<HXL3_offset_surface> for_shift)
+      : body_(&body), surfaces_(std::move(for_shift)) {}
 
   std::span<const equation> evaluate();
   void take_step(const double* step) { at_ += HXL3_vec_3d(step[0], step[1], step[2]); }
@@ -35,7 +39,7 @@ class HXL3_single_point {
   void add_equations_of(const HXL3_offset_surface& held);
 
   HXL3_g_node* body_;
-  HXL3_vec_3d at_;
+  HXL3_vec_3d start_, at_;
   std::vector<HXL3_offset_surface> surfaces_;
   std::vector<equation> equations_;
 };

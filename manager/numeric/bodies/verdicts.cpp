@@ -76,6 +76,7 @@ class verdicts {
   }
   // Of the body that it moves with, if not its own.
   HXL3_blame blame_of(HXL3_basic_g_node& node) const {
+    if (contradictions_.is_empty()) return HXL3_blame::none;
     const HXL3_blame own = contradictions_.blame_of(node);
     const HXL3_g_node* body =
         own == HXL3_blame::none && node.as_any_g_node() ? HXL3_free_body_of(node) : nullptr;

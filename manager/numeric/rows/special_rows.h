@@ -33,12 +33,17 @@ class HXL3_flat_tangency_row final : public HXL3_matrix_row {
   HXL3_flat_tangency_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
+  // Both ends lie in a plane by constraints, or are known to.
+  static bool states(const HXL3_d_node& d);
+  // How far apart their centres shall be.
+  static double asked_apart(const HXL3_geometry& g1, const HXL3_geometry& g2);
+
  private:
   HXL3_vec_3d way() const;  // from one centre to the other, or across the line
 
   const HXL3_row_end first_, second_;
   const HXL3_row_number radius1_, radius2_;
-  double sign1_ = 1.0, sign2_ = 1.0;
+  const std::array<double, 2> signs_;  // of the radii
 };
 
 // A tangency whose contact is known already: a point or a line that lies on both geometries. There the normal

@@ -1,0 +1,76 @@
+// A single body that known geometry holds is turned and shifted to its place, and no further.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::geometry;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+struct held_body {
+  const char* what;
+  bool is_held;
+  std::function<geometry*(application&)> add;  // where it belongs
+};
+
+geometry* fixed_point(application& app, const vec& at) { return app.fixed(app.point(at)); }
+
+geometry* plate_with_pins(application& app, int count) {
+  geometry *face = app.plane({}, z), *plate = app.set({face, app.point(7 * y)});
+  app.coincident(face, app.fixed(app.plane({}, z)));
+  for (int i = 0; i < count; ++i) {
+    geometry* pin = app.line(20.0 * i * x, z);
+    app.move_to_set(pin, plate);
+    app.coincident(pin, app.fixed(app.line(20.0 * i * x, z)));
+  }
+  return plate;
+}
+
+TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
+  const held_body cases[] = {
+      {"line through points", true,
+       [](application& app) {
+         geometry* line = app.line({}, x);
+         for (const double at : {-5.0, 5.0, 30.0}) app.coincident(line, fixed_point(app, at * x));
+         return line;
+       }},
+      {"plane through points", true,
+       [](application& app) {
+         geometry* plane = app.plane({}, z);
+         for (const vec& at : {vec{-5, 0, 0}, vec{5, 0, 0}, vec{0, 20, 0}})
+           app.coincident(plane, fixed_point(app, at));
+         return plane;
+       }},
+      {"plate on one pin", false, [](application& app) { return plate_with_pins(app, 1); }},
+      {"plate on two pins", true, [](application& app) { return plate_with_pins(app, 2); }},
+      {"circle that touches others", true,
+       [](application& app) {
+         geometry *circle = app.circle({}, z, 5), *sheet = app.fixed(app.plane({}, z));
+         app.radius(circle, 5);
+         app.coincident(circle, sheet);
+         app.tangent(circle, app.fixed(app.circle(8 * x, z, 3)));
+         app.tangent(circle, app.fixed(app.circle(-7 * y, z, 12)));
+         return circle;
+       }},
+  };
+  for (const auto& [what, is_held, add] : cases) {
+    SCOPED_TRACE(what);
+    application app;
+    geometry* body = add(app);
+    const motion off = motion::translation({0.2, -0.3, 0.1}) * motion::rotation({}, unit(x + y + z), 0.02);
+    if (body->members.empty()) body->move(off);
+    for (geometry* member : body->members) member->move(off);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(body), is_held ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED);
+    const geometry& first = body->members.empty() ? *body : *body->members.front();
+    EXPECT_LT(length(first.at), 0.5);
+  }
+}
+
+}  // namespace
