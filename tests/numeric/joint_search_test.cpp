@@ -51,6 +51,14 @@ const std::vector<model> models{
        p.app.coincident(p.of_part(p.app.point({1, 1, 1})), p.beside(p.app.line({1, 0, 1}, y)));
        p.app.distance(p.of_part(p.app.line({2, -1, 0}, x)), p.beside(p.app.plane({}, y)), 1);
      }},
+    {"distances of which only the sum is known",
+     [](places& p) {
+       geometry* floor = p.beside(p.app.plane({}, z));
+       p.app.distance(p.of_part(p.app.point({1, 0, 3})), floor, 3);
+       auto* up = p.app.distance(p.of_part(p.app.plane({0, 0, 2}, z)), floor, 2);
+       auto* out = p.app.distance(p.of_part(p.app.line({4, 1, 1}, y)), p.beside(p.app.line({1, 0, 1}, y)), 3);
+       p.app.linear({{1, p.app.value_of(up)}, {1, p.app.value_of(out)}}, -5);
+     }},
 };
 
 TEST(joint_search, finds_what_holds_from_far_off) {

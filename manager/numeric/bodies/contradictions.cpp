@@ -120,17 +120,11 @@ std::vector<HXL3_v_node*> find_open_ring(HXL3_basic_g_node& body,
 bool have_place(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
                 const std::function<bool()>& stays_there = {}) {
   if (is_open_ring(some)) return false;
-  const auto is_dimension = [](HXL3_v_node* v) { return v->as_d_node() && !v->variable_link; };
-  if (!std::ranges::all_of(some, is_dimension))
-    return HXL3_mobility({linked.nodes, some}).find_solution().has_value();
-  HXL3_linked_bodies few;
-  for (HXL3_v_node* v : some) {
-    HXL3_d_node& d = *v->as_d_node();
-    few.constraints.push_back(&d);
-    for (HXL3_g_node* body : HXL3_free_bodies_at(d))
-      if (!contains(few.bodies, body) && contains(linked.nodes, body)) few.bodies.push_back(body);
-  }
-  return HXL3_has_joint_place(few, stays_there);
+  HXL3_linked_nodes few{{}, some};
+  for (HXL3_v_node* v : some)
+    for (HXL3_basic_g_node* node : HXL3_nodes_at(*v))
+      if (!contains(few.nodes, node) && contains(linked.nodes, node)) few.nodes.push_back(node);
+  return HXL3_has_joint_place(few.with_numbers(), stays_there);
 }
 
 // Of what doesn't hold beside them, that which joins the fewest others. Null when there is none.

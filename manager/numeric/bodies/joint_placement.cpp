@@ -1,29 +1,22 @@
 #include "numeric/bodies/joint_placement.h"
 
 #include <algorithm>
-#include <optional>
 #include <vector>
 
 #include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/joint_search.h"
-#include "numeric/bodies/linked_bodies.h"
-#include "numeric/bodies/mobility.h"
+#include "numeric/bodies/linked_nodes.h"
 
 namespace {
 
 // Numbers are found one after the other, too, and may leave a distance less than none.
 bool place_failed_numbers(const HXL3_node_lists& lists) {
-  const auto is_number = [](HXL3_basic_g_node* node) { return node->as_variable_g_node() != nullptr; };
   bool has_moved = false;
-  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    if (std::ranges::none_of(linked.nodes, is_number) ||
-        std::ranges::all_of(linked.constraints, HXL3_does_hold))
-      continue;
-    if (const std::optional<HXL3_group_places> found = HXL3_mobility(linked).find_solution()) {
-      found->commit();
-      has_moved = true;
-    }
+  for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists)) {
+    const HXL3_linked_bodies linked = each.with_numbers();
+    has_moved |= !linked.numbers.empty() && !std::ranges::all_of(each.constraints, HXL3_does_hold) &&
+                 HXL3_search_joint_place(linked);
   }
   return has_moved;
 }

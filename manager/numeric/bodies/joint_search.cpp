@@ -12,7 +12,10 @@
 
 #include "foundation/random.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/stated_constraints.h"
@@ -92,6 +95,7 @@ class joint_search {
   joint_search(const HXL3_linked_bodies& linked, effort spent)
       : linked_(linked), whole_(linked), size_(linked.size()), is_brief_(spent == effort::brief) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
+    for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
     for (HXL3_g_node* body : linked.bodies) {
       keep(*body);
       const HXL3_set_g_node* set = body->as_set_g_node();
@@ -240,7 +244,9 @@ class joint_search {
     descend(linked_, true, HXL3_descend);
     std::vector<HXL3_d_node*> unmet;
     for (HXL3_d_node* d : linked_.constraints)
-      if (has_sides(*d) && !d->is_dimension(HXL3_SYMMETRIC) && !d->is_met_as_given()) unmet.push_back(d);
+      if (has_sides(*d) && !d->is_dimension(HXL3_SYMMETRIC) && !d->is_met_as_given() &&
+          !HXL3_free_bodies_at(*d).empty())
+        unmet.push_back(d);
     std::ranges::sort(unmet, std::ranges::greater(), [this](const HXL3_d_node* d) { return errors_[d]; });
     unmet.resize(std::min(unmet.size(), most));
     go_to_start();
@@ -319,13 +325,16 @@ class joint_search {
     go_to_start();
     is_as_inferred_ = false;
     attempts_left_ = is_brief_ ? 20 : 60;
-    const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(linked_);
+    HXL3_linked_bodies asked = linked_;  // for what is asked so far
+    std::erase_if(asked.constraints, [](const HXL3_d_node* d) { return d->variable_link; });
+    const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(asked);
     return place_next(order, {});
   }
 
   // Beside those that have a place. It has several places there, and the first may leave none for the others.
   bool place_next(std::span<const HXL3_linked_bodies> next, HXL3_linked_bodies placed) {
-    if (next.empty()) return linked_.hold();
+    if (next.empty())
+      return linked_.hold() || (!linked_.numbers.empty() && descend(linked_, true, HXL3_descend));
     const HXL3_linked_bodies& alone = next.front();
     placed.add(alone);
     if (alone.constraints.empty()) return place_next(next.subspan(1), placed);
@@ -402,6 +411,7 @@ class joint_search {
     go_back();
   }
   void go_back() {  // with the sides that were chosen
+    for (const auto& [variable, value] : numbers_) variable->set_value(value);
     for (const auto& [geometry, change] : places_) {
       geometry->set_undo_change();
       geometry->set_value(change.value);
@@ -436,18 +446,24 @@ class joint_search {
   bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
-      if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // the radii say that
+      if (d->is_dimension(HXL3_EQUAL_RADIUS) && !moving.radii) continue;  // the radii say that
       const HXL3_alignment sense = sense_of(*d->given_g_node_1(), *d->given_g_node_2());
       const bool is_stated = (with_sides || !has_sides(*d)) && !open_.contains(d);
       const bool lies_flat = flat_.contains(d);
       is_stated ? stated.state(*d, sense, lies_flat) : stated.state_directions(*d, sense, lies_flat);
     }
-    for (HXL3_g_node* body : moving.bodies) stated.state_radii(*body);
+    if (!moving.radii)
+      for (HXL3_g_node* body : moving.bodies) stated.state_radii(*body);
+    for (HXL3_r_node* r : moving.radii.value_or(std::vector<HXL3_r_node*>()))
+      if (std::ranges::count(moving.bodies, HXL3_free_body_of(r->given_g_node())) > 0)
+        stated.state_as_it_is(*r);
+    for (HXL3_e_node* e : moving.equations) stated.state_as_it_is(*e);
     HXL3_iteration_end end;
     {
       HXL3_equation_system system(size_);
       for (HXL3_g_node* body : moving.bodies) system.add_unknown(*body);
       for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
+      for (HXL3_variable_g_node* variable : moving.numbers) system.add_unknown(*variable);
       HXL3_add_rows(system, stated.nodes());
       HXL3_normal_equations normal(system);
       end = iterate(system, normal);
@@ -474,6 +490,7 @@ class joint_search {
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   std::unordered_set<HXL3_d_node*> flat_;  // said to be so
   changes places_;
+  std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   std::vector<double> misfits_;                            // of all that got stuck
   const std::vector<rotation> rotations_ = spread_rotations();

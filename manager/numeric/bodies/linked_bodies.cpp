@@ -9,6 +9,7 @@
 #include "foundation/eq_elt.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
+#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
@@ -66,6 +67,7 @@ bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
 void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
   bodies.insert(bodies.end(), more.bodies.begin(), more.bodies.end());
   constraints.insert(constraints.end(), more.constraints.begin(), more.constraints.end());
+  radii = more.radii;
 }
 
 namespace {
@@ -81,16 +83,24 @@ bool has_common_radius(const HXL3_equal_size& group, const HXL3_g_node& body) {
 
 }  // namespace
 
+bool HXL3_linked_bodies::asks_for(const HXL3_r_node& radius) const {
+  return !radii || std::ranges::find(*radii, &radius) != radii->end();
+}
+
 bool HXL3_linked_bodies::hold() const {
-  const auto has_its_radius = [](const HXL3_g_node* body) {
+  const auto has_its_radius = [this](const HXL3_g_node* body) {
     for (const HXL3_hr_node& entry : body->radius_entries) {
+      if (!asks_for(entry.r_node)) continue;
       const HXL3_equal_size* group = entry.r_node.group_of_link();
       if (!entry.r_node.is_met() && !(group && has_common_radius(*group, *body))) return false;
     }
     return true;
   };
-  const auto is_met = [](const HXL3_d_node* d) { return !d->variable_link && d->is_met_as_given(); };
-  return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius);
+  const auto is_met = [this](const HXL3_d_node* d) {
+    return (!d->variable_link || !numbers.empty()) && d->is_met_as_given();
+  };
+  return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius) &&
+         std::ranges::all_of(equations, &HXL3_e_node::is_satisfied);
 }
 
 HXL3_whole_bodies::HXL3_whole_bodies(const HXL3_linked_bodies& linked) {
@@ -279,7 +289,7 @@ std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& lin
     const auto next = std::ranges::max_element(left, {}, [&](const HXL3_g_node* body) {
       return std::pair(ties_of(body).size(), all_on(body).size());
     });
-    order.push_back({{*next}, ties_of(*next)});
+    order.push_back({.bodies = {*next}, .constraints = ties_of(*next), .radii = linked.radii});
     placed.insert(*next);
     left.erase(next);
   }

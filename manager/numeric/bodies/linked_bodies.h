@@ -1,14 +1,18 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <utility>
 #include <vector>
 
 class HXL3_basic_g_node;
 class HXL3_d_node;
+class HXL3_e_node;
 class HXL3_g_node;
 class HXL3_hr_node;
+class HXL3_r_node;
 class HXL3_si_node;
+class HXL3_variable_g_node;
 struct HXL3_node_lists;
 
 // What a node or its original moves with: its rigid set, or the original alone. None for what is known.
@@ -33,8 +37,13 @@ bool HXL3_may_have_any_radius(HXL3_g_node& body);
 
 // Free bodies that hang together by constraints of the application.
 struct HXL3_linked_bodies {
-  std::vector<HXL3_g_node*> bodies;
-  std::vector<HXL3_d_node*> constraints;
+  std::vector<HXL3_g_node*> bodies = {};
+  std::vector<HXL3_d_node*> constraints = {};
+  // Where these are solved for as well: the values that drive constraints, and what ties them together.
+  std::vector<HXL3_variable_g_node*> numbers = {};
+  std::vector<HXL3_e_node*> equations = {};
+  // Those that count; else all that are asked of the bodies.
+  std::optional<std::vector<HXL3_r_node*>> radii = {};
 
   double size() const;                        // of all that they hang on
   double greatest_motion(double size) const;  // of a body since the step began; turns count as in this size
@@ -43,6 +52,7 @@ struct HXL3_linked_bodies {
   };
   change change_since_start() const;
   void add(const HXL3_linked_bodies& more);
+  bool asks_for(const HXL3_r_node& radius) const;
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone
 };

@@ -120,6 +120,24 @@ std::vector<HXL3_linked_nodes> HXL3_group_by_ties(const std::vector<HXL3_tie>& t
   return groups;
 }
 
+HXL3_linked_bodies HXL3_linked_nodes::with_numbers() const {
+  HXL3_linked_bodies sorted;
+  sorted.radii.emplace();
+  for (HXL3_basic_g_node* node : nodes)
+    if (HXL3_variable_g_node* variable = node->as_variable_g_node())
+      sorted.numbers.push_back(variable);
+    else if (HXL3_g_node* body = node->as_any_g_node())
+      sorted.bodies.push_back(body);
+  for (HXL3_v_node* v : constraints)
+    if (HXL3_d_node* d = v->as_d_node())
+      sorted.constraints.push_back(d);
+    else if (HXL3_e_node* e = v->as_e_node())
+      sorted.equations.push_back(e);
+    else if (HXL3_r_node* r = v->as_r_node())
+      sorted.radii->push_back(r);
+  return sorted;
+}
+
 double HXL3_linked_nodes::size() const {
   HXL3_bounding_box box;
   const auto add = [&box](const HXL3_g_node* g) { g->geometry->bounding_box(box); };

@@ -4,6 +4,8 @@
 #include <span>
 #include <vector>
 
+#include "numeric/bodies/linked_bodies.h"
+
 class HXL3_basic_g_node;
 class HXL3_g_node;
 class HXL3_v_node;
@@ -15,7 +17,8 @@ struct HXL3_linked_nodes {
   std::vector<HXL3_basic_g_node*> nodes;
   std::vector<HXL3_v_node*> constraints;
 
-  double size() const;   // of all that they hang on
+  HXL3_linked_bodies with_numbers() const;  // sorted by what they are
+  double size() const;                      // of all that they hang on
   void stay_on_sides();  // where they hold: that may be on other sides than they were drawn
 };
 

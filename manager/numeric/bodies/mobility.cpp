@@ -202,14 +202,6 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting(const HXL3_group_pla
   return found;
 }
 
-std::optional<HXL3_group_places> HXL3_mobility::find_solution() {
-  std::optional<HXL3_group_places> found;
-  if (HXL3_balance(system_, *normal_) == HXL3_iteration_end::solved) system_.save(found.emplace());
-  if (found) found->help_places.clear();  // of constraints that are stated only here
-  go_back();
-  return found;
-}
-
 HXL3_group_places HXL3_mobility::find_balance() {
   HXL3_balance(system_, *normal_);
   HXL3_group_places balanced;

@@ -37,8 +37,7 @@ class HXL3_mobility {
   // The same with some of the nodes at a balance of their own, and all others where they are.
   std::vector<HXL3_v_node*> find_contradicting(const HXL3_group_places& balanced);
   HXL3_group_places find_balance();
-  std::optional<HXL3_group_places> find_solution();  // near by, for all together
-  HXL3_v_node* find_worst();                         // that is furthest from holding
+  HXL3_v_node* find_worst();  // that is furthest from holding
 
   // What can be elsewhere near by: geometry, with that of rigid sets, and variables. Not what only gives way
   // for an instant, nor what only moves along itself.
