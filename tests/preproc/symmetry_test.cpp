@@ -293,6 +293,28 @@ TEST(symmetry, finds_the_middle_plane_of_axes_that_are_a_distance_apart) {
   }
 }
 
+TEST(symmetry, leaves_a_free_mirror_and_one_of_two_bodies_where_they_are) {
+  application app;
+  auto *left = app.set({}), *right = app.set({}), *mirror = app.plane({}, {1, 0, 0});
+  app.set({mirror, app.plane({}, {0, 1, 0})});
+  std::vector<in_memory::geometry*> corners;
+  for (const vec& at : {vec{2, 0, 0}, vec{3, 1, 0}, vec{2, 1, 1}, vec{4, 0, 2}}) {
+    corners.push_back(app.point(at));
+    auto* image = app.point({0.03 - at.x, at.y, at.z + 0.02});
+    app.move_to_set(corners.back(), left);
+    app.move_to_set(image, right);
+    app.symmetric(corners.back(), image, mirror);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(length(mirror->at), 0);
+  auto* reach = app.distance(corners[0], app.fixed(app.point({2, 0, -1})), 1.2);
+  app.re_evaluate();
+  reach->value = 1.3;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(symmetry, lets_pipes_cross_where_they_touch) {
   application app;
   auto *pipe = app.fixed(app.cylinder({}, {1, 1, 0}, 1)), *other = app.cylinder({0, 0, 0.1}, {1, -1, 0.1}, 1);

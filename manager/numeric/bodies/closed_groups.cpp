@@ -105,9 +105,12 @@ class group_search {
       for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
     }
     for (const int number : numbers_)
-      for (const auto& [constraint, other] : model.joints_of(number)) {
-        const bool is_known = other == none || is_placed[other];
-        if (is_known || (number < other && place[other] != none)) rows.push_back(constraint);
+      for (const auto& [constraint, other, third] : model.joints_of(number)) {
+        const auto is_known = [&](int body) { return body == none || is_placed[body]; };
+        const auto is_told_here = [&](int body) {
+          return is_known(body) || (number < body && place[body] != none);
+        };
+        if (is_told_here(other) && is_told_here(third)) rows.push_back(constraint);
       }
     HXL3_add_rows_as_drawn(system, rows);
     member_at.resize(system.column_count(), none);  // places on curves

@@ -1,5 +1,7 @@
 #include "numeric/bodies/joined_bodies.h"
 
+#include <array>
+#include <functional>
 #include <numeric>
 #include <utility>
 
@@ -26,13 +28,13 @@ bool choose_side(const HXL3_d_node& d) {
 }
 
 // All nodes have the number of their body by now.
-bool moves_with_its_ends(const HXL3_g_node* third, const HXL3_d_node& d) {
-  return !third || third->tag == HXL3_joined_bodies::none || third->tag == d.given_g_node_1()->tag ||
-         third->tag == d.given_g_node_2()->tag;
+bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
+  return !axis || axis->tag == HXL3_joined_bodies::none || axis->tag == d.given_g_node_1()->tag ||
+         axis->tag == d.given_g_node_2()->tag;
 }
 
 bool is_plain(HXL3_d_node& d) {
-  if (!moves_with_its_ends(d.angle_axis(), d) || !moves_with_its_ends(d.symmetry_plane(), d)) return false;
+  if (!moves_with_its_ends(d.angle_axis(), d)) return false;
   if (HXL3_gap_row::states(d)) return true;
   for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
     if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
@@ -75,6 +77,12 @@ int HXL3_joined_bodies::enter(HXL3_g_node* body) {
   return body->tag;
 }
 
+bool HXL3_joined_bodies::has_free_mirror(HXL3_d_node& d) {
+  const HXL3_g_node* mirror = d.symmetry_plane();
+  const int first = d.given_g_node_1()->tag, second = d.given_g_node_2()->tag;
+  return mirror && mirror->tag != none && mirror->tag != first && mirror->tag != second && first != second;
+}
+
 void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node*>& some) {
   std::vector<int> found;
   std::vector<char> is_found(bodies.size());
@@ -85,7 +93,7 @@ void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node
   };
   for (const HXL3_g_node* body : some) reach(body->tag);
   for (std::size_t next = 0; next < found.size(); ++next)
-    for (const joint& each : joints_of(found[next])) reach(each.other);
+    for (const joint& each : joints_of(found[next])) reach(each.other), reach(each.third);
 }
 
 std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_node_lists& lists,
@@ -94,9 +102,8 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_
   std::vector<HXL3_d_node*> others;
   for (HXL3_d_node& d : lists.d_nodes) {
     if (d.between_known) continue;
-    edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag};
-    const HXL3_g_node* mirror = d.symmetry_plane();
-    if (mirror && mirror->tag == none && made.first == made.second) made.second = none;
+    edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag, none};
+    if (const HXL3_g_node* mirror = d.symmetry_plane()) made = with_mirror(made, mirror->tag);
     const bool is_known = are_numbers_told || !d.variable_link;
     if (!is_known || !is_plain(d) || made.first == made.second || !choose_side(d)) {
       others.push_back(&d);
@@ -111,16 +118,32 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_
   return edges;
 }
 
+// Which of the bodies at a symmetry are known, or the same, makes no difference then.
+HXL3_joined_bodies::edge HXL3_joined_bodies::with_mirror(const edge& ends, int mirror) {
+  std::array bodies{ends.first, ends.second, mirror};
+  std::ranges::sort(bodies, std::greater());
+  if (bodies.front() == bodies.back()) return ends;
+  const auto last = std::ranges::unique(bodies).begin();
+  std::fill(last, bodies.end(), none);
+  return {ends.constraint, bodies[0], bodies[1], bodies[2]};
+}
+
 void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
   starts_.assign(bodies.size() + 1, 0);
   for (const edge& each : edges)
-    for (const int end : {each.first, each.second})
+    for (const int end : {each.first, each.second, each.third})
       if (end != none) ++starts_[end + 1];
   std::partial_sum(starts_.begin(), starts_.end(), starts_.begin());
   joints_.resize(starts_.back());
   std::vector<int> next(starts_.begin(), starts_.end() - 1);
   for (const edge& each : edges) {
-    if (each.first != none) joints_[next[each.first]++] = {each.constraint, each.second};
-    if (each.second != none) joints_[next[each.second]++] = {each.constraint, each.first};
+    const auto enter = [&](int end, int other, int third) {
+      if (end == none) return;
+      if (other == none) std::swap(other, third);
+      joints_[next[end]++] = {each.constraint, other, third};
+    };
+    enter(each.first, each.second, each.third);
+    enter(each.second, each.first, each.third);
+    enter(each.third, each.first, each.second);
   }
 }

@@ -17,7 +17,8 @@ class HXL3_joined_bodies {
   static constexpr int none = -1;
   struct joint {
     HXL3_d_node* constraint;
-    int other;  // none when it is known
+    int other;         // none when it is known
+    int third = none;  // where a plane mirrors two others, and all three can move apart
   };
 
   // Numbers that equations have told are no longer solved for.
@@ -33,6 +34,9 @@ class HXL3_joined_bodies {
   void leave_out(int body) {
     if (body != none) are_left_out_[body] = true;
   }
+  // Whether a plane mirrors what moves apart from it and from each other. All have their numbers still.
+  static bool has_free_mirror(HXL3_d_node& d);
+
   // With all that hangs together with them.
   void leave_out_parts_of(const std::unordered_set<HXL3_g_node*>& some);
 
@@ -41,11 +45,12 @@ class HXL3_joined_bodies {
  private:
   struct edge {
     HXL3_d_node* constraint;
-    int first, second;
+    int first, second, third;
   };
 
   int enter(HXL3_g_node* body);
   std::vector<edge> find_edges(const HXL3_node_lists& lists, bool are_numbers_told);
+  static edge with_mirror(const edge& ends, int mirror);
   void enter_joints(const std::vector<edge>& edges);
 
   std::vector<int> starts_;

@@ -38,6 +38,7 @@ class neighbourhood {
  private:
   void enter_all_on(const HXL3_g_node& g) {
     for (const HXL3_h_node& half : g.h_nodes) enter(half.d_node());
+    for (HXL3_d_node* d : g.symmetries) enter(*d);
   }
   void enter(HXL3_d_node& d) {
     if (d.between_known || !seen_.insert(&d).second) return;

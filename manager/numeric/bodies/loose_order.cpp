@@ -33,7 +33,8 @@ class loose_order {
     for (std::size_t next = 0; next < part.size(); ++next) {
       is_whole &= !model_.is_left_out(part[next]);
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(part[next]))
-        if (each.other != none && !std::exchange(is_gone_[each.other], true)) part.push_back(each.other);
+        for (const int other : {each.other, each.third})
+          if (other != none && !std::exchange(is_gone_[other], true)) part.push_back(other);
     }
     if (!is_whole) return {};
     for (const int i : part) is_gone_[i] = false;
@@ -54,7 +55,8 @@ class loose_order {
       if (std::exchange(is_gone_[i], true)) continue;
       order.push_back({i});
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
-        if (each.other != none) consider(each.other);
+        for (const int other : {each.other, each.third})
+          if (other != none) consider(other);
     }
     std::vector<int> rest;
     for (const int i : part)
@@ -73,10 +75,13 @@ class loose_order {
  private:
   static constexpr int none = HXL3_joined_bodies::none;
 
-  // The constraints to one neighbour, and the freedoms that they take once somebody has asked. All that has
-  // its place is one.
+  // The bodies without a place that a joint leads to. All that has its place is one neighbour.
+  using neighbour = std::pair<int, int>;
+  static constexpr neighbour held{none, none};
+
+  // The constraints to one neighbour, and the freedoms that they take once somebody has asked.
   struct tie {
-    int other;
+    neighbour other;
     std::vector<HXL3_d_node*> constraints;
     int taken = none;
   };
@@ -86,16 +91,20 @@ class loose_order {
     bool are_known = false;
   };
 
-  int neighbour_at(const HXL3_joined_bodies::joint& at) const {
-    return at.other == none || is_placed_[at.other] ? none : at.other;
+  neighbour neighbour_at(const HXL3_joined_bodies::joint& at) const {
+    const auto without_place = [this](int body) { return body == none || is_placed_[body] ? none : body; };
+    return std::minmax({without_place(at.other), without_place(at.third)});
   }
-  bool is_there(int neighbour) const { return neighbour == none || !is_gone_[neighbour]; }
+  bool is_there(const neighbour& at) const {
+    const auto is_there = [this](int body) { return body == none || !is_gone_[body]; };
+    return is_there(at.first) && is_there(at.second);
+  }
 
   // How many joints each is away from what has its place.
   void find_ways(const std::vector<int>& part) {
     std::vector<int> reached;
     const auto touches_placed = [this](const HXL3_joined_bodies::joint& each) {
-      return neighbour_at(each) == none;
+      return neighbour_at(each) == held;
     };
     for (const int i : part) {
       const bool is_near = std::ranges::any_of(model_.joints_of(i), touches_placed);
@@ -104,10 +113,11 @@ class loose_order {
     }
     for (std::size_t next = 0; next < reached.size(); ++next)
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(reached[next]))
-        if (const int other = neighbour_at(each); other != none && ways_[other] == none) {
-          ways_[other] = ways_[reached[next]] + 1;
-          reached.push_back(other);
-        }
+        for (const int other : {each.other, each.third})
+          if (other != none && !is_placed_[other] && ways_[other] == none) {
+            ways_[other] = ways_[reached[next]] + 1;
+            reached.push_back(other);
+          }
   }
 
   // By where they are, whichever was made first.
@@ -154,15 +164,23 @@ class loose_order {
   void find_bonds(int body) {
     bonds& found = bonds_[body];
     const auto joints = model_.joints_of(body);
-    std::vector<std::pair<int, HXL3_d_node*>> sorted;
+    std::vector<std::pair<neighbour, HXL3_d_node*>> sorted;
     for (const HXL3_joined_bodies::joint& each : joints)
       sorted.emplace_back(neighbour_at(each), each.constraint);
-    std::ranges::stable_sort(sorted, {}, &std::pair<int, HXL3_d_node*>::first);
-    if (sorted.empty() || sorted.front().first == sorted.back().first) return;
+    std::ranges::stable_sort(sorted, {}, &std::pair<neighbour, HXL3_d_node*>::first);
+    // A mirror has to find its own place for each pair.
+    const auto stands_alone = [&](const auto& each) {
+      return each.first != held && HXL3_joined_bodies::has_free_mirror(*each.second) &&
+             each.second->symmetry_plane()->tag == body;
+    };
+    if (sorted.empty() ||
+        (sorted.front().first == sorted.back().first && std::ranges::none_of(sorted, stands_alone)))
+      return;
     found.taken_by_itself = taken_by(body, {});
-    for (const auto& [other, constraint] : sorted) {
-      if (found.ties.empty() || found.ties.back().other != other) found.ties.push_back({other, {}});
-      found.ties.back().constraints.push_back(constraint);
+    for (const auto& each : sorted) {
+      if (found.ties.empty() || found.ties.back().other != each.first || stands_alone(each))
+        found.ties.push_back({each.first, {}});
+      found.ties.back().constraints.push_back(each.second);
     }
   }
 

@@ -40,8 +40,8 @@ class HXL3_outward_order::search {
     model_.leave_out_parts_of(unsettled);
     for (const HXL3_g_node* body : model_.bodies) missing_.push_back(body->geometry->n_dof());
     for (int i = 0; i < model_.count(); ++i)
-      for (const auto& [constraint, other] : model_.joints_of(i))
-        if (other == none) relieve(i, *constraint);
+      for (const joint& each : model_.joints_of(i))
+        if (each.other == none) relieve(i, *each.constraint);
   }
 
   void place_held() {
@@ -87,13 +87,24 @@ class HXL3_outward_order::search {
   bool is_complete() const { return order_.steps_.size() == model_.bodies.size(); }
   bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
   bool holds_others(const HXL3_g_node& body) const {
-    return std::ranges::any_of(model_.joints_of(body.tag), [this](const HXL3_joined_bodies::joint& each) {
-      return each.other != none && !is_placed_[each.other];
-    });
+    return !std::ranges::all_of(model_.joints_of(body.tag),
+                                [this](const joint& each) { return is_known(each); });
   }
 
  private:
   static constexpr int none = HXL3_joined_bodies::none;
+  using joint = HXL3_joined_bodies::joint;
+
+  bool is_without_place(int body) const { return body != none && !is_placed_[body]; }
+  bool is_known(const joint& each) const {
+    return !is_without_place(each.other) && !is_without_place(each.third);
+  }
+  // The only one that it waits for; none when there are two, or when all have their places.
+  int awaited_by(const joint& each) const {
+    const bool waits_for_other = is_without_place(each.other);
+    if (waits_for_other == is_without_place(each.third)) return none;
+    return waits_for_other ? each.other : each.third;
+  }
 
   // What has fewer equations than freedoms belongs to no closed group, nor does what needs it for one.
   std::vector<char> find_loose_ends() const {
@@ -101,15 +112,21 @@ class HXL3_outward_order::search {
     std::vector<int> left(missing_), waiting;
     for (int i = 0; i < model_.count(); ++i) {
       if (!is_open(i)) continue;
-      for (const auto& [constraint, other] : model_.joints_of(i))
-        if (other != none && is_open(other)) left[i] -= freedoms_taken(*constraint);
+      for (const joint& each : model_.joints_of(i))
+        if (!is_known(each) && may_be_placed(each.other) && may_be_placed(each.third))
+          left[i] -= freedoms_taken(*each.constraint);
       if (left[i] > 0) waiting.push_back(i);
     }
     for (std::size_t next = 0; next < waiting.size(); ++next) {
       if (std::exchange(is_loose[waiting[next]], true)) continue;
-      for (const auto& [constraint, other] : model_.joints_of(waiting[next]))
-        if (other != none && is_open(other) && !is_loose[other])
-          if ((left[other] += freedoms_taken(*constraint)) > 0) waiting.push_back(other);
+      const auto relieve = [&](int other, int third, const HXL3_d_node& by) {
+        if (other == none || !is_open(other) || is_loose[other] || (third != none && is_loose[third])) return;
+        if ((left[other] += freedoms_taken(by)) > 0) waiting.push_back(other);
+      };
+      for (const auto& [constraint, other, third] : model_.joints_of(waiting[next])) {
+        relieve(other, third, *constraint);
+        relieve(third, other, *constraint);
+      }
     }
     return is_loose;
   }
@@ -119,9 +136,9 @@ class HXL3_outward_order::search {
     std::vector<int> part{body};
     is_seen[body] = true;
     for (std::size_t next = 0; next < part.size(); ++next)
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(part[next]))
-        if (each.other != none && is_open(each.other) && !std::exchange(is_seen[each.other], true))
-          part.push_back(each.other);
+      for (const joint& each : model_.joints_of(part[next]))
+        for (const int other : {each.other, each.third})
+          if (other != none && is_open(other) && !std::exchange(is_seen[other], true)) part.push_back(other);
     return part;
   }
 
@@ -143,6 +160,7 @@ class HXL3_outward_order::search {
   }
 
   bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
+  bool may_be_placed(int body) const { return !is_without_place(body) || is_open(body); }
 
   void relieve(int body, const HXL3_d_node& by) {
     missing_[body] -= freedoms_taken(by);
@@ -167,12 +185,13 @@ class HXL3_outward_order::search {
     while (!almost_held_.empty()) {
       const int body = almost_held_.back();
       almost_held_.pop_back();
-      for (const auto& [constraint, other] : model_.joints_of(body)) {
+      for (const joint& each : model_.joints_of(body)) {
         if (!is_open(body) || pairings_left_[body] == 0) break;
+        const int other = awaited_by(each);
         if (other == none || !is_open(other) || pairings_left_[other] == 0) continue;
         const int pair[] = {body, other};
         if (place_together(pair)) return true;
-        for (const int each : pair) --pairings_left_[each];
+        for (const int tried : pair) --pairings_left_[tried];
       }
     }
     return false;
@@ -208,16 +227,16 @@ class HXL3_outward_order::search {
   void hold(std::span<const step> placed, std::span<const int> group) {
     for (const step& each : placed) order_.settle(each, true);
     for (const int number : group)
-      for (const auto& [constraint, other] : model_.joints_of(number))
-        if (other != none && !is_placed_[other]) relieve(other, *constraint);
+      for (const joint& each : model_.joints_of(number))
+        if (const int other = awaited_by(each); other != none) relieve(other, *each.constraint);
   }
 
   std::span<const step> enter(std::span<const int> group) {
     std::vector<HXL3_d_node*>& constraints = order_.constraints_;
     const auto first = static_cast<std::uint32_t>(constraints.size());
     for (const int number : group) {
-      for (const auto& [constraint, other] : model_.joints_of(number))
-        if (other == none || is_placed_[other]) constraints.push_back(constraint);
+      for (const joint& each : model_.joints_of(number))
+        if (is_known(each)) constraints.push_back(each.constraint);
       is_placed_[number] = true;
     }
     const auto last = static_cast<std::uint32_t>(constraints.size());
@@ -294,7 +313,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   number_steps(&part.front() - steps_.data());
   std::vector<const step*> all;
   for (const step& each : part) all.push_back(&each);
-  if (correct_nearby(all, [](HXL3_g_node&) {})) return true;
+  if (correct_nearby(all, [](HXL3_g_node&) {})) return !leads_mirror_far(part);
   const std::vector<HXL3_geometry_change> start = places_of(part);
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
@@ -302,8 +321,18 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
       return (group.size() < part.size() && place_all_from(part, start)) || (note_lost(group), false);
     i += group.size();
   }
+  if (leads_mirror_far(part)) return false;
   bring_nearer(part);
   return true;
+}
+
+// Whether it then stands between or across what it mirrors is for the graph to choose.
+bool HXL3_outward_order::leads_mirror_far(std::span<const step> part) const {
+  constexpr double far = 0.02;
+  const HXL3_linked_bodies linked = linked_in(part);
+  const auto has_free_mirror = [](HXL3_d_node* d) { return HXL3_joined_bodies::has_free_mirror(*d); };
+  return std::ranges::any_of(linked.constraints, has_free_mirror) &&
+         linked.greatest_motion(size_) > far * size_;
 }
 
 // What those before have done to one of them may add up until it finds no place any more. Together they
@@ -544,6 +573,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     for_each_node(body, [&](const HXL3_g_node& g) {
       visit(g);
       for (const HXL3_h_node& half : g.h_nodes) moved.constraints.push_back(&half.d_node());
+      moved.constraints.insert(moved.constraints.end(), g.symmetries.begin(), g.symmetries.end());
     });
   };
   bool is_corrected = false;

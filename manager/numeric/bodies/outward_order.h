@@ -86,6 +86,7 @@ class HXL3_outward_order {
   bool place_loose_group(std::span<const step> group, bool is_among_many);
   bool place_all_from(std::span<const step> part, const std::vector<HXL3_geometry_change>& start);
   void bring_nearer(std::span<const step> part);
+  bool leads_mirror_far(std::span<const step> part) const;
   HXL3_linked_bodies linked_in(std::span<const step> part) const;
   static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
   static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
