@@ -71,7 +71,7 @@ std::vector<body> bodies_of(const HXL3_equation_system& system) {
   const std::span<const int> starts = system.column_blocks();
   const int count = static_cast<int>(starts.size());
   std::vector<body> bodies;
-  std::vector<int> body_of(system.column_count());
+  std::vector<int> body_of(system.column_count()), tied;
   for (int i = 0; i < count; ++i) {
     const int size = (i + 1 < count ? starts[i + 1] : system.column_count()) - starts[i];
     bodies.push_back({.first_column = starts[i], .size = size});
@@ -79,8 +79,11 @@ std::vector<body> bodies_of(const HXL3_equation_system& system) {
   }
   for (const HXL3_equation_system::equation& equation : system.all_equations()) {
     if (equation.index > 0) continue;
-    for (const int a : equation.columns)
-      for (const int b : equation.columns) bodies[body_of[a]].neighbours.insert(body_of[b]);
+    tied.clear();
+    for (const int column : equation.columns)  // those of a body mostly stand together
+      if (tied.empty() || tied.back() != body_of[column]) tied.push_back(body_of[column]);
+    for (const int a : tied)
+      for (const int b : tied) bodies[a].neighbours.insert(b);
   }
   return bodies;
 }

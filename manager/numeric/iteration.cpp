@@ -47,7 +47,10 @@ class descent {
   // more steps lead there; near a solution it takes little. False when the equations aren't defined at the
   // start.
   bool run(double most_damping, double exact = HXL3_rounding_error()) {
-    if (!system_.evaluate()) return false;
+    return system_.evaluate() && go_on(most_damping, exact);
+  }
+  // From where it was evaluated.
+  bool go_on(double most_damping, double exact) {
     half_square_ = half_square();
     const double size = system_.size();
     damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
@@ -210,14 +213,15 @@ std::vector<other_start> other_starts(int column_count, double size) {
   return starts;
 }
 
+// The system was evaluated.
 HXL3_iteration_end iterate(HXL3_equation_system& system, HXL3_normal_equations& normal, double most_damping,
                            double greatest_error) {
-  const auto is_solved = [&system] { return HXL3_greatest_error(system) <= 1.0; };
+  const auto is_solved = [&] { return HXL3_greatest_error(system) <= std::max(1.0, greatest_error); };
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
-  if (!search.run(most_damping, greatest_error)) return HXL3_iteration_end::undefined;
-  HXL3_refine(system);
+  search.go_on(most_damping, greatest_error);
+  if (!is_solved()) HXL3_refine(system);
   if (is_solved()) return HXL3_iteration_end::solved;
   if (system.column_count() == 0) return HXL3_iteration_end::stuck;
 
@@ -237,11 +241,13 @@ HXL3_iteration_end iterate(HXL3_equation_system& system, HXL3_normal_equations& 
 }  // namespace
 
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  if (!system.evaluate()) return HXL3_iteration_end::undefined;
   return iterate(system, normal, 1e-3, HXL3_rounding_error());
 }
 
-HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return iterate(system, normal, 1e-4, 0.1);
+HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                     double greatest_error) {
+  return iterate(system, normal, 1e-4, greatest_error);
 }
 
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -10,8 +10,10 @@ enum class HXL3_iteration_end {
 
 // Takes a system from where it is to a solution near by, and leaves it at the best place that it has found.
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal);
-// The same for what has one place near by: with longer steps, and a last one is left to the caller.
-HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal);
+// The same for what has one place near by, from where it was evaluated: with longer steps, and only to within
+// so many resolutions.
+HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                     double greatest_error);
 
 // Only from there, as far as steps clearly lead closer.
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal);

@@ -48,34 +48,54 @@ class group_placement {
     HXL3_normal_equations normal(system_);
     // What others hold is found at once, unless it leans much.
     HXL3_turn_first(system_, normal, may_be_loose ? 1e-3 * HXL3_angular_resolution() : 0.1);
-    HXL3_group_places start;
-    system_.save(start);
-    if ((!may_be_loose && bodies_.size() > 1) || !shift(normal)) {
-      constexpr std::size_t many = 300;  // for which turns would take longer than the graph
-      if (may_be_loose && bodies_.size() > many) return HXL3_placed::lost;
-      // What others hold has one place near by, whatever moves first.
-      if (may_be_loose)
-        std::ranges::transform(kinds_, normal.weights().begin(),
-                               [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
-      const HXL3_iteration_end end = (may_be_loose ? HXL3_balance : HXL3_iterate_held)(system_, normal);
-      if (end != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
-      if (may_be_loose) turn_back(normal, start);
-    }
-    std::ranges::fill(normal.held(), false);
-    std::vector<double> step(kinds_.size());
-    if (may_be_loose) {
-      normal.read(system_);
-      normal.solve(damping, step);
-    } else {
-      if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
-      normal.solve_again(normal.gradient(), step);
-    }
-    sharpen(step);
-    system_.commit();
-    return HXL3_placed::there;
+    const HXL3_placed found = may_be_loose ? place_loose(normal) : place_held(normal);
+    if (found == HXL3_placed::there) system_.commit();
+    return found;
   }
 
  private:
+  // What others hold has one place near by, whatever moves first. The step that tells whether they do mostly
+  // is the last one.
+  HXL3_placed place_held(HXL3_normal_equations& normal) {
+    constexpr double almost = 3e3, exact = 0.1, nothing = 1e-3;                           // in resolutions
+    const double is_short = 3e-2 * std::sqrt(HXL3_linear_resolution() * system_.size());  // leaves nothing
+    const bool is_there = bodies_.size() == 1 && shift(normal);
+    std::vector<double> step(kinds_.size());
+    for (const double greatest_error : {almost, exact}) {
+      if (!is_there &&
+          (HXL3_iterate_held(system_, normal, greatest_error) != HXL3_iteration_end::solved || !is_near()))
+        return HXL3_placed::lost;
+      std::ranges::fill(normal.held(), false);
+      if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
+      normal.solve_again(normal.gradient(), step);
+      if (is_there || greatest_error == exact) break;
+      system_.take_step(step.data());
+      if (length_of(step) <= is_short || (system_.evaluate() && HXL3_greatest_error(system_) <= nothing))
+        return HXL3_placed::there;
+    }
+    sharpen(step);
+    return HXL3_placed::there;
+  }
+
+  HXL3_placed place_loose(HXL3_normal_equations& normal) {
+    HXL3_group_places start;
+    system_.save(start);
+    if (!shift(normal)) {
+      constexpr std::size_t many = 300;  // for which turns would take longer than the graph
+      if (bodies_.size() > many) return HXL3_placed::lost;
+      std::ranges::transform(kinds_, normal.weights().begin(),
+                             [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
+      if (HXL3_balance(system_, normal) != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
+      turn_back(normal, start);
+    }
+    std::ranges::fill(normal.held(), false);
+    std::vector<double> step(kinds_.size());
+    normal.read(system_);
+    normal.solve(damping, step);
+    sharpen(step);
+    return HXL3_placed::there;
+  }
+
   // False when turns are needed; then it hasn't gone anywhere.
   bool shift(HXL3_normal_equations& normal) {
     hold_all_but(normal, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::shift; });
@@ -97,9 +117,10 @@ class group_placement {
 
   // What lies together then does so but for rounding, and nobody takes the rest for a distance.
   void sharpen(std::span<const double> step) {
-    const double most = 100.0 * HXL3_linear_resolution();
-    if (HXL3_dot(step.data(), step.data(), system_.column_count()) <= most * most)
-      system_.take_step(step.data());
+    if (length_of(step) <= 100.0 * HXL3_linear_resolution()) system_.take_step(step.data());
+  }
+  static double length_of(std::span<const double> step) {
+    return std::sqrt(HXL3_dot(step.data(), step.data(), static_cast<int>(step.size())));
   }
 
   void hold_all_but(HXL3_normal_equations& normal, auto moves) {
