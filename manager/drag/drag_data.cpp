@@ -265,9 +265,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
       is_enough_ = false;
       return;
     }
-    HXL3_group_places start;
-    system.save(start);
-    go_close_by(system);
+    const HXL3_group_places start = go_close_by(system);
     if (revise) revise(system, start);
     system.commit();
   }
@@ -277,7 +275,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
 
 // Only out of reach they are taken as near as they get, and by as little as the hand has moved. Where that
 // strains those that stand still so far, these have to join in before.
-void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
+HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   HXL3_normal_equations normal(system);
   weigh(system, normal.weights());
   HXL3_group_places start;
@@ -287,21 +285,27 @@ void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   };
   const bool is_led_back = been_there_ && lead_back(system, *std::exchange(been_there_, nullptr));
   if (is_led_back) {
-    if (meets()) return;
     HXL3_group_places led;
     system.save(led);
+    if (meets()) return led;
     system.restore(start);
-    if (meets()) return;
+    if (meets()) return start;
     system.restore(led);
-    if (!HXL3_hold_close_by(system, normal)) system.restore(start);
+    if (HXL3_hold_close_by(system, normal))
+      system.save(start);
+    else
+      system.restore(start);
   } else if (meets()) {
     if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE) bring_along(system, normal, start);
-    return;
+    return start;
   }
   const bool was_in_reach = HXL3_distance_left(system) < 2.0 * trail_.way();
   const double longest = 10.0 * trail_.way() + (was_in_reach ? 8.0 : 0.7) * std::sqrt(size_ * trail_.way());
   const std::size_t count = moving_.bodies.size();
-  if (count == linked_.bodies.size()) return HXL3_minimise(system, longest);
+  if (count == linked_.bodies.size()) {
+    HXL3_minimise(system, longest);
+    return start;
+  }
   std::vector<double> strains(system.column_count());
   HXL3_minimise(system, longest, &strains);
   constexpr double slight = 1e-3;
@@ -310,6 +314,7 @@ void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
     for (const HXL3_body::freedom& f : system.entry(*moving_.bodies[i]).body)
       is_enough_ &= strains[f.column] < slight * pull;
   if (!is_enough_) system.restore(start);
+  return start;
 }
 
 // What is further away gives way last.
@@ -444,7 +449,7 @@ void HXL3_drag_explicit_data::go_to_hand() {
   const auto draw = [&](HXL3_equation_system& system) {
     for (HXL3_g_node* body : dragged_bodies_) {
       turns_kept.push_back(&system.add_row<HXL3_kept_turn_row>(*body));
-      turns_kept.back()->holds = turns && body->geometry->n_rotation_dof() > 0;
+      if (turns && body->geometry->n_rotation_dof() > 0) turns_kept.back()->hold();
     }
     for (HXL3_g_node* body : dragged_bodies_) draw_centre(system, *body, motion_of_hand(*body));
   };
@@ -456,31 +461,36 @@ void HXL3_drag_explicit_data::go_to_hand() {
 // A shaft that is pushed along its bearing, and a little aside, doesn't spin to bring its centre there.
 void HXL3_drag_explicit_data::spare_turns(HXL3_equation_system& system, const HXL3_group_places& start,
                                           std::span<HXL3_kept_turn_row* const> turns_kept) {
-  std::vector<HXL3_g_node*> turned;
-  for (std::size_t i = 0; i < dragged_bodies_.size(); ++i) {
-    HXL3_g_node* body = dragged_bodies_[i];
-    const HXL3_transform_3d moved = system.entry(*body).body.place().motion();
-    const HXL3_axis_angle turn = HXL3_rotation_axis_angle(moved.rotation);
-    const HXL3_vec_3d centre = centre_of(*body), shift = moved.apply_to_point(centre) - centre;
-    const double arc = felt_reach_of(*body) * std::abs(std::atan2(turn.sine, turn.cosine));
-    if (HXL3_is_zero_length(arc) || length(cross(shift, turn.axis)) > 0.1 * arc) continue;
-    turned.push_back(body);
-    turns_kept[i]->holds = true;
-  }
-  if (turned.empty()) return;
+  const auto motion_of = [&system](HXL3_g_node* body) { return system.entry(*body).body.place().motion(); };
+  std::vector<HXL3_transform_3d> found, before;
   HXL3_group_places with_turns;
   system.save(with_turns);
+  std::ranges::transform(dragged_bodies_, std::back_inserter(found), motion_of);
   system.restore(start);
-  go_close_by(system);
+  std::ranges::transform(dragged_bodies_, std::back_inserter(before), motion_of);
+
+  std::vector<std::size_t> turned;
+  for (std::size_t i = 0; i < dragged_bodies_.size(); ++i) {
+    const HXL3_transform_3d step = found[i] * before[i].inverse();
+    const HXL3_axis_angle turn = HXL3_rotation_axis_angle(step.rotation);
+    const HXL3_vec_3d centre = before[i].apply_to_point(centre_of(*dragged_bodies_[i]));
+    const HXL3_vec_3d shift = step.apply_to_point(centre) - centre;
+    const double arc = felt_reach_of(*dragged_bodies_[i]) * std::abs(std::atan2(turn.sine, turn.cosine));
+    if (HXL3_is_zero_length(arc) || length(cross(shift, turn.axis)) > 0.1 * arc) continue;
+    turned.push_back(i);
+    turns_kept[i]->hold();
+  }
+  if (!turned.empty()) go_close_by(system);
   // Without turning a nut doesn't come along at all.
-  const auto comes_along = [&](HXL3_g_node* body) {
+  const auto comes_along = [&](std::size_t i) {
+    HXL3_g_node* body = dragged_bodies_[i];
     const HXL3_vec_3d centre = centre_of(*body);
-    const HXL3_vec_3d now = system.entry(*body).body.place().motion().apply_to_point(centre);
-    return contains(only_shifted_, body) || distance(now, centre) > 0.1 * way_of_hand();
+    const double shift = distance(motion_of(body).apply_to_point(centre), before[i].apply_to_point(centre));
+    return contains(only_shifted_, body) || shift > 0.1 * way_of_hand();
   };
-  if (!std::ranges::all_of(turned, comes_along)) return system.restore(with_turns);
-  for (HXL3_g_node* body : turned)
-    if (!contains(only_shifted_, body)) only_shifted_.push_back(body);
+  if (turned.empty() || !std::ranges::all_of(turned, comes_along)) return system.restore(with_turns);
+  for (const std::size_t i : turned)
+    if (!contains(only_shifted_, dragged_bodies_[i])) only_shifted_.push_back(dragged_bodies_[i]);
 }
 
 HXL3_drag_trail::hand HXL3_drag_explicit_data::hand() const {

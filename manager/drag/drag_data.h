@@ -76,7 +76,7 @@ class HXL3_drag_data {
 
   // Takes the dragged geometry to where it is drawn.
   void pull(const pulls& add_pulls, const revision& revise = {});
-  void go_close_by(HXL3_equation_system& system);
+  HXL3_group_places go_close_by(HXL3_equation_system& system);  // answers from where
   // Draw a body to where a motion takes it from its place when the drag began, or only turn it so.
   static void draw_centre(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_transform_3d& motion);
   void draw_directions(HXL3_equation_system& system, HXL3_g_node& body,

@@ -105,9 +105,10 @@ TEST(drag, slides_a_shaft_in_its_bearing_without_spinning_it) {
   geometry *shaft = app.cylinder({0, 0, 0}, up, 2), *key = app.plane({1.5, 0, 5}, {1, 0, 0});
   app.set({shaft, app.plane({0.3, 0, 0}, up), app.plane({0, 0.3, 20}, up), key});
   app.concentric(shaft, app.fixed(app.line({0, 0, 0}, up)));
-  for (int i = 1; i <= 6; ++i) {
-    EXPECT_TRUE(app.drag({shaft}, motion::translation({-0.05 * i, 0.02 * i, 0.5 * i})));
-    EXPECT_NEAR(shaft->at.z, 0.5 * i, 1e-8);
+  for (int i = 1; i < 12; ++i) {
+    const double along = 0.5 * std::min(i, 12 - i), aside = 0.1 * std::sin(i);  // and back
+    EXPECT_TRUE(app.drag({shaft}, motion::translation({aside, 0.04 * along, along})));
+    EXPECT_NEAR(shaft->at.z, along, 1e-8);
     expect_near(key->along, {1, 0, 0});
   }
 }

@@ -58,10 +58,13 @@ bool HXL3_curve_to_ray_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
+void HXL3_kept_turn_row::hold() {
+  for (int i = 0; i < 3; ++i) held_[i] = body_.body().turn_vector(world_axes[i]);
+}
+
 bool HXL3_kept_turn_row::evaluate(HXL3_equation* equations) const {
   for (int i = 0; i < 3; ++i) {
-    const HXL3_vec_3d now = holds ? body_.body().turn_vector(world_axes[i]) : HXL3_vec_3d{};
-    const HXL3_dir_3d& across = world_axes[(i + 1) % 3];
+    const HXL3_vec_3d now = body_.body().turn_vector(world_axes[i]), &across = held_[(i + 1) % 3];
     equations[i].residual = dot(now, across);
     equations[i].turn(body_, cross(now, across));
   }
