@@ -5,7 +5,9 @@
 #include <functional>
 #include <iterator>
 #include <limits>
+#include <map>
 #include <numeric>
+#include <optional>
 #include <ranges>
 #include <span>
 #include <tuple>
@@ -116,10 +118,43 @@ std::vector<HXL3_v_node*> find_open_ring(HXL3_basic_g_node& body,
   return {};
 }
 
+std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
+  return std::minmax(d.given_g_node_1(), d.given_g_node_2(),
+                     [](const HXL3_g_node* a, const HXL3_g_node* b) { return a->number < b->number; });
+}
+
+// How far its ends are apart where they are nearest, if it says that.
+std::optional<double> asked_gap(const HXL3_d_node& d) {
+  const HXL3_dimension_data* data = d.dimension_data();
+  if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return {};
+  if (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) return 0.0;
+  // On an asked side, or from a centre, it may end elsewhere.
+  const auto is_anywhere = [data](const HXL3_g_node* end) {
+    const HXL3_geometry& g = *end->geometry;
+    return !data->half_space(g) && (!g.has_radius() || data->help_status(g) == HXL3_DIM_TO_BOUNDARY);
+  };
+  double value = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || data->surface_orientation() || !is_anywhere(d.given_g_node_1()) ||
+      !is_anywhere(d.given_g_node_2()) || !d.stated_value(value))
+    return {};
+  return std::abs(value);
+}
+
+// Between the same two, which is known without a search.
+bool ask_for_two_gaps(const std::vector<HXL3_v_node*>& some) {
+  std::map<std::pair<HXL3_g_node*, HXL3_g_node*>, double> gaps;
+  for (HXL3_v_node* v : some) {
+    const HXL3_d_node* d = v->as_d_node();
+    const std::optional<double> gap = d ? asked_gap(*d) : std::nullopt;
+    if (gap && !HXL3_equal_lengths(gaps.try_emplace(ends_of(*d), *gap).first->second, *gap)) return true;
+  }
+  return false;
+}
+
 // Whether they hold together anywhere. Their bodies stay as they are, unless it is said that they stay there.
 bool have_place(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
                 const std::function<bool()>& stays_there = {}) {
-  if (is_open_ring(some)) return false;
+  if (is_open_ring(some) || ask_for_two_gaps(some)) return false;
   HXL3_linked_nodes few{{}, some};
   for (HXL3_v_node* v : some)
     for (HXL3_basic_g_node* node : HXL3_nodes_at(*v))
@@ -164,11 +199,6 @@ bool find_all_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_
   }
   leave_out_innocent(few, linked);
   return true;
-}
-
-std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
-  return std::minmax(d.given_g_node_1(), d.given_g_node_2(),
-                     [](const HXL3_g_node* a, const HXL3_g_node* b) { return a->number < b->number; });
 }
 
 bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
