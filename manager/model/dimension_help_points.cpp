@@ -160,9 +160,10 @@ HXL3_asked_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, co
 
 bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2) {
+  if (dimension.type() != HXL3_DISTANCE) return false;
   const bool is_given1 = dimension.is_place_given(g1) && g1.n_parameters() > 0,
              is_given2 = dimension.is_place_given(g2) && g2.n_parameters() > 0;
-  if (dimension.type() != HXL3_DISTANCE || (!is_given1 && !is_given2)) return false;
+  if (!is_given1 && !is_given2) return false;
   const HXL3_geometry &given = is_given1 ? g1 : g2, &other = is_given1 ? g2 : g1;
   const bool to_centre = is_to_centre(dimension, other);
   HXL3_help_point place(given), there(other, to_centre);

@@ -159,7 +159,9 @@ HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimen
   if (dimension.type_class() == HXL3_SYMMETRY_LIKE && along && !circle_as_plane)
     return {HXL3_side(symmetry_code(dimension, g1, g2, *along)), HXL3_side::none};
   if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
-
+  // What lies together without radii is on neither side.
+  const bool lies_together = dimension.type() == HXL3_COINCIDENT || dimension.type() == HXL3_CONCENTRIC;
+  if (lies_together && !g1.has_radius() && !g2.has_radius()) return {};
   const auto has_sides = [circle_as_plane](const HXL3_geometry& g) {
     return has_tangent_plane(g) || (circle_as_plane && g.solving_kind() == kind::circle);
   };

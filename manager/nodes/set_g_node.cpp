@@ -137,10 +137,10 @@ bool is_active(const HXL3_g_node& member, bool is_set_free) {
 
 void HXL3_set_g_node::reset() {
   const bool is_free = !level_not_0();
-  std::vector<HXL3_si_node*> entries;
+  bool has_more = false;
   HXL3_locus motions;
   for (HXL3_si_node& entry : member_list) {
-    entries.push_back(&entry);
+    has_more |= !entry.is_live() && is_active(entry.member, is_free);
     entry.loose = false;
     if (is_free && motions.kind() != HXL3_locus_kind::set && entry.member.raw_level == HXL3_level::fixed)
       motions.reduce(*entry.member.geometry);
@@ -148,9 +148,16 @@ void HXL3_set_g_node::reset() {
   if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.append(this);
 
   // The live entries stand first, in the order that they had.
-  for (HXL3_si_node* entry : entries) entry->retire();
-  for (HXL3_si_node* entry : entries | std::views::reverse)
-    if (is_active(entry->member, is_free)) entry->activate();
+  if (has_more) {
+    std::vector<HXL3_si_node*> entries;
+    for (HXL3_si_node& entry : member_list) entries.push_back(&entry);
+    for (HXL3_si_node* entry : entries) entry->retire();
+    for (HXL3_si_node* entry : entries | std::views::reverse)
+      if (is_active(entry->member, is_free)) entry->activate();
+  } else {
+    for (HXL3_si_node& entry : HXL3_removable(member_list))
+      if (!is_active(entry.member, is_free)) entry.retire();
+  }
 
   HXL3_g_node::reset();
 }

@@ -291,8 +291,10 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
   for (const HXL3_d_node* d : constraints)
     if (!direct.read(*d)) return {};
   const std::optional<HXL3_placed> found = direct.place();
-  if (found == HXL3_placed::there)
-    for (HXL3_d_node* d : constraints)
-      if (!may_ask_for_more(*d)) d->remember_met(true);
+  if (found != HXL3_placed::there) return found;
+  for (HXL3_d_node* d : constraints) {
+    if (may_ask_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;
+    d->remember_met(true);
+  }
   return found;
 }

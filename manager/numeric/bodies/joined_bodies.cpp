@@ -57,6 +57,9 @@ HXL3_g_node* held_set_of(HXL3_basic_g_node& node) {
 
 // All nodes have the number of their body.
 HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists, bool are_numbers_told) {
+  constexpr std::size_t some = 32;
+  bodies.reserve(some);
+  are_left_out_.reserve(some);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
     node.tag = enter(HXL3_free_body_of(node));
     if (!is_plain(node)) leave_out(node.tag);
@@ -99,6 +102,7 @@ void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node
 std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_node_lists& lists,
                                                                      bool are_numbers_told) {
   std::vector<edge> edges;
+  edges.reserve(2 * bodies.size());
   std::vector<HXL3_d_node*> others;
   for (HXL3_d_node& d : lists.d_nodes) {
     if (d.between_known) continue;

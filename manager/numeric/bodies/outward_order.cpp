@@ -38,6 +38,10 @@ class HXL3_outward_order::search {
     const auto is_point = [](const HXL3_g_node* body) { return body->type == HXL3_g_node_type::point; };
     needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
     model_.leave_out_parts_of(unsettled);
+    missing_.reserve(model_.bodies.size());
+    ready_.reserve(model_.bodies.size());
+    order_.steps_.reserve(model_.bodies.size());
+    order_.constraints_.reserve(3 * model_.bodies.size());
     for (const HXL3_g_node* body : model_.bodies) missing_.push_back(body->geometry->n_dof());
     for (int i = 0; i < model_.count(); ++i)
       for (const joint& each : model_.joints_of(i))

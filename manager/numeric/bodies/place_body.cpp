@@ -45,17 +45,15 @@ bool has_to_turn_first(const HXL3_g_node& body, std::span<HXL3_d_node* const> co
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const std::optional<HXL3_placed> direct =
       may_be_loose ? std::nullopt : HXL3_place_directly(body, constraints);
-  if (direct && direct != HXL3_placed::there) return *direct;
-  if (!direct) {
-    const double size = size_of(body, constraints);
-    HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
-    if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {
-      HXL3_g_node* const group[] = {&body};
-      found = HXL3_place_group(group, constraints, size, false);
-    }
-    if (found != HXL3_placed::there) return found;
-    if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
+  if (direct) return *direct;
+  const double size = size_of(body, constraints);
+  HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
+  if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {
+    HXL3_g_node* const group[] = {&body};
+    found = HXL3_place_group(group, constraints, size, false);
   }
+  if (found != HXL3_placed::there) return found;
+  if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_met_as_given()) return HXL3_placed::lost;
