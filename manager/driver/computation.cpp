@@ -1,3 +1,4 @@
+#include <optional>
 #include <vector>
 
 #include "driver/chirality.h"
@@ -126,10 +127,46 @@ void follow_basic_node(HXL3_basic_g_node& node) {
   if (copy->geometry->has_radius()) copy->geometry->move_radius_to(original->geometry->radius());
 }
 
+// What the graph has inferred of directions, centres and senses depends on the way that an evaluation took.
+// As long as this lives, only places count.
+class places_alone {
+ public:
+  explicit places_alone(HXL3_node_lists& lists) {
+    HXL3_for_each_g_node(lists, [this](HXL3_basic_g_node& node) {
+      HXL3_g_node* g = node.as_any_g_node();
+      if (!g) return;
+      HXL3_geometry& geometry = *g->geometry;
+      inferred_.push_back({&geometry, geometry.relations(), geometry.geometry_mark()});
+      geometry.relations() = {};
+      geometry.set_geometry_mark(0);
+    });
+  }
+  ~places_alone() {
+    for (const auto& [geometry, relations, mark] : inferred_) {
+      geometry->relations() = relations;
+      geometry->set_geometry_mark(mark);
+    }
+  }
+  places_alone(const places_alone&) = delete;
+  places_alone& operator=(const places_alone&) = delete;
+
+ private:
+  struct inferred {
+    HXL3_geometry* geometry;
+    HXL3_relation_numbers relations;
+    std::int32_t mark;
+  };
+  std::vector<inferred> inferred_;
+};
+
 }  // namespace
 
 void HXL3_idimension_system::judge() {
-  if (!outward_order_->is_complete()) for_each_placed(node_lists, follow_basic_node);
+  std::optional<places_alone> only;  // on the short road nothing is inferred
+  if (!outward_order_->is_complete()) {
+    for_each_placed(node_lists, follow_basic_node);
+    only.emplace(node_lists);
+  }
   contradictions_->look_back(node_lists);
   HXL3_judge(node_lists, *contradictions_);
 }

@@ -115,6 +115,30 @@ geometry* point_at_no_distance_from_another(application& app) {
   return point;
 }
 
+// In their plane they would meet as soon as one of them turned.
+geometry* line_beside_another_in_a_plane(application& app) {
+  auto* line = app.line({2, 2, 3}, y);
+  app.distance(line, app.fixed(app.line({1, 4, 1}, x)), 1.3);
+  app.distance(line, app.fixed(app.plane({5, 7, 2}, z)), 1);
+  return line;
+}
+geometry* line_that_came_beside_another(application& app) {
+  auto* line = app.line({6.7, 6.2, 7}, {1, 0.015, 0.03});
+  app.distance(line, app.fixed(app.line({7, 4, 4}, x)), std::sqrt(13));
+  app.distance(line, app.fixed(app.point({1, 7, 7})), 1);
+  return line;
+}
+
+geometry* plane_at_no_angle_to_another(application& app) {
+  auto *ball = app.sphere({4.7, 2.5, 7.5}, 3), *plane = app.plane({0.5, 9, 3}, x),
+       *other = app.plane({-0.5, 9, 0}, x);
+  app.distance(plane, app.fixed(app.plane({}, x)), 1);
+  app.distance(plane, ball, 4);
+  app.distance(other, ball, 5);
+  app.angle(plane, other, 0);
+  return other;
+}
+
 TEST(verdict, tells_whether_geometry_can_move) {
   const struct {
     geometry* (*draw)(application&);
@@ -132,6 +156,9 @@ TEST(verdict, tells_whether_geometry_can_move) {
       {point_held_by_a_swing, HXL3_G_UNDER_DEFINED},
       {point_beside_a_swing, HXL3_G_WELL_DEFINED},
       {point_at_no_distance_from_another, HXL3_G_WELL_DEFINED},
+      {line_beside_another_in_a_plane, HXL3_G_WELL_DEFINED},
+      {line_that_came_beside_another, HXL3_G_UNDER_DEFINED},
+      {plane_at_no_angle_to_another, HXL3_G_WELL_DEFINED},
   };
   for (int i = 0; const auto& [draw, status] : cases) {
     SCOPED_TRACE(i++);
@@ -256,6 +283,19 @@ TEST(contradiction, is_told_alike_where_others_contradict_the_same) {
     if (i == 0) first = told;
     EXPECT_EQ(told, first);
     at = plane->at, normal = plane->along, edge = line->at;
+  }
+}
+
+TEST(contradiction, of_radii_is_told_of_all_and_leaves_them_as_drawn) {
+  for (const double drawn : {1.0, 1.1, 1.2}) {
+    application app;
+    auto* ball = app.sphere({2, 6, 0}, drawn);
+    const auto constraints = {app.equal_radius(app.fixed(app.sphere({4, 6, 3}, 1.2)), ball),
+                              app.radius(ball, 1)};
+    app.evaluate();
+    EXPECT_EQ(ball->radius, drawn);
+    EXPECT_EQ(app.status(ball), HXL3_G_OVER_DEFINED) << drawn;
+    for (auto* each : constraints) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED) << drawn;
   }
 }
 

@@ -80,6 +80,13 @@ HXL3_satisfaction HXL3_r_node::check_radius() const {
   return HXL3_grade_error(required - g_node().geometry->radius(), HXL3_linear_resolution());
 }
 
+bool HXL3_r_node::is_met_as_given() const {
+  double required = 0.0;
+  if (!required_value(required)) return false;
+  const double error = required - given_g_node().geometry->radius();
+  return HXL3_grade_error(error, HXL3_linear_resolution()) != HXL3_satisfaction::violated;
+}
+
 HXL3_equal_size* HXL3_r_node::group_of_link() const {
   return group_link() ? &group_link()->group() : nullptr;
 }

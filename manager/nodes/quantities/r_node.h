@@ -42,6 +42,7 @@ class HXL3_r_node : public HXL3_v_node {
                HXL3_help_point* help2 = nullptr) const override;
   HXL3_satisfaction check_radius() const;
   bool is_met() const override { return check_radius() != HXL3_satisfaction::violated; }
+  bool is_met_as_given() const;  // also while it is set aside
 
   // --- Equal-radius groups (equal_radius.h) ---
 

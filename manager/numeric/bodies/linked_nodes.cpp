@@ -32,9 +32,9 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
 }
 
 bool HXL3_does_hold(HXL3_v_node* v) {
-  const HXL3_d_node* d = v->as_d_node();
-  const HXL3_e_node* e = v->as_e_node();
-  return d ? d->is_met_as_given() : e ? e->is_satisfied() : v->is_met();
+  if (const HXL3_d_node* d = v->as_d_node()) return d->is_met_as_given();
+  if (const HXL3_r_node* r = v->as_r_node()) return r->is_met_as_given();
+  return v->as_e_node()->is_satisfied();
 }
 
 namespace {

@@ -15,6 +15,7 @@
 #include "numeric/iteration.h"
 #include "numeric/rank.h"
 #include "numeric/row_assembly.h"
+#include "numeric/rows/angle_row.h"
 #include "numeric/unmeetable_equations.h"
 
 namespace {
@@ -68,6 +69,9 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked)
       stated_.state_as_it_is(*v);
     }
   HXL3_add_rows(system_, stated_.nodes());
+  for (HXL3_v_node* v : stated_.nodes())
+    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_side_by_side_row::states(*d))
+      system_.add_row<HXL3_side_by_side_row>(*d);
   normal_.emplace(system_);
   system_.save(start_);
   is_defined_ = system_.evaluate();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/bounding_box.h"
+#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/direct_placement.h"
@@ -40,11 +41,19 @@ bool has_to_turn_first(const HXL3_g_node& body, std::span<HXL3_d_node* const> co
   return leans && taken >= body.geometry->n_dof();
 }
 
+// Axes that are led side by side aren't held there by that.
+bool comes_side_by_side(const HXL3_d_node* d) {
+  const HXL3_geometry &g1 = *d->given_g_node_1()->geometry, &g2 = *d->given_g_node_2()->geometry;
+  return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) && g1.has_axis() &&
+         g2.has_axis() && !HXL3_directions_parallel(g1, g2) && d->implies_parallel();
+}
+
 }  // namespace
 
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+  const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   const std::optional<HXL3_placed> direct =
-      may_be_loose ? std::nullopt : HXL3_place_directly(body, constraints);
+      may_be_loose || is_led ? std::nullopt : HXL3_place_directly(body, constraints);
   if (direct) return *direct;
   const double size = size_of(body, constraints);
   HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
@@ -52,6 +61,7 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
     HXL3_g_node* const group[] = {&body};
     found = HXL3_place_group(group, constraints, size, false);
   }
+  if (found == HXL3_placed::there && is_led) found = place_alone(body, constraints, size, false);
   if (found != HXL3_placed::there) return found;
   if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
   // Sides and senses may be asked that it doesn't have here.

@@ -1,8 +1,10 @@
 #include "numeric/bodies/stated_constraints.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/globals.h"
+#include "model/relations.h"
 #include "nodes/dimensions/copy_d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/equal_size.h"
@@ -25,6 +27,16 @@ bool lie_side_by_side(const HXL3_d_node& d) {
   const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
   return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_DISTANCE)) && end1.has_type(axial) &&
          end2.has_type(axial) && end1.is_parallel(end2);
+}
+
+// An angle of 0 or of half a turn that is there: then it takes two freedoms, which its slope doesn't tell.
+bool is_closed(const HXL3_d_node& d) {
+  double angle = 0.0;
+  if (!d.is_dimension(HXL3_ANGLE) || d.variable_link || d.angle_axis() || !d.stated_value(angle))
+    return false;
+  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  return HXL3_is_zero_angle(std::sin(angle)) && HXL3_directions_parallel(g1, g2) &&
+         (std::cos(angle) > 0.0) == (HXL3_direction_cosine(g1, g2) > 0.0);
 }
 
 }  // namespace
@@ -52,7 +64,7 @@ HXL3_stated_constraints::~HXL3_stated_constraints() {
 
 void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
   if (d.symmetry_plane()) return state_as_it_is(d);
-  if (d.is_dimension(HXL3_PARALLEL)) return state_parallel(d, sense);
+  if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
   if (HXL3_brings_centres_together(d))
     return enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes),

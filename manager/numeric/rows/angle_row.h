@@ -39,6 +39,22 @@ class HXL3_parallel_row final : public HXL3_matrix_row {
   const bool is_opposite_;
 };
 
+// Two parallel axes at a distance. As soon as one leans towards the other they meet, unless it also leans
+// beside it. So it can't do only that.
+class HXL3_side_by_side_row final : public HXL3_matrix_row {
+ public:
+  static bool states(const HXL3_d_node& d);
+  HXL3_side_by_side_row(HXL3_equation_system& system, HXL3_d_node& d);
+  bool evaluate(HXL3_equation* equations) const override;
+  bool is_angle(int) const override { return true; }
+
+ private:
+  const HXL3_row_end first_;
+  const HXL3_row_end second_;
+  const bool is_opposite_;
+  const HXL3_dir_3d towards_;  // the second
+};
+
 // An angle that is counted through a full turn, about an axis. The axis is that of the dimension, or geometry
 // of the group that is parallel to it and maybe looks the other way.
 class HXL3_planar_angle_row final : public HXL3_matrix_row {
