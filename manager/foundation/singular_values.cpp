@@ -271,6 +271,7 @@ HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   HXL3_svd svd;
   constexpr bool with_vectors = false;
   if (!HXL3_svd_decompose(filled, svd, with_vectors)) return {};
-  const int rank = count_reached(svd.values, row_length, m.cols() < 3 ? 500'000 : 5'000);
+  const int rank =
+      count_reached(svd.values, row_length, m.cols() < 3 ? 100.0 * HXL3_wide_gap : HXL3_wide_gap);
   return {rank, svd.values.at(rank - 1) / svd.values.at(0)};
 }

@@ -20,6 +20,7 @@ bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_vec
 HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense_vector& b);
 
 // A wide gap in the singular values separates the directions that a matrix reaches from the others.
+inline constexpr double HXL3_wide_gap = 5000.0;
 struct HXL3_rank_analysis {
   int rank = 0;                // 0 when the matrix is zero or not made of numbers
   double condition_ratio = 0;  // the smallest singular value within the rank, over the largest

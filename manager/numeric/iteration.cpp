@@ -213,17 +213,24 @@ std::vector<other_start> other_starts(int column_count, double size) {
   return starts;
 }
 
-// The system was evaluated.
-HXL3_iteration_end iterate(HXL3_equation_system& system, HXL3_normal_equations& normal, double most_damping,
-                           double greatest_error) {
+// From where the system was evaluated.
+HXL3_iteration_end go_on(descent& search, HXL3_equation_system& system, double most_damping,
+                         double greatest_error) {
   const auto is_solved = [&] { return HXL3_greatest_error(system) <= std::max(1.0, greatest_error); };
+  search.go_on(most_damping, greatest_error);
+  if (!is_solved()) HXL3_refine(system);
+  return is_solved() ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
+}
+
+}  // namespace
+
+HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  if (!system.evaluate()) return HXL3_iteration_end::undefined;
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
-  search.go_on(most_damping, greatest_error);
-  if (!is_solved()) HXL3_refine(system);
-  if (is_solved()) return HXL3_iteration_end::solved;
-  if (system.column_count() == 0) return HXL3_iteration_end::stuck;
+  const HXL3_iteration_end end = go_on(search, system, 1e-3, HXL3_rounding_error());
+  if (end == HXL3_iteration_end::solved || system.column_count() == 0) return end;
 
   for (const other_start& other : other_starts(system.column_count(), system.size())) {
     HXL3_group_places places = start;
@@ -232,22 +239,16 @@ HXL3_iteration_end iterate(HXL3_equation_system& system, HXL3_normal_equations& 
       continue;
     system.restore(places);
     if (other.disturbance > 0.0) search.disturb(other.disturbance);
-    if (!search.run(other.most_damping, greatest_error)) return HXL3_iteration_end::undefined;
-    if (is_solved()) return HXL3_iteration_end::solved;
+    if (!search.run(other.most_damping)) return HXL3_iteration_end::undefined;
+    if (HXL3_greatest_error(system) <= 1.0) return HXL3_iteration_end::solved;
   }
   return HXL3_iteration_end::stuck;
 }
 
-}  // namespace
-
-HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  if (!system.evaluate()) return HXL3_iteration_end::undefined;
-  return iterate(system, normal, 1e-3, HXL3_rounding_error());
-}
-
 HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal,
                                      double greatest_error) {
-  return iterate(system, normal, 1e-4, greatest_error);
+  descent search(system, normal);
+  return go_on(search, system, 1e-4, greatest_error);
 }
 
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -160,10 +160,11 @@ void subtract_products(double (&from)[count], const double* rows, std::size_t st
     from[k] -= sums[k][0] + sums[k][1] + (i < size ? rows[k * stride + i] * other[i] : 0.0);
 }
 
-// Four by four, and then one by one.
+// Four by four, and then the rest.
 void for_groups_of_rows(int first, int last, auto step) {
   for (; first + 4 <= last; first += 4) step(first, std::integral_constant<int, 4>());
-  for (; first < last; ++first) step(first, std::integral_constant<int, 1>());
+  if (first + 2 <= last) step(first, std::integral_constant<int, 2>()), first += 2;
+  if (first < last) step(first, std::integral_constant<int, 1>());
 }
 
 }  // namespace

@@ -1,5 +1,14 @@
 #include "numeric/rank.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "foundation/dense_kernels.h"
+#include "foundation/random.h"
 #include "foundation/singular_values.h"
 
 namespace {
@@ -13,12 +22,58 @@ HXL3_rank_analysis analyse(const HXL3_equation_system& system) {
   return HXL3_svd_rank_analysis(matrix);
 }
 
+// Mostly no more than one direction is hardly felt. The two that are felt least are found by inverse
+// iteration, which takes far less than all singular values. None when there are more of them, or it is too
+// close to call.
+std::optional<int> find_rank_by_weakest(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  constexpr int rounds = 8;
+  constexpr double clearly = 1.1;
+  const int count = system.column_count();
+  if (count < 3) return {};
+  double longest = 0.0;
+  for (const HXL3_equation_system::equation& each : system.equations())
+    longest = std::max(longest, HXL3_dot(each.derivatives.data(), each.derivatives.data(),
+                                         static_cast<int>(each.derivatives.size())));
+  longest = std::sqrt(longest);
+
+  HXL3_random random;
+  std::array<std::vector<double>, 2> weakest{std::vector<double>(count), std::vector<double>(count)};
+  for (std::vector<double>& direction : weakest)
+    for (double& part : direction) part = random.uniform() - 0.5;
+  auto& [first, second] = weakest;
+  std::vector<double> unused(count);
+  normal.solve(1e-12 * longest * longest, unused);  // so that no direction is left out
+  for (int i = 0; i < rounds; ++i)
+    for (std::vector<double>& direction : weakest) {
+      normal.solve_again(direction, direction);
+      if (&direction == &second)
+        HXL3_add_scaled(second.data(), -HXL3_dot(first.data(), second.data(), count), first.data(), count);
+      const double size = std::sqrt(HXL3_dot(direction.data(), direction.data(), count));
+      if (!(size > 0.0)) return {};
+      for (double& part : direction) part /= size;
+    }
+
+  std::array<double, 2> felt{};
+  for (int k : {0, 1}) {
+    for (const HXL3_equation_system::equation& each : system.equations())
+      felt[k] += std::pow(each.change_by(weakest[k]), 2);
+    felt[k] = std::sqrt(felt[k]);
+  }
+  const auto [least, next] = std::minmax({felt[0], felt[1]});
+  if (next * HXL3_wide_gap < clearly * longest) return {};
+  if (next > clearly * HXL3_wide_gap * least) return count - 1;
+  if (clearly * next < HXL3_wide_gap * least) return count;
+  return {};
+}
+
 }  // namespace
 
-// Mostly the factorisation of the iteration tells. Near a special position it takes singular values.
+// Mostly the factorisation of the iteration tells. Near a special position it takes singular values, though
+// rarely all of them.
 int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
   normal.read(system);
   if (const std::optional<int> rank = normal.rank()) return *rank;
+  if (const std::optional<int> rank = find_rank_by_weakest(system, normal)) return *rank;
   return analyse(system).rank;
 }
 

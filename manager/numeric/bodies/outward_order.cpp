@@ -49,7 +49,7 @@ class HXL3_outward_order::search {
   }
 
   void place_held() {
-    constexpr int few = 48;  // freedoms are found sooner than how their bodies hold each other
+    constexpr int few = 100;  // freedoms are found sooner than how their bodies hold each other
     go_outwards();
     std::vector<char> is_seen = find_loose_ends();
     for (int i = 0; i < model_.count(); ++i) {

@@ -60,13 +60,16 @@ class group_placement {
     constexpr double almost = 3e3, exact = 0.1, nothing = 1e-3;                           // in resolutions
     const double is_short = 3e-2 * std::sqrt(HXL3_linear_resolution() * system_.size());  // leaves nothing
     const bool is_there = bodies_.size() == 1 && shift(normal);
+    bool are_held = false;
     std::vector<double> step(kinds_.size());
     for (const double greatest_error : {almost, exact}) {
       if (!is_there &&
           (HXL3_iterate_held(system_, normal, greatest_error) != HXL3_iteration_end::solved || !is_near()))
         return HXL3_placed::lost;
+      if (are_held && HXL3_greatest_error(system_) <= nothing) return HXL3_placed::there;
       std::ranges::fill(normal.held(), false);
       if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
+      are_held = true;
       normal.solve_again(normal.gradient(), step);
       if (is_there || greatest_error == exact) break;
       system_.take_step(step.data());
