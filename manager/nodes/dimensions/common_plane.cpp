@@ -26,6 +26,7 @@ HXL3_g_node* HXL3_d_node::common_coplanar_plane() const {
   const HXL3_g_node *end = g_node_1(), *other = g_node_2();
   if (end->is_known()) std::swap(end, other);
   const std::vector<HXL3_g_node*> planes = planes_through(*end);
+  if (planes.empty()) return nullptr;
   const auto is_known = [](const HXL3_g_node* plane) { return plane->is_known(); };
   if (other->is_known()) {
     for (HXL3_g_node* plane : planes)
