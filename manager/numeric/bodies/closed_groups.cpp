@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numeric>
+#include <queue>
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
@@ -247,9 +248,47 @@ class group_search {
   // By the one that is further from what has its place, if it can.
   void assign_equations() {
     const std::vector<int> turns = find_turns();
+    let_follow(turns);
     for (const int body : turns)
       for (const int number : members_[body].ties)
         for (tie& each = ties_[number]; each.left > 0 && assign_one(each, each.end_of(body));) --each.left;
+  }
+
+  // What can meet all equations on it, wherever the others go, belongs to no group with them. Then others may
+  // be able to, those furthest from what has its place first.
+  void let_follow(const std::vector<int>& turns) {
+    std::vector<int> asked(members_.size()), turn_of(members_.size());
+    for (const tie& each : ties_)
+      for (const int end : each.ends) asked[end] += each.left;
+    std::priority_queue<std::pair<int, int>> waiting;
+    const auto consider = [&](int body) {
+      if (asked[body] > 0 && asked[body] <= members_[body].freedoms) waiting.emplace(turn_of[body], body);
+    };
+    for (int i = 0; i < std::ssize(turns); ++i) turn_of[turns[i]] = i;
+    for (const int body : turns) consider(body);
+    while (!waiting.empty()) {
+      const int body = waiting.top().second;
+      waiting.pop();
+      if (asked[body] == 0 || !can_meet(body, asked[body])) continue;
+      for (const int number : members_[body].ties) {
+        tie& each = ties_[number];
+        const int end = each.end_of(body), count = std::exchange(each.left, 0);
+        if (count == 0) continue;
+        each.met_by[end] += count;
+        members_[body].freedoms -= count;
+        for (const int joined : each.ends) asked[joined] -= count;
+        consider(each.ends[1 - end]);
+      }
+    }
+  }
+  // Each in a way of its own.
+  bool can_meet(int body, int count) const {
+    directions felt = members_[body].held;
+    const int before = felt.count();
+    for (const int number : members_[body].ties)
+      if (const tie& each = ties_[number]; each.left > 0)
+        for (const equation& next : each.equations) felt.add(each.end_of(body) ? next.second : next.first);
+    return felt.count() - before >= count;
   }
 
   // Outwards from what is held most by others, tie by tie.
