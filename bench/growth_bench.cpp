@@ -332,6 +332,26 @@ void outline(drawing& d) {
   }
 }
 
+// A closed outline, whose sides have their lengths.
+void polygon(drawing& d) {
+  geometry* paper = d.app.fixed(d.app.plane({}, z));
+  const int count = d.size / 2;
+  const double turn = 2 * std::numbers::pi / count, radius = 1 / turn;
+  const auto across = [](double angle) { return vec{std::cos(angle), std::sin(angle), 0}; };
+  std::vector<geometry*> corners, sides;
+  for (int i = 0; i < count; ++i) {
+    const vec middle = across((i + 0.5) * turn);
+    corners.push_back(d.app.point(radius * across(i * turn) + d.flat()));
+    sides.push_back(d.app.line(radius * middle + d.flat(), {-middle.y, middle.x, 0}));
+    for (geometry* each : {corners.back(), sides.back()}) d.app.coincident(each, paper);
+  }
+  for (int i = 0; i < count; ++i) {
+    d.app.coincident(corners[i], sides[i]);
+    d.app.coincident(corners[(i + 1) % count], sides[i]);
+    if (i > 0) d.app.distance(corners[i - 1], corners[i], 2 * radius * std::sin(0.5 * turn));
+  }
+}
+
 // Points with distances, in a net of triangles.
 void net(drawing& d) {
   geometry* paper = d.app.fixed(d.app.plane({}, z));
@@ -640,6 +660,7 @@ constexpr kind kinds[] = {
     {"arm", arm},
     {"gears", gears},
     {"outline", outline},
+    {"polygon", polygon},
     {"net", net},
     {"contour", contour},
     {"stack", stack},

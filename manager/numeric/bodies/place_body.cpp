@@ -19,15 +19,21 @@ HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constra
 }
 
 // Of where it is held: however large the model is, what is small turns on a short lever. What is held in one
-// place has one as long as the way to those that hold it.
+// place has one as long as the way to those that hold it, if not only planes do: these have their point
+// anywhere.
 double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  HXL3_bounding_box own, all;
+  HXL3_bounding_box own, near, all;
   for (const HXL3_d_node* d : constraints)
     for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+      const bool is_own = end->set_or_self() == &body;
       end->geometry->bounding_box(all);
-      if (end->set_or_self() == &body) end->geometry->bounding_box(own);
+      if (is_own || !end->geometry->is_plane()) end->geometry->bounding_box(near);
+      if (is_own) end->geometry->bounding_box(own);
     }
-  return HXL3_size_of(own.largest_extent() > HXL3_linear_resolution() ? own : all);
+  const auto is_wide = [](const HXL3_bounding_box& box) {
+    return box.largest_extent() > HXL3_linear_resolution();
+  };
+  return HXL3_size_of(is_wide(own) ? own : is_wide(near) ? near : all);
 }
 
 // Between axes that cross, a distance says something else than between parallel ones.
