@@ -151,10 +151,20 @@ bool ask_for_two_gaps(const std::vector<HXL3_v_node*>& some) {
   return false;
 }
 
+// Which is known without a search.
+bool can_never_hold(const std::vector<HXL3_v_node*>& some) {
+  const auto goes_round = [&some](const auto& joined) {
+    HXL3_g_node* body = joined.first->as_any_g_node();
+    return body && !HXL3_find_impossible_ring(*body, some).empty();
+  };
+  return is_open_ring(some) || ask_for_two_gaps(some) ||
+         (some.size() <= most_tried && std::ranges::any_of(count_ties(some), goes_round));
+}
+
 // Whether they hold together anywhere. Their bodies stay as they are, unless it is said that they stay there.
 bool have_place(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
                 const std::function<bool()>& stays_there = {}) {
-  if (is_open_ring(some) || ask_for_two_gaps(some)) return false;
+  if (can_never_hold(some)) return false;
   HXL3_linked_nodes few{{}, some};
   for (HXL3_v_node* v : some)
     for (HXL3_basic_g_node* node : HXL3_nodes_at(*v))
@@ -408,7 +418,7 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
                               {linked.constraints.begin(), linked.constraints.end()}};
   const std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
   constexpr std::size_t most_nodes = 2;
-  if (is_open_ring(contradicting)) return true;
+  if (can_never_hold(contradicting)) return true;
   return !contradicting.empty() && contradicting.size() <= most_at_once &&
          count_ties(contradicting).size() <= most_nodes && !have_place(contradicting, all);
 }
@@ -565,11 +575,7 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   for (HXL3_basic_g_node* body : lost.bodies) {
     const std::vector<HXL3_d_node*> ring =
         HXL3_find_impossible_ring(*body->as_any_g_node(), around.constraints);
-    const auto needs_place = [&](HXL3_v_node* v) {
-      return contains(HXL3_nodes_at(*v), body) && !contains(ring, v);
-    };
-    if (ring.empty() || std::ranges::none_of(around.constraints, needs_place)) continue;
-    return take_up({ring.begin(), ring.end()}, around);
+    if (!ring.empty()) return take_up({ring.begin(), ring.end()}, around);
   }
   for (HXL3_basic_g_node* body : lost.bodies)
     if (std::vector<HXL3_v_node*> ring = find_open_ring(*body, around.constraints); !ring.empty())
