@@ -75,7 +75,7 @@ code code::from_dimension_centre(const HXL3_dimension_data& dimension, const HXL
 
 code code::transferred(bool is_common, const HXL3_geometry& g1, const HXL3_geometry& g2,
                        const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const {
-  if (meaning_ == meaning::unspecified) return *this;
+  if (meaning_ == meaning::unspecified || (&g1 == &new_g1 && &g2 == &new_g2)) return *this;
   if (meaning_ == meaning::per_end && !is_common)
     return {g1.same_geometry_mark(new_g1) ? end1_ : turned(end1_),
             g2.same_geometry_mark(new_g2) ? end2_ : turned(end2_), meaning_};

@@ -131,6 +131,10 @@ TEST_F(dimension_sides, turns_its_alignment_with_geometry_that_looks_the_other_w
             HXL3_alignment_code(2, 2, per_end));
   EXPECT_EQ(HXL3_alignment_code(1, 1, per_end).transfer(line, line, opposite_line, opposite_line),
             HXL3_alignment_code(1, 1, per_end));
+  HXL3_geometry unmarked = line;
+  unmarked.set_geometry_mark(0);
+  EXPECT_EQ(HXL3_alignment_code(1, 1, per_end).transfer(unmarked, line, unmarked, line),
+            HXL3_alignment_code(1, 1, per_end));
   EXPECT_EQ(HXL3_alignment_code(3, 3, symmetric).transfer(plane, plane, plane, opposite_plane),
             HXL3_alignment_code(4, 4, symmetric));
 }

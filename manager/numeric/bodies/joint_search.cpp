@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "foundation/random.h"
+#include "model/relations.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/equal_size.h"
@@ -109,6 +110,9 @@ class joint_search {
   joint_search& operator=(const joint_search&) = delete;
 
   bool run() {
+    go_to_start();
+    if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
+    flat_.clear();
     if (search() || (lay_flat() && search())) return true;
     put_back();
     return false;
@@ -118,6 +122,7 @@ class joint_search {
     constexpr double clearly = 0.5;
     const auto [turned, shifted] = linked_.change_since_start();
     go_to_start();
+    stay_flat();
     // The least motion would lay an element onto its image.
     const auto waits_for_mirror = [](const HXL3_d_node* d) {
       return d->is_dimension(HXL3_SYMMETRIC) && !d->is_met_as_given();
@@ -145,6 +150,7 @@ class joint_search {
       return gone > far * error ? HXL3_balance(system, normal) : HXL3_iteration_end::stuck;
     };
     go_to_start();
+    stay_flat();
     if (descend(linked_, true, approach) && linked_.greatest_motion(size_) < nearer * gone) return true;
     put_back();
     return false;
@@ -163,6 +169,15 @@ class joint_search {
     const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
     const bool is_simple = is_brief_ && std::ranges::all_of(linked_.constraints, has_no_wrong_side);
     return is_simple ? scatter() : assemble();
+  }
+  // Axes that are nearly parallel cross far off, and on another side after the least turn.
+  bool stay_flat() {
+    constexpr double nearly_parallel = 0.01;
+    for (HXL3_d_node* d : linked_.constraints)
+      if (may_lie_flat(*d) && HXL3_direction_sine(*d->given_g_node_1()->geometry,
+                                                  *d->given_g_node_2()->geometry) < nearly_parallel)
+        flat_.insert(d);
+    return !flat_.empty();
   }
   // Said of those that have found no place as they were drawn.
   bool lay_flat() {
