@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <memory_resource>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "foundation/short_list.h"
@@ -83,7 +84,7 @@ class direct_placement {
       move(motion);
       if (const HXL3_placed found = shift_around(turn); found != HXL3_placed::there) {
         body_.geometry->set_transform(before);
-        if (found == HXL3_placed::lost && body_.type != kind::point) return {};  // another turn may do
+        if (found == HXL3_placed::lost) return {};  // another turn may do
         return found;
       }
     } else {
@@ -284,13 +285,21 @@ class direct_placement {
   std::pmr::vector<meeting> places_{&memory_};
 };
 
-}  // namespace
-
-std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+std::optional<HXL3_placed> find_place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  const auto is_distance = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_DISTANCE); };
+  if (body.type == kind::point && std::ranges::any_of(constraints, is_distance))
+    if (auto point = HXL3_single_point::read(body, constraints))
+      return HXL3_single_body(std::move(*point)).place();
   direct_placement direct(body, constraints.size());
   for (const HXL3_d_node* d : constraints)
     if (!direct.read(*d)) return {};
-  const std::optional<HXL3_placed> found = direct.place();
+  return direct.place();
+}
+
+}  // namespace
+
+std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  const std::optional<HXL3_placed> found = find_place(body, constraints);
   if (found != HXL3_placed::there) return found;
   for (HXL3_d_node* d : constraints) {
     if (may_ask_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;
