@@ -164,11 +164,20 @@ struct outcome {
   bool is_solved = false;
 };
 
+// To ask for the time takes as long as a few points.
+double seconds_to_ask() {
+  constexpr int count = 1000;
+  const std::clock_t start = std::clock();
+  for (int i = 2; i < count; ++i) std::clock();
+  return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / count;
+}
+
 outcome time(auto solve) {
+  static const double to_ask = seconds_to_ask();
   const std::clock_t start = std::clock();  // of this process alone, whatever else the machine does
   outcome result;
   result.is_solved = solve();
-  result.seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  result.seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC - to_ask;
   return result;
 }
 

@@ -92,7 +92,10 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
     return offsets_[rows.first_offset + place] + column - blocks_[before].first;
   };
 
-  products_.reserve(system.all_equations().size());
+  std::size_t most = 0;  // of what is between two bodies
+  for (const HXL3_equation_system::equation& equation : system.all_equations())
+    if (equation.index == 0) most += 2 * equation.columns.size();
+  products_.reserve(most);
   product_counts_.reserve(system.all_equations().size());
   std::vector<product> stretches;  // of places that follow each other within a block; the target is the first
   for (const HXL3_equation_system::equation& equation : system.all_equations()) {

@@ -36,14 +36,6 @@ struct meeting {
   bool is_around() const { return place.on != kind::plane && !HXL3_is_zero_length(distance); }
 };
 
-// Once the body has its place, the others hold in all that they ask for.
-bool may_ask_for_more(const HXL3_d_node& d) {
-  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  return d.is_dimension(HXL3_TANGENT) || d.dimension_data()->surface_orientation() ||
-         (d.is_dimension(HXL3_DISTANCE) &&
-          ((g1.is_surface() && g2.is_surface()) || g1.has_radius() || g2.has_radius()));
-}
-
 class direct_placement {
  public:
   direct_placement(HXL3_g_node& body, std::size_t constraint_count) : body_(body) {
@@ -302,7 +294,7 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
   const std::optional<HXL3_placed> found = find_place(body, constraints);
   if (found != HXL3_placed::there) return found;
   for (HXL3_d_node* d : constraints) {
-    if (may_ask_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;
+    if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;
     d->remember_met(true);
   }
   return found;

@@ -56,6 +56,18 @@ bool comes_side_by_side(const HXL3_d_node* d) {
 
 }  // namespace
 
+bool HXL3_asks_for_more(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  if (d.variable_link || d.dimension_data()->surface_orientation()) return true;
+  switch (d.dimension_type()) {
+    case HXL3_PARALLEL:
+    case HXL3_CONCENTRIC: return false;
+    case HXL3_COINCIDENT: return d.is_radius_coincidence() || d.is_curved_coincidence();
+    case HXL3_DISTANCE: return g1.has_radius() || g2.has_radius() || (g1.is_surface() && g2.is_surface());
+    default: return true;
+  }
+}
+
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   const std::optional<HXL3_placed> direct =

@@ -11,6 +11,9 @@ enum class HXL3_placed {
   lost    // no place close by, or none at all
 };
 
+// Where its equations hold, it may still ask for a side, a sense or a radius. Others are surely met then.
+bool HXL3_asks_for_more(const HXL3_d_node& d);
+
 // Takes one body to the nearest place that the constraints allow, while all others stay where they are. One
 // that may be loose goes no further than it has to.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,

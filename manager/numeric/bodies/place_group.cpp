@@ -158,7 +158,8 @@ HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL
   const HXL3_placed found = group_placement(bodies, constraints, size).place(may_be_loose);
   if (found != HXL3_placed::there) return found;
   let_members_follow(bodies);
-  if (std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given)) {
+  const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
+  if (std::ranges::all_of(constraints, is_met)) {
     for (HXL3_d_node* d : constraints) d->remember_met(true);
     return HXL3_placed::there;
   }
