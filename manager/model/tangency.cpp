@@ -66,8 +66,10 @@ std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency,
   const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1), value2 = HXL3_new_geo_3d(g2);
   if (tangency.contact) {
     HXL3_moving_contact last(value1, value2, *tangency.contact);
-    if (const std::optional<HXL3_nearest_places> now = last.places(); now && HXL3_is_zero_length(now->apart))
-      return last.contact();
+    const std::optional<HXL3_nearest_places> now = last.places();
+    const bool is_still_so =
+        now && (HXL3_is_zero_length(now->apart) || HXL3_equal_lengths(now->apart, tangency.contact->apart));
+    if (is_still_so) return last.contact();
   }
   const double longest = way_to_lie_along(g1, g2) + HXL3_linear_resolution();
   const HXL3_surface_orientation facing = tangency.surface_orientation();

@@ -7,4 +7,6 @@
 struct HXL3_contact {
   std::array<std::array<double, 2>, 2> at{};
   std::array<int, 2> sides{1, 1};
+  bool is_at_end = false;  // there they have a common normal only once they touch
+  double apart = 0.0;      // when it was found
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/tolerance.h"
+#include "values/touching_places.h"
 
 using taken_by = HXL3_moving_place::taken_by;
 
@@ -25,14 +26,31 @@ HXL3_nearest_places between_boundaries(const HXL3_places_on_normal& normal, cons
           normal.ahead - out1 - out2, normal.at};
 }
 
+HXL3_nearest_places until_they_touch(const HXL3_touching_places& found, const std::array<int, 2>& sides,
+                                     double radius1, double radius2) {
+  const double apart = length(found.gap);
+  return {found.points[0] + sides[0] * radius1 * found.normal,
+          found.points[1] - sides[1] * radius2 * found.normal,
+          HXL3_is_zero_length(apart) ? found.normal : unit(found.gap), apart, found.at};
+}
+
 }  // namespace
 
 std::optional<HXL3_nearest_places> HXL3_moving_contact::places() {
+  const double r1 = places_[0].radius(), r2 = places_[1].radius();
+  if (contact_.is_at_end) {
+    const std::optional<HXL3_touching_places> touching = HXL3_find_touching_places(
+        places_[0], places_[1], contact_.at, contact_.sides[0] * r1 + contact_.sides[1] * r2);
+    if (!touching) return std::nullopt;
+    contact_.at = touching->at;
+    const HXL3_nearest_places there = until_they_touch(*touching, contact_.sides, r1, r2);
+    if (touching->is_at_end && !HXL3_is_zero_length(there.apart)) return there;
+  }
   const std::optional<HXL3_places_on_normal> normal =
       HXL3_find_common_normal(places_[0], places_[1], contact_.at, true);
   if (!normal) return std::nullopt;
   contact_.at = normal->at;
-  return between_boundaries(*normal, contact_.sides, places_[0].radius(), places_[1].radius());
+  return between_boundaries(*normal, contact_.sides, r1, r2);
 }
 
 namespace {
@@ -40,44 +58,99 @@ namespace {
 struct candidate {
   HXL3_contact contact;
   HXL3_nearest_places places;
+  HXL3_dir_3d normal;
 };
 
-std::vector<candidate> find_candidates(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
-                                       const HXL3_contact_test& is_asked_for) {
-  constexpr int most_searches = 60;
-  HXL3_place_search search(first, second, taken_by::core, true);
-  const double r1 = search.place_of(0).radius(), r2 = search.place_of(1).radius();
-  std::vector<HXL3_place_search::places_at> tried;
-  std::vector<candidate> found;
-  int searches = 0;
-  const HXL3_place_search::result nearest = search.nearest();
-  std::vector<HXL3_place_search::places_at> starts = search.facing_places();
-  starts.insert(starts.begin(), {nearest.places[0].at, nearest.places[1].at});
-  for (const HXL3_place_search::places_at& start : starts) {
-    if (std::ranges::any_of(tried, [&](const auto& at) { return search.are_beside(start, at); })) continue;
-    if (++searches > most_searches) break;
-    tried.push_back(start);
-    const std::optional<HXL3_places_on_normal> normal =
-        HXL3_find_common_normal(search.place_of(0), search.place_of(1), start, true);
-    if (!normal) continue;
-    tried.push_back(normal->at);
-    for (const int side1 : {1, -1})
-      for (const int side2 : {1, -1}) {
-        if ((side1 < 0 && r1 == 0.0) || (side2 < 0 && r2 == 0.0)) continue;
-        const HXL3_contact contact{normal->at, {side1, side2}};
-        const HXL3_nearest_places places = between_boundaries(*normal, contact.sides, r1, r2);
-        if (is_asked_for(places)) found.push_back({contact, places});
-      }
-  }
-  std::ranges::sort(found, {}, [](const candidate& c) { return std::abs(c.places.apart); });
-  return found;
+bool has_end(const HXL3_moving_place& place) {
+  for (int i = 0; i < place.count(); ++i)
+    if (!place.pieces_of(i).front().is_closed) return true;
+  return false;
 }
 
+class contact_search {
+ public:
+  contact_search(const HXL3_geo_3d& first, const HXL3_geo_3d& second, const HXL3_contact_test& is_asked_for)
+      : is_asked_for_(is_asked_for),
+        search_(first, second, taken_by::core, true),
+        radius1_(search_.place_of(0).radius()),
+        radius2_(search_.place_of(1).radius()) {}
+
+  // The nearest ones first.
+  std::vector<candidate> run() {
+    constexpr int most_normals = 60, most_ends = 4;
+    const HXL3_place_search::result nearest = search_.nearest();
+    std::vector<HXL3_place_search::places_at> starts = search_.facing_places();
+    starts.insert(starts.begin(), {nearest.places[0].at, nearest.places[1].at});
+    from_each(starts, most_normals, [this](const auto& start) { return find_on_normal(start); });
+    const auto way = [](const candidate& c) { return std::abs(c.places.apart); };
+    const double least = std::max(0.0, nearest.apart - radius1_ - radius2_) + HXL3_linear_resolution();
+    const bool may_be_nearer = std::ranges::none_of(
+        found_, [&](double each) { return each <= least; }, way);
+    if (may_be_nearer && (has_end(search_.place_of(0)) || has_end(search_.place_of(1))))
+      from_each(starts, most_ends, [this](const auto& start) { return find_at_end(start); });
+    std::ranges::sort(found_, {}, way);
+    return found_;
+  }
+
+ private:
+  using places_at = HXL3_place_search::places_at;
+
+  // But not from beside where it was before, or has led.
+  template <typename Find>
+  void from_each(const std::vector<places_at>& starts, int most, const Find& find) {
+    std::vector<places_at> tried;
+    for (const places_at& start : starts) {
+      if (std::ranges::any_of(tried, [&](const auto& at) { return search_.are_beside(start, at); })) continue;
+      if (--most < 0) break;
+      tried.push_back(start);
+      if (const std::optional<places_at> there = find(start)) tried.push_back(*there);
+    }
+  }
+
+  template <typename Offer>
+  void for_each_side(const Offer& offer) const {
+    for (const int side1 : {1, -1})
+      for (const int side2 : {1, -1})
+        if ((side1 > 0 || radius1_ > 0.0) && (side2 > 0 || radius2_ > 0.0)) offer(std::array{side1, side2});
+  }
+
+  void add(HXL3_contact contact, const HXL3_nearest_places& places, const HXL3_dir_3d& normal) {
+    contact.apart = places.apart;
+    if (is_asked_for_(places)) found_.push_back({contact, places, normal});
+  }
+
+  std::optional<places_at> find_on_normal(const places_at& start) {
+    const std::optional<HXL3_places_on_normal> normal =
+        HXL3_find_common_normal(search_.place_of(0), search_.place_of(1), start, true);
+    if (!normal) return std::nullopt;
+    for_each_side([&](const std::array<int, 2>& sides) {
+      add({normal->at, sides}, between_boundaries(*normal, sides, radius1_, radius2_), normal->way);
+    });
+    return normal->at;
+  }
+
+  std::optional<places_at> find_at_end(const places_at& start) {
+    for_each_side([&](const std::array<int, 2>& sides) {
+      const std::optional<HXL3_touching_places> there = HXL3_find_touching_places(
+          search_.place_of(0), search_.place_of(1), start, sides[0] * radius1_ + sides[1] * radius2_);
+      if (there && there->is_at_end)
+        add({there->at, sides, true}, until_they_touch(*there, sides, radius1_, radius2_), there->normal);
+    });
+    return std::nullopt;
+  }
+
+  const HXL3_contact_test& is_asked_for_;
+  HXL3_place_search search_;
+  const double radius1_, radius2_;
+  std::vector<candidate> found_;
+};
+
 // Once they touch there, a bit further apart they don't meet at all.
-bool cut_elsewhere(HXL3_moving_pair& pair, const HXL3_nearest_places& there, double radius) {
+bool cut_elsewhere(HXL3_moving_pair& pair, const candidate& at, double radius) {
   const double a_bit = 1e4 * HXL3_linear_resolution();
   return std::ranges::none_of(std::array{a_bit, -a_bit}, [&](double off) {
-    pair.move(1, HXL3_transform_3d::translation_by((off - there.apart) * there.way), radius);
+    pair.move(1, HXL3_transform_3d::translation_by(off * at.normal - at.places.apart * at.places.way),
+              radius);
     return pair.nearest_places().apart > 0.9 * a_bit;
   });
 }
@@ -87,7 +160,7 @@ bool cut_elsewhere(HXL3_moving_pair& pair, const HXL3_nearest_places& there, dou
 std::optional<HXL3_contact> HXL3_find_contact(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
                                               const HXL3_contact_test& is_asked_for) {
   constexpr double nearly = 0.05;
-  const std::vector<candidate> found = find_candidates(first, second, is_asked_for);
+  const std::vector<candidate> found = contact_search(first, second, is_asked_for).run();
   if (found.empty()) return std::nullopt;
   const double least = std::abs(found.front().places.apart);
   if (HXL3_is_zero_length(least)) return found.front().contact;
@@ -97,7 +170,7 @@ std::optional<HXL3_contact> HXL3_find_contact(const HXL3_geo_3d& first, const HX
                         : second.cir() ? second.cir()->radius
                                        : 0.0;
   for (const candidate& each : found)
-    if (!cut_elsewhere(pair, each.places, radius))
+    if (!cut_elsewhere(pair, each, radius))
       return least < nearly * std::abs(each.places.apart) ? found.front().contact : each.contact;
   return found.front().contact;
 }

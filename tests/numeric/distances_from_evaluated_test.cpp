@@ -521,6 +521,33 @@ TEST(tangency, shifts_circles_and_ellipses_until_they_touch) {
     }
 }
 
+// What has its nearest place at an end or an apex touches right beside it, and stays there.
+TEST(tangency, holds_next_to_an_end) {
+  const auto wave = [](double t) {
+    return curve_point{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
+  };
+  application app;
+  const vec beside_end = unit({-1, 1, 0}), from{-3, 0, 0}, under{5, 0, -7};
+  struct {
+    geometry *held, *moved;
+    vec to;
+  } const cases[] = {
+      {app.sweep(wave, {0, 0, 1}, {0, 6}), app.sphere(from, 1), beside_end},
+      {app.cone({5, 0, 0}, {0, 0, 1}, 1, 0.5), app.line(under, {1, 0, 0}), {5, 0, -1 / std::tan(0.5)}},
+  };
+  app.radius(cases[0].moved, 1);
+  for (const auto& [held, moved, to] : cases) {
+    app.tangent(app.fixed(held), moved);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    const vec at = moved->at;
+    EXPECT_LT(length(at - to), 2e-3);
+    app.distance(app.point({50, 50, 50}), app.fixed(app.point({40, 50, 50})), 5);
+    app.evaluate();
+    EXPECT_LT(length(moved->at - at), 1e-8);
+  }
+}
+
 // They don't touch at one place and cut each other at the next.
 TEST(tangency, leads_out_of_what_is_cut) {
   for (const double from : {0.0, 0.5}) {
