@@ -29,6 +29,8 @@ class HXL3_endless_cone {
   };
   nearest_place nearest_to(const HXL3_vec_3d& point, const HXL3_free_directions& slides) const;
 
+  HXL3_ray_3d ruling(const HXL3_vec_3d& towards) const;  // that leads there the straightest way
+
   using place_pair = std::pair<HXL3_vec_3d, HXL3_vec_3d>;
   place_pair nearest_to(const HXL3_endless_cone& other) const;
   void shift(const HXL3_vec_3d& way) { apex_ += way; }
@@ -47,7 +49,6 @@ class HXL3_endless_cone {
 
  private:
   HXL3_vec_3d aside(const HXL3_vec_3d& v) const { return v - dot(v, axis_) * axis_; }
-  HXL3_ray_3d ruling(const HXL3_vec_3d& towards) const;
   std::array<HXL3_vec_3d, 2> normals_across(const HXL3_vec_3d& line) const;
   std::array<HXL3_vec_3d, 2> common_normals(const HXL3_endless_cone& other) const;
   bool is_behind(const HXL3_vec_3d& normal) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "foundation/tolerance.h"
 #include "values/common_normal.h"
@@ -37,6 +38,8 @@ class search_around {
   }
 
   HXL3_nearest_places run() {
+    for (const int end : {0, 1})
+      if (place(end).is_cone() && place(1 - end).value().pla()) return beside_ruling(end);
     const found_normal start = normal_from(from_);
     if (is_at(start, from_)) return answer(*start);
     const HXL3_place_search::result nearest = search_.nearest_around(from_);
@@ -113,6 +116,26 @@ class search_around {
   bool leads_away(const HXL3_nearest_places& found) const {
     return distance(found.first, found.second) >
            distance(near_[0]->point(), near_[1]->point()) + HXL3_linear_resolution();
+  }
+
+  // A plane touches a cone along the ruling that lies in it the most.
+  HXL3_nearest_places beside_ruling(int end) const {
+    const moving_place& plane = place(1 - end);
+    const HXL3_endless_cone cone(place(end));
+    const HXL3_dir_3d normal = unit(cross(plane.slide(0), plane.slide(1)));
+    const HXL3_ray_3d rulings[] = {cone.ruling(normal), cone.ruling(-normal)};
+    const auto lean = [&](const HXL3_ray_3d& each) { return std::abs(dot(each.direction, normal)); };
+    const HXL3_ray_3d& ruling = lean(rulings[0]) < lean(rulings[1]) ? rulings[0] : rulings[1];
+    const double ahead = std::max(1.0, dot(near_[end]->point() - ruling.point, ruling.direction));
+    const HXL3_vec_3d on_cone = ruling.point + ahead * ruling.direction,
+                      way = dot(plane.evaluate({}).point - on_cone, normal) * normal;
+    HXL3_nearest_places found{on_cone, on_cone + way, oriented(dot(way, normal) < 0.0, normal), length(way)};
+    found.at[end] = place(end).parameters_on_cone(on_cone);
+    if (end == 1) {
+      std::swap(found.first, found.second);
+      found.way = -found.way;
+    }
+    return found;
   }
 
   // Cones that have to turn until they touch do so where they face each other now.

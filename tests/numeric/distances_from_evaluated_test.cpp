@@ -612,6 +612,23 @@ TEST(tangency, leaves_a_cone_where_it_touches) {
   }
 }
 
+// Also in a model that is opened again, which remembers no place.
+TEST(tangency, leaves_a_plane_that_lies_along_a_cone) {
+  for (const vec& normal : {vec{0, 1, 0}, vec{1, -2, 0.3}, vec{-1, 1, 5}}) {
+    vec at{3, 2, -1}, up = unit(normal);
+    for (const bool is_there : {false, true}) {
+      application app;
+      auto* plane = app.plane(at, up);
+      app.tangent(app.fixed(app.cone({1, 2, 3}, unit({0.2, 0.1, 1}), 1, 0.4)), plane);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_TRUE(!is_there || length(plane->at - at) + length(plane->along - up) < 1e-7);
+      at = plane->at;
+      up = plane->along;
+    }
+  }
+}
+
 // Though something else is added.
 TEST(tangency, stays_at_the_crest_where_it_holds) {
   const auto wave = [](double t) {
