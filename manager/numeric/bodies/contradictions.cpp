@@ -24,9 +24,9 @@
 
 namespace {
 
-constexpr std::size_t most_at_once = 6;  // of more, a place isn't found so soon
-constexpr std::size_t most_anew = 20;    // of more, it takes too long to look for others
-constexpr std::size_t most_tried = 30;   // of more, it takes too long to leave out each by itself
+constexpr std::size_t most_at_once = 10;  // of more, a place isn't found so soon
+constexpr std::size_t most_anew = 20;     // of more, it takes too long to look for others
+constexpr std::size_t most_tried = 30;    // of more, it takes too long to leave out each by itself
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
 
