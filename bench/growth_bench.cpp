@@ -602,6 +602,23 @@ void frame(drawing& d) {
   }
 }
 
+// Bricks on a floor, each on two of the row below and flush with the one beside it.
+void wall(drawing& d) {
+  const box floor = add_box(d, {0, 0, -1}, {100, 1, 1});
+  d.app.fixed(floor.set);
+  const int width = 3 + static_cast<int>(std::sqrt(d.size / 6.0));
+  std::vector<box> bricks;
+  for (int i = 0; !d.is_full(); ++i) {
+    const int row = i / width, column = i % width;
+    const box next = add_box(d, vec{2.0 * column + row % 2, 0, 1.0 * row} + d.off(), {2, 1, 1});
+    d.app.coincident(next.front, column > 0 ? bricks[i - 1].front : floor.front);
+    if (column > 0) d.app.coincident(next.left, bricks[i - 1].right);
+    d.app.coincident(next.bottom, row > 0 ? bricks[i - width].top : floor.top);
+    if (row > 0 && column + 1 < width) d.app.coincident(next.bottom, bricks[i - width + 1].top);
+    bricks.push_back(next);
+  }
+}
+
 // Steps, each on and behind the one before, all of one width.
 void stairs(drawing& d) {
   const box first = add_box(d, {}, {3, 1, 1});
@@ -676,6 +693,7 @@ constexpr kind kinds[] = {
     {"rounded", rounded},
     {"rollers", rollers},
     {"scissors", scissors},
+    {"wall", wall},
     {"stairs", stairs},
     {"loose_stack", loose_stack},
     {"washers", washers},

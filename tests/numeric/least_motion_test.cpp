@@ -314,6 +314,39 @@ TEST(a_chain_that_grows, stays_where_its_middle_is) {
   for (int i = 0; i < count; ++i) EXPECT_LT(std::abs(planes[i]->at.x - i), 2.01);
 }
 
+// Each brick lies flush with those beside and below it, which says most things twice. Drawn with gaps, all
+// come together around where they are.
+TEST(a_wall_with_gaps, closes_around_its_middle) {
+  application app;
+  struct brick {
+    geometry *left, *right, *bottom, *top, *front;
+  };
+  constexpr int width = 10;
+  std::vector<brick> bricks;
+  std::vector<vec> drawn;
+  for (int i = 0; i < width * width; ++i) {
+    const vec at{2.1 * (i % width), 0.1 * (i % 3), 1.1 * (i / width)};
+    const brick b{app.plane(at, -1 * x), app.plane(at + 2 * x, x), app.plane(at, -1 * z),
+                  app.plane(at + z, z), app.plane(at, -1 * y)};
+    app.set({b.left, b.right, b.bottom, b.top, b.front});
+    const brick* beside = i % width != 0 ? &bricks[i - 1] : nullptr;
+    const brick* below = i >= width ? &bricks[i - width] : nullptr;
+    if (beside) app.coincident(b.left, beside->right);
+    if (below) app.coincident(b.bottom, below->top);
+    if (beside && !below) app.coincident(b.bottom, beside->bottom);
+    if (below && !beside) app.coincident(b.left, below->left);
+    for (const brick* other : {beside, below})
+      if (other) app.coincident(b.front, other->front);
+    bricks.push_back(b);
+    drawn.push_back(at);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  vec gone{};
+  for (int i = 0; i < width * width; ++i) gone = gone + bricks[i].left->at - drawn[i];
+  EXPECT_LT(length(gone), 1e-6);
+}
+
 // Its square is infinite, so no way there is the nearest.
 TEST(a_distance_without_end, moves_nothing) {
   for (const double asked : {1e308, std::numeric_limits<double>::infinity()}) {

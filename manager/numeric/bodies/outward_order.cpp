@@ -15,6 +15,7 @@
 #include "numeric/bodies/local_change.h"
 #include "numeric/bodies/loose_order.h"
 #include "numeric/bodies/place_group.h"
+#include "numeric/bodies/shift_onto_planes.h"
 
 namespace {
 
@@ -69,12 +70,7 @@ class HXL3_outward_order::search {
   }
 
   void place_loose() {
-    constexpr std::size_t most_in_group = 30;  // of more that can still move, the graph makes pieces
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
-      if (std::ranges::max(part, {}, &std::vector<int>::size).size() > most_in_group) {
-        needs_graph_ = true;
-        continue;
-      }
       const std::size_t before = order_.steps_.size();
       for (const std::vector<int>& group : part) enter(group);
       const auto placed = std::span(order_.steps_).subspan(before);
@@ -340,17 +336,19 @@ bool HXL3_outward_order::leads_mirror_far(std::span<const step> part) const {
 }
 
 // What those before have done to one of them may add up until it finds no place any more. Together they
-// needn't go there. Of few, the graph finds how the least moves, and points it places sooner.
+// needn't go there. What doesn't just lie on planes the graph places sooner if it is points, and if there are
+// few, it finds how the least moves.
 bool HXL3_outward_order::place_all_from(std::span<const step> part,
                                         const std::vector<HXL3_geometry_change>& start) {
   constexpr std::size_t few_bodies = 300, most_bodies = 10000;
-  const auto is_point = [](const step& each) { return each.body->type == HXL3_g_node_type::point; };
-  if (part.size() < few_bodies || part.size() > most_bodies || std::ranges::all_of(part, is_point))
-    return false;
   const std::vector<HXL3_geometry_change> reached = places_of(part);
   move_all_to(part, start);
   const HXL3_linked_bodies linked = linked_in(part);
-  if (HXL3_place_group(linked.bodies, linked.constraints, size_, true) == HXL3_placed::there) return true;
+  if (HXL3_shift_onto_planes(linked.bodies, linked.constraints)) return true;
+  const auto is_point = [](const step& each) { return each.body->type == HXL3_g_node_type::point; };
+  if (part.size() >= few_bodies && part.size() <= most_bodies && !std::ranges::all_of(part, is_point) &&
+      HXL3_place_group(linked.bodies, linked.constraints, size_, true) == HXL3_placed::there)
+    return true;
   move_all_to(part, reached);
   return false;
 }

@@ -9,6 +9,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/shift_onto_planes.h"
 #include "numeric/iteration.h"
 #include "numeric/least_motion.h"
 #include "numeric/rank.h"
@@ -152,6 +153,7 @@ class group_placement {
 
 HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
                              double size, bool may_be_loose) {
+  if (may_be_loose && HXL3_shift_onto_planes(bodies, constraints)) return HXL3_placed::there;
   std::vector<HXL3_geometry_change> before;
   for (const HXL3_g_node* body : bodies)
     before.push_back({body->geometry->current_transform(), body->geometry->current_value()});
