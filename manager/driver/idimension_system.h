@@ -31,11 +31,13 @@ class HXL3_v_node;
 struct HXL3_freedoms;
 struct HXL3_level_queues;
 struct HXL3_linked_nodes;
+struct HXL3_model_part;
 struct HXL3_spline_definition;
 struct HXL3_transform_3d;
 
 // How far the system has been taken since it was made or changed.
 enum class HXL3_driver_state : std::int32_t {
+  changed = -1,  // since it was computed, and what was found out about the rest of the graph still holds
   made = 0,
   reset = 1,
   prepared = 2,
@@ -261,6 +263,19 @@ class HXL3_idimension_system {
   enum class small_step { done, leaves_others, impossible };
   small_step follow_changes(g_node_span staying = {});
   std::vector<HXL3_linked_nodes> judge_around(const HXL3_linked_bodies& moved);
+  void tell(const HXL3_linked_bodies& moved, const std::vector<HXL3_linked_nodes>& judged);
+
+  // --- A change of the graph, and the evaluation after it (changed_graph.cpp) ---
+
+  bool is_rest_known() const;
+  bool keeps_rest();  // what was found out about it; else the system is reset
+  void open(HXL3_basic_g_node& node);
+  void open_around(HXL3_g_node& g);
+  void open_for_erasing(HXL3_g_node& g);
+  bool place_changed_graph(HXL3_evaluate_mode asked);  // false when it takes more than that
+  bool goes_with_model(const HXL3_model_part& part) const;
+  std::vector<HXL3_linked_nodes> judge_anew(const HXL3_model_part& part,
+                                            const std::vector<HXL3_g_node*>& bodies);
 
   // --- The resolution loop (resolution_loop.cpp) ---
 

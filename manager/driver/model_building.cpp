@@ -63,7 +63,8 @@ HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
 HXL3_g_node* HXL3_idimension_system::take_in(HXL3_g_node& node) {
   if (p3_set && !node.as_set_g_node()) move_to_set(&node, p3_set);
   if (node.given_level() == HXL3_level::fixed) node.status.current = HXL3_G_FIXED;
-  if (!is_prepared() || node.level_not_0()) reset();
+  const bool is_alone = is_prepared() || state == HXL3_driver_state::changed;
+  if (!is_alone || node.level_not_0()) reset();
   return &node;
 }
 
@@ -76,7 +77,7 @@ HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_nod
 
   g1->update_dependants();
   g2->update_dependants();
-  reset();
+  const bool is_local = keeps_rest();
   HXL3_d_node* node;
   if (type == HXL3_EQUAL_RADIUS)
     node = new HXL3_equal_radius_d_node(*g1, *g2, node_lists.d_nodes, application_pointer);
@@ -85,6 +86,11 @@ HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_nod
   node->update_from_application();
   node->update_position_code();
   node->update_internal_status();
+  if (is_local) {
+    outward_order_->open_around(*node);
+    for (const HXL3_g_node* end : {g1, g2})
+      if (end->set_entry) end->set_entry->activate();
+  }
   return node;
 }
 
@@ -209,7 +215,12 @@ void HXL3_idimension_system::erase_node(HXL3_node* node) {
   node->destroy();
 }
 
-void HXL3_idimension_system::erase_d(HXL3_d_node* d) { erase_node(d); }
+void HXL3_idimension_system::erase_d(HXL3_d_node* d) {
+  if (!d || !keeps_rest()) return erase_node(d);
+  outward_order_->open_around(*d);
+  node_lists.changes.leave_out(*d);
+  d->destroy();
+}
 void HXL3_idimension_system::erase_r(HXL3_r_node* r) { erase_node(r); }
 void HXL3_idimension_system::erase_e(HXL3_e_node* e) { erase_node(e); }
 void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
@@ -228,6 +239,12 @@ bool is_unconstrained(const HXL3_g_node& g) {
          g.symmetries.empty() && g.point_of_splines.empty() && !g.is_referred_to();
 }
 
+// Only its own constraints go with it.
+bool can_go_alone(HXL3_g_node& g) {
+  if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty() && !set->outer_set;
+  return g.point_of_splines.empty() && !g.is_referred_to() && g.children.empty() && !g.level_not_0();
+}
+
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty() && !set->outer_set;
@@ -237,13 +254,33 @@ bool can_go_quietly(HXL3_g_node& g) {
 
 }  // namespace
 
+// Its constraints go with it.
+void HXL3_idimension_system::open_for_erasing(HXL3_g_node& g) {
+  keeps_rest();
+  open_around(g);
+  for (HXL3_hr_node& entry : g.radius_entries) {
+    open(g);
+    node_lists.changes.leave_out(entry.r_node);
+  }
+  for (HXL3_h_node& half : g.h_nodes) node_lists.changes.leave_out(half.d_node());
+  for (HXL3_d_node* d : g.symmetries) node_lists.changes.leave_out(*d);
+}
+
 void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   if (!g) return;
-  drag_data.reset();
-  expect_any_change();
-  if (!can_go_quietly(*g)) {
-    contradictions_->forget(node_lists);
-    reset();
+  const bool is_quiet = can_go_quietly(*g);
+  if (is_rest_known() && (is_quiet || can_go_alone(*g))) {
+    last_answers_.clear();
+    mirror_places_.clear();
+    if (!is_quiet) open_for_erasing(*g);
+    node_lists.changes.leave_out(*g);
+  } else {
+    drag_data.reset();
+    expect_any_change();
+    if (!is_quiet) {
+      contradictions_->forget(node_lists);
+      reset();
+    }
   }
   outward_order_->leave_out(*g);
   for (HXL3_soft_reference& reference : HXL3_removable(node_lists.soft_reference_nodes))
@@ -270,10 +307,18 @@ void forget_motion(HXL3_g_node& g) {
 
 void HXL3_idimension_system::fix(HXL3_g_node* g) {
   if (!g) return;
-  reset();
+  const bool is_local = !g->set_entry && keeps_rest();
+  if (!is_local) reset();
+  const auto open_all = [&] {
+    if (!is_local) return;
+    open(*g);
+    HXL3_for_each_moving({{g}, {}}, [this](HXL3_g_node& node) { open_around(node); });
+  };
+  open_all();
   g->toggle_fixed();
   if (g->level() == HXL3_level::fixed) forget_motion(*g);
   g->after_fix_change();
+  open_all();
 }
 
 bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
@@ -284,6 +329,13 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   if (set && !target) return false;
   HXL3_set_g_node* const present = g->home_set();
   if (present == target) return true;
+
+  if (target && !present && g->list() == &node_lists.unknown_g_nodes && is_unconstrained(*g) &&
+      is_rest_known() && keeps_rest()) {
+    target->add_member(*g);
+    g->after_fix_change();
+    return true;
+  }
 
   const auto is_free = [](const HXL3_set_g_node* node) {
     return !node || (!node->level_not_0() && !node->outer_set);

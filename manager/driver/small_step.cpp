@@ -84,6 +84,7 @@ void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
 
 // Where only values have changed, an evaluation finds the same as a re-evaluation.
 bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
+  if (place_changed_graph(asked)) return true;
   const HXL3_changes& changes = node_lists.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
   if (!is_all_known(asked) || (!has_only_values && !outward_order_->covers(changes))) return false;
@@ -165,9 +166,15 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
   }
   std::vector<HXL3_linked_nodes> judged;
   if (are_free_again) judged = judge_around(*moved);
-  for (HXL3_d_node* d : moved->constraints) d->move_help_points();
-  for (HXL3_d_node* d : moved->constraints) d->output_help_points();
-  HXL3_for_each_moving(*moved, [this](HXL3_g_node& node) {
+  tell(*moved, judged);
+  return small_step::done;
+}
+
+void HXL3_idimension_system::tell(const HXL3_linked_bodies& moved,
+                                  const std::vector<HXL3_linked_nodes>& judged) {
+  for (HXL3_d_node* d : moved.constraints) d->move_help_points();
+  for (HXL3_d_node* d : moved.constraints) d->output_help_points();
+  HXL3_for_each_moving(moved, [this](HXL3_g_node& node) {
     node.output_to_application();
     last_answers_.forget(node.number);
   });
@@ -175,12 +182,13 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
   HXL3_set_phase(0);
   node_lists.changes.watch();
   output_statistics();
-  return small_step::done;
 }
 
 // All that can still move, and hangs together with something that has moved.
 std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_around(const HXL3_linked_bodies& moved) {
-  const auto is_held = [this](const HXL3_g_node& body) { return outward_order_->holds(body); };
+  const auto is_held = [this](HXL3_basic_g_node& body) {
+    return outward_order_->holds(*body.as_any_g_node());
+  };
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(moved.bodies, is_held);
   for (const HXL3_linked_nodes& part : parts) {
     for (HXL3_basic_g_node* node : part.nodes) {

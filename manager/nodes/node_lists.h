@@ -30,6 +30,8 @@ class HXL3_changes {
   void note(HXL3_v_node& changed) {
     if (are_known_) constraints_.push_back(&changed);
   }
+  void leave_out(const HXL3_v_node& erased) { std::erase(constraints_, &erased); }
+  void leave_out(const HXL3_basic_g_node& erased) { std::erase(geometry_, &erased); }
   void watch() { *this = {}, are_known_ = true; }  // from now on
   void lose_sight() { *this = {}; }
 

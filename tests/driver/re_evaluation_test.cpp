@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <numbers>
+#include <vector>
 
 #include "application/application.h"
 
@@ -294,6 +296,50 @@ TEST(re_evaluation, is_undone_with_what_others_did_before) {
       EXPECT_NEAR(first->at.z, !goes_far ? 3 : begins_history ? 1 : 5, 1e-9);
       EXPECT_NEAR(second->at.z, goes_far && !begins_history ? 5 : 2, 1e-9);
     }
+}
+
+// Whatever comes and goes, all is told that an evaluation from the beginning finds, and nothing else moves.
+TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
+  application app;
+  auto* table = app.fixed(app.plane({}, z));
+  std::vector<geometry*> pegs, tops;
+  std::vector<dimension*> stands;
+  const auto add_peg = [&] {
+    const double at = 5.0 * static_cast<double>(pegs.size());
+    auto *foot = app.plane({at, 0, 1}, -1.0 * z), *axis = app.line({at, 0, 1}, z);
+    tops.push_back(app.plane({at, 0, 3}, z));
+    pegs.push_back(app.set({foot, axis, tops.back()}));
+    app.coincident(axis, app.fixed(app.line({at, 0, 0}, z)));
+    const bool is_on_top = pegs.size() % 2 == 0;
+    stands.push_back(app.coincident(foot, is_on_top ? tops[tops.size() - 2] : table));
+  };
+  for (int i = 0; i < 6; ++i) add_peg();
+  app.evaluate();
+  const std::vector<std::function<void()>> changes{
+      [&] { app.erase(stands[2]); },
+      [&] { app.distance(tops[2], table, 7); },
+      [&] { app.fixed(pegs[0]); },
+      [&] { app.free(pegs[0]); },
+      add_peg,
+      [&] { app.erase(tops[4]); },
+  };
+  const auto told = [&] {
+    std::vector<int> all;
+    for (const geometry& each : app.geometries())
+      all.insert(all.end(), {each.status, each.underdefined_status, each.n_moves});
+    return all;
+  };
+  for (const auto& change : changes) {
+    const vec before = tops[5]->at;
+    change();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(tops[5]->at, before);
+    const std::vector<int> found = told();
+    HXL3_reset(app.system());
+    app.evaluate();
+    EXPECT_EQ(told(), found) << &change - changes.data();
+  }
 }
 
 }  // namespace

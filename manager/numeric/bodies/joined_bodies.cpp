@@ -3,6 +3,7 @@
 #include <array>
 #include <functional>
 #include <numeric>
+#include <ranges>
 #include <utility>
 
 #include "nodes/each_node.h"
@@ -60,14 +61,27 @@ HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists, bool are_nu
   constexpr std::size_t some = 32;
   bodies.reserve(some);
   are_left_out_.reserve(some);
-  for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
-    node.tag = enter(HXL3_free_body_of(node));
-    if (!is_plain(node)) leave_out(node.tag);
-    if (HXL3_g_node* set = held_set_of(node)) leave_out(enter(HXL3_free_body_of(*set)));
-  }
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes) enter_node(node);
   for (const HXL3_r_node& r : lists.r_nodes)
     if (r.variable_link && !are_numbers_told) leave_out(r.given_g_node().tag);
-  enter_joints(find_edges(lists, are_numbers_told));
+  enter_joints(find_edges(lists.d_nodes, are_numbers_told));
+}
+
+// The numbers of an earlier graph are forgotten, also those of what the constraints lead to.
+HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_model_part& part) {
+  for (HXL3_d_node* d : part.constraints)
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2(), d->angle_axis(), d->symmetry_plane()})
+      if (end) end->tag = none;
+  for (HXL3_g_node* node : part.nodes) node->tag = none;
+  for (HXL3_g_node* node : part.nodes) enter_node(*node);
+  enter_joints(find_edges(
+      part.constraints | std::views::transform([](HXL3_d_node* d) -> HXL3_d_node& { return *d; }), false));
+}
+
+void HXL3_joined_bodies::enter_node(HXL3_basic_g_node& node) {
+  node.tag = enter(HXL3_free_body_of(node));
+  if (!is_plain(node)) leave_out(node.tag);
+  if (HXL3_g_node* set = held_set_of(node)) leave_out(enter(HXL3_free_body_of(*set)));
 }
 
 int HXL3_joined_bodies::enter(HXL3_g_node* body) {
@@ -99,12 +113,12 @@ void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node
     for (const joint& each : joints_of(found[next])) reach(each.other), reach(each.third);
 }
 
-std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(const HXL3_node_lists& lists,
+std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& constraints,
                                                                      bool are_numbers_told) {
   std::vector<edge> edges;
   edges.reserve(2 * bodies.size());
   std::vector<HXL3_d_node*> others;
-  for (HXL3_d_node& d : lists.d_nodes) {
+  for (HXL3_d_node& d : constraints) {
     if (d.between_known) continue;
     edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag, none};
     if (const HXL3_g_node* mirror = d.symmetry_plane()) made = with_mirror(made, mirror->tag);

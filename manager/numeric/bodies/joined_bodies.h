@@ -10,6 +10,12 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
+// Some bodies with their members, and all constraints on them. Other geometry stays where it is.
+struct HXL3_model_part {
+  std::vector<HXL3_g_node*> nodes;
+  std::vector<HXL3_d_node*> constraints;
+};
+
 // The free bodies of a graph and what joins them, by numbers, which their nodes have as tags. Some are left
 // to the graph: contacts that may lie at several places, and numbers that are solved for, need it.
 class HXL3_joined_bodies {
@@ -23,6 +29,7 @@ class HXL3_joined_bodies {
 
   // Numbers that equations have told are no longer solved for.
   HXL3_joined_bodies(const HXL3_node_lists& lists, bool are_numbers_told);
+  explicit HXL3_joined_bodies(const HXL3_model_part& part);
 
   int count() const { return static_cast<int>(bodies.size()); }
   std::span<const joint> joints_of(int body) const {
@@ -49,7 +56,8 @@ class HXL3_joined_bodies {
   };
 
   int enter(HXL3_g_node* body);
-  std::vector<edge> find_edges(const HXL3_node_lists& lists, bool are_numbers_told);
+  void enter_node(HXL3_basic_g_node& node);
+  std::vector<edge> find_edges(auto&& constraints, bool are_numbers_told);
   static edge with_mirror(const edge& ends, int mirror);
   void enter_joints(const std::vector<edge>& edges);
 

@@ -55,13 +55,20 @@ bool ties_nodes(HXL3_v_node& v) {
   return !v.between_known && is_asked && !lies_within_body(v);
 }
 
+nodes unknown_at(HXL3_v_node& v, const HXL3_known_nodes& is_known) {
+  nodes joined = HXL3_nodes_at(v);
+  if (is_known) std::erase_if(joined, [&](HXL3_basic_g_node* node) { return is_known(*node); });
+  return joined;
+}
+
 }  // namespace
 
-std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists) {
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists,
+                                                      const HXL3_known_nodes& is_known) {
   std::vector<HXL3_tie> asked;
-  const auto add = [&asked](HXL3_v_node& v) {
+  const auto add = [&](HXL3_v_node& v) {
     if (!ties_nodes(v)) return;
-    if (nodes joined = HXL3_nodes_at(v); !joined.empty()) asked.push_back({&v, std::move(joined)});
+    if (nodes joined = unknown_at(v, is_known); !joined.empty()) asked.push_back({&v, std::move(joined)});
   };
   for (HXL3_d_node& d : lists.d_nodes) add(d);
   for (HXL3_r_node& r : lists.r_nodes) add(r);
@@ -69,8 +76,8 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lis
   return HXL3_group_by_ties(asked);
 }
 
-std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(
-    std::span<HXL3_g_node* const> around, const std::function<bool(const HXL3_g_node&)>& ends_walk) {
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
+                                                      const HXL3_known_nodes& is_known) {
   std::vector<HXL3_tie> asked;
   std::unordered_set<const void*> seen;
   nodes reached;
@@ -79,8 +86,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(
   };
   const auto add = [&](HXL3_v_node& v) {
     if (!seen.insert(&v).second || !ties_nodes(v)) return;
-    nodes joined = HXL3_nodes_at(v);
-    std::erase_if(joined, [&](HXL3_basic_g_node* node) { return ends_walk(*node->as_any_g_node()); });
+    nodes joined = unknown_at(v, is_known);
     if (joined.empty()) return;
     std::ranges::for_each(joined, reach);
     asked.push_back({&v, std::move(joined)});

@@ -28,12 +28,13 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v);
 // As it was asked, by the present geometry.
 bool HXL3_does_hold(HXL3_v_node* v);
 
-// What no constraint touches is in none.
-std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists);
-// Of those that the bodies belong to, without looking at the rest of the model. What ends the walk is in
-// none. There must be no variables.
-std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(
-    std::span<HXL3_g_node* const> around, const std::function<bool(const HXL3_g_node&)>& ends_walk);
+// What no constraint touches is in none, nor is what is said to be known.
+using HXL3_known_nodes = std::function<bool(HXL3_basic_g_node&)>;
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists,
+                                                      const HXL3_known_nodes& is_known = {});
+// Of those that the bodies belong to, without looking at the rest of the model. There must be no variables.
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
+                                                      const HXL3_known_nodes& is_known);
 
 // The same for some constraints, with the nodes that each of them ties together.
 struct HXL3_tie {

@@ -1,7 +1,6 @@
 #include "numeric/bodies/outward_order.h"
 
 #include <algorithm>
-#include <functional>
 #include <limits>
 #include <queue>
 #include <unordered_map>
@@ -28,10 +27,11 @@ int freedoms_taken(const HXL3_d_node& d) {
 // What is known of the model while the order is found.
 class HXL3_outward_order::search {
  public:
-  search(HXL3_outward_order& order, const HXL3_node_lists& lists,
-         const std::unordered_set<HXL3_g_node*>& unsettled, bool are_numbers_told)
+  search(HXL3_outward_order& order, HXL3_joined_bodies model,
+         const std::unordered_set<HXL3_g_node*>& unsettled = {})
       : order_(order),
-        model_(lists, are_numbers_told),
+        first_step_(order.steps_.size()),
+        model_(std::move(model)),
         is_placed_(model_.bodies.size()),
         is_queued_(is_placed_),
         was_loose_(is_placed_),
@@ -74,6 +74,7 @@ class HXL3_outward_order::search {
       const std::size_t before = order_.steps_.size();
       for (const std::vector<int>& group : part) enter(group);
       const auto placed = std::span(order_.steps_).subspan(before);
+      for (step& each : placed) each.is_loose = true;
       if (order_.place_loose(placed))
         for (const step& each : placed) order_.settle(each, false);
       else
@@ -84,7 +85,7 @@ class HXL3_outward_order::search {
   bool leaves_out_any() const { return model_.leaves_out_any(); }
   int body_count() const { return model_.count(); }
   bool needs_graph() const { return needs_graph_; }
-  bool is_complete() const { return order_.steps_.size() == model_.bodies.size(); }
+  bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }
   bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
   bool holds_others(const HXL3_g_node& body) const {
     return !std::ranges::all_of(model_.joints_of(body.tag),
@@ -252,6 +253,7 @@ class HXL3_outward_order::search {
   }
 
   HXL3_outward_order& order_;
+  const std::size_t first_step_;  // of those that are found
   HXL3_joined_bodies model_;
   bool needs_graph_ = false;  // from wherever it starts; it serves points as well
   std::vector<char> is_placed_, is_queued_, was_loose_;
@@ -268,11 +270,10 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
                                const std::unordered_set<HXL3_g_node*>& unsettled, bool are_numbers_told) {
   forget();
   size_ = HXL3_current_graph().bounding_box.largest_extent();
-  search found(*this, lists, unsettled, are_numbers_told);
+  search found(*this, {lists, are_numbers_told}, unsettled);
   if (are_numbers_told && found.leaves_out_any()) return;  // the graph finds them once more
   found.place_held();
   number_steps();
-  first_loose_ = steps_.size();
   found.place_loose();
   // Whether others are solved, too, only the graph knows.
   const bool has_numbers =
@@ -438,7 +439,8 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
   }
   if (unmet.empty()) return {};
   const auto is_loose = [&](HXL3_g_node& body) {
-    if (step_of(body) < static_cast<int>(first_loose_)) return false;
+    const int found = step_of(body);
+    if (found == none || !steps_[found].is_loose) return false;
     prepare(body);
     return true;
   };
@@ -464,7 +466,7 @@ constexpr std::int32_t first_rank = 1 << 30;  // before all that the graph place
 // The resolution numbers what is held like all others.
 void HXL3_outward_order::number_steps(std::size_t from) {
   for (std::size_t i = from; i < steps_.size(); ++i)
-    steps_[i].body->rank = first_rank - static_cast<std::int32_t>(i);
+    if (steps_[i].body) steps_[i].body->rank = first_rank - static_cast<std::int32_t>(i);
 }
 
 int HXL3_outward_order::step_of(const HXL3_g_node& body) const {
@@ -526,7 +528,7 @@ bool HXL3_outward_order::carries_others(const HXL3_linked_bodies& moved) const {
 
 bool HXL3_outward_order::holds(const HXL3_g_node& body) const {
   const int found = step_of(body);
-  return found != none && found < static_cast<int>(first_loose_);
+  return found != none && !steps_[found].is_loose;
 }
 
 bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {
@@ -539,7 +541,10 @@ bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {
 
 std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes,
                                                              const preparation& prepare) {
-  std::priority_queue<int, std::vector<int>, std::greater<>> waiting;
+  const auto comes_later = [this](int a, int b) {
+    return std::pair(steps_[a].is_loose, a) > std::pair(steps_[b].is_loose, b);
+  };
+  std::priority_queue<int, std::vector<int>, decltype(comes_later)> waiting(comes_later);
   // A constraint is kept by the last of the bodies that it joins.
   const auto have_kept = [&](HXL3_d_node& d, int after = none) {
     int last = none;
@@ -552,11 +557,12 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   };
   if (!changes.are_known())
     for (int i = 0; i < std::ssize(steps_); ++i)
-      if (steps_[i].number_in_group == 0) waiting.push(i);
+      if (steps_[i].body && steps_[i].number_in_group == 0) waiting.push(i);
   for (HXL3_v_node* v : changes.constraints()) {
     if (v->as_e_node()) return {};  // it tells other numbers
     if (HXL3_d_node* d = v->as_d_node()) have_kept(*d);
-    if (HXL3_r_node* r = v->as_r_node()) waiting.push(std::max(group_of(r->given_g_node()), 0));
+    if (HXL3_r_node* r = v->as_r_node())
+      if (const int own = group_of(r->given_g_node()); own != none) waiting.push(own);
   }
   for (HXL3_basic_g_node* node : changes.geometry())
     if (HXL3_g_node* g = node->as_any_g_node()) {
@@ -581,7 +587,8 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   bool is_corrected = false;
   while (!waiting.empty()) {
     const int next = waiting.top();
-    if (next >= static_cast<int>(first_loose_) && !std::exchange(is_corrected, true)) {
+    const bool is_loose = steps_[next].is_loose;
+    if (is_loose && !std::exchange(is_corrected, true)) {
       std::vector<const step*> others;
       for (auto left = waiting; !left.empty(); left.pop()) others.push_back(&steps_[left.top()]);
       others.erase(std::ranges::unique(others).begin(), others.end());
@@ -594,7 +601,6 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     const std::span<const step> group = group_at(next);
     if (std::ranges::all_of(group, is_held)) continue;
     for (const step& each : group) prepare(*each.body);
-    const bool is_loose = next >= static_cast<int>(first_loose_);
     if (is_loose ? !place_loose_group(group, true) : place(group, false) != HXL3_placed::there) return {};
     for (const step& each : group)
       note_moved(*each.body, [&](const HXL3_g_node& g) { have_all_kept(g, next); });
@@ -604,11 +610,68 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
 
 void HXL3_outward_order::leave_out(const HXL3_g_node& gone) {
   std::erase_if(nodes_, [&gone](HXL3_basic_g_node* node) { return node == &gone; });
-  const int found = step_of(gone);
-  if (found == none) return;
-  steps_.erase(steps_.begin() + found);
-  if (static_cast<std::size_t>(found) < first_loose_) --first_loose_;
-  number_steps();
+  std::erase(open_, &gone);
+  if (const int found = step_of(gone); found != none) steps_[found].body = nullptr;
+}
+
+void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
+  std::vector<int> waiting;
+  for (HXL3_g_node* body : bodies)
+    if (const int found = group_of(*body); found != none)
+      waiting.push_back(found);
+    else
+      open_.push_back(body);
+  while (!waiting.empty()) {
+    const int first = waiting.back();
+    waiting.pop_back();
+    if (!steps_[first].body) continue;
+    const auto reach_dependent = [&](HXL3_d_node& d) {
+      for (const HXL3_g_node* other : HXL3_free_bodies_at(d))
+        if (const int found = group_of(*other); found != none && (found > first || steps_[found].is_loose))
+          waiting.push_back(found);
+    };
+    const std::span<const step> group = group_at(first);
+    for (const step& each : group) {
+      open_.push_back(each.body);
+      for_each_node(*each.body, [&](const HXL3_g_node& g) {
+        for (const HXL3_h_node& half : g.h_nodes) reach_dependent(half.d_node());
+        for (HXL3_d_node* d : g.symmetries) reach_dependent(*d);
+      });
+    }
+    for (step& each : std::span(steps_).subspan(first, group.size())) each.body = nullptr;
+    ended_ += group.size();
+  }
+}
+
+void HXL3_outward_order::open_around(HXL3_d_node& d) {
+  std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(d);
+  const auto is_held = [this](const HXL3_g_node* body) { return holds(*body); };
+  if (!std::ranges::all_of(bodies, is_held))
+    std::erase_if(bodies, is_held);
+  else if (!bodies.empty())
+    bodies = {
+        *std::ranges::max_element(bodies, {}, [this](const HXL3_g_node* body) { return group_of(*body); })};
+  open(bodies);
+}
+
+std::vector<HXL3_g_node*> HXL3_outward_order::open_bodies() const {
+  std::vector<HXL3_g_node*> bodies = open_;
+  std::erase_if(bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; });
+  std::ranges::sort(bodies, {}, &HXL3_g_node::number);
+  bodies.erase(std::ranges::unique(bodies).begin(), bodies.end());
+  return bodies;
+}
+
+bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
+  constexpr std::size_t many = 1000;  // steps that have ended: then all are found anew
+  if (ended_ > std::max(many, steps_.size() / 2)) return false;
+  const std::size_t first = steps_.size();
+  search found(*this, HXL3_joined_bodies(part));
+  found.place_held();
+  number_steps(first);
+  found.place_loose();
+  open_.clear();
+  return found.is_complete();
 }
 
 void HXL3_outward_order::forget() {
@@ -617,17 +680,18 @@ void HXL3_outward_order::forget() {
   lost_ = {};
   constraints_.clear();
   nodes_.clear();
-  first_loose_ = 0;
+  open_.clear();
+  ended_ = 0;
   is_complete_ = false;
 }
 
 void HXL3_outward_order::settle() {
-  for (std::size_t i = 0; i < steps_.size(); ++i) settle(steps_[i], i < first_loose_);
+  for (const step& each : steps_)
+    if (each.body) settle(each, !each.is_loose);
 }
 
 void HXL3_outward_order::settle(const HXL3_g_node& body) {
-  if (const int found = step_of(body); found != none)
-    settle(steps_[found], found < static_cast<int>(first_loose_));
+  if (const int found = step_of(body); found != none) settle(steps_[found], !steps_[found].is_loose);
 }
 
 // Whether the others can move will be asked.
@@ -653,6 +717,7 @@ void HXL3_outward_order::take_out() {
     }
   }
   for (const step& each : steps_) {
+    if (!each.body) continue;
     each.body->toggle_fixed();
     for (HXL3_d_node* d : held_by(each)) {
       d->set_aside();  // also known geometry doesn't see it
@@ -672,7 +737,8 @@ void HXL3_outward_order::hold_places() const {
 
 void HXL3_outward_order::put_back(HXL3_node_lists& lists) {
   if (!std::exchange(is_taken_out_, false)) return;
-  for (const step& each : steps_) each.body->release_fixed();
+  for (const step& each : steps_)
+    if (each.body) each.body->release_fixed();
   number_steps();
   for (HXL3_d_node& d : constraints_out_) d.restore_set_aside();
   nodes_out_.move_all_to(lists.resolved_g_nodes);

@@ -15,6 +15,8 @@
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/place_body.h"
 
+struct HXL3_model_part;
+
 // The order of placing that begins at known geometry and goes outwards: next comes a body that those before
 // it hold to one place. Assemblies are mostly drawn near to where they belong, and then nothing else has to
 // be found out about their graph. Bodies that hold each other are placed in one step (closed_groups.h). After
@@ -41,6 +43,14 @@ class HXL3_outward_order {
   void leave_out(const HXL3_g_node& gone);    // a node without constraints, before it ends
   void forget();
 
+  // --- While the graph changes ---
+
+  // The bodies have no places any more, nor has what they hold or can move with.
+  void open(std::span<HXL3_g_node* const> bodies);
+  void open_around(HXL3_d_node& d);  // whoever keeps it, or may now be held by it
+  std::vector<HXL3_g_node*> open_bodies() const;
+  bool place_open(const HXL3_model_part& part);  // beside the others. False when something finds no place
+
   bool is_known() const { return !steps_.empty(); }
   bool is_complete() const { return is_complete_; }  // nothing free was left out
   // What had to go far from where it was drawn, and so went through the graph, is near to its place by now.
@@ -60,11 +70,13 @@ class HXL3_outward_order {
 
  private:
   class search;
-  // Those of a group stand one behind the other, and the first has all constraints that hold them.
+  // Those of a group stand one behind the other, and the first has all constraints that hold them. Where a
+  // body is open by now, none is left.
   struct step {
     HXL3_g_node* body;
     std::uint32_t first, last;  // of the constraints
     int number_in_group;
+    bool is_loose = false;
     bool holds_others = false;  // that weren't placed
   };
   struct held_place {
@@ -100,7 +112,8 @@ class HXL3_outward_order {
   std::vector<HXL3_basic_g_node*> nodes_;  // the bodies and their members
   std::vector<held_place> held_places_;
   HXL3_lost_bodies lost_;
-  std::size_t first_loose_ = 0;  // of the steps
+  std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice
+  std::size_t ended_ = 0;           // steps without a body
   bool is_complete_ = false;
   bool may_take_all_now_ = false;
   bool is_taken_out_ = false;

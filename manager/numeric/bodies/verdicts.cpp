@@ -36,7 +36,7 @@ class verdicts {
     for (HXL3_v_node* v : part.constraints) judge(*v);
     for (HXL3_basic_g_node* node : part.nodes)
       for_each_member(*node, [this](auto& each) { define_apart(each); });
-    define_together(part);
+    if (!part.constraints.empty()) define_together(part);
     for (HXL3_basic_g_node* node : part.nodes) {
       if (HXL3_set_g_node* set = node->as_set_g_node()) set->collect_member_changes();
       for_each_member(*node, [this](auto& each) { judge(each); });
@@ -129,7 +129,9 @@ class verdicts {
     bool are_all_held = true;
     HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
     if (are_all_held) return;
-    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_)) define_together(std::move(linked));
+    const auto is_known = [this](const HXL3_basic_g_node& node) { return is_held(node); };
+    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known))
+      define_together(std::move(linked));
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
         if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) define_by_others(*g);

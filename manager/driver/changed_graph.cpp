@@ -1,0 +1,159 @@
+#include <algorithm>
+#include <unordered_set>
+
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/r_node.h"
+#include "numeric/bodies/contradictions.h"
+#include "numeric/bodies/joined_bodies.h"
+#include "numeric/bodies/linked_nodes.h"
+#include "numeric/bodies/outward_order.h"
+#include "numeric/bodies/verdicts.h"
+
+// A constraint comes or goes, a part is fixed, or a new one is brought in. Where the short road has placed
+// all, the others needn't be evaluated for it: those that the change may concern are open, and find their
+// places anew beside them.
+
+bool HXL3_idimension_system::is_rest_known() const {
+  constexpr std::uint32_t others = HXL3_kinds_seen::evaluated | HXL3_kind_bit(HXL3_g_node_type::variable);
+  if (!node_lists.changes.are_known() || node_lists.seen.has_geometry(others)) return false;
+  return state == HXL3_driver_state::changed ||
+         (state == HXL3_driver_state::computed && mode == HXL3_driver_mode::standard &&
+          outward_order_->is_known() && outward_order_->is_complete() && contradictions_->is_empty() &&
+          !are_statuses_undone_ && !p3_set && !drag_data && node_lists.soft_reference_nodes.is_empty() &&
+          node_lists.unresolved_g_nodes.is_empty());
+}
+
+bool HXL3_idimension_system::keeps_rest() {
+  if (!is_rest_known()) {
+    reset();
+    return false;
+  }
+  last_answers_.clear();
+  mirror_places_.clear();
+  state = HXL3_driver_state::changed;
+  return true;
+}
+
+void HXL3_idimension_system::open_around(HXL3_g_node& g) {
+  for (HXL3_h_node& half : g.h_nodes) outward_order_->open_around(half.d_node());
+  for (HXL3_d_node* d : g.symmetries) outward_order_->open_around(*d);
+}
+
+void HXL3_idimension_system::open(HXL3_basic_g_node& node) {
+  HXL3_g_node* const body = HXL3_free_body_of(node);
+  if (body) outward_order_->open({&body, 1});
+}
+
+namespace {
+
+// Its members, too, and the constraints there.
+HXL3_model_part part_around(const std::vector<HXL3_g_node*>& bodies) {
+  HXL3_model_part part;
+  std::unordered_set<const HXL3_d_node*> seen;
+  const auto enter = [&](HXL3_d_node& d) {
+    if (seen.insert(&d).second) part.constraints.push_back(&d);
+  };
+  HXL3_for_each_moving({bodies, {}}, [&](HXL3_g_node& node) {
+    part.nodes.push_back(&node);
+    for (HXL3_h_node& half : node.h_nodes) enter(half.d_node());
+    for (HXL3_d_node* d : node.symmetries) enter(*d);
+  });
+  return part;
+}
+
+void start_anew(const HXL3_model_part& part) {
+  for (HXL3_g_node* node : part.nodes)
+    if (!node->as_set_g_node()) node->reset();
+  for (HXL3_g_node* node : part.nodes)
+    if (node->as_set_g_node()) node->reset();
+  for (HXL3_d_node* d : part.constraints) d->between_known ? d->refresh_between_known() : d->reset();
+  for (HXL3_g_node* node : part.nodes)
+    for (HXL3_hr_node& entry : node->radius_entries)
+      if (!entry.r_node.between_known) entry.r_node.reset();
+}
+
+}  // namespace
+
+bool HXL3_idimension_system::place_changed_graph(HXL3_evaluate_mode asked) {
+  const bool has_new_geometry =
+      state == HXL3_driver_state::computed && !node_lists.unknown_g_nodes.is_empty();
+  if ((state != HXL3_driver_state::changed && !has_new_geometry) || evaluate_mode() != asked ||
+      !is_rest_known())
+    return false;
+  const HXL3_timer timer("HXL3_idimension_system::place_changed_graph");
+  for (HXL3_v_node* v : node_lists.changes.constraints()) {
+    if (HXL3_d_node* d = v->as_d_node()) outward_order_->open_around(*d);
+    if (HXL3_r_node* r = v->as_r_node()) open(r->given_g_node());
+  }
+  for (HXL3_basic_g_node* node : node_lists.changes.geometry()) {
+    open(*node);
+    open_around(*node->as_any_g_node());
+  }
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes) open(node);
+
+  const std::vector<HXL3_g_node*> bodies = outward_order_->open_bodies();
+  const HXL3_model_part part = part_around(bodies);
+  if (!goes_with_model(part)) return false;
+
+  HXL3_set_phase(1);
+  was_undone = false;
+  prepare_kind = HXL3_prepare_kind::full;
+  present_step_.begin_history();
+  for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
+  start_anew(part);
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+    if (!HXL3_free_body_of(node)) node.reset();
+  if (!outward_order_->place_open(part)) return false;
+  node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
+  state = HXL3_driver_state::computed;
+  tell({bodies, part.constraints}, judge_anew(part, bodies));
+  return true;
+}
+
+// Neither does it lie far outside, nor is it measured against what could still move.
+bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const {
+  constexpr double clearly = 1.01;
+  HXL3_bounding_box box = node_lists.bounding_box;
+  for (const HXL3_g_node* node : part.nodes) node->geometry->bounding_box(box);
+  if (box.largest_extent() > clearly * node_lists.bounding_box.largest_extent()) return false;
+  const std::unordered_set<const HXL3_g_node*> own(part.nodes.begin(), part.nodes.end());
+  const auto is_known = [&own](HXL3_g_node* third) {
+    return !third || own.contains(third) || !HXL3_free_body_of(*third);
+  };
+  return std::ranges::all_of(part.constraints, [&](HXL3_d_node* d) {
+    return is_known(d->angle_axis()) && is_known(d->symmetry_plane());
+  });
+}
+
+std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_anew(const HXL3_model_part& part,
+                                                                  const std::vector<HXL3_g_node*>& bodies) {
+  const auto is_held = [this](HXL3_basic_g_node& body) {
+    return outward_order_->holds(*body.as_any_g_node());
+  };
+  std::vector<HXL3_g_node*> loose;
+  std::ranges::copy_if(bodies, std::back_inserter(loose), [&](HXL3_g_node* body) { return !is_held(*body); });
+  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(loose, is_held);
+  std::unordered_set<const void*> known;
+  for (const HXL3_linked_nodes& each : parts) {
+    known.insert(each.nodes.begin(), each.nodes.end());
+    known.insert(each.constraints.begin(), each.constraints.end());
+  }
+  HXL3_linked_nodes rest, alone;
+  const auto add = [&known](auto& to, auto* node) {
+    if (!known.contains(node)) to.push_back(node);
+  };
+  for (HXL3_g_node* body : bodies)
+    add(is_held(*body) ? rest.nodes : alone.nodes, static_cast<HXL3_basic_g_node*>(body));
+  for (HXL3_d_node* d : part.constraints)
+    if (!d->between_known) add(rest.constraints, static_cast<HXL3_v_node*>(d));
+  for (HXL3_g_node* node : part.nodes)
+    for (HXL3_hr_node& entry : node->radius_entries)
+      if (!entry.r_node.between_known) add(rest.constraints, static_cast<HXL3_v_node*>(&entry.r_node));
+  parts.push_back(std::move(rest));
+  parts.push_back(std::move(alone));
+  for (const HXL3_linked_nodes& each : parts) HXL3_judge(each, node_lists, *contradictions_);
+  return parts;
+}
