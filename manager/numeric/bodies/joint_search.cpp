@@ -165,10 +165,28 @@ class joint_search {
  private:
   bool search() {
     misfits_.clear();
-    if (descend_from_start() || descend_facing_mirrors() || descend_on_other_sides()) return true;
+    if (descend_from_start() || descend_facing_mirrors()) return true;
     const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
     const bool is_simple = is_brief_ && std::ranges::all_of(linked_.constraints, has_no_wrong_side);
-    return is_simple ? scatter() : assemble();
+    if (!(is_simple ? scatter() : assemble())) return descend_on_other_sides();
+    return is_brief_ || choose_nearer();
+  }
+  // What was found, or a place on other sides.
+  bool choose_nearer() {
+    const auto gone = [this] {
+      const auto [turned, shifted] = linked_.change_since_start();
+      return shifted + 0.5 * size_ * turned;
+    };
+    changes found = places_;
+    for (auto& [geometry, change] : found)
+      change = {geometry->current_transform(), geometry->current_value()};
+    std::vector<std::pair<HXL3_variable_g_node*, double>> values = numbers_;
+    for (auto& [variable, value] : values) value = variable->value();
+    const double way = gone();
+    if (descend_on_other_sides() && gone() < way) return true;
+    restore(found);
+    for (const auto& [variable, value] : values) variable->set_value(value);
+    return true;
   }
   // Axes that are nearly parallel cross far off, and on another side after the least turn.
   bool stay_flat() {
