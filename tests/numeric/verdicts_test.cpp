@@ -286,6 +286,26 @@ TEST(contradiction, is_told_alike_where_others_contradict_the_same) {
   }
 }
 
+// The angle has led the line to where it is, and has no part in it.
+TEST(contradiction, is_told_alike_of_axes_that_have_come_side_by_side) {
+  vec places[] = {{1.5, 0.25, 1.5}, {3.5, 3.75, 4}, {3.5, 4.5, 0.75}};
+  vec directions[] = {-x, {-0.78, 0.6, -0.17}, {-0.985, -0.1, 0.137}};
+  for (const char* drawn : {"apart", "as it was left"}) {
+    SCOPED_TRACE(drawn);
+    application app;
+    geometry* lines[3];
+    for (int i = 0; i < 3; ++i) lines[i] = app.line(places[i], directions[i]);
+    const auto constraints = {app.distance(lines[2], lines[0], 3.87), app.distance(lines[2], lines[0], 4),
+                              app.distance(lines[0], lines[1], 3.75), app.angle(lines[2], lines[0], 0)};
+    app.evaluate();
+    std::vector<int> told;
+    for (auto* each : constraints) told.push_back(app.status(each));
+    EXPECT_EQ(told,
+              (std::vector<int>{HXL3_D_OVER_DEFINED, HXL3_D_OVER_DEFINED, HXL3_D_SOLVED, HXL3_D_SOLVED}));
+    for (int i = 0; i < 3; ++i) places[i] = lines[i]->at, directions[i] = lines[i]->along;
+  }
+}
+
 TEST(contradiction, of_radii_is_told_of_all_and_leaves_them_as_drawn) {
   for (const double drawn : {1.0, 1.1, 1.2}) {
     application app;

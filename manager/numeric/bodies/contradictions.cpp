@@ -19,6 +19,7 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/joint_search.h"
+#include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/mobility.h"
 #include "numeric/bodies/plane_rings.h"
 
@@ -449,19 +450,15 @@ void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
       continue;
     }
     for (HXL3_v_node* v : linked.constraints)
-      if (HXL3_d_node* d = v->as_d_node()) d->update_record();
+      if (HXL3_d_node* d = v->as_d_node()) HXL3_read_sides(*d);
     put_in_order(linked);
     HXL3_linked_nodes open = linked;
     while (!std::ranges::all_of(open.constraints, HXL3_does_hold)) {
       std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
       leave_out_repeated(contradicting);
-      if (const contradiction* known = find_known(contradicting)) {
-        tell(*known, linked);
-      } else {
-        contradicting = find_contradiction(std::move(contradicting), open);
-        if (contradicting.empty()) break;
-        tell(examine(std::move(contradicting), open, linked), linked);
-      }
+      if (!is_known(contradicting)) contradicting = find_contradiction(std::move(contradicting), open);
+      if (contradicting.empty()) break;
+      tell(examine(std::move(contradicting), open, linked), linked);
       // Without it, the others may contradict each other, too.
       const auto is_told = [this](HXL3_v_node* v) {
         return told_.back().all.contains(v) && !HXL3_does_hold(v);
@@ -481,17 +478,14 @@ void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
     });
 }
 
-// That just these were found to have no place.
-const HXL3_contradictions::contradiction* HXL3_contradictions::find_known(
-    const std::vector<HXL3_v_node*>& contradicting) const {
-  const auto is_same = [&contradicting](const contradiction& each) {
+// Just these were found to have no place.
+bool HXL3_contradictions::is_known(const std::vector<HXL3_v_node*>& contradicting) const {
+  return !contradicting.empty() && std::ranges::any_of(found_, [&contradicting](const contradiction& each) {
     std::vector<HXL3_v_node*> known = each.few.constraints;
     leave_out_repeated(known);
     return known.size() == contradicting.size() &&
            std::ranges::all_of(contradicting, [&each](HXL3_v_node* v) { return each.all.contains(v); });
-  };
-  const auto found = std::ranges::find_if(found_, is_same);
-  return found == found_.end() || contradicting.empty() ? nullptr : &*found;
+  });
 }
 
 // Others may be beside them, or say the same.

@@ -56,7 +56,7 @@ class HXL3_contradictions {
   bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
   void choose_left_out();
-  const contradiction* find_known(const std::vector<HXL3_v_node*>& contradicting) const;
+  bool is_known(const std::vector<HXL3_v_node*>& contradicting) const;
   static contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                                const HXL3_linked_nodes& linked);
   void tell(contradiction found, const HXL3_linked_nodes& linked);

@@ -445,14 +445,18 @@ class joint_search {
   }
   void go_back() {  // with the sides that were chosen
     for (const auto& [variable, value] : numbers_) variable->set_value(value);
-    for (const auto& [geometry, change] : places_) {
-      geometry->set_undo_change();
-      geometry->set_value(change.value);
+    if (is_brief_) {
+      restore(places_);
+    } else {
+      for (const auto& [geometry, change] : places_) {
+        geometry->set_undo_change();
+        geometry->set_value(change.value);
+      }
     }
     for (HXL3_d_node* d : linked_.constraints)
       if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
     for (HXL3_g_node* body : linked_.bodies)
-      if (body->move_record) body->apply_move_record();
+      if (!is_brief_ && body->move_record) body->apply_move_record();
     let_members_follow();
   }
   void let_members_follow() {
