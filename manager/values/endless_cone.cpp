@@ -138,17 +138,24 @@ std::array<HXL3_vec_3d, 2> HXL3_endless_cone::common_normals(const HXL3_endless_
   return {leaning + beside, leaning - beside};
 }
 
+std::vector<HXL3_endless_cone::place_pair> HXL3_endless_cone::facing_places(
+    const HXL3_endless_cone& other) const {
+  std::vector<place_pair> pairs;
+  for (const HXL3_vec_3d& normal : common_normals(other))
+    if (length(normal) > 0.0) {
+      place_pair& pair = pairs.emplace_back();
+      ruling(normal).closest_points(pair.first, pair.second, other.ruling(-normal));
+    }
+  return pairs;
+}
+
 HXL3_endless_cone::place_pair HXL3_endless_cone::nearest_to(const HXL3_endless_cone& other) const {
   std::vector<place_pair> pairs{{apex_, other.nearest_to_point(apex_).point},
                                 {nearest_to_point(other.apex_).point, other.apex_}};
   std::vector<HXL3_vec_3d> ways{axis_, other.axis_, -axis_, -other.axis_};  // to the rulings that may cross
-  for (const HXL3_vec_3d& normal : common_normals(other)) {
-    if (length(normal) == 0.0) continue;
-    place_pair pair;
-    ruling(normal).closest_points(pair.first, pair.second, other.ruling(-normal));
-    pairs.push_back(pair);
-    ways.insert(ways.end(), {normal, -normal});
-  }
+  for (const place_pair& pair : facing_places(other)) pairs.push_back(pair);
+  for (const HXL3_vec_3d& normal : common_normals(other))
+    if (length(normal) > 0.0) ways.insert(ways.end(), {normal, -normal});
   const auto apart = [](const place_pair& pair) { return distance(pair.first, pair.second); };
   for (const place_pair& pair : pairs) {
     const HXL3_vec_3d way = pair.second - pair.first;

@@ -33,6 +33,8 @@ class HXL3_endless_cone {
 
   using place_pair = std::pair<HXL3_vec_3d, HXL3_vec_3d>;
   place_pair nearest_to(const HXL3_endless_cone& other) const;
+  // On the rulings along which one plane would touch both, from outside.
+  std::vector<place_pair> facing_places(const HXL3_endless_cone& other) const;
   void shift(const HXL3_vec_3d& way) { apex_ += way; }
 
   // By how much what slides, or another cone, has to turn until a shift can take it out, and about which

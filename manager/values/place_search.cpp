@@ -627,7 +627,12 @@ std::vector<HXL3_place_search::places_at> HXL3_place_search::facing_places() {
   };
   if (cone_) {
     const int end = 1 - cone_end_;
-    if (place_of(end).is_cone()) return {};
+    if (place_of(end).is_cone()) {
+      std::vector<places_at> places;
+      for (const auto& [first, second] : cone_->facing_places(HXL3_endless_cone(place_of(1))))
+        places.push_back({place_of(0).parameters_on_cone(first), place_of(1).parameters_on_cone(second)});
+      return places;
+    }
     for (const cell& each : ends_[end].cells) {
       std::array<HXL3_surface_evaluation, 2> now;
       now[end] = place_of(end).moved(each.middle);
