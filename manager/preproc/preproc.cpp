@@ -75,8 +75,6 @@ void HXL3_preproc::preprocess() {
 
   const HXL3_mark between_fixed;
   process_fixed_constraints(between_fixed, false);  // nothing can change them: out of the graph
-  make_cu_po_sf_redundant();                        // a point on a curve of a surface lies on the surface
-  make_excess_fixed_redundant();                    // more than it takes to hold something where it is
   reassign_circles();                               // in its plane, a circle is held by its centre
   restore_reassigned();                             // by now all is seen that one member told for its class
   imply_to_fixed_parametrics();                     // a fixed curve is touched where a fixed point lies on it

@@ -91,8 +91,6 @@ class HXL3_preproc {
   void make_excess_tangents_redundant();
   void make_excess_concentrics_redundant();
   void make_excess_intersects_redundant();
-  void make_excess_fixed_redundant();
-  void make_cu_po_sf_redundant();
   void check_equal_size_groups();
   void restore_same_centre_copies();
 

@@ -110,17 +110,4 @@ TEST_F(held_point, counts_as_fixed_where_other_geometry_meets_it) {
   EXPECT_TRUE(coincident(app.node(held)->geometry->position(), {1, 1, 1})) << "it isn't placed yet";
 }
 
-TEST_F(held_point, keeps_as_many_constraints_as_it_needs) {
-  auto* contradiction = app.distance(held, app.fixed(app.point({9, 0, 0})), 1);
-  prepare().make_excess_fixed_redundant();
-  const auto pending_count = [&] {
-    return std::ranges::count_if(on_lines, [&](auto* d) { return app.node(d)->ends_not_open(); });
-  };
-  EXPECT_EQ(pending_count(), 0) << "while it isn't clear which constraint is wrong";
-  contradiction->value = 9;
-  prepare().make_excess_fixed_redundant();
-  EXPECT_EQ(pending_count(), 1);
-  EXPECT_TRUE(app.node(contradiction)->ends_not_open());
-}
-
 }  // namespace

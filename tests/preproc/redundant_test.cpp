@@ -54,19 +54,6 @@ TEST_F(redundant_constraints, close_a_loop_of_points_and_axes) {
   EXPECT_EQ(left.back(), 3) << "the point is where two lines cross";
 }
 
-TEST_F(redundant_constraints, put_a_point_on_a_surface_that_holds_its_line) {
-  for (bool is_fixed : {false, true}) {
-    auto *plane = app.plane({}, {0, 0, 1}), *line = app.line({}, {1, 0, 0}), *point = app.point({1, 0, 0});
-    std::vector all{app.coincident(point, line), app.coincident(point, plane)};
-    if (is_fixed)
-      for (auto* fixed : {plane, line}) app.fixed(fixed);
-    else
-      all.push_back(app.coincident(line, plane));
-    prepare().make_cu_po_sf_redundant();
-    EXPECT_EQ(open(all), is_fixed ? numbers{0} : (numbers{0, 2}));
-  }
-}
-
 TEST_F(redundant_constraints, touch_what_lies_together) {
   auto *disc1 = app.circle({}, {0, 0, 1}, 1), *disc2 = app.circle({3, 0, 0}, {0, 0, 1}, 2);
   auto *roll1 = app.cylinder({}, {0, 0, 1}, 1), *roll2 = app.cylinder({3, 0, 0}, {0, 0, 1}, 2);

@@ -7,8 +7,8 @@
 // Searches places for the bodies from where they started: first for all at once, then for one after the
 // other. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
-// A brief search for a few, from where they are. They stay there, unless it is said at the place that they
-// stay at that.
+// A brief search for a few, from where they are. They go back there, unless it is said at the place that they
+// stay.
 bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& stays_there = {});
 
 // Of a few constraints that are all like that, it is certain that they have no place where it finds none.

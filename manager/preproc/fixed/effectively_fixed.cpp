@@ -42,11 +42,3 @@ void HXL3_preproc::constrain_effective_fixed() {
   for (const HXL3_free_piece& piece : HXL3_free_pieces(node_lists.unknown_g_nodes))
     if (!piece.fixed.empty()) relate(piece, known_planes, node_lists.d_nodes);
 }
-
-void HXL3_preproc::make_excess_fixed_redundant() {
-  const HXL3_timer timer("HXL3_preproc::make_excess_fixed_redundant");
-  if (!node_lists.seen.has_contact()) return;
-  const HXL3_planes_of_known_circles known_planes(node_lists.unknown_g_nodes);
-  for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes))
-    if (node.level() != HXL3_level::fixed) HXL3_reduce_excess_fixed(node, known_planes, node_lists.d_nodes);
-}

@@ -11,6 +11,3 @@ bool HXL3_place_effectively_fixed(HXL3_g_node& node, const HXL3_planes_of_known_
 // States that two geometries are concentric, in contact or perpendicular, when they are and no constraint
 // says so.
 void HXL3_add_implied_fixed_constraints(HXL3_g_node& a, HXL3_g_node& b, HXL3_node_list& list);
-// When constraints to fixed geometry take more freedoms than the node has, keeps as many as put it in place.
-void HXL3_reduce_excess_fixed(HXL3_g_node& node, const HXL3_planes_of_known_circles& known_planes,
-                              HXL3_node_list& list);
