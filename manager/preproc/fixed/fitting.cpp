@@ -9,10 +9,6 @@
 
 using kind = HXL3_g_node_type;
 
-bool HXL3_fit::is_defined_by(const HXL3_g_node* node) const {
-  return node && std::ranges::find(defined_by, node) != defined_by.end();
-}
-
 namespace {
 
 using nodes = std::vector<HXL3_g_node*>;
@@ -128,9 +124,7 @@ HXL3_fit fit_circle(const HXL3_g_node& circle, std::span<const HXL3_incidence> c
   return {};
 }
 
-}  // namespace
-
-HXL3_fit HXL3_fit_line(std::span<const HXL3_incidence> contacts, HXL3_g_node* direction) {
+HXL3_fit fit_line(std::span<const HXL3_incidence> contacts, HXL3_g_node* direction) {
   const nodes centres = contacts_of_type(contacts, [](const HXL3_g_node& node, const HXL3_d_node& d) {
     return d.is_concentric() && node.type != kind::circle;
   });
@@ -148,11 +142,13 @@ HXL3_fit HXL3_fit_line(std::span<const HXL3_incidence> contacts, HXL3_g_node* di
                         : define_from<HXL3_internal_line>({planes, centres.end()});
 }
 
+}  // namespace
+
 HXL3_fit HXL3_fit_to_contacts(const HXL3_g_node& node, std::span<const HXL3_incidence> contacts,
                               HXL3_g_node* direction) {
   switch (node.geometry->surface_centre_kind()) {
     case kind::point: return fit_point(contacts);
-    case kind::line: return HXL3_fit_line(contacts, direction);
+    case kind::line: return fit_line(contacts, direction);
     case kind::plane: return fit_plane(contacts, direction);
     case kind::circle: return fit_circle(node, contacts);
     default: return {};

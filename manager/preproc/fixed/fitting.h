@@ -24,14 +24,12 @@ struct HXL3_fit {
   std::array<HXL3_g_node*, 3> defined_by{};
 
   explicit operator bool() const { return geometry != nullptr; }
-  bool is_defined_by(const HXL3_g_node* node) const;
 };
 
 // A point for a point or sphere, a line for a line or cylinder, a plane or a circle; of other kinds there is
 // no fit. The geometry is parallel to the direction, if one is given.
 HXL3_fit HXL3_fit_to_contacts(const HXL3_g_node& node, std::span<const HXL3_incidence> contacts,
                               HXL3_g_node* direction = nullptr);
-HXL3_fit HXL3_fit_line(std::span<const HXL3_incidence> contacts, HXL3_g_node* direction);
 
 // Whether constraints hold for a geometry that takes the place of their near ends. The far ends are those of
 // the halves, unless others are given.
