@@ -105,7 +105,7 @@ HXL3_vec_3d way_across(const HXL3_geometry& g1, const HXL3_geometry& g2) {
 
 bool HXL3_side_by_side_row::states(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  return (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) && g1.has_axis() && g2.has_axis() &&
+  return d.is_dimension(HXL3_DISTANCE) && g1.has_axis() && g2.has_axis() &&
          HXL3_directions_parallel(g1, g2) && length(way_across(g1, g2)) > HXL3_linear_resolution();
 }
 
