@@ -245,10 +245,19 @@ bool can_go_alone(HXL3_g_node& g) {
   return g.point_of_splines.empty() && !g.is_referred_to() && g.children.empty() && !g.level_not_0();
 }
 
+// Its set is told to move because this one does: without it, that may no longer be so.
+bool moves_alone_in_set(const HXL3_g_node& g) {
+  const auto can_move = [](const HXL3_g_node& node) { return node.status.current == HXL3_G_UNDER_DEFINED; };
+  if (!g.set_entry || !can_move(g)) return false;
+  for (const HXL3_si_node& entry : g.set_entry->holding_set().member_list)
+    if (&entry.member != &g && !entry.member.is_auxiliary() && can_move(entry.member)) return false;
+  return true;
+}
+
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty() && !set->outer_set;
-  return is_unconstrained(g) && g.children.empty() &&
+  return is_unconstrained(g) && g.children.empty() && !moves_alone_in_set(g) &&
          (!g.set_entry || (!g.level_not_0() && !g.home_set()->outer_set));
 }
 
@@ -258,6 +267,7 @@ bool can_go_quietly(HXL3_g_node& g) {
 void HXL3_idimension_system::open_for_erasing(HXL3_g_node& g) {
   keeps_rest();
   open_around(g);
+  if (moves_alone_in_set(g)) open(g);
   for (HXL3_hr_node& entry : g.radius_entries) {
     open(g);
     node_lists.changes.leave_out(entry.r_node);

@@ -342,4 +342,22 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   }
 }
 
+// Without a constraint on it, it goes unnoticed but for its set.
+TEST(re_evaluation, holds_a_set_whose_only_member_that_could_move_is_gone) {
+  for (const bool leaves_others : {true, false}) {
+    application app;
+    auto *peg = app.point(3 * x), *axis = app.line({}, z);
+    auto* set = app.set({peg});
+    if (leaves_others) {
+      app.move_to_set(axis, set);
+      app.coincident(axis, app.fixed(app.line({}, z)));
+    }
+    app.evaluate();
+    EXPECT_EQ(app.status(set), HXL3_G_UNDER_DEFINED);
+    app.erase(peg);
+    app.re_evaluate();
+    EXPECT_EQ(app.status(set), HXL3_G_WELL_DEFINED) << leaves_others;
+  }
+}
+
 }  // namespace
