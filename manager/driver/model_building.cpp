@@ -426,7 +426,7 @@ void HXL3_idimension_system::update_cache() {
   if (!last_answers_.is_empty()) {
     last_answers_.ask_again();
   } else {
-    const bool take_down = can_repeat && node_lists.node_count > few && last_answers_.are_wanted();
+    const bool take_down = can_repeat && node_lists.node_count > few;
     HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
       take_down ? last_answers_.take_down(node, update_geometry, node.number) : void(update_geometry(node));
     });
