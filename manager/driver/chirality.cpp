@@ -116,6 +116,7 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   for (const HXL3_h_node& half : g.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     if (std::ranges::find(holding, &d) == holding.end()) continue;
+    if (d.is_dimension(HXL3_SYMMETRIC)) return {};  // nothing has a second mirror image
     if (!constraints.collect(g, half)) return {};
     taken += d.dof();
     halves.push_back(&half);

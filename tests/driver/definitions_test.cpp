@@ -589,6 +589,14 @@ TEST(chirality, is_none_of_what_can_still_move) {
   EXPECT_EQ(place_of(app, bar).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
 }
 
+TEST(chirality, is_none_of_a_mirror_image) {
+  application app;
+  geometry *mirror = app.fixed(app.plane({}, x)), *image = app.point({-1, 2.5, 3.5});
+  app.symmetric(app.fixed(app.point({1, 2, 3})), image, mirror);
+  app.evaluate();
+  EXPECT_EQ(place_of(app, image).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
+}
+
 TEST(chirality, is_left_alone_where_the_neighbours_can_move) {
   application app;
   auto* point = app.point({1, 1, 3});
