@@ -139,6 +139,31 @@ geometry* plane_at_no_angle_to_another(application& app) {
   return other;
 }
 
+// Each lies on the one below and beside the one before, and all are flush. The floor holds them all alike.
+geometry* front_of_a_wall(application& app) {
+  constexpr int width = 30;
+  geometry* floor = app.fixed(app.plane({}, z));
+  struct brick {
+    geometry *bottom, *top, *left, *right, *front;
+  };
+  std::vector<brick> bricks;
+  for (int i = 0; i < width * width; ++i) {
+    const vec at{2.1 * (i % width), 0.1 * (i % 3), 1.1 * (i / width)};
+    const brick b{app.plane(at, -z), app.plane(at + z, z), app.plane(at, -x), app.plane(at + 2 * x, x),
+                  app.plane(at, -y)};
+    app.set({b.bottom, b.top, b.left, b.right, b.front});
+    const brick* beside = i % width > 0 ? &bricks[i - 1] : nullptr;
+    const brick* below = i >= width ? &bricks[i - width] : nullptr;
+    app.coincident(b.bottom, below ? below->top : floor);
+    if (beside) app.coincident(b.left, beside->right);
+    if (below && !beside) app.coincident(b.left, below->left);
+    for (const brick* other : {beside, below})
+      if (other) app.coincident(b.front, other->front);
+    bricks.push_back(b);
+  }
+  return bricks.back().front;
+}
+
 TEST(verdict, tells_whether_geometry_can_move) {
   const struct {
     geometry* (*draw)(application&);
@@ -152,6 +177,7 @@ TEST(verdict, tells_whether_geometry_can_move) {
       {set_of_what_was_evaluated_before, HXL3_G_UNDER_DEFINED},
       {top_of_boxes_on_a_table, HXL3_G_WELL_DEFINED},
       {top_of_a_box_that_can_be_lifted, HXL3_G_UNDER_DEFINED},
+      {front_of_a_wall, HXL3_G_UNDER_DEFINED},
       {hinge_of_a_door, HXL3_G_WELL_DEFINED},
       {point_held_by_a_swing, HXL3_G_UNDER_DEFINED},
       {point_beside_a_swing, HXL3_G_WELL_DEFINED},

@@ -9,23 +9,71 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/stated_constraints.h"
-#include "values/motion_space.h"
+
+HXL3_common_motion::HXL3_common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size)
+    : size_(size) {
+  using kind = HXL3_g_node_type;
+  std::vector<HXL3_small_motion> all;
+  for (const HXL3_vec_3d& along : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)}) {
+    all.push_back({along, {}});
+    all.push_back({{}, along});
+  }
+  HXL3_motion_space motions(all);
+  if (!standing.empty()) centre_ = (*standing.begin())->geometry->position();
+  for (const HXL3_g_node* each : standing) {
+    const HXL3_geometry& g = *each->geometry;
+    const auto moves = [&](const HXL3_small_motion& m) {
+      const HXL3_vec_3d shift = shift_at(m, g.position());
+      switch (g.surface_centre_kind()) {
+        case kind::point: return HXL3_small_motion{{}, shift};
+        case kind::line: return HXL3_small_motion{cross(m.turn, g.direction()), cross(shift, g.direction())};
+        case kind::plane:
+          return HXL3_small_motion{cross(m.turn, g.direction()), dot(shift, g.direction()) * g.direction()};
+        case kind::circle: return HXL3_small_motion{cross(m.turn, g.direction()), shift};
+        default: return m;
+      }
+    };
+    if (std::ranges::any_of(motions.basis(),
+                            [&](const HXL3_small_motion& m) { return length(moves(m)) > nothing; }))
+      motions = motions.where_vanishes(moves);
+    if (motions.is_empty()) return;
+  }
+  double share = 1.0;
+  for (const HXL3_small_motion& each : motions.basis()) {
+    motion_ = motion_ + share * each;
+    share *= 0.7;
+  }
+}
+
+HXL3_vec_3d HXL3_common_motion::shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const {
+  return m.shift + cross(m.turn, place - centre_) / size_;
+}
+
+HXL3_felt_motion HXL3_common_motion::felt_by(const HXL3_geometry& g) const {
+  return HXL3_felt_by(g, shift_at(motion_, g.position()), cross(motion_.turn, g.direction()), motion_.turn);
+}
+
+bool HXL3_common_motion::moves(HXL3_g_node& body) const {
+  const auto is_moved = [this](const HXL3_g_node* node) {
+    const auto [turned, moved] = felt_by(*node->geometry);
+    return turned > nothing || moved > nothing;
+  };
+  HXL3_set_g_node* set = body.as_set_g_node();
+  return set ? std::ranges::any_of(set->own_members(), is_moved) : is_moved(&body);
+}
 
 namespace {
 
-using kind = HXL3_g_node_type;
-
-class common_motion {
+class movable_search {
  public:
-  explicit common_motion(const HXL3_linked_nodes& linked) : linked_(linked), size_(linked.size()) {}
+  explicit movable_search(const HXL3_linked_nodes& linked) : linked_(linked) {}
 
   std::optional<std::vector<HXL3_mobility::movable>> find() {
     if (!std::ranges::all_of(linked_.nodes, is_free)) return {};
     find_standing();
     if (!takes_one_freedom_) {
-      find_motions();
-      if (motions_.is_empty()) return {};
-      choose_motion();
+      motion_.emplace(standing_, linked_.size());
+      if (motion_->is_none()) return {};
     }
     std::vector<HXL3_mobility::movable> found;
     for (HXL3_basic_g_node* node : linked_.nodes) {
@@ -76,55 +124,12 @@ class common_motion {
     takes_one_freedom_ = taken <= 1;
   }
 
-  // Those that leave all that stands where it is: then whatever is asked between it and the others holds on.
-  void find_motions() {
-    std::vector<HXL3_small_motion> all;
-    for (const HXL3_vec_3d& along : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)}) {
-      all.push_back({along, {}});
-      all.push_back({{}, along});
-    }
-    motions_ = HXL3_motion_space(all);
-    centre_ = (*standing_.begin())->geometry->position();
-    for (const HXL3_g_node* each : standing_) {
-      const HXL3_geometry& g = *each->geometry;
-      const auto moves = [&](const HXL3_small_motion& m) {
-        const HXL3_vec_3d shift = shift_at(m, g.position());
-        switch (g.surface_centre_kind()) {
-          case kind::point: return HXL3_small_motion{{}, shift};
-          case kind::line:
-            return HXL3_small_motion{cross(m.turn, g.direction()), cross(shift, g.direction())};
-          case kind::plane:
-            return HXL3_small_motion{cross(m.turn, g.direction()), dot(shift, g.direction()) * g.direction()};
-          case kind::circle: return HXL3_small_motion{cross(m.turn, g.direction()), shift};
-          default: return m;
-        }
-      };
-      if (std::ranges::any_of(motions_.basis(),
-                              [&](const HXL3_small_motion& m) { return length(moves(m)) > nothing; }))
-        motions_ = motions_.where_vanishes(moves);
-      if (motions_.is_empty()) return;
-    }
-  }
-  HXL3_vec_3d shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const {
-    return m.shift + cross(m.turn, place - centre_) / size_;
-  }
-
-  // One that is like no other.
-  void choose_motion() {
-    double share = 1.0;
-    for (const HXL3_small_motion& each : motions_.basis()) {
-      motion_ = motion_ + share * each;
-      share *= 0.7;
-    }
-  }
-
   // False when only the equations know.
   bool judge(HXL3_g_node& node, HXL3_g_node& body, std::vector<HXL3_mobility::movable>& found) {
     const HXL3_geometry& g = *node.geometry;
     const bool can_turn = g.n_rotation_dof() > 0;
     if (takes_one_freedom_) return found.push_back({&node, can_turn}), true;
-    const HXL3_felt_motion felt =
-        HXL3_felt_by(g, shift_at(motion_, g.position()), cross(motion_.turn, g.direction()), motion_.turn);
+    const HXL3_felt_motion felt = motion_->felt_by(g);
     const bool turns = felt.turned > nothing;
     if (can_turn && !turns && !keeps_direction(body, g)) return false;
     if (turns || felt.moved > nothing) return found.push_back({&node, turns}), true;
@@ -144,8 +149,8 @@ class common_motion {
   }
 
   bool is_along(const HXL3_geometry& g) const {
-    return g.has_direction() && length(motion_.turn) > nothing &&
-           length(cross(g.direction(), motion_.turn)) <= nothing * length(motion_.turn);
+    return g.has_direction() && length(motion_->turn()) > nothing &&
+           length(cross(g.direction(), motion_->turn())) <= nothing * length(motion_->turn());
   }
 
   void find_kept() {
@@ -193,16 +198,13 @@ class common_motion {
     return kept;
   }
 
-  static constexpr double nothing = 1e-6;
+  static constexpr double nothing = HXL3_common_motion::nothing;
 
   const HXL3_linked_nodes& linked_;
-  const double size_;
   std::unordered_set<const HXL3_g_node*> standing_;
   std::unordered_set<const HXL3_g_node*> stay_with_others_;  // in one place with these
   bool takes_one_freedom_ = false;  // then the others can still do whatever they like
-  HXL3_vec_3d centre_;
-  HXL3_motion_space motions_;
-  HXL3_small_motion motion_;
+  std::optional<HXL3_common_motion> motion_;
   bool are_kept_known_ = false;
   std::unordered_set<const HXL3_g_node*> keeps_direction_, keeps_height_;
 };
@@ -210,5 +212,5 @@ class common_motion {
 }  // namespace
 
 std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_common_motion(const HXL3_linked_nodes& linked) {
-  return common_motion(linked).find();
+  return movable_search(linked).find();
 }

@@ -9,6 +9,7 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/closed_groups.h"
+#include "numeric/bodies/common_motion.h"
 #include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/local_change.h"
@@ -56,7 +57,7 @@ class HXL3_outward_order::search {
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
       const std::vector<int> part = part_with(i, is_seen);
-      if (part.size() == 1 || !can_be_held(part)) continue;
+      if (part.size() == 1 || !can_be_held(part) || moves_as_one(part)) continue;
       if (count_freedoms(part) <= few && place_together(part)) {
         go_outwards();
         continue;
@@ -158,6 +159,22 @@ class HXL3_outward_order::search {
       taken += g.n_dof() - missing_[body];
     }
     return taken >= least;
+  }
+
+  // However often known geometry holds it in the same way. Its equations repeat each other then, and hardly
+  // tell any more in large parts.
+  bool moves_as_one(const std::vector<int>& part) const {
+    std::unordered_set<const HXL3_g_node*> known;
+    for (const int body : part)
+      for (const joint& each : model_.joints_of(body))
+        if (is_known(each)) {
+          for (HXL3_g_node* end : HXL3_ends_of(*each.constraint))
+            if (end && model_.bodies[body] != HXL3_free_body_of(*end)) known.insert(end);
+          if (const HXL3_g_node* axis = each.constraint->angle_axis()) known.insert(axis);
+        }
+    const HXL3_common_motion motion(known, order_.size_);
+    return !motion.is_none() &&
+           std::ranges::all_of(part, [&](int body) { return motion.moves(*model_.bodies[body]); });
   }
 
   bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
