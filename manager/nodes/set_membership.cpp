@@ -54,7 +54,7 @@ HXL3_level HXL3_g_node::given_level() const {
 // What is held to a fixed body is as good as fixed.
 HXL3_level HXL3_g_node::level() const {
   const HXL3_set_g_node* set = is_in_rigid_set() ? rigid_set() : nullptr;
-  return set ? std::max(given_level(), set->raw_level) : given_level();
+  return set ? std::max(given_level(), set->raw_level) : raw_level;
 }
 
 int HXL3_g_node::component_number() const {

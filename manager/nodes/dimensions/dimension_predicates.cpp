@@ -251,8 +251,9 @@ bool HXL3_d_node::implies_perpendicular() const {
 
 HXL3_alignment HXL3_d_node::symmetry_sign() const {
   const HXL3_dimension_data* record = dimension_data();
-  const bool has_sense = record && (fixes_direction() || is_dimension(HXL3_SYMMETRIC));
-  return has_sense ? record->alignment() : HXL3_ALIGNMENT_NOT_SPECIFIED;
+  const HXL3_alignment asked = record ? record->alignment() : HXL3_ALIGNMENT_NOT_SPECIFIED;
+  const bool has_sense = asked && (fixes_direction() || is_dimension(HXL3_SYMMETRIC));
+  return has_sense ? asked : HXL3_ALIGNMENT_NOT_SPECIFIED;
 }
 
 bool HXL3_d_node::is_planar_angle() const {

@@ -39,7 +39,7 @@ class HXL3_outward_order::search {
         pairings_left_(is_placed_) {
     const auto is_point = [](const HXL3_g_node* body) { return body->type == HXL3_g_node_type::point; };
     needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
-    model_.leave_out_parts_of(unsettled);
+    if (!unsettled.empty()) model_.leave_out_parts_of(unsettled);
     missing_.reserve(model_.bodies.size());
     ready_.reserve(model_.bodies.size());
     order_.steps_.reserve(model_.bodies.size());
@@ -51,8 +51,9 @@ class HXL3_outward_order::search {
   }
 
   void place_held() {
-    constexpr int few = 100;  // freedoms are found sooner than how their bodies hold each other
+    constexpr int few = 200;  // freedoms are found sooner than how their bodies hold each other
     go_outwards();
+    if (is_complete()) return;
     std::vector<char> is_seen = find_loose_ends();
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
@@ -71,6 +72,7 @@ class HXL3_outward_order::search {
   }
 
   void place_loose() {
+    if (is_complete()) return;
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
       const std::size_t before = order_.steps_.size();
       for (const std::vector<int>& group : part) enter(group);
