@@ -229,7 +229,7 @@ HXL3_transform_3d HXL3_set_g_node::member_transform(HXL3_g_node& member) const {
 void HXL3_set_g_node::rebase_free_members() {
   if (outer_set) return;  // which sees to it
   for (const HXL3_si_node& entry : member_list)
-    if (entry.member.given_level() == HXL3_level::free)
+    if (!entry.loose || entry.member.given_level() == HXL3_level::free)
       entry.member.geometry->set_transform(member_transform(entry.member));
   for (HXL3_set_g_node* set : merged_sets)
     set->geometry->set_transform(geometry->current_transform() * set->merged_place->in_outer_set);

@@ -53,6 +53,17 @@ TEST_P(fixed_member, stays_when_bodies_are_placed_together) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// In a plane the body can slide there. About a point or a line it doesn't reach.
+TEST_P(fixed_member, stays_when_its_body_is_asked_too_far) {
+  auto *held = pivot(app, GetParam(), {}), *hook = app.point({5, 0, 0}), *ring = app.point({7, 0, 0});
+  app.set({held, hook});
+  app.coincident(ring, app.fixed(app.line({7, 0, 0}, z)));
+  auto* hung = app.coincident(hook, ring);
+  app.evaluate();
+  EXPECT_FALSE(held->is_moved_while_fixed);
+  EXPECT_EQ(app.status(hung) == HXL3_D_SOLVED, GetParam() == HXL3_PLANE);
+}
+
 INSTANTIATE_TEST_SUITE_P(of, fixed_member, testing::Values(HXL3_POINT, HXL3_LINE, HXL3_PLANE),
                          [](const auto& kind) { return HXL3_name_of(kind.param); });
 

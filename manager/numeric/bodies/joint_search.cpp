@@ -99,8 +99,9 @@ class joint_search {
     for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
     for (HXL3_g_node* body : linked.bodies) {
       keep(*body);
-      const HXL3_set_g_node* set = body->as_set_g_node();
+      HXL3_set_g_node* set = body->as_set_g_node();
       if (!set) continue;
+      held_members_.state_held_members(*set);
       for (HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
       for (HXL3_si_node& entry : set->member_list) keep(entry.member);
     }
@@ -502,17 +503,28 @@ class joint_search {
       for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
       for (HXL3_variable_g_node* variable : moving.numbers) system.add_unknown(*variable);
       HXL3_add_rows(system, stated.nodes());
+      HXL3_add_rows(system, held_members_of(moving));
       HXL3_normal_equations normal(system);
       end = iterate(system, normal);
       errors_.clear();
       for (const HXL3_equation_system::equation& equation : system.equations()) {
-        double& error = errors_[stated.original(equation.row->constraint())];
+        HXL3_v_node& statement = equation.row->constraint();
+        if (std::ranges::count(held_members_.nodes(), &statement) > 0) continue;
+        double& error = errors_[stated.original(statement)];
         error = std::max(error, std::abs(equation.residual));
       }
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     let_members_follow();
     return with_sides && end == HXL3_iteration_end::solved && moving.hold();
+  }
+
+  std::vector<HXL3_v_node*> held_members_of(const HXL3_linked_bodies& moving) const {
+    std::vector<HXL3_v_node*> held;
+    std::ranges::copy_if(held_members_.nodes(), std::back_inserter(held), [&moving](HXL3_v_node* v) {
+      return std::ranges::count(moving.bodies, v->as_d_node()->given_g_node_1()->rigid_set()) > 0;
+    });
+    return held;
   }
 
   const HXL3_linked_bodies& linked_;
@@ -526,6 +538,7 @@ class joint_search {
   bool is_as_inferred_ = true;
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   std::unordered_set<HXL3_d_node*> flat_;  // said to be so
+  HXL3_stated_constraints held_members_;   // of free sets, which can only turn about them
   changes places_;
   std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
