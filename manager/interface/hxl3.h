@@ -135,6 +135,7 @@ HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n
 // HXL3_FULL. Each further one goes on from where everything is, takes only as long as what moves needs, and
 // answers HXL3_INCREMENTAL, unless the mode or the option has changed. Any other evaluation ends the drag,
 // and so does a change of the model, but not of values: new ones hold from the next call on, or that fails.
+// Those of what can't move with the dragged geometry wait for the next evaluation.
 //
 // The dragged geometry gets as near to the hand as its constraints allow. With HXL3_DRAG_POSSIBLE that is a
 // success, with HXL3_DRAG_SPECIFIC only if it is where it was asked to be. It has moved all the same: a call
