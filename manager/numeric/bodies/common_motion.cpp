@@ -133,36 +133,61 @@ class movable_search {
     const bool turns = felt.turned > nothing;
     if (can_turn && !turns && !keeps_direction(body, g)) return false;
     if (turns || felt.moved > nothing) return found.push_back({&node, turns}), true;
-    return !g.has_radius() && (stay_with_others_.contains(&node) || (g.is_plane() && keeps_height(body)));
+    return !g.has_radius() && (stay_with_others_.contains(&node) || (g.is_plane() && keeps_height(body, g)));
   }
 
   // --- What hangs on the direction of a plane or axis can't turn away from it, and what is held over a plane
   // stays at its height ---
 
+  struct hanging {
+    HXL3_dir_3d along;
+    std::unordered_set<const HXL3_g_node*> directions = {}, heights = {};
+
+    bool is_along(const HXL3_geometry& g) const {
+      return g.has_direction() && length(cross(g.direction(), along)) <= nothing;
+    }
+  };
+
+  // Whatever keeps two directions can't turn at all.
   bool keeps_direction(const HXL3_g_node& body, const HXL3_geometry& g) {
-    find_kept();
-    return is_along(g) && keeps_direction_.contains(&body);
+    constexpr double clearly = 0.1;
+    const HXL3_dir_3d* other = nullptr;
+    for (const hanging& each : all_hanging()) {
+      if (!each.directions.contains(&body)) continue;
+      if (each.is_along(g) || (other && length(cross(*other, each.along)) > clearly)) return true;
+      if (!other) other = &each.along;
+    }
+    return false;
   }
-  bool keeps_height(const HXL3_g_node& body) {
-    find_kept();
-    return keeps_height_.contains(&body);
+  bool keeps_height(const HXL3_g_node& body, const HXL3_geometry& g) {
+    return std::ranges::any_of(
+        all_hanging(), [&](const hanging& each) { return each.is_along(g) && each.heights.contains(&body); });
   }
 
-  bool is_along(const HXL3_geometry& g) const {
-    return g.has_direction() && length(motion_->turn()) > nothing &&
-           length(cross(g.direction(), motion_->turn())) <= nothing * length(motion_->turn());
+  const std::vector<hanging>& all_hanging() {
+    constexpr std::size_t most_directions = 6;  // where there are more, the equations tell
+    if (std::exchange(are_known_, true)) return hanging_;
+    for (const HXL3_g_node* each : standing_) {
+      const HXL3_geometry& g = *each->geometry;
+      const auto is_along = [&g](const hanging& known) { return known.is_along(g); };
+      if (!g.has_direction() || std::ranges::any_of(hanging_, is_along)) continue;
+      if (hanging_.size() == most_directions) return hanging_.clear(), hanging_;
+      hanging_.push_back({g.direction()});
+    }
+    for (hanging& each : hanging_) find_hanging(each);
+    return hanging_;
   }
 
-  void find_kept() {
-    if (std::exchange(are_kept_known_, true)) return;
-    keeps_direction_ = spread([this](const HXL3_d_node& d) {
+  void find_hanging(hanging& found) const {
+    found.directions = spread([&found](const HXL3_d_node& d) {
       return (d.is_dimension(HXL3_PARALLEL) || d.implies_parallel()) &&
-             is_along(*d.given_g_node_1()->geometry) && is_along(*d.given_g_node_2()->geometry);
+             found.is_along(*d.given_g_node_1()->geometry) && found.is_along(*d.given_g_node_2()->geometry);
     });
-    keeps_height_ = spread([this](HXL3_d_node& d) {
+    found.heights = spread([&found](HXL3_d_node& d) {
       const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
-      const bool is_over_plane = (g1.is_plane() && is_along(g1)) || (g2.is_plane() && is_along(g2));
-      const auto is_upright = [this](const HXL3_g_node* body) { return keeps_direction_.contains(body); };
+      const bool is_over_plane =
+          (g1.is_plane() && found.is_along(g1)) || (g2.is_plane() && found.is_along(g2));
+      const auto is_upright = [&found](const HXL3_g_node* body) { return found.directions.contains(body); };
       return is_over_plane && !g1.has_radius() && !g2.has_radius() &&
              (d.is_dimension(HXL3_DISTANCE) || d.is_coincident_or_concentric()) &&
              std::ranges::all_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
@@ -205,8 +230,8 @@ class movable_search {
   std::unordered_set<const HXL3_g_node*> stay_with_others_;  // in one place with these
   bool takes_one_freedom_ = false;  // then the others can still do whatever they like
   std::optional<HXL3_common_motion> motion_;
-  bool are_kept_known_ = false;
-  std::unordered_set<const HXL3_g_node*> keeps_direction_, keeps_height_;
+  bool are_known_ = false;
+  std::vector<hanging> hanging_;  // for each direction of what stands
 };
 
 }  // namespace

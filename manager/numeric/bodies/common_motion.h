@@ -14,7 +14,6 @@ class HXL3_common_motion {
   HXL3_common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size);
 
   bool is_none() const { return !(length(motion_) > 0.0); }
-  const HXL3_vec_3d& turn() const { return motion_.turn; }
   HXL3_felt_motion felt_by(const HXL3_geometry& g) const;
   bool moves(HXL3_g_node& body) const;  // or one of its members
 
