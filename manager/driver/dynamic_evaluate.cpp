@@ -143,6 +143,7 @@ HXL3_solve_type HXL3_idimension_system::refuse_drag() {
 // that one holds.
 void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   update_cache();
+  end_drag();
   if (is_all_known(HXL3_EVALUATE_STANDARD) && node_lists.changes.are_none()) {
     HXL3_set_phase(1);
     present_step_.begin_history();

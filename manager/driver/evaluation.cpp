@@ -77,6 +77,7 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 // the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
+  end_drag();
   if (place_changed_graph(asked)) return HXL3_FULL;
   if (place_as_before(asked)) return HXL3_INCREMENTAL;
   if (!rests_without_geometry()) evaluate_anew({}, asked);
@@ -86,6 +87,7 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(bool /*full*/, HXL3_evaluate
 HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*full*/,
                                                     HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
+  end_drag();
   if (is_all_known(asked) && follow_changes(listed) == small_step::done) {
     if (!outward_order_->is_known()) process_soft_references(listed);
     return HXL3_INCREMENTAL;

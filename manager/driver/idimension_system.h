@@ -246,6 +246,7 @@ class HXL3_idimension_system {
   void continue_drag();
   HXL3_solve_type refuse_drag();
   void output_drag();
+  void end_drag();  // and leave it as evaluated, if nothing else has changed
 
   // --- The short road (outward_evaluation.cpp) ---
 

@@ -1,10 +1,12 @@
 #include "driver/small_step.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
 
+#include "drag/drag_data.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
@@ -84,6 +86,7 @@ void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
 
 // Where only values have changed, an evaluation finds the same as a re-evaluation.
 bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
+  end_drag();
   if (place_changed_graph(asked)) return true;
   const HXL3_changes& changes = node_lists.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
@@ -200,4 +203,23 @@ std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_around(const HXL3_l
     HXL3_judge(part, node_lists, *contradictions_);
   }
   return parts;
+}
+
+// All constraints hold where a drag has led, and what it hasn't moved stands where it did. So nothing is
+// placed for the next evaluation or drag, and only what hangs together with what has moved is judged anew.
+void HXL3_idimension_system::end_drag() {
+  if (state != HXL3_driver_state::dragged || !drag_data || !HXL3_current_globals().undo_enabled) return;
+  const std::unique_ptr<HXL3_drag_data> ended = std::move(drag_data);
+  if (!node_lists.changes.are_none() || ended->has_contradiction() ||
+      !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }))
+    return;
+  state = HXL3_driver_state::computed;
+  if (!is_rest_known()) {
+    state = HXL3_driver_state::dragged;
+    return;
+  }
+  HXL3_set_phase(1);
+  present_step_.begin_history();
+  for (const HXL3_linked_nodes& part : judge_around(ended->moving())) report_statuses(part);
+  HXL3_set_phase(0);
 }

@@ -69,6 +69,28 @@ TEST(re_evaluation, learns_of_all_that_the_application_changes) {
   }
 }
 
+// Also where a value has changed since then.
+TEST(re_evaluation, goes_on_from_where_a_drag_has_led) {
+  application app;
+  auto *corner = app.fixed(app.point({})), *arm = app.point({3, 0, 0}), *hand = app.point({5, 0, 0});
+  auto *reach = app.distance(arm, corner, 3), *grip = app.distance(hand, arm, 2);
+  app.evaluate();
+  app.drag({hand}, motion::translation({0, 1, 0}));
+  const vec led_to = hand->at;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_EQ(length(hand->at - led_to), 0);
+  app.drag({arm}, motion::translation({0, 0, 1}));
+  for (dimension* each : {reach, grip}) {
+    each->value += 0.5;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+    app.drag({hand}, motion::translation({0.1, 0, 0}));
+  }
+  app.undo();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Whatever the last evaluation was told.
 TEST(re_evaluation, leaves_in_place_what_is_listed) {
   application app;
