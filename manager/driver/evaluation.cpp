@@ -49,9 +49,18 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
     finish_outward();
     contradictions_->put_back(node_lists);
     if (contradictions_->do_others_hold(node_lists)) break;
-    reset();  // bodies that hold each other may do so by what contradicts the others
+    loosen_bodies();
     if (!contradictions_->find_more(node_lists)) break;
   }
+}
+
+// Bodies that hold each other may do so by what contradicts the others. What fixed members hold stays.
+void HXL3_idimension_system::loosen_bodies() {
+  std::vector<HXL3_set_g_node*> determined;
+  for (HXL3_set_g_node* set : node_lists.determined_sets) determined.push_back(set);
+  reset();
+  for (HXL3_set_g_node* set : determined) node_lists.determined_sets.append(set);
+  hold_determined_sets();
 }
 
 namespace {
@@ -140,13 +149,13 @@ void destroy_internal(List& nodes) {
 
 void HXL3_idimension_system::reset(bool force) {
   expect_any_change();
+  for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
+  node_lists.determined_sets.clear();
   if (state == HXL3_driver_state::reset && !force) return;
 
   is_place_chosen_ = false;
   outward_order_->forget();
   contradictions_->put_back(node_lists);
-  for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
-  node_lists.determined_sets.clear();
   node_lists.taken_as_rules.clear();
   relations_->clear();
   class_pair_table_ = {};

@@ -229,6 +229,7 @@ class HXL3_idimension_system {
   void place_geometries();
   void hand_out();
   void hold_determined_sets();
+  void loosen_bodies();
   bool start_pass();
   void follow_originals();
   void settle();

@@ -64,6 +64,17 @@ TEST_P(fixed_member, stays_when_its_body_is_asked_too_far) {
   EXPECT_EQ(app.status(hung) == HXL3_D_SOLVED, GetParam() == HXL3_PLANE);
 }
 
+TEST(fixed_curve, holds_its_body_when_that_is_asked_away) {
+  application app;
+  auto *wire = app.fixed(app.curve(in_memory::along_x)), *hook = app.point({5, 0, 0});
+  app.set({wire, hook});
+  auto* asked = app.distance(hook, app.fixed(app.point({7, 0, 0})), 1);
+  app.evaluate();
+  EXPECT_FALSE(wire->is_moved_while_fixed);
+  EXPECT_EQ(app.status(hook), HXL3_G_FIXED);
+  EXPECT_NE(app.status(asked), HXL3_D_SOLVED);
+}
+
 INSTANTIATE_TEST_SUITE_P(of, fixed_member, testing::Values(HXL3_POINT, HXL3_LINE, HXL3_PLANE),
                          [](const auto& kind) { return HXL3_name_of(kind.param); });
 
