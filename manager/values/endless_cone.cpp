@@ -138,22 +138,59 @@ std::array<HXL3_vec_3d, 2> HXL3_endless_cone::common_normals(const HXL3_endless_
   return {leaning + beside, leaning - beside};
 }
 
-std::vector<HXL3_endless_cone::place_pair> HXL3_endless_cone::facing_places(
-    const HXL3_endless_cone& other) const {
+namespace {
+
+HXL3_ray_3d ahead(const HXL3_ray_3d& line, double way) {
+  return {line.point + way * line.direction, line.direction};
+}
+
+// Of half lines, which don't go on behind their points.
+HXL3_endless_cone::place_pair nearest_between(const HXL3_ray_3d& first, const HXL3_ray_3d& second) {
+  const auto way_to = [](const HXL3_ray_3d& line, const HXL3_vec_3d& place) {
+    return dot(place - line.point, line.direction);
+  };
+  HXL3_endless_cone::place_pair pair;
+  first.closest_points(pair.first, pair.second, second);
+  if (way_to(first, pair.first) >= 0.0 && way_to(second, pair.second) >= 0.0) return pair;
+  const auto next_to = [&](const HXL3_ray_3d& line, const HXL3_vec_3d& place) {
+    return line.point + std::max(0.0, way_to(line, place)) * line.direction;
+  };
+  const HXL3_vec_3d on_first = next_to(first, second.point), on_second = next_to(second, first.point);
+  if (distance(on_first, second.point) < distance(first.point, on_second)) return {on_first, second.point};
+  return {first.point, on_second};
+}
+
+}  // namespace
+
+std::vector<HXL3_endless_cone::place_pair> HXL3_endless_cone::facing_places(const HXL3_endless_cone& other,
+                                                                            double from_apex) const {
   std::vector<place_pair> pairs;
   for (const HXL3_vec_3d& normal : common_normals(other))
-    if (length(normal) > 0.0) {
-      place_pair& pair = pairs.emplace_back();
-      ruling(normal).closest_points(pair.first, pair.second, other.ruling(-normal));
-    }
+    if (length(normal) > 0.0)
+      pairs.push_back(
+          nearest_between(ahead(ruling(normal), from_apex), ahead(other.ruling(-normal), from_apex)));
   return pairs;
+}
+
+std::vector<HXL3_endless_cone::nearest_place> HXL3_endless_cone::facing_places(const HXL3_ray_3d& line,
+                                                                               double from_apex) const {
+  std::vector<nearest_place> places;
+  for (const HXL3_vec_3d& normal : normals_across(line.direction)) {
+    if (length(normal) == 0.0) continue;
+    const HXL3_ray_3d along = ahead(ruling(normal), from_apex);
+    HXL3_vec_3d on_ruling, on_line;
+    along.closest_points(on_ruling, on_line, line);
+    const bool is_ahead = dot(on_ruling - along.point, along.direction) > 0.0;
+    places.push_back({.point = is_ahead ? on_ruling : along.point, .normal = unit(normal), .sideways = {}});
+  }
+  return places;
 }
 
 HXL3_endless_cone::place_pair HXL3_endless_cone::nearest_to(const HXL3_endless_cone& other) const {
   std::vector<place_pair> pairs{{apex_, other.nearest_to_point(apex_).point},
                                 {nearest_to_point(other.apex_).point, other.apex_}};
   std::vector<HXL3_vec_3d> ways{axis_, other.axis_, -axis_, -other.axis_};  // to the rulings that may cross
-  for (const place_pair& pair : facing_places(other)) pairs.push_back(pair);
+  for (const place_pair& pair : facing_places(other, 0.0)) pairs.push_back(pair);
   for (const HXL3_vec_3d& normal : common_normals(other))
     if (length(normal) > 0.0) ways.insert(ways.end(), {normal, -normal});
   const auto apart = [](const place_pair& pair) { return distance(pair.first, pair.second); };

@@ -33,8 +33,9 @@ class HXL3_endless_cone {
 
   using place_pair = std::pair<HXL3_vec_3d, HXL3_vec_3d>;
   place_pair nearest_to(const HXL3_endless_cone& other) const;
-  // On the rulings along which one plane would touch both, from outside.
-  std::vector<place_pair> facing_places(const HXL3_endless_cone& other) const;
+  // On the rulings along which one plane would touch both, from outside, and at least that far from an apex.
+  std::vector<place_pair> facing_places(const HXL3_endless_cone& other, double from_apex) const;
+  std::vector<nearest_place> facing_places(const HXL3_ray_3d& line, double from_apex) const;
   void shift(const HXL3_vec_3d& way) { apex_ += way; }
 
   // By how much what slides, or another cone, has to turn until a shift can take it out, and about which

@@ -626,22 +626,27 @@ std::vector<HXL3_place_search::places_at> HXL3_place_search::facing_places() {
     found.push_back({error, at});
   };
   if (cone_) {
+    const double a_bit = 1e5 * HXL3_linear_resolution();  // an apex doesn't tell on which ruling it is meant
     const int end = 1 - cone_end_;
     if (place_of(end).is_cone()) {
       std::vector<places_at> places;
-      for (const auto& [first, second] : cone_->facing_places(HXL3_endless_cone(place_of(1))))
+      for (const auto& [first, second] : cone_->facing_places(HXL3_endless_cone(place_of(1)), a_bit))
         places.push_back({place_of(0).parameters_on_cone(first), place_of(1).parameters_on_cone(second)});
       return places;
     }
     for (const cell& each : ends_[end].cells) {
       std::array<HXL3_surface_evaluation, 2> now;
       now[end] = place_of(end).moved(each.middle);
-      const HXL3_endless_cone::nearest_place nearest = next_on_cone(now[end].point, {});
-      if (nearest.is_apex) continue;
-      places_at at;
-      at[end] = each.at;
-      at[cone_end_] = place_of(cone_end_).parameters_on_cone(nearest.point);
-      offer(at, now, nearest.normal, nearest.normal, each.radius);
+      std::vector<HXL3_endless_cone::nearest_place> nearest{next_on_cone(now[end].point, {})};
+      if (place_of(end).slide_count() == 1)
+        nearest = cone_->facing_places({now[end].point, unit(place_of(end).slide(0))}, a_bit);
+      for (const HXL3_endless_cone::nearest_place& on_cone : nearest) {
+        if (on_cone.is_apex) continue;
+        places_at at;
+        at[end] = each.at;
+        at[cone_end_] = place_of(cone_end_).parameters_on_cone(on_cone.point);
+        offer(at, now, on_cone.normal, on_cone.normal, each.radius);
+      }
     }
   } else {
     std::vector<HXL3_surface_evaluation> on_second;
@@ -664,12 +669,18 @@ std::vector<HXL3_place_search::places_at> HXL3_place_search::facing_places() {
 
 bool HXL3_place_search::are_beside(const places_at& a, const places_at& b) const {
   constexpr double nearly = 0.05;
-  for (const int end : {0, 1})
+  const auto is_at_apex = [&](int end, const places_at& at) {
+    return place_of(end).is_cone() &&
+           at[end][0] < place_of(end).pieces_of(0).front().low + HXL3_linear_resolution();
+  };
+  for (const int end : {0, 1}) {
+    if (is_at_apex(end, a) || is_at_apex(end, b)) return false;  // on whichever ruling
     for (int i = 0; i < place_of(end).count(); ++i) {
       const std::vector<moving_place::piece>& pieces = place_of(end).pieces_of(i);
       const double whole = pieces.back().high - pieces.front().low, way = std::abs(a[end][i] - b[end][i]);
       if (std::min(way, std::abs(way - whole)) > nearly * (std::isfinite(whole) ? whole : 1.0)) return false;
     }
+  }
   return true;
 }
 

@@ -595,6 +595,25 @@ TEST(tangency, shifts_cones_sweeps_and_surfaces_out_of_each_other) {
   }
 }
 
+// The apex comes down on the ruling that it faces: no other contact is as near, and nothing needs to turn.
+TEST(tangency, shifts_a_cone_until_its_apex_touches) {
+  const double half = 0.3, sine = std::sin(half), base = 1 / std::tan(half);
+  const vec normal{sine, std::sqrt(1 - 2 * sine * sine), -sine}, up{0, 0, 1}, ahead{1, 0, 0};
+  const vec ruling = std::cos(half) * up + sine * unit(vec{normal.x, normal.y, 0}),
+            aside = cross(ruling, normal);
+  for (const double off : {0.3, 1.0}) {
+    const vec away = 0.5 * normal + (dot(aside, ahead) > 0 ? off : -off) * aside;
+    application app;
+    auto* cone = app.cone(3 * ruling + away + base * ahead, ahead, 1, half);
+    const vec from = cone->at;
+    app.tangent(app.fixed(app.cone(base * up, up, 1, half)), cone);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(cone->at - (from - away)), 3e-3) << off;
+    EXPECT_LT(length(cone->along - ahead), 1e-8);
+  }
+}
+
 // Also where it touches along all of a ruling, up to its apex.
 TEST(tangency, leaves_a_cone_where_it_touches) {
   application app;
