@@ -114,7 +114,8 @@ class joint_search {
     go_to_start();
     if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
     flat_.clear();
-    if (search() || (lay_flat() && search())) return true;
+    // After a thorough search, the few that seem to contradict each other are looked at, and laid flat, too.
+    if (search() || (is_brief_ && lay_flat() && search())) return true;
     put_back();
     return false;
   }
