@@ -81,4 +81,17 @@ TEST(joint_search, finds_what_holds_from_far_off) {
     }
 }
 
+// Where these cross moves far off with the least turn.
+TEST(joint_search, places_axes_that_are_nearly_parallel) {
+  application app;
+  auto *pin = app.fixed(app.point({3, 7, 3})), *axis = app.line({3, 6.25, 5.75}, z);
+  auto* roller = app.cylinder({2, 3, 4.25}, {0.011, 0.006, -1}, 2.25);
+  app.distance(roller, pin, 6);
+  app.distance(pin, axis, 1);
+  app.distance(axis, app.line({5.75, 4.25, 5.75}, z), 4);
+  app.distance(roller, axis, 3.1622776601683795);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace

@@ -540,17 +540,22 @@ bool HXL3_contradictions::do_others_hold(const HXL3_node_lists& lists) const {
 }
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
+  const bool are_bodies_alone =
+      !lists.seen.has_geometry(HXL3_kinds_seen::evaluated | HXL3_kind_bit(HXL3_g_node_type::variable));
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
     std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
-    // Those that needn't contradict each other go where they hold, and then others may.
+    // Those that needn't contradict each other go where they hold, and then others may. Where nothing pulls,
+    // they only got stuck on their way.
     constexpr int most_looks = 5;
     for (int i = 0; i < most_looks && !std::ranges::all_of(linked.constraints, HXL3_does_hold); ++i) {
       std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
       leave_out_repeated(contradicting);
+      if (contradicting.empty() && are_bodies_alone && linked.constraints.size() <= most_tried)
+        contradicting = {*std::ranges::find_if_not(linked.constraints, HXL3_does_hold)};
       if (contradicting.empty()) break;
       if (!find_all_that_contradict(contradicting, linked, true)) continue;
       has_found |= take_up(std::move(contradicting), linked);
