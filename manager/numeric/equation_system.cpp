@@ -52,8 +52,8 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   added.free_body(length_per_radian_, node.type);
   const HXL3_variable_g_node* variable = node.as_variable_g_node();
   const bool has_free_radius = g_node && g_node->radius_free();
-  if (has_free_radius && g_node->radius_entries.is_empty())
-    added.number.range.low = 2.0 * HXL3_linear_resolution();
+  if (has_free_radius)  // it may be asked to be 0
+    added.number.range.low = g_node->radius_entries.is_empty() ? 2.0 * HXL3_linear_resolution() : 0.0;
   if (variable && variable->is_angle())
     added.number.unit = 1.0 / length_per_radian_;
   else if (variable && variable->main_node())

@@ -503,4 +503,17 @@ TEST(evaluation, is_as_exact_beside_geometry_that_got_lost) {
   EXPECT_EQ(app.status(held), HXL3_D_SOLVED);
 }
 
+// The tangency says nothing new, but the two are solved together for it.
+TEST(evaluation, finds_no_radius_below_zero) {
+  application app;
+  auto *pipe = app.cylinder({4, 2, 1}, unit({0.4, -0.6, -0.7}), 1.5),
+       *sleeve = app.cylinder({1, 0, 3}, unit({0.8, 0.3, 0.5}), 0.4);
+  app.tangent(pipe, sleeve);
+  app.coincident(pipe, sleeve);
+  app.coincident(app.fixed(app.line({-2.4, 4.6, 1.4}, unit({0.88, -0.47, 0.05}))), pipe);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(pipe->radius, 0);
+}
+
 }  // namespace
