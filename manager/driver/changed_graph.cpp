@@ -18,7 +18,9 @@
 
 bool HXL3_idimension_system::is_rest_known() const {
   constexpr std::uint32_t others = HXL3_kinds_seen::evaluated | HXL3_kind_bit(HXL3_g_node_type::variable);
-  if (!node_lists.changes.are_known() || node_lists.seen.has_geometry(others)) return false;
+  if (!node_lists.changes.are_known() || node_lists.seen.has_geometry(others) ||
+      outward_order_->has_changed_much())
+    return false;
   return state == HXL3_driver_state::changed ||
          (state == HXL3_driver_state::computed && mode == HXL3_driver_mode::standard &&
           outward_order_->is_known() && outward_order_->is_complete() && contradictions_->is_empty() &&

@@ -682,8 +682,7 @@ std::vector<HXL3_g_node*> HXL3_outward_order::open_bodies() const {
 }
 
 bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
-  constexpr std::size_t many = 1000;  // steps that have ended: then all are found anew
-  if (ended_ > std::max(many, steps_.size() / 2)) return false;
+  if (has_changed_much()) return false;
   const std::size_t first = steps_.size();
   search found(*this, HXL3_joined_bodies(part));
   found.place_held();

@@ -49,6 +49,7 @@ class HXL3_outward_order {
   void open(std::span<HXL3_g_node* const> bodies);
   void open_around(HXL3_d_node& d);  // whoever keeps it, or may now be held by it
   std::vector<HXL3_g_node*> open_bodies() const;
+  bool has_changed_much() const { return ended_ > 1000; }  // then it takes less time to find it anew
   bool place_open(const HXL3_model_part& part);  // beside the others. False when something finds no place
 
   bool is_known() const { return !steps_.empty(); }
