@@ -88,10 +88,8 @@ class search : HXL3_shared_normal {
   std::optional<HXL3_places_on_normal> answer() const {
     const double facing = dot(HXL3_normal_across(places_, now_), normal_),
                  sign = (facing == 0.0 ? ahead_ : facing) < 0.0 ? -1.0 : 1.0;
-    HXL3_places_on_normal found{
-        .points = {now_[0].point, now_[1].point}, .way = unit(sign * normal_), .ahead = sign * ahead_};
-    for (int k = 0; k < count_; ++k) found.at[unknowns_[k].end][unknowns_[k].parameter] = unknowns_[k].t;
-    free_.settle(found.points[0], found.points[1]);
+    HXL3_places_on_normal found{.points = {}, .way = unit(sign * normal_), .ahead = sign * ahead_};
+    tell(found.at, found.points);
     return found;
   }
 

@@ -55,6 +55,13 @@ HXL3_vec_3d HXL3_shared_normal::bend(const unknown& of, const unknown& by) const
   return free_.across(bend) / (of.speed * by.speed);
 }
 
+void HXL3_shared_normal::tell(std::array<moving_place::parameters, 2>& at,
+                              std::array<HXL3_vec_3d, 2>& points) const {
+  for (const unknown& u : std::span(unknowns_).first(count_)) at[u.end][u.parameter] = u.t;
+  points = {now_[0].point, now_[1].point};
+  free_.settle(points[0], points[1]);
+}
+
 bool HXL3_shared_normal::start() {
   locate();
   leave_pole();

@@ -30,6 +30,8 @@ class HXL3_shared_normal {
     return free_.across(of.parameter == 0 ? now_[of.end].u : now_[of.end].v) / of.speed;
   }
   HXL3_vec_3d bend(const unknown& of, const unknown& by) const;
+  // Enters where they are now; along what slides freely, the two points come next to each other.
+  void tell(std::array<moving_place::parameters, 2>& at, std::array<HXL3_vec_3d, 2>& points) const;
   // By a step along the normal and the tangents, but no farther than it can see: some of the piece, and of a
   // turn. From the end of a piece it goes on on the next one. Answers which part of it that was.
   double take_step(const double* ways, const double* turns);

@@ -141,12 +141,8 @@ class search : HXL3_shared_normal {
   }
 
   HXL3_touching_places answer() const {
-    HXL3_touching_places found{.points = {now_[0].point, now_[1].point},
-                               .normal = unit(normal_),
-                               .gap = gap_,
-                               .is_at_end = is_at_end_};
-    for (int k = 0; k < count_; ++k) found.at[unknowns_[k].end][unknowns_[k].parameter] = unknowns_[k].t;
-    free_.settle(found.points[0], found.points[1]);
+    HXL3_touching_places found{.points = {}, .normal = unit(normal_), .gap = gap_, .is_at_end = is_at_end_};
+    tell(found.at, found.points);
     return found;
   }
 

@@ -74,17 +74,17 @@ bool HXL3_r_node::measure(double& value, const HXL3_geometry*, const HXL3_geomet
 }
 
 HXL3_satisfaction HXL3_r_node::check_radius() const {
-  if (is_set_aside()) return HXL3_satisfaction::satisfied;
-  double required = 0.0;
-  if (!required_value(required)) return HXL3_satisfaction::violated;
-  return HXL3_grade_error(required - g_node().geometry->radius(), HXL3_linear_resolution());
+  return is_set_aside() ? HXL3_satisfaction::satisfied : check_radius_of(g_node());
 }
 
 bool HXL3_r_node::is_met_as_given() const {
+  return check_radius_of(given_g_node()) != HXL3_satisfaction::violated;
+}
+
+HXL3_satisfaction HXL3_r_node::check_radius_of(const HXL3_g_node& node) const {
   double required = 0.0;
-  if (!required_value(required)) return false;
-  const double error = required - given_g_node().geometry->radius();
-  return HXL3_grade_error(error, HXL3_linear_resolution()) != HXL3_satisfaction::violated;
+  if (!required_value(required)) return HXL3_satisfaction::violated;
+  return HXL3_grade_error(required - node.geometry->radius(), HXL3_linear_resolution());
 }
 
 HXL3_equal_size* HXL3_r_node::group_of_link() const {

@@ -60,5 +60,7 @@ class HXL3_r_node : public HXL3_v_node {
   HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, std::unique_ptr<HXL3_internal_dimension> internal);
 
  private:
+  HXL3_satisfaction check_radius_of(const HXL3_g_node& node) const;
+
   HXL3_hr_node* radius_link_;
 };
