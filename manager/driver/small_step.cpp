@@ -87,8 +87,10 @@ void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
 // Where only values have changed, an evaluation finds the same as a re-evaluation.
 bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
   end_drag();
-  if (place_changed_graph(asked)) return true;
   const HXL3_changes& changes = node_lists.changes;
+  // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
+  if (changes.are_none() && mode == HXL3_driver_mode::standard) asked = HXL3_EVALUATE_STANDARD;
+  if (place_changed_graph(asked)) return true;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
   if (!is_all_known(asked) || (!has_only_values && !outward_order_->covers(changes))) return false;
   present_step_.begin_history();
