@@ -66,9 +66,9 @@ class let_go {
   explicit let_go(const std::vector<HXL3_g_node*>& nodes) {
     for (HXL3_g_node* node : nodes) {
       release(*node);
-      if (HXL3_set_g_node* home = node->home_set()) release(*home);
-      if (HXL3_set_g_node* set = node->as_set_g_node())
-        for (HXL3_si_node& entry : set->member_list) release(entry.member);
+      HXL3_set_g_node* const home = node->home_set();
+      if (HXL3_set_g_node* set = home && home->raw_level == HXL3_level::fixed ? home : node->as_set_g_node())
+        release_whole(*set);
     }
   }
   ~let_go() {
@@ -79,6 +79,10 @@ class let_go {
   let_go& operator=(const let_go&) = delete;
 
  private:
+  void release_whole(HXL3_set_g_node& set) {
+    release(set);
+    for (HXL3_si_node& entry : set.member_list) release(entry.member);
+  }
   void release(HXL3_g_node& node) {
     if (node.raw_level != HXL3_level::fixed) return;
     node.raw_level = HXL3_level::free;

@@ -119,8 +119,11 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
 
   const HXL3_vec_3d gap = end1.point - end2.point, between_centres = end1.centre - end2.centre;
   const double tolerance = HXL3_linear_resolution();
-  if (length(gap) <= tolerance)
+  if (length(gap) <= tolerance) {
+    if ((centre1 && g1.has_radius()) || (centre2 && g2.has_radius()))  // only one radius counts
+      return HXL3_position_code::from_sides(centre1 ? 0 : 2, centre2 ? 0 : 1, true);
     return {overlap_code(length(between_centres), g1.radius_or_none(), g2.radius_or_none())};
+  }
   const HXL3_dir_3d direction = unit(gap);
   return HXL3_position_code::from_sides(side_along(g1, end1, direction), side_along(g2, end2, direction),
                                         dot(between_centres, direction) > tolerance);

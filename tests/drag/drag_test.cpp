@@ -125,6 +125,19 @@ TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
   EXPECT_EQ(app.status(hook), HXL3_G_FIXED);
 }
 
+// It goes as a whole, with what hangs on any of its members.
+TEST(drag, takes_a_fixed_body_by_one_of_its_members) {
+  application app;
+  geometry *rail = app.fixed(app.line({0, 0, 0}, {0, 1, 0})), *grip = app.point({2, 0, 0}),
+           *slider = app.plane({0, 0, 0}, up);
+  app.fixed(app.set({rail, grip}));
+  app.set({slider, app.point({1, 1, 1})});
+  auto* contact = app.coincident(slider, rail);
+  EXPECT_TRUE(app.drag({grip}, motion::translation({0.1, 0, 0.3})));
+  expect_near(grip->at, {2.1, 0, 0.3});
+  EXPECT_TRUE(app.satisfied(contact));
+}
+
 TEST(drag, leaves_a_fixed_body_with_what_it_holds) {
   application app;
   geometry *walls[3], *sides[3];

@@ -75,6 +75,12 @@ TEST_F(dimension_value, requires_the_distance_of_centres_that_keeps_the_boundari
   }
 }
 
+TEST_F(dimension_value, leaves_out_the_radius_of_what_is_measured_at_its_axis) {
+  application::geometry *ball = app.sphere({}, 2), *pipe = app.cylinder({2, 0, 0}, {0, 0, 1}, 1);
+  const joined d(*this, app.distance(ball, pipe, 0)->to_point(ball, {2, 0, 0}));
+  EXPECT_DOUBLE_EQ(HXL3_dimension_required_value(d.data, d.g1, d.g2, d.data.position_code, true, false), 2);
+}
+
 // Seen from where the centre stands now. Beyond a plane with a side it is negative.
 TEST_F(dimension_value, requires_a_position_that_has_the_distance_on_the_asked_sides) {
   auto *outside = app.point({9, 0, 0}), *inside = app.point({2, 0, 0});
