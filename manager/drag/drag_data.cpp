@@ -250,6 +250,11 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints)
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
+  {  // also beside a contradiction, where the evaluation has held the whole set
+    const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
+    for (HXL3_g_node* body : moving_.bodies)
+      if (HXL3_set_g_node* set = body->as_set_g_node()) stated.state_held_members(*set);
+  }
   {
     const driven_statements driven(stated);
     HXL3_equation_system system(2.0 * std::numbers::pi * arm_);

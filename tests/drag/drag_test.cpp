@@ -167,6 +167,17 @@ TEST(drag, swings_a_body_about_its_fixed_member) {
   }
 }
 
+TEST(drag, leaves_a_fixed_member_where_it_is_beside_a_contradiction) {
+  application app;
+  geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *edge = app.line({1, 0, 1}, {1, 0, 0}),
+           *hook = app.fixed(app.point({5, 5, 5}));
+  app.set({floor, edge});
+  for (const double value : {1, 2}) app.distance(edge, hook, value);
+  app.drag({edge}, motion::translation({0.1, 0, 0.3}));
+  expect_near(edge->at, {1.1, 0, 1});
+  EXPECT_NEAR(floor->at.z, 0, 1e-6);
+}
+
 TEST(drag, refuses_what_is_no_rigid_motion) {
   application app;
   geometry* point = app.point({1, 2, 3});
