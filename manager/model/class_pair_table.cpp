@@ -39,11 +39,11 @@ HXL3_class_pair_table::relation HXL3_class_pair_table::between(std::int32_t i, s
 }
 
 bool HXL3_class_pair_table::is_marked(std::int32_t i, std::int32_t j) const {
-  return are_classes(i, j) ? between(i, j).is_perpendicular : i == j;
+  return between(i, j).is_perpendicular;
 }
 
 bool HXL3_class_pair_table::is_second_marked(std::int32_t i, std::int32_t j) const {
-  return are_classes(i, j) ? between(i, j).has_angle : i == j;
+  return between(i, j).has_angle;
 }
 
 void HXL3_class_pair_table::merge_classes(std::int32_t a, std::int32_t b) {

@@ -7,8 +7,7 @@ class HXL3_d_node;
 struct HXL3_dir_3d;
 
 // What constraints say about pairs of classes of parallel directions. The classes are numbered from 1, and of
-// the pairs only those are stored that have a relation. 0 stands for no class: there nothing is stored, and
-// two directions without a class count as marked.
+// the pairs only those are stored that have a relation. 0 stands for no class, of which nothing is known.
 class HXL3_class_pair_table {
  public:
   // From now on the two are one, which has all relations of both. Of two attached angles that of the class

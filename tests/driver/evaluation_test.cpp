@@ -484,6 +484,15 @@ TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(evaluation, opens_what_leans_to_the_axis_by_the_angle_between_the_two) {
+  application app;
+  auto *fixed = app.fixed(app.line({}, {0, 1, 0})), *lid = app.line({4, 2, 2}, {0, 0, 1});
+  auto* angle = app.angle(lid, fixed, 2)->about(app.fixed(app.line({}, unit({1, 1, 1}))));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(angle), HXL3_D_SOLVED);
+}
+
 TEST(evaluation, does_not_take_the_other_way_round_for_more_than_half_a_turn) {
   application app;
   auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, {0.3, -0.1, 0.9});

@@ -26,7 +26,7 @@ TEST(class_pair_table, keeps_what_it_knows_of_a_pair) {
     }
   EXPECT_EQ(table.attached(3, 2), dimension(1));
   EXPECT_EQ(table.attached(4, 2), nullptr);
-  EXPECT_TRUE(table.is_marked(0, 0));
+  EXPECT_FALSE(table.is_marked(0, 0));
   EXPECT_FALSE(table.is_marked(0, 2));
 }
 
