@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <iterator>
 #include <numbers>
 #include <unordered_map>
 #include <unordered_set>
@@ -26,12 +28,6 @@
 namespace {
 
 constexpr HXL3_dir_3d world_axes[] = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()};
-
-// Its rigid set, or the one that this was merged into, or itself.
-HXL3_g_node& body_of(HXL3_g_node& node) {
-  HXL3_set_g_node* set = node.as_set_g_node() ? node.as_set_g_node()->outer_set : node.rigid_set();
-  return set ? *set : node;
-}
 
 HXL3_vec_3d centre_of(HXL3_g_node& body) {
   const HXL3_set_g_node* set = body.as_set_g_node();
@@ -92,9 +88,48 @@ class let_go {
   std::vector<HXL3_g_node*> released_;
 };
 
+// What hangs on each body. Where the graph has moved the ends of constraints, all have to be looked through.
+class constraint_finder {
+ public:
+  using filter = std::function<bool(HXL3_d_node&)>;
+
+  constraint_finder(const HXL3_node_lists& lists, bool are_in_place, filter counts)
+      : are_in_place_(are_in_place), counts_(std::move(counts)) {
+    if (are_in_place) return;
+    for (HXL3_d_node& d : lists.d_nodes)
+      if (counts_(d))
+        for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) found_[body].push_back(&d);
+  }
+  const std::vector<HXL3_d_node*>& on(HXL3_g_node& body) {
+    std::vector<HXL3_d_node*>& found = found_[&body];
+    if (!are_in_place_) return found;
+    const auto add_all_at = [&](const HXL3_g_node& node) {
+      for (const auto* halves : {&node.h_nodes, &node.set_aside_h_nodes})
+        for (const HXL3_h_node& half : *halves)
+          if (counts_(half.d_node())) found.push_back(&half.d_node());
+      std::ranges::copy_if(node.symmetries, std::back_inserter(found),
+                           [this](HXL3_d_node* d) { return counts_(*d); });
+    };
+    add_all_at(body);
+    if (const HXL3_set_g_node* set = body.as_set_g_node())
+      for (const HXL3_si_node& entry : set->member_list) add_all_at(entry.member);
+    return found;
+  }
+
+ private:
+  const bool are_in_place_;
+  const filter counts_;
+  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> found_;
+};
+
 }  // namespace
 
 // --- What may move ---
+
+HXL3_g_node& HXL3_drag_data::body_of(HXL3_g_node& node) {
+  HXL3_set_g_node* set = node.as_set_g_node() ? node.as_set_g_node()->outer_set : node.rigid_set();
+  return set ? *set : node;
+}
 
 HXL3_drag_data::HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_manner asked)
     : manner(asked), dragged_(dragged.begin(), dragged.end()) {}
@@ -103,7 +138,7 @@ bool HXL3_drag_data::is_dragged(const HXL3_g_node& body) const { return contains
 
 // All that hangs together with the dragged geometry, up to what can't move. What doesn't hold now is left
 // out, or nothing would move.
-void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
+void HXL3_drag_data::take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) {
   for (HXL3_g_node* node : dragged_)
     if (!is_dragged(body_of(*node))) dragged_bodies_.push_back(&body_of(*node));
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
@@ -113,10 +148,9 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
     return drags_fixed || body->solve_state != HXL3_solve_state::held ||
            (is_dragged(*body) && moves_about_members(*body));
   };
-  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> constraints_on;
-  for (HXL3_d_node& d : lists.d_nodes)
-    if ((drags_fixed || !d.between_known) && HXL3_is_asked(d) && d.is_met_as_given())
-      for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) constraints_on[body].push_back(&d);
+  constraint_finder constraints(lists, are_constraints_in_place, [drags_fixed](HXL3_d_node& d) {
+    return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && d.is_met_as_given();
+  });
 
   std::unordered_set<const HXL3_g_node*> reached;
   std::unordered_set<const HXL3_d_node*> entered;
@@ -134,7 +168,7 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists) {
   for (HXL3_g_node* body : dragged_bodies_) enter(body, 0);
   std::size_t next_variable = 0;
   for (std::size_t i = 0; i < linked_.bodies.size(); ++i) {
-    for (HXL3_d_node* d : constraints_on[linked_.bodies[i]]) enter_constraint(*d, steps_away_[i]);
+    for (HXL3_d_node* d : constraints.on(*linked_.bodies[i])) enter_constraint(*d, steps_away_[i]);
     for (; next_variable < variables_.size(); ++next_variable)
       for (const HXL3_cf_node& link : variables_[next_variable]->links)
         if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, steps_away_[i]);
@@ -550,8 +584,8 @@ bool HXL3_drag_ray_data::goes_on_with(const HXL3_drag_data& next) {
   return true;
 }
 
-void HXL3_drag_ray_data::take_hold(const HXL3_node_lists& lists) {
-  HXL3_drag_data::take_hold(lists);
+void HXL3_drag_ray_data::take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) {
+  HXL3_drag_data::take_hold(lists, are_constraints_in_place);
   first_ray_ = ray;
   for (HXL3_g_node* node : dragged_) {
     const HXL3_transform_3d to_start = body_of(*node).geometry->motion_since_start().inverse();

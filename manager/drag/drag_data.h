@@ -40,8 +40,9 @@ class HXL3_drag_data {
 
   // Whether the next call goes on with this drag. Then this takes over where the hand is now.
   virtual bool goes_on_with(const HXL3_drag_data& next) = 0;
-  // Once the first call has evaluated the model: finds out what may move.
-  virtual void take_hold(const HXL3_node_lists& lists);
+  // Once the first call has evaluated the model: finds out what may move. That needn't look at all when the
+  // constraints hang where they were made.
+  virtual void take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place);
   void follow_hand();
   virtual bool has_arrived() const = 0;  // where the hand is
   // Only what is close to the dragged geometry moves, as long as that is enough. Answers what joins in now,
@@ -52,13 +53,16 @@ class HXL3_drag_data {
   void take_what_has_changed();
   bool has_contradiction() const { return has_contradiction_; }
 
+  // Its rigid set, or the one that this was merged into, or itself.
+  static HXL3_g_node& body_of(HXL3_g_node& node);
+
   const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
   const HXL3_linked_bodies& moving() const { return moving_; }
   const std::vector<HXL3_variable_g_node*>& variables() const { return variables_; }
 
   HXL3_drag_manner manner;
-  bool moves_fixed = true;   // when that is dragged itself
-  bool others_rest = false;  // the last step of what doesn't move is closed
+  bool moves_fixed = true;        // when that is dragged itself
+  bool is_by_hand_alone = false;  // the present step, without an evaluation
 
  protected:
   // Adds what draws the dragged geometry to the hand.
@@ -142,7 +146,7 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
  public:
   using HXL3_drag_data::HXL3_drag_data;
   bool goes_on_with(const HXL3_drag_data& next) override;
-  void take_hold(const HXL3_node_lists& lists) override;
+  void take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) override;
   bool has_arrived() const override;
 
   HXL3_ray_3d ray;

@@ -29,6 +29,7 @@ bool HXL3_idimension_system::is_rest_known() const {
 }
 
 bool HXL3_idimension_system::keeps_rest() {
+  end_drag();
   if (!is_rest_known()) {
     reset();
     return false;
@@ -79,12 +80,13 @@ void start_anew(const HXL3_model_part& part) {
 
 }  // namespace
 
-bool HXL3_idimension_system::place_changed_graph(HXL3_evaluate_mode asked) {
+std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_changed_graph(
+    HXL3_evaluate_mode asked) {
   const bool has_new_geometry =
       state == HXL3_driver_state::computed && !node_lists.unknown_g_nodes.is_empty();
   if ((state != HXL3_driver_state::changed && !has_new_geometry) || evaluate_mode() != asked ||
       !is_rest_known())
-    return false;
+    return {};
   const HXL3_timer timer("HXL3_idimension_system::place_changed_graph");
   for (HXL3_v_node* v : node_lists.changes.constraints()) {
     if (HXL3_d_node* d = v->as_d_node()) outward_order_->open_around(*d);
@@ -98,7 +100,7 @@ bool HXL3_idimension_system::place_changed_graph(HXL3_evaluate_mode asked) {
 
   const std::vector<HXL3_g_node*> bodies = outward_order_->open_bodies();
   const HXL3_model_part part = part_around(bodies);
-  if (!goes_with_model(part)) return false;
+  if (!goes_with_model(part)) return {};
 
   HXL3_set_phase(1);
   was_undone = false;
@@ -108,11 +110,10 @@ bool HXL3_idimension_system::place_changed_graph(HXL3_evaluate_mode asked) {
   start_anew(part);
   for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
     if (!HXL3_free_body_of(node)) node.reset();
-  if (!outward_order_->place_open(part)) return false;
+  if (!outward_order_->place_open(part)) return {};
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
   state = HXL3_driver_state::computed;
-  tell({bodies, part.constraints}, judge_anew(part, bodies));
-  return true;
+  return news{{bodies, part.constraints}, judge_anew(part, bodies)};
 }
 
 // Neither does it lie far outside, nor is it measured against what could still move.

@@ -11,6 +11,7 @@
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/outward_order.h"
 
 // A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
 // In every call that then goes where the hand is, as far as it can, and the application hears what has moved.
@@ -106,21 +107,27 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
   const bool goes_on = drag_data && drag_data->goes_on_with(*asked);
   const HXL3_drag_manner manner = asked->manner;
   const bool is_increment = goes_on && drag_data->manner == manner;
-  goes_on ? continue_drag() : begin_drag(std::move(asked));
+  news found;
+  if (goes_on)
+    continue_drag();
+  else
+    found = begin_drag(std::move(asked));
   drag_data->manner = manner;
   drag_data->follow_hand();
   for (;;) {
     const HXL3_linked_bodies more = drag_data->take_more();
     if (more.bodies.empty()) break;
-    if (goes_on) {
-      read_again(more);
-      HXL3_open_steps(more);
-      fit_merged_sets(more);
-    }
+    if (goes_on) read_again(more);
+    open_step(more);
+    if (goes_on) fit_merged_sets(more);
     drag_data->follow_hand();
   }
   const bool has_arrived = drag_data->has_arrived();
-  goes_on ? output_drag() : output_results();
+  output_drag();
+  if (!goes_on)
+    tell(found);
+  else if (!node_lists.changes.are_none())
+    last_answers_.clear();  // other ones have been heard since
   state = HXL3_driver_state::dragged;
 
   const bool has_to_arrive = drag_data->manner.option == HXL3_DRAG_SPECIFIC;
@@ -132,33 +139,42 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
 // Nothing moves. But it is a step, too: who undoes what has failed takes back nothing else.
 HXL3_solve_type HXL3_idimension_system::refuse_drag() {
   const bool is_undone = state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
-  HXL3_set_phase(1);
-  present_step_.bring_all(node_lists);
-  if (!is_undone) HXL3_open_steps(node_lists);
-  HXL3_set_phase(0);
+  if (!is_undone) present_step_.open();
   return HXL3_FULL;
 }
 
-// The evaluation and the first step are undone as one. Where nothing has changed since the last evaluation,
-// that one holds.
-void HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
+// The evaluation and the first step are undone as one, and told as one.
+HXL3_idimension_system::news HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   update_cache();
+  mirror_places_.clear();
   end_drag();
-  if (is_all_known(HXL3_EVALUATE_STANDARD) && node_lists.changes.are_none()) {
-    HXL3_set_phase(1);
-    present_step_.begin_history();
-    present_step_.bring_all(node_lists);
-    expect_any_change();
+  news found;
+  if (std::optional<news> changed = place_changed_graph(HXL3_EVALUATE_STANDARD)) {
+    found = std::move(*changed);
   } else {
-    reset();
-    set_mode(HXL3_EVALUATE_STANDARD);
-    place_anew({});
-    judge();
+    const bool may_follow = may_follow_changes(HXL3_EVALUATE_STANDARD);
+    if (may_follow) present_step_.begin_history();
+    if (!may_follow || follow_changes(found) != small_step::done) {
+      reset();
+      set_mode(HXL3_EVALUATE_STANDARD);
+      place_anew({});
+      judge();
+      found.concerns_all = true;
+    }
   }
   HXL3_set_phase(1);
   was_undone = false;
   drag_data = std::move(asked);
-  drag_data->take_hold(node_lists);
+  drag_data->is_by_hand_alone = !found.concerns_all && found.moved.bodies.empty() && found.judged.empty();
+  for (HXL3_g_node* node : drag_data->dragged()) present_step_.bring_body(HXL3_drag_data::body_of(*node));
+  drag_data->take_hold(node_lists, outward_order_->is_complete());
+  open_step(drag_data->moving());
+  return found;
+}
+
+void HXL3_idimension_system::open_step(const HXL3_linked_bodies& moving) {
+  HXL3_for_each_moving(moving, [this](HXL3_g_node& node) { present_step_.bring(node); });
+  for (HXL3_d_node* d : moving.constraints) present_step_.bring(*d);
 }
 
 void HXL3_idimension_system::continue_drag() {
@@ -170,22 +186,30 @@ void HXL3_idimension_system::continue_drag() {
 
   was_undone = state == HXL3_driver_state::drag_undone;
   if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
-  if (was_undone || !drag_data->others_rest) {
-    HXL3_open_steps(node_lists);
-    drag_data->others_rest = true;
-  } else {
-    HXL3_open_steps(moving);
-    for (HXL3_variable_g_node* variable : drag_data->variables()) HXL3_open_step(*variable);
-  }
+  drag_data->is_by_hand_alone = !was_undone;
+  present_step_.open();
+  open_step(moving);
+  for (HXL3_variable_g_node* variable : drag_data->variables()) present_step_.bring(*variable);
   fit_merged_sets(moving);
 }
 
 void HXL3_idimension_system::output_drag() {
   const HXL3_linked_bodies& moving = drag_data->moving();
-  for (HXL3_d_node* d : moving.constraints) d->move_help_points();
-  if (was_undone) return output_statuses(HXL3_UNDO_TO_INITIAL);
-  for (HXL3_d_node* d : moving.constraints) d->output_help_points();
-  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.output_to_application(); });
+  if (was_undone) {
+    for (HXL3_d_node* d : moving.constraints) d->move_help_points();
+    return output_statuses(HXL3_UNDO_TO_INITIAL);
+  }
+  output_moved(moving);
   for (HXL3_variable_g_node* variable : drag_data->variables()) variable->output_to_application();
   HXL3_set_phase(0);
+}
+
+// Statuses stay as they are while a hand alone moves anything.
+void HXL3_idimension_system::undo_drag_step() {
+  HXL3_set_phase(1);
+  const HXL3_linked_bodies& moving = drag_data->moving();
+  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.undo_to_previous(); });
+  for (HXL3_d_node* d : moving.constraints) d->undo_to_previous();
+  for (HXL3_variable_g_node* variable : drag_data->variables()) variable->undo_to_previous();
+  output_drag();
 }

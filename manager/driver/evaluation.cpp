@@ -1,11 +1,9 @@
 #include <algorithm>
 
 #include "drag/drag_data.h"
-#include "driver/chirality.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
-#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
@@ -89,7 +87,7 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
   end_drag();
-  if (place_changed_graph(asked)) return HXL3_FULL;
+  if (const std::optional<news> found = place_changed_graph(asked)) return tell(*found), HXL3_FULL;
   if (place_as_before(asked)) return HXL3_INCREMENTAL;
   if (!rests_without_geometry()) evaluate_anew({}, asked);
   return HXL3_FULL;
@@ -99,7 +97,8 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*f
                                                     HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
   end_drag();
-  if (is_all_known(asked) && follow_changes(listed) == small_step::done) {
+  if (news found; is_all_known(asked) && follow_changes(found, listed) == small_step::done) {
+    tell(found);
     if (!outward_order_->is_known()) process_soft_references(listed);
     return HXL3_INCREMENTAL;
   }
@@ -107,7 +106,6 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*f
     if (!rests_without_geometry()) evaluate_anew(listed, asked);
     return HXL3_FULL;
   }
-  keep_sides();
   process_soft_references(listed);
   compute();
   return HXL3_INCREMENTAL;
@@ -115,10 +113,12 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*f
 
 bool HXL3_idimension_system::place_as_before(HXL3_evaluate_mode asked) {
   const bool is_placed_outward = outward_order_->is_known();
-  const small_step found = is_all_known(asked) ? follow_changes()
-                           : is_placed_outward ? small_step::impossible
-                                               : small_step::leaves_others;
-  if (found != small_step::leaves_others) return found == small_step::done;
+  news found;
+  const small_step reached = is_all_known(asked) ? follow_changes(found)
+                             : is_placed_outward ? small_step::impossible
+                                                 : small_step::leaves_others;
+  if (reached == small_step::done) return tell(found), true;
+  if (reached == small_step::impossible) return false;
   HXL3_set_phase(1);
   present_step_.bring_all(node_lists);
   if (is_placed_outward) {
@@ -128,35 +128,12 @@ bool HXL3_idimension_system::place_as_before(HXL3_evaluate_mode asked) {
   const HXL3_changes& changes = node_lists.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
   if ((has_only_values && outward_order_->may_take_all_now()) || !keeps_order(asked)) return false;
-  keep_sides();
+  for (HXL3_d_node& d : node_lists.d_nodes)
+    d.update_record();  // everything stays on the side where it is now
   place_geometries();
   if (do_all_hold(node_lists) && left_without_place().empty()) return hand_out(), true;
   was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);
   return false;
-}
-
-namespace {
-
-// Some may have been turned round since the senses were inferred.
-void mark_present_senses(const HXL3_parallel_class& parallels) {
-  if (parallels.members.is_empty()) return;
-  const HXL3_geometry& first = *parallels.representative()->geometry;
-  const std::int32_t mark = first.geometry_mark();
-  for (const HXL3_parallel_node& member : parallels.members) {
-    HXL3_geometry& g = *member.g_node().geometry;
-    if (g.geometry_mark() != 0 && HXL3_directions_parallel(first, g))
-      g.set_geometry_mark(HXL3_directions_opposed(first, g) ? -mark : mark);
-  }
-}
-
-}  // namespace
-
-// Everything stays where it is now: on its sides, in its senses and among its mirror solutions.
-void HXL3_idimension_system::keep_sides() {
-  for (HXL3_d_node& d : node_lists.d_nodes) d.update_record();
-  if (is_place_chosen_) return;
-  for (const HXL3_parallel_class& parallels : relations_->parallel.classes) mark_present_senses(parallels);
-  HXL3_note_mirror_solutions(node_lists);
 }
 
 // --- Reset ---
@@ -365,6 +342,11 @@ void HXL3_idimension_system::clear_marks() {
 void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
   const bool is_undone = state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
   if (is_undone && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
+  const bool is_step_of_hand = state == HXL3_driver_state::dragged && drag_data &&
+                               drag_data->is_by_hand_alone &&
+                               !node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  if (undo_mode == HXL3_UNDO_TO_PREVIOUS && is_step_of_hand) return undo_drag_step();
+  update_cache();
   HXL3_set_phase(1);
   present_step_.bring_all(node_lists);
   const auto undo_all = [this](auto undo) {

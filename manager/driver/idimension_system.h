@@ -16,7 +16,7 @@
 #include "model/class_pair_table.h"
 #include "model/last_answers.h"
 #include "nodes/node_lists.h"
-#include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/linked_nodes.h"
 
 class HXL3_bs_curve;
 class HXL3_cf_node;
@@ -30,7 +30,6 @@ class HXL3_stuck_groups;
 class HXL3_v_node;
 struct HXL3_freedoms;
 struct HXL3_level_queues;
-struct HXL3_linked_nodes;
 struct HXL3_model_part;
 struct HXL3_spline_definition;
 struct HXL3_transform_3d;
@@ -216,7 +215,6 @@ class HXL3_idimension_system {
   // As the last evaluation has found out; false when that leaves something unsolved.
   bool place_as_before(HXL3_evaluate_mode asked);
   bool keeps_order(HXL3_evaluate_mode asked);
-  void keep_sides();
   bool rests_without_geometry() const {  // evaluated, and nothing in it has a place or a value to find
     return is_computed() && node_lists.unknown_g_nodes.is_empty() && node_lists.resolved_g_nodes.is_empty() &&
            node_lists.unresolved_g_nodes.is_empty();
@@ -241,13 +239,22 @@ class HXL3_idimension_system {
   void output_statuses(HXL3_undo_mode since);
   void output_statistics() const;
 
+  // What has to be told of an evaluation that leaves most alone.
+  struct news {
+    HXL3_linked_bodies moved = {};
+    std::vector<HXL3_linked_nodes> judged = {};
+    bool concerns_all = false;
+  };
+
   // --- A drag (dynamic_evaluate.cpp) ---
 
   HXL3_solve_type drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result);
-  void begin_drag(std::unique_ptr<HXL3_drag_data> asked);
+  news begin_drag(std::unique_ptr<HXL3_drag_data> asked);
   void continue_drag();
   HXL3_solve_type refuse_drag();
+  void open_step(const HXL3_linked_bodies& moving);
   void output_drag();
+  void undo_drag_step();
   void end_drag();  // and leave it as evaluated, if nothing else has changed
 
   // --- The short road (outward_evaluation.cpp) ---
@@ -261,12 +268,14 @@ class HXL3_idimension_system {
 
   bool is_all_known(HXL3_evaluate_mode asked) const;  // what was found out about the graph still holds
   void expect_any_change();                           // the next evaluation looks at everything
-  bool evaluate_changes(HXL3_evaluate_mode asked);    // false when it takes more than that
+  bool may_follow_changes(HXL3_evaluate_mode asked) const;
+  bool evaluate_changes(HXL3_evaluate_mode asked);  // false when it takes more than that
   // Places what the changes concern, if that is all that they concern, and none of it could stay that should.
   enum class small_step { done, leaves_others, impossible };
-  small_step follow_changes(g_node_span staying = {});
+  small_step follow_changes(news& found, g_node_span staying = {});
   std::vector<HXL3_linked_nodes> judge_around(const HXL3_linked_bodies& moved);
-  void tell(const HXL3_linked_bodies& moved, const std::vector<HXL3_linked_nodes>& judged);
+  void tell(const news& found);
+  void output_moved(const HXL3_linked_bodies& moved);
 
   // --- A change of the graph, and the evaluation after it (changed_graph.cpp) ---
 
@@ -275,7 +284,7 @@ class HXL3_idimension_system {
   void open(HXL3_basic_g_node& node);
   void open_around(HXL3_g_node& g);
   void open_for_erasing(HXL3_g_node& g);
-  bool place_changed_graph(HXL3_evaluate_mode asked);  // false when it takes more than that
+  std::optional<news> place_changed_graph(HXL3_evaluate_mode asked);  // none when it takes more than that
   bool goes_with_model(const HXL3_model_part& part) const;
   std::vector<HXL3_linked_nodes> judge_anew(const HXL3_model_part& part,
                                             const std::vector<HXL3_g_node*>& bodies);

@@ -61,6 +61,7 @@ HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
 }
 
 HXL3_g_node* HXL3_idimension_system::take_in(HXL3_g_node& node) {
+  end_drag();
   if (p3_set && !node.as_set_g_node()) move_to_set(&node, p3_set);
   if (node.given_level() == HXL3_level::fixed) node.status.current = HXL3_G_FIXED;
   const bool is_alone = is_prepared() || state == HXL3_driver_state::changed;
@@ -278,6 +279,7 @@ void HXL3_idimension_system::open_for_erasing(HXL3_g_node& g) {
 
 void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   if (!g) return;
+  end_drag();
   const bool is_quiet = can_go_quietly(*g);
   if (is_rest_known() && (is_quiet || can_go_alone(*g))) {
     last_answers_.clear();
@@ -340,6 +342,7 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   HXL3_set_g_node* const present = g->home_set();
   if (present == target) return true;
 
+  end_drag();
   if (target && !present && g->list() == &node_lists.unknown_g_nodes && is_unconstrained(*g) &&
       is_rest_known() && keeps_rest()) {
     target->add_member(*g);

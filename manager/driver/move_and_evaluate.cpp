@@ -73,7 +73,7 @@ bool draw_closer(std::span<HXL3_g_node* const> moved, const HXL3_node_lists& lis
       mode == HXL3_MOVE_EVAL_RELAXATION ? HXL3_DRAG_RELAXATION : HXL3_DRAG_MINIMUM_MOVE;
   HXL3_drag_explicit_data hand(drawn, {others, HXL3_DRAG_POSSIBLE});
   hand.moves_fixed = false;
-  hand.take_hold(lists);
+  hand.take_hold(lists, false);
   do hand.follow_hand();
   while (!hand.take_more().bodies.empty());
   return drawn.size() == moved.size() && hand.has_arrived();

@@ -85,14 +85,18 @@ void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
 }
 
 // Where only values have changed, an evaluation finds the same as a re-evaluation.
+bool HXL3_idimension_system::may_follow_changes(HXL3_evaluate_mode asked) const {
+  const HXL3_changes& changes = node_lists.changes;
+  const bool has_only_values = changes.are_known() && changes.geometry().empty();
+  return is_all_known(asked) && (has_only_values || outward_order_->covers(changes));
+}
+
 bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
   end_drag();
-  const HXL3_changes& changes = node_lists.changes;
   // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
-  if (changes.are_none() && mode == HXL3_driver_mode::standard) asked = HXL3_EVALUATE_STANDARD;
-  if (place_changed_graph(asked)) return true;
-  const bool has_only_values = changes.are_known() && changes.geometry().empty();
-  if (!is_all_known(asked) || (!has_only_values && !outward_order_->covers(changes))) return false;
+  if (node_lists.changes.are_none() && mode == HXL3_driver_mode::standard) asked = HXL3_EVALUATE_STANDARD;
+  if (const std::optional<news> found = place_changed_graph(asked)) return tell(*found), true;
+  if (!may_follow_changes(asked)) return false;
   present_step_.begin_history();
   return place_as_before(asked);
 }
@@ -111,7 +115,7 @@ void report_statuses(const HXL3_linked_nodes& part) {
 
 }  // namespace
 
-HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node_span staying) {
+HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& found, g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
   HXL3_changes changes = node_lists.changes;
   std::vector<HXL3_mirror_places> led = mirror_places_;
@@ -166,27 +170,31 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(g_node
     present_step_.bring_all(node_lists);
     outward_order_->settle();
     judge();
-    output_results();
+    found.concerns_all = true;
     return small_step::done;
   }
-  std::vector<HXL3_linked_nodes> judged;
-  if (are_free_again) judged = judge_around(*moved);
-  tell(*moved, judged);
+  if (are_free_again) found.judged = judge_around(*moved);
+  found.moved = std::move(*moved);
   return small_step::done;
 }
 
-void HXL3_idimension_system::tell(const HXL3_linked_bodies& moved,
-                                  const std::vector<HXL3_linked_nodes>& judged) {
+void HXL3_idimension_system::tell(const news& found) {
+  if (found.concerns_all) return output_results();
+  HXL3_set_phase(1);
+  output_moved(found.moved);
+  for (const HXL3_linked_nodes& part : found.judged) report_statuses(part);
+  HXL3_set_phase(0);
+  node_lists.changes.watch();
+  output_statistics();
+}
+
+void HXL3_idimension_system::output_moved(const HXL3_linked_bodies& moved) {
   for (HXL3_d_node* d : moved.constraints) d->move_help_points();
   for (HXL3_d_node* d : moved.constraints) d->output_help_points();
   HXL3_for_each_moving(moved, [this](HXL3_g_node& node) {
     node.output_to_application();
     last_answers_.forget(node.number);
   });
-  for (const HXL3_linked_nodes& part : judged) report_statuses(part);
-  HXL3_set_phase(0);
-  node_lists.changes.watch();
-  output_statistics();
 }
 
 // All that can still move, and hangs together with something that has moved.
@@ -212,7 +220,7 @@ std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_around(const HXL3_l
 void HXL3_idimension_system::end_drag() {
   if (state != HXL3_driver_state::dragged || !drag_data || !HXL3_current_globals().undo_enabled) return;
   const std::unique_ptr<HXL3_drag_data> ended = std::move(drag_data);
-  if (!node_lists.changes.are_none() || ended->has_contradiction() ||
+  if (!node_lists.changes.are_none() || ended->has_contradiction() || !ended->moving().hold() ||
       !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }))
     return;
   state = HXL3_driver_state::computed;

@@ -35,16 +35,6 @@ void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
   }
 }
 
-inline void HXL3_open_steps(const HXL3_linked_bodies& moving) {
-  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { HXL3_open_step(node); });
-  for (HXL3_d_node* d : moving.constraints) HXL3_open_step(*d);
-}
-
-inline void HXL3_open_steps(HXL3_node_lists& lists) {
-  HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) { HXL3_open_step(node); });
-  HXL3_for_each_v_node(lists, [](HXL3_v_node& node) { HXL3_open_step(node); });
-}
-
 // The step that a re-evaluation opens, and the history that an evaluation begins. Each node only comes there
 // when something is about to change it, and the others when it matters to them. Until then what they did in
 // their last step stands as it is.

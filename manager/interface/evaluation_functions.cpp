@@ -34,7 +34,7 @@ void HXL3_reset(HXL3_dimension_system* system) {
 
 void HXL3_undo_evaluation(HXL3_dimension_system* system, HXL3_undo_mode mode) {
   const auto work = [&](system_driver& current) { current.undo_evaluation(mode); };
-  HXL3_call_refreshed("HXL3_undo_evaluation", system, work, mode);
+  HXL3_call("HXL3_undo_evaluation", system, work, mode);
 }
 
 // --- Moves and drags ---

@@ -52,6 +52,33 @@ TEST(drag, can_be_undone_since_the_evaluation_before_it) {
   }
 }
 
+TEST(drag, ends_with_a_change_of_the_model_and_takes_it_along_from_the_first_step_on) {
+  application app;
+  geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *held = app.point({3, 4, 1}),
+           *other = app.point({9, 9, 1});
+  auto* height = app.distance(held, floor, 1);
+  app.distance(other, floor, 1);
+  app.evaluate();
+  const motion by = motion::translation({1, 0, 0});
+  EXPECT_TRUE(app.drag({held}, by));
+  expect_near(held->at, {4, 4, 1});
+
+  geometry* added = app.point({4, 5, 1});
+  app.distance(held, added, 1);
+  height->value = 2;
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(app.drag({held}, by));
+  expect_near(held->at, {5, 4, 2});
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(added), HXL3_G_UNDER_DEFINED);
+  EXPECT_EQ(other->n_moves, 0);
+
+  app.undo(HXL3_UNDO_TO_INITIAL);
+  expect_near(held->at, {4, 4, 1});
+  expect_near(added->at, {4, 5, 1});
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // A body that can only turn about the z axis.
 struct hinged_body {
   application app;

@@ -521,7 +521,7 @@ std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& bod
   return found == none ? std::span<HXL3_d_node* const>() : held_by(steps_[found]);
 }
 
-bool HXL3_outward_order::covers(const HXL3_changes& changes) {
+bool HXL3_outward_order::covers(const HXL3_changes& changes) const {
   if (is_complete_) return true;
   const auto is_placed = [this](const HXL3_g_node* body) { return body && step_of(*body) != none; };
   const auto holds_placed = [this](HXL3_d_node& d) {

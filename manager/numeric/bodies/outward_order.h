@@ -37,7 +37,7 @@ class HXL3_outward_order {
   // None when one can't be placed. Whatever may move is prepared for it before.
   using preparation = std::function<void(HXL3_g_node&)>;
   std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes, const preparation& prepare);
-  bool covers(const HXL3_changes& changes);  // nothing else is concerned
+  bool covers(const HXL3_changes& changes) const;  // nothing else is concerned
   bool carries_others(const HXL3_linked_bodies& moved) const;
   bool holds(const HXL3_g_node& body) const;  // to one place, by itself
   void leave_out(const HXL3_g_node& gone);    // a node without constraints, before it ends
