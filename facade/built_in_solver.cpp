@@ -19,6 +19,7 @@ struct drag {
     bool is_translation = true;
   };
   std::vector<g_node*> nodes;  // empty when there is no drag
+  bool is_over = false;        // though the manager would go on with it
   motion now;
   motion before;  // the last step
 };
@@ -37,7 +38,7 @@ class built_in_solver : public ZYRDimensionSystem3 {
   void erase(d_node* node) override { HXL3_erase_d(changed(), d(node)); }
   void fix(g_node* node) override { HXL3_fix(changed(), g(node)); }
   int move_to_set(g_node* node, g_node* set) override { return HXL3_move_to_set(changed(), g(node), g(set)); }
-  void set_option(HXL3_option option) override { HXL3_set_option(changed(), option); }
+  void set_option(HXL3_option option) override { HXL3_set_option(system_, option); }
 
   void evaluate(HXL3_evaluate_mode mode) override {
     HXL3_evaluate(changed(), mode);
@@ -73,7 +74,7 @@ class built_in_solver : public ZYRDimensionSystem3 {
     waiting_error::rethrow();
     return type;
   }
-  void end_drag() override { changed(); }
+  void end_drag() override { drag_.is_over = true; }
   void undo_evaluation(HXL3_undo_mode mode) override {
     std::swap(drag_.now, drag_.before);
     HXL3_undo_evaluation(system_, mode);
@@ -96,15 +97,17 @@ class built_in_solver : public ZYRDimensionSystem3 {
   int solver_kind() override { return 1; }
 
  private:
-  // What isn't a further step ends a drag: the next one starts from where things are then.
+  // What isn't a further step ends a drag, for the manager too: the next one starts from where things are
+  // then.
   HXL3_dimension_system* changed() {
-    if (!drag_.nodes.empty()) HXL3_reset(system_);
     drag_ = {};
     return system_;
   }
   void continue_drag(const std::vector<g_node*>& nodes) {
-    if (nodes == drag_.nodes) return;
-    changed();
+    const bool is_same = nodes == drag_.nodes;
+    if (is_same && !drag_.is_over) return;
+    if (is_same) HXL3_reset(system_);
+    drag_ = {};
     drag_.nodes = nodes;
   }
 

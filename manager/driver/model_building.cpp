@@ -335,6 +335,7 @@ void HXL3_idimension_system::fix(HXL3_g_node* g) {
 
 bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   const HXL3_timer timer("HXL3_idimension_system::move_to_set");
+  end_drag();
   if (!g) return false;
   if (g->as_set_g_node()) return !set;
   HXL3_set_g_node* const target = set ? set->as_set_g_node() : p3_set;
@@ -342,7 +343,6 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   HXL3_set_g_node* const present = g->home_set();
   if (present == target) return true;
 
-  end_drag();
   if (target && !present && g->list() == &node_lists.unknown_g_nodes && is_unconstrained(*g) &&
       is_rest_known() && keeps_rest()) {
     target->add_member(*g);
