@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "foundation/tolerance.h"
 #include "values/touching_places.h"
@@ -88,7 +89,13 @@ class contact_search {
         found_, [&](double each) { return each <= least; }, way);
     if (may_be_nearer && (has_end(search_.place_of(0)) || has_end(search_.place_of(1))))
       from_each(starts, most_ends, [this](const auto& start) { return find_at_end(start); });
-    std::ranges::sort(found_, {}, way);
+    // Where equal tubes would run into each other, nothing tells the normal any more.
+    const auto may_get_stuck = [&](const candidate& c) {
+      const auto [side1, side2] = c.contact.sides;
+      return radius1_ > 0.0 && HXL3_is_zero_length(side1 * radius1_ + side2 * radius2_) &&
+             !HXL3_is_zero_length(way(c));
+    };
+    std::ranges::sort(found_, {}, [&](const candidate& c) { return std::pair(may_get_stuck(c), way(c)); });
     return found_;
   }
 

@@ -502,6 +502,16 @@ TEST(tangency, shifts_what_is_apart_until_it_touches) {
   }
 }
 
+// Not where the middles of their tubes meet: there nothing tells a normal.
+TEST(tangency, parts_equal_rings_that_run_through_each_other) {
+  for (const vec& at : {vec{0.3, 0.1, 0.4}, vec{0.1, 0, 0.1}, vec{0.5, 0.2, 0}}) {
+    application app;
+    app.tangent(app.fixed(app.torus({}, {0, 0, 1}, 2, 0.5)), app.torus(at, unit({2, 1, 1}), 2, 0.5));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 // They touch where both run along x, since their planes cross there.
 TEST(tangency, shifts_circles_and_ellipses_until_they_touch) {
   application app;
