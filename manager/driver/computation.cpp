@@ -1,4 +1,3 @@
-#include <optional>
 #include <vector>
 
 #include "driver/chirality.h"
@@ -131,7 +130,9 @@ void follow_basic_node(HXL3_basic_g_node& node) {
 // As long as this lives, only places count.
 class places_alone {
  public:
-  explicit places_alone(HXL3_node_lists& lists) {
+  places_alone(HXL3_node_lists& lists, bool are_placed_outward) {
+    if (are_placed_outward) return;  // then nothing is inferred
+    for_each_placed(lists, follow_basic_node);
     HXL3_for_each_g_node(lists, [this](HXL3_basic_g_node& node) {
       HXL3_g_node* g = node.as_any_g_node();
       if (!g) return;
@@ -161,13 +162,16 @@ class places_alone {
 
 }  // namespace
 
+bool HXL3_idimension_system::look_back() {
+  if (contradictions_->is_empty()) return true;
+  finish_outward();
+  HXL3_set_phase(1);
+  const places_alone only(node_lists, outward_order_->is_complete());
+  return contradictions_->look_back(node_lists);
+}
+
 void HXL3_idimension_system::judge() {
-  std::optional<places_alone> only;  // on the short road nothing is inferred
-  if (!outward_order_->is_complete()) {
-    for_each_placed(node_lists, follow_basic_node);
-    only.emplace(node_lists);
-  }
-  contradictions_->look_back(node_lists);
+  const places_alone only(node_lists, outward_order_->is_complete());
   HXL3_judge(node_lists, *contradictions_);
 }
 

@@ -3,6 +3,7 @@
 #include "drag/drag_data.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "driver/later_start.h"
 #include "foundation/undoable.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
@@ -32,8 +33,20 @@ void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mod
   hand_out();  // also without anything to solve: the application gets its statuses
 }
 
-// What contradicts itself is found where it has no place, and then it doesn't hold up the others.
+// Where contradictions share a constraint, what was left out for one of them may hold once all are known. So
+// it goes on from there, as an evaluation of a new system would.
 void HXL3_idimension_system::place_anew(g_node_span listed) {
+  constexpr int most_starts = 3;
+  HXL3_later_start start(node_lists);
+  for (int i = 1;; ++i) {
+    place_what_can_hold(listed);
+    if (look_back() || i == most_starts) return;
+    start.go_on();
+  }
+}
+
+// What contradicts itself is found where it has no place, and then it doesn't hold up the others.
+void HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
   contradictions_->forget(node_lists);
   for (;;) {
     reset();

@@ -212,6 +212,7 @@ class HXL3_idimension_system {
 
   void evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked);
   void place_anew(g_node_span listed);  // all that can hold, from the beginning
+  void place_what_can_hold(g_node_span listed);
   // As the last evaluation has found out; false when that leaves something unsolved.
   bool place_as_before(HXL3_evaluate_mode asked);
   bool keeps_order(HXL3_evaluate_mode asked);
@@ -234,6 +235,7 @@ class HXL3_idimension_system {
   void settle();
   void settle_node(HXL3_basic_g_node& node);
 
+  bool look_back();  // at what contradicts itself; false when others could still hold
   void judge();
   void output_results();
   void output_statuses(HXL3_undo_mode since);

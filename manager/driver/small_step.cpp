@@ -169,6 +169,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
       (are_free_again && !are_bodies_alone)) {
     present_step_.bring_all(node_lists);
     outward_order_->settle();
+    look_back();
     judge();
     found.concerns_all = true;
     return small_step::done;

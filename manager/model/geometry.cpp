@@ -240,6 +240,21 @@ void HXL3_geometry::output_to_application() {
   take_in_change();
 }
 
+void HXL3_geometry::start_from_here() {
+  move_data(current_transform());
+  if (has_radius()) data_.radius += current_value();
+  clear_change();
+  note_other_source();
+}
+
+void HXL3_geometry::start_from(const HXL3_geometry_data& source, const HXL3_geometry_change& since) {
+  const HXL3_transform_3d motion = current_transform() * since.motion;
+  const double growth = current_value() + since.value;
+  data_ = source;
+  set_transform(motion);
+  set_value(growth);
+}
+
 void HXL3_geometry::report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const {
   if (app_pointer_ && previous != current) HXL3_frustum::HXL3_g_status(previous, current, app_pointer_);
 }

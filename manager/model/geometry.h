@@ -128,6 +128,10 @@ class HXL3_geometry : public HXL3_undoable_transform {
   virtual bool update_cache();
   // Hands the motion and the new radius back. From then on the source has the geometry where it is.
   virtual void output_to_application();
+  // What solving has found becomes where it starts from, and the other way round. Not for what only the
+  // application can evaluate.
+  void start_from_here();
+  void start_from(const HXL3_geometry_data& source, const HXL3_geometry_change& since);
   void report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const;
   void report_underdefined_status(int previous, int current) const;
 

@@ -375,6 +375,36 @@ TEST(contradiction, beside_another_one_is_told_as_well) {
   EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return bool(app.satisfied(each)); }), 2);
 }
 
+// The ball can't be as far from the last point as both its centre and the middle one ask. The line can reach
+// it nevertheless, but only after all have moved for that.
+TEST(contradiction, leaves_in_force_what_can_hold_once_all_are_known) {
+  const std::vector<vec> drawn{{1.75, 5.5, 4.25}, {2.25, 6.5, 5}, {7.25, 1, 7.5}, {0.5, 2, 2.5}};
+  std::vector<vec> places = drawn;
+  for (const char* start : {"as drawn", "as it was left"}) {
+    SCOPED_TRACE(start);
+    application app;
+    auto *line = app.line(places[0], y), *last = app.point(places[1]), *middle = app.point(places[2]),
+         *ball = app.sphere(places[3], 3.25);
+    const auto in_force = {app.distance(line, middle, 4), app.distance(line, ball, 2)},
+               contradicting = {app.distance(last, ball, 3.3), app.concentric(middle, ball),
+                                app.distance(middle, last, 7.7)};
+    app.evaluate();
+    for (auto* each : in_force) {
+      EXPECT_TRUE(app.satisfied(each));
+      EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+    }
+    for (auto* each : contradicting) EXPECT_TRUE(is_blamed(app.status(each)));
+    const std::vector<vec> left{line->at, last->at, middle->at, ball->at};
+    app.undo(HXL3_UNDO_TO_INITIAL);
+    const std::vector<vec> undone{line->at, last->at, middle->at, ball->at};
+    for (int i = 0; i < 4; ++i) {
+      EXPECT_LT(length(undone[i] - places[i]), 1e-9) << i;
+      EXPECT_TRUE(places == drawn || length(left[i] - places[i]) < 1e-6) << i;
+    }
+    places = left;
+  }
+}
+
 // Two posts, 40 apart. The chain has a bar of 2 in its middle, and 36 links of 1.
 TEST(contradiction, of_a_chain_that_is_too_short_is_told_of_all_links) {
   application app;

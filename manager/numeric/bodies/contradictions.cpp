@@ -426,67 +426,71 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
-  for (const contradiction& each : told_)
+  for (const contradiction& each : found_)
     if (each.all.contains(&v)) return each.reason;
   return HXL3_blame::none;
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
-  for (const contradiction& each : told_)
+  for (const contradiction& each : found_)
     if (each.node == &node) return each.reason;
   return HXL3_blame::none;
 }
 
 // They are found anew, since others may have led to them where all were drawn. Among many that takes too
 // long, and a curve or surface may be measured elsewhere after a search.
-void HXL3_contradictions::look_back(HXL3_node_lists& lists) {
-  told_.clear();
-  if (found_.empty()) return;
+bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
+  if (found_.empty()) return true;
+  const std::vector<contradiction> known = std::exchange(found_, {});
   const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  bool do_others_hold = true;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
     if (has_evaluated || linked.constraints.size() > most_anew) {
-      for (const contradiction& each : found_)
-        if (contains(linked.constraints, each.few.constraints.front())) tell(each, linked);
+      for (const contradiction& each : known)
+        if (contains(linked.constraints, each.few.constraints.front())) {
+          found_.push_back(each);
+          found_.back().node = find_at_fault(each.few, linked.constraints);
+        }
       continue;
     }
     for (HXL3_v_node* v : linked.constraints)
       if (HXL3_d_node* d = v->as_d_node()) HXL3_read_sides(*d);
     put_in_order(linked);
-    HXL3_linked_nodes open = linked;
-    while (!std::ranges::all_of(open.constraints, HXL3_does_hold)) {
-      std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
-      leave_out_repeated(contradicting);
-      if (!is_known(contradicting)) contradicting = find_contradiction(std::move(contradicting), open);
-      if (contradicting.empty()) break;
-      tell(examine(std::move(contradicting), open, linked), linked);
-      // Without it, the others may contradict each other, too.
-      const auto is_told = [this](HXL3_v_node* v) {
-        return told_.back().all.contains(v) && !HXL3_does_hold(v);
-      };
-      const auto out = std::ranges::find_if(open.constraints, is_told);
-      if (out == open.constraints.end()) break;
-      open.constraints.erase(out);
-    }
+    do_others_hold &= find_again(linked, known);
   }
   // What stayed has held others while they were placed.
-  const auto is_blamed = [this](const contradiction& c) {
-    return std::ranges::any_of(told_, [&c](const contradiction& each) { return each.node == c.node; });
-  };
-  if (!std::ranges::all_of(found_, [&](const contradiction& c) { return !c.stays || is_blamed(c); }))
+  const auto is_blamed = [this](const contradiction& c) { return !c.stays || stays(*c.node); };
+  if (!std::ranges::all_of(known, is_blamed))
     HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
       if (node.solve_state == HXL3_solve_state::held) node.solve_state = HXL3_solve_state::placed;
     });
+  return do_others_hold;
 }
 
-// Just these were found to have no place.
-bool HXL3_contradictions::is_known(const std::vector<HXL3_v_node*>& contradicting) const {
-  return !contradicting.empty() && std::ranges::any_of(found_, [&contradicting](const contradiction& each) {
-    std::vector<HXL3_v_node*> known = each.few.constraints;
-    leave_out_repeated(known);
-    return known.size() == contradicting.size() &&
-           std::ranges::all_of(contradicting, [&each](HXL3_v_node* v) { return each.all.contains(v); });
-  });
+// False when something is left that doesn't hold, though nothing contradicts it.
+bool HXL3_contradictions::find_again(const HXL3_linked_nodes& linked,
+                                     const std::vector<contradiction>& known) {
+  const auto is_known = [&known](const std::vector<HXL3_v_node*>& some) {
+    return std::ranges::any_of(known, [&some](const contradiction& each) {
+      std::vector<HXL3_v_node*> those = each.few.constraints;
+      leave_out_repeated(those);
+      return those.size() == some.size() &&
+             std::ranges::all_of(some, [&each](HXL3_v_node* v) { return each.all.contains(v); });
+    });
+  };
+  for (std::size_t i = 0; i < most_anew; ++i) {
+    HXL3_linked_nodes open = linked;
+    std::erase_if(open.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
+    std::erase_if(open.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
+    if (std::ranges::all_of(open.constraints, HXL3_does_hold)) return true;
+    std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
+    leave_out_repeated(contradicting);
+    if (!is_known(contradicting)) contradicting = find_contradiction(std::move(contradicting), open);
+    if (contradicting.empty()) return false;
+    take_up(examine(std::move(contradicting), open, linked), linked);
+  }
+  return false;
 }
 
 // Others may be beside them, or say the same.
@@ -500,11 +504,6 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
   add_repeated(found.few.constraints, linked);
   found.all.insert(found.few.constraints.begin(), found.few.constraints.end());
   return found;
-}
-
-void HXL3_contradictions::tell(contradiction found, const HXL3_linked_nodes& linked) {
-  found.node = find_at_fault(found.few, linked.constraints);
-  told_.push_back(std::move(found));
 }
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
@@ -558,7 +557,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
         contradicting = {*std::ranges::find_if_not(linked.constraints, HXL3_does_hold)};
       if (contradicting.empty()) break;
       if (!find_all_that_contradict(contradicting, linked, true)) continue;
-      has_found |= take_up(std::move(contradicting), linked);
+      has_found |= take_up_as_drawn(std::move(contradicting), linked);
       break;
     }
   }
@@ -575,36 +574,40 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   for (HXL3_basic_g_node* body : lost.bodies) {
     const std::vector<HXL3_d_node*> ring =
         HXL3_find_impossible_ring(*body->as_any_g_node(), around.constraints);
-    if (!ring.empty()) return take_up({ring.begin(), ring.end()}, around);
+    if (!ring.empty()) return take_up_as_drawn({ring.begin(), ring.end()}, around);
   }
   for (HXL3_basic_g_node* body : lost.bodies)
     if (std::vector<HXL3_v_node*> ring = find_open_ring(*body, around.constraints); !ring.empty())
-      return take_up(std::move(ring), around);
+      return take_up_as_drawn(std::move(ring), around);
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   leave_out_repeated(contradicting);
   if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_about_points))
-    return take_up(std::move(contradicting), around);
+    return take_up_as_drawn(std::move(contradicting), around);
   if (contradicting.empty() && around.nodes.size() <= most_tried)
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
   return !contradicting.empty() && find_few_that_contradict(contradicting, around) &&
-         take_up(std::move(contradicting), around);
+         take_up_as_drawn(std::move(contradicting), around);
 }
 
 // False when nothing can be done about it.
-bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
-  contradiction found = examine(std::move(contradicting), linked, linked);
+bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& linked) {
   if (make_room(found.few.constraints)) return true;
   if (found.few.nodes.empty()) return false;
-  const HXL3_phase_scope as_drawn(0);
   found.node = find_at_fault(found.few, linked.constraints);
   found.stays = can_stay(*found.node, linked, found.few.constraints);
   found_.push_back(std::move(found));
   choose_left_out();
   return true;
+}
+bool HXL3_contradictions::take_up_as_drawn(std::vector<HXL3_v_node*> contradicting,
+                                           const HXL3_linked_nodes& linked) {
+  contradiction found = examine(std::move(contradicting), linked, linked);
+  const HXL3_phase_scope as_drawn(0);
+  return take_up(std::move(found), linked);
 }
 
 // Where the geometry of an earlier contradiction is in the way.
@@ -622,7 +625,6 @@ bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicti
 
 // As few as end them all: first what takes part in most of them.
 void HXL3_contradictions::choose_left_out() {
-  const HXL3_phase_scope as_drawn(0);
   std::vector<contradiction*> open;
   for (contradiction& each : found_)
     if (!each.stays) open.push_back(&each);
@@ -683,5 +685,4 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
-  told_.clear();
 }

@@ -30,8 +30,9 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // What is told of them, and whom to blame, follows from where all are in the end.
-  void look_back(HXL3_node_lists& lists);
+  // What is told of them, and whom to blame, follows from where all are in the end. False when others that
+  // don't hold there could do so, too.
+  bool look_back(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
   bool is_empty() const { return found_.empty(); }
 
@@ -53,16 +54,15 @@ class HXL3_contradictions {
   };
   bool stays(const HXL3_basic_g_node& node) const;
   bool is_out(HXL3_v_node& v) const;
-  bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
+  bool take_up_as_drawn(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
+  bool take_up(contradiction found, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
   void choose_left_out();
-  bool is_known(const std::vector<HXL3_v_node*>& contradicting) const;
   static contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                                const HXL3_linked_nodes& linked);
-  void tell(contradiction found, const HXL3_linked_nodes& linked);
+  bool find_again(const HXL3_linked_nodes& linked, const std::vector<contradiction>& known);
 
   std::vector<contradiction> found_;
-  std::vector<contradiction> told_;
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;
