@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <utility>
 
 #include "foundation/globals.h"
@@ -645,6 +646,10 @@ std::vector<HXL3_place_search::places_at> HXL3_place_search::facing_places() {
         places_at at;
         at[end] = each.at;
         at[cone_end_] = place_of(cone_end_).parameters_on_cone(on_cone.point);
+        offer(at, now, on_cone.normal, on_cone.normal, each.radius);
+        if (place_of(end).count() + place_of(end).slide_count() > 0) continue;
+        double& around = at[cone_end_][1];  // a ball also has a normal with the ruling across the axis
+        around += around > 0.0 ? -std::numbers::pi : std::numbers::pi;
         offer(at, now, on_cone.normal, on_cone.normal, each.radius);
       }
     }
