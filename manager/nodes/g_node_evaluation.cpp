@@ -82,8 +82,23 @@ void HXL3_g_node::report_status(HXL3_undo_mode since) {
   geometry->report_underdefined_status(under_status.before(since), under_status.current);
 }
 
+namespace {
+
+// The set of a fixed line may slide along it, and turn about a fixed point: these stay where they are.
+bool has_moved_along_itself(HXL3_geometry& geometry) {
+  if (geometry.current_transform().is_identity()) return false;
+  HXL3_copy_geometry before(geometry);
+  before.clear_change();
+  return HXL3_lies_on(before, false, geometry, false);
+}
+
+}  // namespace
+
 // What the manager made up for itself keeps its place too.
 void HXL3_g_node::output_to_application() {
+  const HXL3_set_g_node* const set = raw_level == HXL3_level::fixed ? home_set() : nullptr;
+  if (set && set->raw_level == HXL3_level::free && has_moved_along_itself(*geometry))
+    geometry->clear_change();
   if (!is_auxiliary() || made_up_geometry_ || geometry->is_copy()) geometry->output_to_application();
 }
 

@@ -142,7 +142,7 @@ double angle_of(const dimension& d) {
   const vec& a = d.first.on->along;
   const vec& b = d.second.on->along;
   const vec normal = cross(a, b);
-  const auto leans_to_hinge = [&d](const vec& along) { return std::abs(dot(along, d.hinge->along)) > 1e-2; };
+  const auto leans_to_hinge = [&d](const vec& along) { return std::abs(dot(along, d.hinge->along)) > 1e-6; };
   if (d.hinge == nullptr || leans_to_hinge(a) || leans_to_hinge(b))
     return std::atan2(length(normal), dot(a, b));
   return std::atan2(dot(normal, d.hinge->along), dot(a, b));

@@ -501,6 +501,18 @@ TEST(evaluation, does_not_take_the_other_way_round_for_more_than_half_a_turn) {
   EXPECT_NE(app.status(angle), HXL3_D_SOLVED);
 }
 
+TEST(evaluation, tells_no_motion_of_a_fixed_member_about_which_its_set_turns) {
+  application app;
+  auto *pivot = app.fixed(app.point({4, 4.2, 1})), *wall = app.plane({2.5, -0.8, -0.3}, unit({-8, 3, -4})),
+       *ring = app.circle({-0.5, -5, 4.3}, {0, 1, 0}, 0.5);
+  app.set({pivot, wall});
+  app.distance(wall, ring, 3.85);
+  app.distance(pivot, ring, 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(pivot->n_moves, 0);
+}
+
 TEST(evaluation, is_as_exact_beside_geometry_that_got_lost) {
   application app;
   auto *hook = app.fixed(app.point({0, 0, 0})), *lamp = app.point({3, 0, 0}),
