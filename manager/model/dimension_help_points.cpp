@@ -110,14 +110,23 @@ HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3
   return {side(g1), side(g2)};
 }
 
+// What touches is as near from either side, unless all of it lies on one of a plane, cylinder or sphere.
+bool touches_on_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  const HXL3_asked_sides sides = HXL3_sides_asked_by(dimension, g1, g2);
+  const auto has_side = [](const HXL3_geometry& g, int side, const HXL3_geometry& other) {
+    return side != 0 && g.n_parameters() == 0 && other.solving_kind() != kind::point;
+  };
+  return has_side(g1, sides[0], g2) || has_side(g2, sides[1], g1);
+}
+
 }  // namespace
 
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2) {
   if (dimension.type() == HXL3_TANGENT) return dimension.contact.has_value();
-  if (dimension.type() != HXL3_DISTANCE || HXL3_is_zero_length(dimension.value()) || dimension.keeps_places ||
-      dimension.has_parameter_nodes)
+  if (dimension.type() != HXL3_DISTANCE || dimension.keeps_places || dimension.has_parameter_nodes)
     return false;
+  if (HXL3_is_zero_length(dimension.value()) && !touches_on_side(dimension, g1, g2)) return false;
   const auto is_searched = [&dimension](const HXL3_geometry& g) {
     return g.n_parameters() > 0 ||
            (g.solving_kind() == kind::circle && dimension.help_status(g) == HXL3_DIM_TO_BOUNDARY);

@@ -420,6 +420,25 @@ TEST(distance_from_evaluated, ends_outside_of_a_torus_when_that_is_asked_for) {
     }
 }
 
+// Where it touches it is as near from behind.
+TEST(distance_from_evaluated, of_nothing_ends_on_the_asked_side) {
+  for (const int kind : {0, 1, 2})
+    for (const double from : {3.0, 0.2, -0.2, -3.0})
+      for (const HXL3_half_space side : {HXL3_HALF_SPACE_POSITIVE, HXL3_HALF_SPACE_NEGATIVE}) {
+        application app;
+        const vec at{1, 2, from}, axis{0.6, 0, 0.8};
+        auto* floor = app.fixed(app.plane({}, {0, 0, 1}));
+        geometry* ring = kind == 0   ? app.circle(at, axis, 0.5)
+                         : kind == 1 ? app.ellipse(at, axis, {0, 1, 0}, 2, 0.5)
+                                     : app.torus(at, axis, 2, 0.5);
+        if (kind == 0) app.radius(ring, 0.5);
+        app.distance(floor, ring, 0)->to_boundary()->on_side(floor, side);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << kind << ' ' << from;
+        EXPECT_EQ(ring->at.z > 0, side == HXL3_HALF_SPACE_POSITIVE) << kind << ' ' << from;
+      }
+}
+
 // On that side lies all of the other one: it is a ring, which would cut the surface in between.
 TEST(distance_from_evaluated, ends_on_the_asked_side_of_what_is_bent) {
   const auto oval = [](double t) {
