@@ -31,20 +31,23 @@ void enter_or_leave(eng_c* constraint, int mode, int with_dimension) {
 }  // namespace
 
 constraint_ends ends_seen(eng_c* constraint) {
-  constraint_ends ends;
-  d_node* node;
-  g_node *first_node, *second_node;
-  constraint->noeuds(node, ends.first, ends.second, first_node, second_node);
-  return ends;
+  if (constraint->non_de_type_fixe() == 0) {
+    eng_n* const fixed = constraint->as_constraint->fixed;
+    return {fixed == nullptr ? nullptr : solved_as(fixed), nullptr};
+  }
+  eng_d* const dimension = static_cast<eng_d*>(constraint);
+  eng_n *const first = dimension->as_dimension->first, *const second = dimension->as_dimension->second;
+  if (first == nullptr || second == nullptr) return {};
+  return {first->user(3, dimension), second->user(3, dimension)};
 }
 
 // --- Fix constraints ---
 
 void eng_f::noeuds(d_node*& node, eng_n*& first, eng_n*& second, g_node*& first_node, g_node*& second_node) {
   node = nullptr;
-  second = nullptr;
   second_node = nullptr;
-  first = as_constraint->fixed == nullptr ? nullptr : solved_as(as_constraint->fixed);
+  first = ends_seen(this).first;
+  second = nullptr;
   first_node = node_of(this, first);
 }
 g_node* eng_f::reference_activement(eng_n* element) {
@@ -59,11 +62,9 @@ void eng_f::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension)
 
 void eng_d::noeuds(d_node*& node, eng_n*& first, eng_n*& second, g_node*& first_node, g_node*& second_node) {
   node = as_constraint->node;
-  first = second = nullptr;
-  first_node = second_node = nullptr;
-  if (as_dimension->first == nullptr || as_dimension->second == nullptr) return;
-  first = as_dimension->first->user(3, this);
-  second = as_dimension->second->user(3, this);
+  const constraint_ends ends = ends_seen(this);
+  first = ends.first;
+  second = ends.second;
   first_node = node_of(this, first);
   second_node = node_of(this, second);
 }
