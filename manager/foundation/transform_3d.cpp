@@ -54,7 +54,7 @@ HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HXL3_dir_
 }
 
 HXL3_rotation HXL3_rotation_from_axis_angle(const HXL3_dir_3d& axis, double sine, double cosine) {
-  const double size = std::hypot(sine, cosine);
+  const double size = std::sqrt(sine * sine + cosine * cosine);
   const double c = cosine / size;
   const HXL3_vec_3d w = sine / size * axis;
   const HXL3_vec_3d k = (1 - c) * axis;
@@ -167,8 +167,8 @@ bool HXL3_transform_3d::rotation_is_identity(bool strict) const {
   const auto& [x, y, z] = rotation.row;
   const HXL3_vec_3d after_diagonal{x.y, y.z, z.x};
   const HXL3_vec_3d before_diagonal{x.z, y.x, z.y};
-  return length(after_diagonal) <= tolerance && length(before_diagonal) <= tolerance && x.x >= 0 &&
-         y.y >= 0 && z.z >= 0;
+  const auto is_small = [tolerance](const HXL3_vec_3d& v) { return dot(v, v) <= tolerance * tolerance; };
+  return is_small(after_diagonal) && is_small(before_diagonal) && x.x >= 0 && y.y >= 0 && z.z >= 0;
 }
 
 bool HXL3_transform_3d::translation_is_zero(bool strict) const {

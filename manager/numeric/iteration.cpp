@@ -38,10 +38,7 @@ class descent {
         normal_(normal),
         patience_(patience_with(normal)),
         step_(system.column_count()),
-        last_step_(system.column_count()),
-        way_(system.column_count()),
-        gradient_(system.column_count()),
-        residuals_(system.equations().size()) {}
+        last_step_(system.column_count()) {}
 
   // From where the system is. The more damping at the start, the nearer the solution that is found, and the
   // more steps lead there; near a solution it takes little. False when the equations aren't defined at the
@@ -106,14 +103,16 @@ class descent {
   double bend_step(double after) {
     const std::span<const HXL3_equation_system::equation> equations = system_.equations();
     system_.save(after_step_);
+    residuals_.resize(equations.size());
     std::ranges::transform(equations, residuals_.begin(), &HXL3_equation_system::equation::residual);
     system_.restore(before_step_);
     system_.evaluate();
-    std::ranges::fill(gradient_, 0.0);
+    gradient_.assign(step_.size(), 0.0);
     for (std::size_t k = 0; k < equations.size(); ++k) {
       const double missed = residuals_[k] - equations[k].residual - equations[k].change_by(step_);
       equations[k].add_to(gradient_, missed);
     }
+    way_.resize(step_.size());
     normal_.solve_again(gradient_, way_);
     system_.shorten_to_limit(way_);
 
@@ -127,6 +126,7 @@ class descent {
   // Where the equations hardly tell one way from another, the steps go to and fro across a valley. Two of
   // them together lead along it (the parallel tangents of Shah, Buehler and Kempthorne 1964).
   double follow_valley(double after) {
+    way_.resize(step_.size());
     std::ranges::transform(last_step_, step_, way_.begin(), std::plus());
     for (;;) {
       system_.save(after_step_);
@@ -213,15 +213,6 @@ std::vector<other_start> other_starts(int column_count, double size) {
   return starts;
 }
 
-// From where the system was evaluated.
-HXL3_iteration_end go_on(descent& search, HXL3_equation_system& system, double most_damping,
-                         double greatest_error) {
-  const auto is_solved = [&] { return HXL3_greatest_error(system) <= std::max(1.0, greatest_error); };
-  search.go_on(most_damping, greatest_error);
-  if (!is_solved()) HXL3_refine(system);
-  return is_solved() ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
-}
-
 }  // namespace
 
 HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal) {
@@ -229,8 +220,10 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal);
-  const HXL3_iteration_end end = go_on(search, system, 1e-3, HXL3_rounding_error());
-  if (end == HXL3_iteration_end::solved || system.column_count() == 0) return end;
+  search.go_on(1e-3, HXL3_rounding_error());
+  HXL3_refine(system);
+  if (HXL3_greatest_error(system) <= 1.0) return HXL3_iteration_end::solved;
+  if (system.column_count() == 0) return HXL3_iteration_end::stuck;
 
   for (const other_start& other : other_starts(system.column_count(), system.size())) {
     HXL3_group_places places = start;
@@ -247,8 +240,18 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
 
 HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal,
                                      double greatest_error) {
+  constexpr double close = 1e6;  // in resolutions; what contradicts itself ends further off
+  const auto is_solved = [&] { return HXL3_greatest_error(system) <= std::max(1.0, greatest_error); };
+  HXL3_group_places start;
+  system.save(start);
   descent search(system, normal);
-  return go_on(search, system, 1e-4, greatest_error);
+  search.go_on(1e-4, greatest_error);
+  // Where steps were too long they have passed by the solution, and got stuck in a hollow beside it.
+  if (!is_solved() && HXL3_greatest_error(system) <= close) {
+    system.restore(start);
+    if (!search.run(1e-3, greatest_error)) return HXL3_iteration_end::undefined;
+  }
+  return is_solved() ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
 }
 
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -344,6 +344,7 @@ bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& norma
 }
 
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
+  if (error_of_directions(system) <= nearly) return;
   std::ranges::transform(
       system.column_kinds(), normal.held(), normal.held().begin(),
       [](HXL3_column_kind kind, char is_held) { return is_held || kind != HXL3_column_kind::turn; });

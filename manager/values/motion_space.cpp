@@ -1,5 +1,10 @@
 #include "values/motion_space.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "foundation/dense_kernels.h"
 #include "foundation/singular_values.h"
 
 namespace {
@@ -21,6 +26,7 @@ HXL3_svd decompose(std::span<const HXL3_small_motion> motions) {
 std::vector<HXL3_small_motion> images(const std::vector<HXL3_small_motion>& motions,
                                       const HXL3_motion_space::linear_map& map) {
   std::vector<HXL3_small_motion> result;
+  result.reserve(motions.size());
   for (const HXL3_small_motion& each : motions) result.push_back(map(each));
   return result;
 }
@@ -42,6 +48,15 @@ HXL3_motion_space::HXL3_motion_space(std::span<const HXL3_small_motion> motions,
   }
 }
 
+HXL3_motion_space HXL3_motion_space::of_free_body() {
+  HXL3_motion_space all;
+  for (const HXL3_vec_3d& along : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)}) {
+    all.basis_.push_back({along, {}});
+    all.basis_.push_back({{}, along});
+  }
+  return all;
+}
+
 HXL3_small_motion HXL3_motion_space::part_within(const HXL3_small_motion& motion) const {
   HXL3_small_motion part;
   for (const HXL3_small_motion& each : basis_) part = part + dot(each, motion) * each;
@@ -52,13 +67,30 @@ HXL3_motion_space HXL3_motion_space::seen_by(const linear_map& map) const {
   return HXL3_motion_space(images(basis_, map), 1e-9);
 }
 
+// The longest image tells next what doesn't vanish: the basis is reflected so that only its first motion is
+// led that way, and goes without it (Householder 1958).
 HXL3_motion_space HXL3_motion_space::where_vanishes(const linear_map& map, double tolerance) const {
-  HXL3_motion_space result;
-  if (is_empty()) return result;
-  const HXL3_svd svd = decompose(images(basis_, map));
-  for (int k = 0; k < freedoms(); ++k)
-    if (svd.values.at(k) <= tolerance) result.basis_.push_back(combine(basis_, svd.right.row(k)));
-  return result;
+  HXL3_motion_space rest = *this;
+  std::vector<HXL3_small_motion> led = images(basis_, map);
+  std::array<double, 6> normal;
+  const auto reflect = [&normal](std::vector<HXL3_small_motion>& motions, double factor) {
+    const HXL3_small_motion sum = factor * combine(motions, normal.data());
+    for (std::size_t i = 1; i < motions.size(); ++i) motions[i - 1] = motions[i] - normal[i] * sum;
+    motions.pop_back();
+  };
+  while (!rest.is_empty()) {
+    const auto square = [](const HXL3_small_motion& m) { return dot(m, m); };
+    const HXL3_small_motion longest = *std::ranges::max_element(led, {}, square);
+    const double size = length(longest);
+    if (!(size > tolerance)) break;
+    for (std::size_t i = 0; i < led.size(); ++i) normal[i] = dot(led[i], longest) / size;
+    const double way = std::sqrt(HXL3_dot(normal.data(), normal.data(), rest.freedoms()));
+    normal[0] += std::copysign(way, normal[0]);
+    const double factor = 1.0 / (way * std::abs(normal[0]));
+    reflect(rest.basis_, factor);
+    reflect(led, factor);
+  }
+  return rest;
 }
 
 HXL3_motion_space HXL3_motion_space::translations() const {

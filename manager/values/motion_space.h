@@ -33,6 +33,7 @@ class HXL3_motion_space {
   using linear_map = std::function<HXL3_small_motion(const HXL3_small_motion&)>;
 
   HXL3_motion_space() = default;  // holds still
+  static HXL3_motion_space of_free_body();
   // What is shorter than the tolerance counts as none.
   explicit HXL3_motion_space(std::span<const HXL3_small_motion> motions, double tolerance = 1e-6);
 

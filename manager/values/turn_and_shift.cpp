@@ -5,9 +5,10 @@
 HXL3_rotation HXL3_find_rotation(std::span<const HXL3_turn> turns) {
   if (turns.empty()) return {};
   const HXL3_turn& first = turns.front();
+  const HXL3_rotation onto_first = HXL3_rotation_between(first.from, first.to);
+  if (turns.size() == 1) return onto_first;
   const auto sine = [&first](const HXL3_turn& other) { return length(cross(first.from, other.from)); };
   const HXL3_turn& second = *std::ranges::max_element(turns, {}, sine);
-  const HXL3_rotation onto_first = HXL3_rotation_between(first.from, first.to);
   const HXL3_dir_3d& axis = first.to;
   const auto across = [&axis](const HXL3_vec_3d& v) { return v - dot(v, axis) * axis; };
   const HXL3_vec_3d from = across(onto_first * second.from), to = across(second.to);
@@ -26,13 +27,13 @@ bool HXL3_held_place::is_reached_by(const HXL3_vec_3d& shift) const {
 
 void HXL3_shift::go_to(const HXL3_held_place& place) {
   const auto close_gap = [&](const HXL3_dir_3d& along) { reach(along, dot(along, place.way)); };
-  if (place.on != HXL3_g_node_type::plane) {
-    HXL3_dir_3d e1, e2;
-    complete_frame(place.direction, e1, e2);
-    close_gap(e1);
-    close_gap(e2);
-  }
-  if (place.on != HXL3_g_node_type::line) close_gap(place.direction);
+  if (place.on == HXL3_g_node_type::plane) return close_gap(place.direction);
+  HXL3_dir_3d e1 = HXL3_dir_3d::x_axis(), e2 = HXL3_dir_3d::y_axis();
+  const bool is_on_line = place.on == HXL3_g_node_type::line;
+  if (is_on_line) complete_frame(place.direction, e1, e2);
+  close_gap(e1);
+  close_gap(e2);
+  if (!is_on_line) close_gap(HXL3_dir_3d::z_axis());
 }
 
 void HXL3_shift::reach(const HXL3_dir_3d& along, double distance) {

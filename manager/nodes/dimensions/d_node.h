@@ -280,14 +280,14 @@ class HXL3_d_node : public HXL3_v_node {
   bool planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   bool directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
 
-  std::array<std::uint32_t, 2> given_revisions() const {
+  std::pair<std::uint32_t, std::uint32_t> given_revisions() const {
     return {given_g_node_1()->geometry->revision(), given_g_node_2()->geometry->revision()};
   }
   bool has_stayed_met() const { return met_at_ == given_revisions(); }
 
   std::int32_t type_;
-  std::array<std::uint32_t, 2> met_at_{};  // the revisions of the given ends
-  bool is_met_in_all_ = false;             // and not only in its value
+  std::pair<std::uint32_t, std::uint32_t> met_at_;  // the revisions of the given ends
+  bool is_met_in_all_ = false;                      // and not only in its value
   bool is_quiet_ = false;
   mutable HXL3_h_node first_half_;  // who reads a dimension may go on from it
   mutable HXL3_h_node second_half_;

@@ -163,11 +163,10 @@ bool only_meets(const HXL3_d_node& d) {
   return d.is_dimension(HXL3_MEETING) || d.is_dimension(HXL3_BOUNDARY_MEETING);
 }
 
-// Of what lies together or has one centre. A plane is directed as its normal: what lies in it is
-// perpendicular, except a circle, which then has the same normal.
+// Of what has directions, and lies together or has one centre. A plane is directed as its normal: what lies
+// in it is perpendicular, except a circle, which then has the same normal.
 directions directions_together(const HXL3_d_node& d) {
   const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
-  if (!have_directions(g1, g2)) return directions::free;
   const bool lies_together = d.is_coincident();
   if (!lies_together && !d.is_concentric()) return directions::free;
   if (g1.geometry->is_plane() == g2.geometry->is_plane()) return directions::parallel;
@@ -225,6 +224,7 @@ bool HXL3_d_node::fixes_direction() const {
 
 bool HXL3_d_node::implies_parallel() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (!have_directions(g1, g2)) return false;
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::parallel;
   if (type_class() != HXL3_DISTANCE_LIKE || only_meets(*this)) return false;
@@ -240,6 +240,7 @@ bool HXL3_d_node::implies_parallel() const {
 
 bool HXL3_d_node::implies_perpendicular() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (!have_directions(g1, g2)) return false;
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::perpendicular;
   if (type_class() != HXL3_DISTANCE_LIKE) return false;

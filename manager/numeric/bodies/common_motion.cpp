@@ -13,12 +13,7 @@
 HXL3_common_motion::HXL3_common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size)
     : size_(size) {
   using kind = HXL3_g_node_type;
-  std::vector<HXL3_small_motion> all;
-  for (const HXL3_vec_3d& along : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)}) {
-    all.push_back({along, {}});
-    all.push_back({{}, along});
-  }
-  HXL3_motion_space motions(all);
+  HXL3_motion_space motions = HXL3_motion_space::of_free_body();
   if (!standing.empty()) centre_ = (*standing.begin())->geometry->position();
   for (const HXL3_g_node* each : standing) {
     const HXL3_geometry& g = *each->geometry;
@@ -33,9 +28,7 @@ HXL3_common_motion::HXL3_common_motion(const std::unordered_set<const HXL3_g_nod
         default: return m;
       }
     };
-    if (std::ranges::any_of(motions.basis(),
-                            [&](const HXL3_small_motion& m) { return length(moves(m)) > nothing; }))
-      motions = motions.where_vanishes(moves);
+    motions = motions.where_vanishes(moves, nothing);
     if (motions.is_empty()) return;
   }
   double share = 1.0;

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <memory_resource>
 #include <optional>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -213,8 +214,9 @@ class direct_placement {
     return !turns_.empty() || !body_.geometry->has_direction();
   }
 
+  // The first turn is made in any case.
   bool leads_everywhere(const HXL3_rotation& turn) const {
-    return std::ranges::all_of(turns_, [&](const HXL3_turn& each) {
+    return std::ranges::all_of(turns_ | std::views::drop(1), [&](const HXL3_turn& each) {
       return equal(HXL3_rotate_direction(turn, each.from), each.to);
     });
   }
@@ -223,14 +225,13 @@ class direct_placement {
   HXL3_short_list<HXL3_dir_3d, 2> along_itself(const HXL3_rotation& turn) const {
     HXL3_short_list<HXL3_dir_3d, 2> found;
     const HXL3_geometry& g = *body_.geometry;
-    const HXL3_dir_3d direction = HXL3_rotate_direction(turn, g.direction());
     if (g.is_plane()) {
       HXL3_dir_3d e1, e2;
-      complete_frame(direction, e1, e2);
+      complete_frame(HXL3_rotate_direction(turn, g.direction()), e1, e2);
       found.add(e1);
       found.add(e2);
     } else if (g.has_axis() && body_.type != kind::circle) {
-      found.add(direction);
+      found.add(HXL3_rotate_direction(turn, g.direction()));
     }
     return found;
   }

@@ -59,15 +59,21 @@ class HXL3_outward_order::search {
       if (is_seen[i] || !is_open(i)) continue;
       const std::vector<int> part = part_with(i, is_seen);
       if (part.size() == 1 || !can_be_held(part) || moves_as_one(part)) continue;
-      if (count_freedoms(part) <= few && place_together(part)) {
+      const bool is_tried = count_freedoms(part) <= few;
+      const HXL3_placed found = is_tried ? place_together(part) : HXL3_placed::loose;
+      if (found == HXL3_placed::there) {
         go_outwards();
         continue;
       }
-      for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, part, is_placed_, order_.size_))
-        if (each.is_held && std::ranges::all_of(each.bodies, [this](int body) { return is_open(body); })) {
+      for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, part, is_placed_, order_.size_)) {
+        if (!each.is_held || !std::ranges::all_of(each.bodies, [this](int body) { return is_open(body); }))
+          continue;
+        if (is_tried && each.bodies.size() == part.size())
+          give_up(part, found);
+        else
           try_next(each.bodies);
-          go_outwards();
-        }
+        go_outwards();
+      }
     }
   }
 
@@ -210,39 +216,37 @@ class HXL3_outward_order::search {
         const int other = awaited_by(each);
         if (other == none || !is_open(other) || pairings_left_[other] == 0) continue;
         const int pair[] = {body, other};
-        if (place_together(pair)) return true;
+        if (place_together(pair) == HXL3_placed::there) return true;
         for (const int tried : pair) --pairings_left_[tried];
       }
     }
     return false;
   }
 
-  // What is loose waits until more of its neighbours are known.
   void try_next(std::span<const int> group) {
+    if (const HXL3_placed found = place_together(group); found != HXL3_placed::there) give_up(group, found);
+  }
+  // When they don't all hold each other, they haven't gone anywhere.
+  HXL3_placed place_together(std::span<const int> group) {
     const std::span<const step> entered = enter(group);
     const HXL3_placed found = order_.place(entered, false);
-    if (found != HXL3_placed::there) {
-      if (found == HXL3_placed::lost) order_.note_lost(entered);
-      take_back(order_.steps_.size() - group.size());
-      for (const int number : group) {
-        if (group.size() == 1 && found == HXL3_placed::loose) {
-          almost_held_.push_back(number);
-          pairings_left_[number] = most_pairings;
-        }
-        was_loose_[number] = true;
-        if (found == HXL3_placed::lost) model_.leave_out(number);
-      }
-      return;
-    }
-    hold(entered, group);
+    found == HXL3_placed::there ? hold(entered, group) : take_back(order_.steps_.size() - group.size());
+    return found;
   }
-  // False when they don't all hold each other; then they haven't gone anywhere.
-  bool place_together(std::span<const int> group) {
-    const std::span<const step> entered = enter(group);
-    if (order_.place(entered, false) != HXL3_placed::there)
-      return take_back(order_.steps_.size() - group.size()), false;
-    hold(entered, group);
-    return true;
+  // What is loose waits until more of its neighbours are known.
+  void give_up(std::span<const int> group, HXL3_placed found) {
+    if (found == HXL3_placed::lost) {
+      order_.note_lost(enter(group));
+      take_back(order_.steps_.size() - group.size());
+    }
+    for (const int number : group) {
+      if (group.size() == 1 && found == HXL3_placed::loose) {
+        almost_held_.push_back(number);
+        pairings_left_[number] = most_pairings;
+      }
+      was_loose_[number] = true;
+      if (found == HXL3_placed::lost) model_.leave_out(number);
+    }
   }
   void hold(std::span<const step> placed, std::span<const int> group) {
     for (const step& each : placed) order_.settle(each, true);
@@ -403,9 +407,11 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
 
 HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) const {
   HXL3_linked_bodies linked;
+  linked.bodies.reserve(part.size());
   for (const step& each : part) {
     linked.bodies.push_back(each.body);
-    for (HXL3_d_node* d : held_by(each)) linked.constraints.push_back(d);
+    const std::span<HXL3_d_node* const> held = held_by(each);
+    linked.constraints.insert(linked.constraints.end(), held.begin(), held.end());
   }
   return linked;
 }
