@@ -12,6 +12,7 @@
 #include <numbers>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "application/application.h"
@@ -271,6 +272,22 @@ void scissors(drawing& d) {
   }
 }
 
+// Bridges of ten bars that are a little too long for the way between their piers.
+void bridges(drawing& d) {
+  constexpr int bars = 10;
+  geometry* table = d.app.fixed(d.app.plane({}, z));
+  while (d.has_more()) {
+    const vec at = in_grid(d, 12);
+    geometry* last = d.app.fixed(d.app.cylinder(at, z, 0.1));
+    for (int i = 0; i < bars; ++i) {
+      const bar next = add_bar(d, table, at + 1.0 * i * x, at + 1.0 * (i + 1) * x);
+      d.app.concentric(next.near, last);
+      last = next.far;
+    }
+    d.app.concentric(last, d.app.fixed(d.app.cylinder(at + 0.98 * bars * x, z, 0.1)));
+  }
+}
+
 // Links, each turned about the end of the one before.
 void arm(drawing& d) {
   geometry *floor = d.app.fixed(d.app.plane({}, z)), *axis = d.app.fixed(d.app.line({}, z)),
@@ -370,6 +387,53 @@ void net(drawing& d) {
     if (i % width != 0 && i > 1) hold(i - 1);
     if (i >= width) hold(i - width);
     if (i >= width && i % width == 0) hold(i - width + 1);
+  }
+}
+
+// Coins that lie in rows, each on two of the row below.
+void coins(drawing& d) {
+  geometry* paper = d.app.fixed(d.app.plane({}, z));
+  const int width = 2 + static_cast<int>(std::sqrt(d.size));
+  std::vector<geometry*> made;
+  for (int i = 0; !d.is_full(); ++i) {
+    const int row = i / width, column = i % width, shift = row % 2;
+    geometry* coin = d.app.circle(vec{2.0 * column + shift, std::sqrt(3) * row, 0} + d.flat(), z, 1);
+    d.app.coincident(coin, paper);
+    d.app.radius(coin, 1);
+    if (row == 0 && column > 0) d.app.tangent(coin, made[i - 1]);
+    if (row > 0) d.app.tangent(coin, made[i - width]);
+    if (const int beside = column + 2 * shift - 1; row > 0 && beside >= 0 && beside < width)
+      d.app.tangent(coin, made[(row - 1) * width + beside]);
+    made.push_back(coin);
+  }
+}
+
+// Triangles in a floating strip, by their corners, sides and lengths.
+void triangles(drawing& d) {
+  geometry* paper = d.app.fixed(d.app.plane({}, z));
+  std::vector<geometry*> corners;
+  const auto place = [](int i) { return vec{0.5 * i, i % 2 ? 0.9 : 0.0, 0}; };
+  for (int i = 0; !d.is_full(); ++i) {
+    corners.push_back(d.app.point(place(i) + d.flat()));
+    d.app.coincident(corners[i], paper);
+    for (int k = std::max(0, i - 2); k < i; ++k) {
+      const vec side = place(i) - place(k);
+      geometry* line = d.app.line(place(i) + d.flat(), unit(side + d.flat()));
+      d.app.coincident(line, paper);
+      for (int end : {i, k}) d.app.coincident(corners[end], line);
+      d.app.distance(corners[i], corners[k], length(side));
+    }
+  }
+}
+
+// Points in space, each tied to the three before it.
+void mast(drawing& d) {
+  std::vector<geometry*> joints;
+  const auto place = [](int i) { return vec{std::cos(2.0 * i), std::sin(2.0 * i), 0.5 * i}; };
+  for (int i = 0; !d.is_full(); ++i) {
+    joints.push_back(d.app.point(place(i) + d.off()));
+    for (int k = std::max(0, i - 3); k < i; ++k)
+      d.app.distance(joints[i], joints[k], length(place(i) - place(k)));
   }
 }
 
@@ -644,6 +708,19 @@ void loose_stack(drawing& d) {
   }
 }
 
+// Paper cups in each other.
+void cups(drawing& d) {
+  geometry *axis = d.app.fixed(d.app.line({}, z)), *last = d.app.fixed(d.app.plane({}, z));
+  while (d.has_more()) {
+    const vec at = 1.0 * d.parts * z + d.off();
+    geometry *wall = d.app.cone(at, z, 1, 0.3), *bottom = d.app.plane(at - z, z), *rim = d.app.plane(at, z);
+    d.app.set({wall, bottom, rim});
+    d.app.concentric(wall, axis);
+    d.app.coincident(bottom, last);
+    last = rim;
+  }
+}
+
 // Washers on bolts of a fixed plate, all as wide as the first.
 void washers(drawing& d) {
   geometry *plate = d.app.fixed(d.app.plane({}, z)), *first = nullptr;
@@ -674,11 +751,15 @@ constexpr kind kinds[] = {
     {"belt", belt},
     {"parallelograms", parallelograms},
     {"strip", strip},
+    {"bridges", bridges},
     {"arm", arm},
     {"gears", gears},
     {"outline", outline},
     {"polygon", polygon},
     {"net", net},
+    {"coins", coins},
+    {"triangles", triangles},
+    {"mast", mast},
     {"contour", contour},
     {"stack", stack},
     {"pattern", pattern},
@@ -696,6 +777,7 @@ constexpr kind kinds[] = {
     {"wall", wall},
     {"stairs", stairs},
     {"loose_stack", loose_stack},
+    {"cups", cups},
     {"washers", washers},
 };
 
@@ -710,6 +792,8 @@ void keep_memory() {
 
 void grow(benchmark::State& state, const kind& kind) {
   const int n = static_cast<int>(state.range(0));
+  constexpr int quickly_checked = 1000;
+  bool is_to_check = n <= quickly_checked;  // once, since that takes longer than the evaluation
   for (auto _ : state) {
     drawing d(n);
     kind.draw(d);
@@ -719,8 +803,7 @@ void grow(benchmark::State& state, const kind& kind) {
     const double taken = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     state.SetIterationTime(taken);
     state.counters["each"] = taken / n;
-    constexpr int quickly_checked = 1000;
-    if (n <= quickly_checked && !d.app.satisfied()) state.SkipWithError("isn't solved");
+    if (std::exchange(is_to_check, false) && !d.app.satisfied()) state.SkipWithError("isn't solved");
   }
 }
 

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "application/application.h"
 
@@ -278,6 +280,29 @@ TEST(outward_evaluation_of_loose_geometry, begins_next_to_what_stays) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_NEAR(length(links[2]->at - vec{1.8, 0, 1}), 0, 1e-7);
+}
+
+// A mast of tetrahedra whose first one leans a little: far up, all have gone further than their edges are
+// long.
+TEST(outward_evaluation_of_loose_geometry, keeps_a_mast_from_folding) {
+  constexpr int count = 600;
+  constexpr double rise = 0.5, off = 0.1;
+  application app;
+  std::vector<geometry*> joints;
+  std::vector<vec> places, drawn;
+  for (int i = 0; i < count; ++i) {
+    const double turn = 2.0 * i;
+    places.push_back({std::cos(turn), std::sin(turn), rise * i});
+    drawn.push_back(places[i] + off * vec{std::sin(7.0 * i), std::sin(11.0 * i), std::sin(13.0 * i)});
+    joints.push_back(app.point(drawn[i]));
+    for (int k = std::max(0, i - 3); k < i; ++k)
+      app.distance(joints[i], joints[k], length(places[i] - places[k]));
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  double furthest = 0;
+  for (int i = 0; i < count; ++i) furthest = std::max(furthest, length(joints[i]->at - drawn[i]));
+  EXPECT_LT(furthest, 10);
 }
 
 TEST(outward_placement, takes_no_side_where_two_radii_are_asked_for) {

@@ -46,6 +46,7 @@ class direct_placement {
 
   // False when it asks for something else.
   bool read(const HXL3_d_node& d) {
+    if (d.joins_evaluated_axes()) return false;
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     if (is_parallel || d.implies_parallel()) {
       const bool is_opposite = HXL3_shall_be_opposite(d);

@@ -160,11 +160,13 @@ double HXL3_linked_bodies::greatest_motion(double size) const {
 }
 
 double HXL3_linked_bodies::size() const {
-  HXL3_bounding_box box;
+  HXL3_bounding_box near, all;  // known planes have their point anywhere
   for (const HXL3_d_node* d : constraints)
-    for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
-      end->geometry->bounding_box(box);
-  return HXL3_size_of(box);
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+      end->geometry->bounding_box(all);
+      if (!end->geometry->is_plane() || HXL3_free_body_of(*end)) end->geometry->bounding_box(near);
+    }
+  return HXL3_size_of(near.largest_extent() > HXL3_linear_resolution() ? near : all);
 }
 
 namespace {

@@ -511,8 +511,41 @@ std::span<const HXL3_outward_order::step> HXL3_outward_order::group_at(int first
   return from.first(next - from.begin());
 }
 
+// Those that hold it may all have gone the same long way, such as the end of a strip that turns a little.
+// From where it was drawn, it would be led to the other side of them.
+void HXL3_outward_order::take_along(std::span<const step> group) const {
+  constexpr double far = 0.5;    // of how far they are apart
+  constexpr double alike = 0.3;  // of the way
+  const auto is_own = [&](const HXL3_g_node* body) {
+    const int at = body ? step_of(*body) : none;
+    return at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
+  };
+  HXL3_vec_3d way;
+  int count = 0;
+  for (const HXL3_d_node* d : held_by(group.front())) {
+    HXL3_g_node *end = d->given_g_node_1(), *other = d->given_g_node_2();
+    if (!is_own(HXL3_free_body_of(*end))) std::swap(end, other);
+    const HXL3_g_node* by = HXL3_free_body_of(*other);
+    if (!by || is_own(by)) continue;
+    const HXL3_vec_3d now = other->geometry->position();
+    const HXL3_vec_3d before = by->geometry->step_motion().inverse().apply_to_point(now), gone = now - before;
+    if (length(gone) <= far * length(end->geometry->position() - before)) return;
+    if (count++ == 0) way = gone;
+    if (length(gone - way) > alike * length(way)) return;
+  }
+  const auto has_moved = [](const step& each) {
+    return !each.body->geometry->step_motion().is_identity(HXL3_strict);
+  };
+  if (count < 2 || std::ranges::any_of(group, has_moved)) return;
+  for (const step& each : group) {
+    each.body->geometry->apply_current(HXL3_transform_3d::translation_by(way));
+    if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
+  }
+}
+
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
+  if (may_be_loose) take_along(group);
   return group.size() == 1 ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
                            : place_as_group(group, may_be_loose);
 }

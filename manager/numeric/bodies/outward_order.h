@@ -92,6 +92,7 @@ class HXL3_outward_order {
   int step_of(const HXL3_g_node& body) const;
   int group_of(const HXL3_g_node& body) const;  // its first step
   std::span<const step> group_at(int first) const;
+  void take_along(std::span<const step> group) const;
   HXL3_placed place(std::span<const step> group, bool may_be_loose);
   HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
   void number_steps(std::size_t from = 0);

@@ -205,15 +205,43 @@ int HXL3_single_body::factorise(double least_share) {
 }
 
 int HXL3_single_body::freedoms_taken() {
-  constexpr double least_share = 1e-3;  // what directions only say because they aren't in place yet is less
   if (column_count_ > most_columns || !read_equations()) return column_count_;
-  return factorise(least_share);
+  return static_cast<int>(std::ranges::count(find_taken(), true));
 }
 
-// A radius comes after all motions, which therefore can't replace one that counts.
+// The columns that are felt most come first, so that what others replace but for a trifle is seen as that. A
+// radius comes after all motions, which therefore can't replace one that counts.
+std::array<bool, HXL3_single_body::most_columns> HXL3_single_body::find_taken() const {
+  constexpr double least_share = 1e-3;  // what directions only say because they aren't in place yet is less
+  constexpr double least_turn = 1e-8;   // however short its lever is
+  const auto at = [](normal_matrix& m, int i, int k) -> double& { return m[std::max(i, k)][std::min(i, k)]; };
+  normal_matrix left = normal_;
+  std::array<bool, most_columns> is_taken{}, is_done{};
+  for (int round = 0; round < column_count_; ++round) {
+    int next = none;
+    const auto comes_before = [&](int i, int k) {
+      const bool grows = kinds_[i] == HXL3_column_kind::size,
+                 other_grows = kinds_[k] == HXL3_column_kind::size;
+      return grows != other_grows ? other_grows : left[i][i] > left[k][k];
+    };
+    for (int i = 0; i < column_count_; ++i)
+      if (!is_done[i] && (next == none || comes_before(i, next))) next = i;
+    is_done[next] = true;
+    const double least = kinds_[next] == HXL3_column_kind::shift ? least_share : least_turn;
+    if (!(left[next][next] > std::max(least_share * normal_[next][next], least))) continue;
+    is_taken[next] = true;
+    for (int i = 0; i < column_count_; ++i) {
+      if (is_done[i]) continue;
+      const double share = at(left, i, next) / left[next][next];
+      for (int k = 0; k <= i; ++k)
+        if (!is_done[k]) left[i][k] -= share * at(left, k, next);
+    }
+  }
+  return is_taken;
+}
+
 bool HXL3_single_body::has_to_grow() {
   const int last = column_count_ - 1;
-  if (column_count_ > most_columns || kinds_[last] != HXL3_column_kind::size) return false;
-  freedoms_taken();
-  return normal_[last][last] > 0.0;
+  return column_count_ <= most_columns && kinds_[last] == HXL3_column_kind::size && read_equations() &&
+         find_taken()[last];
 }

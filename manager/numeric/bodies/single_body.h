@@ -41,7 +41,10 @@ class HXL3_single_body {
   bool go_by(HXL3_column_kind last_kind, double error);
   double find_step(HXL3_column_kind last_kind);
   int factorise(double least_share);
+  std::array<bool, most_columns> find_taken() const;
   double step_length() const;
+
+  static constexpr int none = -1;
 
   std::optional<HXL3_single_point> point_;
   std::optional<HXL3_equation_system> system_;  // of anything else
