@@ -2,6 +2,7 @@
 
 #include "model/dimension_data.h"
 #include "model/geometry.h"
+#include "model/relations.h"
 
 // How the alignment code of a dimension follows from its record, and how it changes with the geometry.
 
@@ -21,10 +22,17 @@ int end_weight(const HXL3_geometry& g, HXL3_side side, const HXL3_geometry& othe
   return !is_flat_circle && g.has_radius() ? 3 : weight_of(side, -1);
 }
 
+// As the graph has found out, or else as they are now.
+bool look_the_same_way(const HXL3_geometry& plane1, const HXL3_geometry& plane2) {
+  const bool is_known =
+      plane1.geometry_mark() != 0 && plane2.geometry_mark() != 0 && plane1.same_parallel_class(plane2);
+  return is_known ? plane1.same_geometry_mark(plane2) : HXL3_direction_cosine(plane1, plane2) > 0.0;
+}
+
 // Whether two surfaces face the same way.
 int relative_weight(const HXL3_geometry& g1, const HXL3_geometry& g2, HXL3_alignment_value alignment) {
   if (!g1.is_surface() || !g2.is_surface()) return 0;
-  if (g1.is_plane() && g2.is_plane()) return g1.same_geometry_mark(g2) ? 3 : -3;
+  if (g1.is_plane() && g2.is_plane()) return look_the_same_way(g1, g2) ? 3 : -3;
   return weight_of(alignment, 1);
 }
 

@@ -205,6 +205,21 @@ TEST(drag, leaves_a_fixed_member_where_it_is_beside_a_contradiction) {
   EXPECT_NEAR(floor->at.z, 0, 1e-6);
 }
 
+// The given side of one and the way in which they face each other tell the side of the other one.
+TEST(drag, keeps_planes_on_their_asked_sides) {
+  for (const double facing : {1.0, -1.0})
+    for (const double above : {1.0, -1.0})
+      for (const bool is_first : {true, false}) {
+        application app;
+        geometry *floor = app.plane({0, 0, 0}, up), *roof = app.plane({2, 1, 3 * above}, facing * up);
+        app.distance(is_first ? floor : roof, is_first ? roof : floor, 3)
+            ->on_side(floor, above > 0 ? HXL3_HALF_SPACE_POSITIVE : HXL3_HALF_SPACE_NEGATIVE);
+        EXPECT_TRUE(app.drag({floor}, motion::translation({0, 0.1, 0})));
+        EXPECT_TRUE(app.satisfied());
+        expect_near(roof->along, facing * up);
+      }
+}
+
 TEST(drag, refuses_what_is_no_rigid_motion) {
   application app;
   geometry* point = app.point({1, 2, 3});
