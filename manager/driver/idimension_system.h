@@ -285,6 +285,7 @@ class HXL3_idimension_system {
   bool keeps_rest();  // what was found out about it; else the system is reset
   void open(HXL3_basic_g_node& node);
   void open_around(HXL3_g_node& g);
+  void open_for_new(HXL3_d_node& d);
   void open_for_erasing(HXL3_g_node& g);
   std::optional<news> place_changed_graph(HXL3_evaluate_mode asked);  // none when it takes more than that
   bool goes_with_model(const HXL3_model_part& part) const;

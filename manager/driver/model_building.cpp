@@ -87,12 +87,14 @@ HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_nod
   node->update_from_application();
   node->update_position_code();
   node->update_internal_status();
-  if (is_local) {
-    outward_order_->open_around(*node);
-    for (const HXL3_g_node* end : {g1, g2})
-      if (end->set_entry) end->set_entry->activate();
-  }
+  if (is_local) open_for_new(*node);
   return node;
+}
+
+void HXL3_idimension_system::open_for_new(HXL3_d_node& d) {
+  outward_order_->open_around(d);
+  for (const HXL3_g_node* end : HXL3_ends_of(d))
+    if (end && end->set_entry) end->set_entry->activate();
 }
 
 HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2,
@@ -104,10 +106,11 @@ HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_no
     return refuse("these can't be mirror images about that");
 
   for (HXL3_g_node* g : {g1, g2, plane}) g->update_dependants();
-  reset();
+  const bool is_local = keeps_rest();
   HXL3_d_node* node =
       new HXL3_symmetric_d_node(nullptr, *g1, *g2, *plane, node_lists.d_nodes, application_pointer);
   node->update_internal_status();
+  if (is_local) open_for_new(*node);
   return node;
 }
 
@@ -116,9 +119,10 @@ HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_nod
   if (!is_mine(g)) return refuse(not_of_system);
   if (!HXL3_has_any_radius(*g)) return refuse("the geometry has no radius");
   g->update_dependants();
-  reset();
+  const bool is_local = keeps_rest();
   auto* node = new HXL3_r_node(*g, node_lists.r_nodes, application_pointer);
   node->update_internal_status();
+  if (is_local) open(*g);
   return node;
 }
 
@@ -222,7 +226,12 @@ void HXL3_idimension_system::erase_d(HXL3_d_node* d) {
   node_lists.changes.leave_out(*d);
   d->destroy();
 }
-void HXL3_idimension_system::erase_r(HXL3_r_node* r) { erase_node(r); }
+void HXL3_idimension_system::erase_r(HXL3_r_node* r) {
+  if (!r || !keeps_rest()) return erase_node(r);
+  open(r->given_g_node());
+  node_lists.changes.leave_out(*r);
+  r->destroy();
+}
 void HXL3_idimension_system::erase_e(HXL3_e_node* e) { erase_node(e); }
 void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
 

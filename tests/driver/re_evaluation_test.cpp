@@ -336,8 +336,16 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
     stands.push_back(app.coincident(foot, is_on_top ? tops[tops.size() - 2] : table));
   };
   for (int i = 0; i < 6; ++i) add_peg();
+  geometry *ball = app.sphere({0, 9, 1}, 1), *marks[] = {app.point({2, 9, 0}), app.point({5, 9, 0})};
+  app.tangent(ball, table);
+  dimension* radius = nullptr;
   app.evaluate();
   const std::vector<std::function<void()>> changes{
+      [&] { radius = app.radius(ball, 2); },
+      [&] { app.erase(radius); },
+      [&] {
+        app.symmetric(marks[0], marks[1], app.fixed(app.plane({3, 0, 0}, x)));
+      },
       [&] { app.erase(stands[2]); },
       [&] { app.distance(tops[2], table, 7); },
       [&] { app.fixed(pegs[0]); },
