@@ -16,6 +16,7 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/stated_constraints.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
@@ -281,6 +282,10 @@ bool hold_again(HXL3_equation_system& system) {
 // A hand that has come back leads all others back, too. Else they change as little as they can from where
 // they are now: drawn to where they began, an arm would flip over on the way.
 void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
+  HXL3_forgotten_senses as_they_are;
+  for (const HXL3_d_node* d : moving_.constraints)
+    for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+      as_they_are.forget(*end->geometry);
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints)
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));

@@ -220,6 +220,24 @@ TEST(drag, keeps_planes_on_their_asked_sides) {
       }
 }
 
+// The plates were turned over when they were placed, and what had been found out before doesn't count any
+// more.
+TEST(drag, keeps_planes_that_were_turned_over_on_their_sides) {
+  application app;
+  geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *plate = app.plane({1, 2, 2}, unit({0.3, 0.1, 1})),
+           *next = app.plane({3, 1, 4}, unit({-0.2, 0.3, -1})), *grip = app.point({3, 1, 6});
+  app.set({next, grip});
+  app.distance(plate, floor, 2)
+      ->on_side(floor, HXL3_HALF_SPACE_NEGATIVE)
+      ->oriented(HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
+  app.distance(plate, next, 1.5)->on_side(plate, HXL3_HALF_SPACE_POSITIVE);
+  app.evaluate();
+  const vec before = next->at;
+  app.drag({grip}, motion::translation({0.1, 0, 0}));
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(next->at - before), 0.2);
+}
+
 TEST(drag, refuses_what_is_no_rigid_motion) {
   application app;
   geometry* point = app.point({1, 2, 3});

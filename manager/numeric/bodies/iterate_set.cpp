@@ -13,28 +13,6 @@
 
 namespace {
 
-// Which way geometry looks was inferred from where it was. As long as this lives, that doesn't count.
-class forgotten_senses {
- public:
-  explicit forgotten_senses(const HXL3_set_g_node& set) {
-    for (const HXL3_si_node& entry : set.member_list) {
-      HXL3_geometry& g = *entry.member.geometry;
-      if (g.geometry_mark() == 0) continue;
-      marks_.emplace_back(&g, g.geometry_mark());
-      g.set_geometry_mark(0);
-    }
-  }
-  ~forgotten_senses() {
-    for (const auto& [geometry, mark] : marks_) geometry->set_geometry_mark(mark);
-  }
-  bool are_none() const { return marks_.empty(); }
-  forgotten_senses(const forgotten_senses&) = delete;
-  forgotten_senses& operator=(const forgotten_senses&) = delete;
-
- private:
-  std::vector<std::pair<HXL3_geometry*, std::int32_t>> marks_;
-};
-
 class set_iteration {
  public:
   explicit set_iteration(HXL3_set_g_node& set) : set_(set) {
@@ -61,7 +39,8 @@ class set_iteration {
     const HXL3_transform_3d start = set_.geometry->current_transform();
     if (solve_from(start)) return true;
     const HXL3_transform_3d nearest = set_.geometry->current_transform();
-    const forgotten_senses any_way_round(set_);
+    HXL3_forgotten_senses any_way_round;
+    for (const HXL3_si_node& entry : set_.member_list) any_way_round.forget(*entry.member.geometry);
     if (!any_way_round.are_none() && solve_from(start)) return true;
     for (const HXL3_transform_3d& turned : turned_round(nearest))
       if (solve_from(turned, true)) return true;
