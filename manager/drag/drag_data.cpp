@@ -287,8 +287,10 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
     for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
       as_they_are.forget(*end->geometry);
   HXL3_stated_constraints stated;
-  for (HXL3_d_node* d : moving_.constraints)
+  for (HXL3_d_node* d : moving_.constraints) {
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
+    if (d->symmetry_plane()) stated.state_equal_radii(*d);
+  }
   {  // also beside a contradiction, where the evaluation has held the whole set
     const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
     for (HXL3_g_node* body : moving_.bodies)

@@ -238,6 +238,15 @@ TEST(drag, keeps_planes_that_were_turned_over_on_their_sides) {
   EXPECT_LT(length(next->at - before), 0.2);
 }
 
+TEST(drag, leaves_mirrored_balls_equal) {
+  application app;
+  geometry *ball = app.sphere({1, 0, 3}, 1), *image = app.sphere({1, 0, -3}, 1);
+  app.symmetric(ball, image, app.fixed(app.plane({0, 0, 0}, up)));
+  app.distance(image, app.fixed(app.point({1, 0, -6})), 2)->to_boundary();
+  app.drag({ball}, motion::translation({0.1, 0, 0.2}));
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, refuses_what_is_no_rigid_motion) {
   application app;
   geometry* point = app.point({1, 2, 3});
