@@ -163,9 +163,8 @@ class places_alone {
 }  // namespace
 
 bool HXL3_idimension_system::look_back() {
-  if (contradictions_->is_empty()) return true;
+  if (contradictions_->is_empty() && contradictions_->do_others_hold(node_lists)) return true;
   finish_outward();
-  HXL3_set_phase(1);
   const places_alone only(node_lists, outward_order_->is_complete());
   return contradictions_->look_back(node_lists);
 }

@@ -40,8 +40,7 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
   HXL3_later_start start(node_lists);
   for (int i = 1;; ++i) {
     place_what_can_hold(listed);
-    if (look_back() || i == most_starts) return;
-    start.go_on();
+    if (look_back() || i == most_starts || !start.go_on()) return;
   }
 }
 
@@ -63,7 +62,9 @@ void HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
     contradictions_->put_back(node_lists);
     if (contradictions_->do_others_hold(node_lists)) break;
     loosen_bodies();
+    const bool are_first = contradictions_->is_empty();
     if (!contradictions_->find_more(node_lists)) break;
+    if (are_first) contradictions_->find_all_as_drawn(node_lists);
   }
 }
 

@@ -1,18 +1,35 @@
 #include "driver/later_start.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include "nodes/each_node.h"
 #include "nodes/g_node.h"
 
-void HXL3_later_start::go_on() {
-  HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {
+namespace {
+
+bool is_known_to_application_alone(const HXL3_geometry& g) {
+  using enum HXL3_g_node_type;
+  const HXL3_g_node_type kind = g.declared_kind();
+  return kind == parametric_curve || kind == parametric_surface || kind == sweep_surface ||
+         kind == spline_curve;
+}
+
+}  // namespace
+
+bool HXL3_later_start::go_on() {
+  std::vector<HXL3_geometry*> moved;
+  HXL3_for_each_g_node(lists_, [&moved](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
-    if (!g || g->is_auxiliary() || !g->geometry->has_changed()) return;
-    HXL3_geometry& moved = *g->geometry;
-    gone_.push_back({&moved, moved.source_data(), {moved.current_transform(), moved.current_value()}});
-    moved.start_from_here();
+    if (g && !g->is_auxiliary() && g->geometry->has_changed()) moved.push_back(g->geometry.get());
   });
+  if (std::ranges::any_of(moved, [](const auto* g) { return is_known_to_application_alone(*g); }))
+    return false;
+  for (HXL3_geometry* g : moved) {
+    gone_.push_back({g, g->source_data(), {g->current_transform(), g->current_value()}});
+    g->start_from_here();
+  }
+  return true;
 }
 
 HXL3_later_start::~HXL3_later_start() {

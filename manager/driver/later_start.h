@@ -15,7 +15,7 @@ class HXL3_later_start {
   HXL3_later_start(const HXL3_later_start&) = delete;
   HXL3_later_start& operator=(const HXL3_later_start&) = delete;
 
-  void go_on();
+  bool go_on();  // false where only the application knows what has moved
 
  private:
   struct way {

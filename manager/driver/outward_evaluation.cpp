@@ -30,7 +30,12 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
                                 HXL3_find_told_numbers(node_lists);
   outward_order_->place(node_lists, unsettled, are_numbers_told);
   if (are_numbers_told && !outward_order_->is_complete()) place_again();
-  while (contradictions_->find_beside_placed(outward_order_->lost())) place_again();
+  for (bool are_first = contradictions_->is_empty();
+       contradictions_->find_beside_placed(outward_order_->lost()); are_first = false) {
+    outward_order_->forget();
+    if (are_first) contradictions_->find_all_as_drawn(node_lists);
+    place_again();
+  }
   if (!outward_order_->is_known()) return false;
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);

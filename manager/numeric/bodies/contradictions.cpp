@@ -26,7 +26,6 @@
 namespace {
 
 constexpr std::size_t most_at_once = 10;  // of more, a place isn't found so soon
-constexpr std::size_t most_anew = 20;     // of more, it takes too long to look for others
 constexpr std::size_t most_tried = 30;    // of more, it takes too long to leave out each by itself
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
@@ -290,16 +289,18 @@ mark mark_of(HXL3_basic_g_node* node) {
 }
 
 // Which of several contradictions is found depends neither on the order of the lists, which changes in a
-// session, nor on that in which the model was made.
+// session, nor on that in which the model was made, unless they stand at the same place.
 void put_in_order(HXL3_linked_nodes& linked) {
   const auto key_of = [](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
-    if (!d) return std::tuple(mark(), mark(), 0, 0.0);
+    if (!d) return std::tuple(mark(), mark(), 0, 0.0, 0, 0);
     const auto [first, second] = std::minmax({mark_of(*d->given_g_node_1()), mark_of(*d->given_g_node_2())});
-    return std::tuple(mark(second), mark(first), static_cast<int>(d->dimension_type()), value_of(*d));
+    const auto [older, newer] = ends_of(*d);
+    return std::tuple(mark(second), mark(first), static_cast<int>(d->dimension_type()), value_of(*d),
+                      static_cast<int>(newer->number), static_cast<int>(older->number));
   };
   sort_by(linked.constraints, key_of);
-  sort_by(linked.nodes, [](HXL3_basic_g_node* node) { return mark_of(node); });
+  sort_by(linked.nodes, [](HXL3_basic_g_node* node) { return std::pair(mark_of(node), node->number); });
 }
 
 void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
@@ -374,6 +375,11 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
 
+HXL3_blame reason_of(HXL3_linked_nodes contradicting) {
+  leave_out_repeated(contradicting.constraints);
+  return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
+}
+
 // Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
 // several, that on which the fewest others hang.
 HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
@@ -401,6 +407,11 @@ HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
   return suspects.empty() ? nullptr : suspects.front();
 }
 
+bool has_moved(HXL3_basic_g_node* node) {
+  const HXL3_g_node* g = node->as_any_g_node();
+  return !g || !g->geometry->current_transform().is_identity() || g->geometry->current_value() != 0.0;
+}
+
 // What holds it to known geometry does so where it was drawn.
 bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
               const std::vector<HXL3_v_node*>& contradicting) {
@@ -419,8 +430,10 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
                               {linked.constraints.begin(), linked.constraints.end()}};
   const std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
   if (can_never_hold(contradicting)) return true;
+  if (contradicting.empty() || contradicting.size() > most_at_once) return false;
   // More of them may have a place that only a thorough search finds.
-  return !contradicting.empty() && contradicting.size() <= most_at_once && !have_place(contradicting, all);
+  const std::size_t most_nodes = contradicting.size() <= 4 ? 3 : 2;
+  return count_ties(contradicting).size() <= most_nodes && !have_place(contradicting, all);
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -435,28 +448,21 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
   return HXL3_blame::none;
 }
 
-// They are found anew, since others may have led to them where all were drawn. Among many that takes too
-// long, and a curve or surface may be measured elsewhere after a search.
 bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
-  if (found_.empty()) return true;
   const std::vector<contradiction> known = std::exchange(found_, {});
+  // Where a constraint ends on a curve or surface may be another place now.
   const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
   bool do_others_hold = true;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
-    if (has_evaluated || linked.constraints.size() > most_anew) {
-      for (const contradiction& each : known)
-        if (contains(linked.constraints, each.few.constraints.front())) {
-          found_.push_back(each);
-          found_.back().node = find_at_fault(each.few, linked.constraints);
-        }
-      continue;
-    }
-    for (HXL3_v_node* v : linked.constraints)
-      if (HXL3_d_node* d = v->as_d_node()) HXL3_read_sides(*d);
-    put_in_order(linked);
-    do_others_hold &= find_again(linked, known);
+    if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
+    if (has_evaluated || std::ranges::any_of(linked.nodes, has_moved))
+      do_others_hold &= find_again(linked, known);
+    else
+      std::ranges::copy_if(known, std::back_inserter(found_),
+                           [&linked](const contradiction& each) { return each.is_in(linked); });
   }
+  if (found_.empty() && !do_others_hold) found_ = known;
+  for (contradiction& each : found_) each.reason = reason_of(each.few);
   // What stayed has held others while they were placed.
   const auto is_blamed = [this](const contradiction& c) { return !c.stays || stays(*c.node); };
   if (!std::ranges::all_of(known, is_blamed))
@@ -466,9 +472,37 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
   return do_others_hold;
 }
 
-// False when something is left that doesn't hold, though nothing contradicts it.
-bool HXL3_contradictions::find_again(const HXL3_linked_nodes& linked,
-                                     const std::vector<contradiction>& known) {
+void HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
+  put_back(lists);
+  HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
+    if (HXL3_g_node* g = node.as_any_g_node()) g->geometry->clear_change();
+  });
+  const std::vector<contradiction> known = std::exchange(found_, {});
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists))
+    if (std::ranges::any_of(known, [&linked](const contradiction& each) { return each.is_in(linked); }))
+      find_again(linked, known);
+  if (found_.empty()) found_ = known;
+}
+
+// Others may have led to them before. Among many that takes too long, and where all take part there are no
+// others. False when something is left that doesn't hold, though nothing contradicts it.
+bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known) {
+  std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
+  const std::size_t all = linked.constraints.size();
+  const auto is_all = [&](const contradiction& each) {
+    return each.few.constraints.size() == all && each.is_in(linked);
+  };
+  if (all > most_tried || std::ranges::any_of(known, is_all)) {
+    for (const contradiction& each : known)
+      if (each.is_in(linked)) {
+        found_.push_back(each);
+        found_.back().node = find_at_fault(each.few, linked.constraints);
+      }
+    return true;
+  }
+  for (HXL3_v_node* v : linked.constraints)
+    if (HXL3_d_node* d = v->as_d_node()) HXL3_read_sides(*d);
+  put_in_order(linked);
   const auto is_known = [&known](const std::vector<HXL3_v_node*>& some) {
     return std::ranges::any_of(known, [&some](const contradiction& each) {
       std::vector<HXL3_v_node*> those = each.few.constraints;
@@ -477,7 +511,7 @@ bool HXL3_contradictions::find_again(const HXL3_linked_nodes& linked,
              std::ranges::all_of(some, [&each](HXL3_v_node* v) { return each.all.contains(v); });
     });
   };
-  for (std::size_t i = 0; i < most_anew; ++i) {
+  for (std::size_t i = 0; i < most_tried; ++i) {
     HXL3_linked_nodes open = linked;
     std::erase_if(open.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
     std::erase_if(open.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
@@ -486,7 +520,7 @@ bool HXL3_contradictions::find_again(const HXL3_linked_nodes& linked,
     leave_out_repeated(contradicting);
     if (!is_known(contradicting)) contradicting = find_contradiction(std::move(contradicting), open);
     if (contradicting.empty()) return false;
-    take_up(examine(std::move(contradicting), open, linked), linked);
+    take_up(examine(std::move(contradicting), open, linked), open);
   }
   return false;
 }
@@ -498,10 +532,13 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
   add_values_beside(contradicting, open);
   contradiction found{{linked.nodes, std::move(contradicting)}};
   keep_joined(found.few);
-  if (is_one_too_many(found.few)) found.reason = HXL3_blame::one_too_many;
   add_repeated(found.few.constraints, linked);
   found.all.insert(found.few.constraints.begin(), found.few.constraints.end());
   return found;
+}
+
+bool HXL3_contradictions::contradiction::is_in(const HXL3_linked_nodes& linked) const {
+  return contains(linked.constraints, few.constraints.front());
 }
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {

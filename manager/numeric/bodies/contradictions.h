@@ -30,6 +30,9 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
+  // Once there is one, all others are looked for as well, with everything where it was drawn. So it doesn't
+  // matter which one was met first.
+  void find_all_as_drawn(HXL3_node_lists& lists);
   // What is told of them, and whom to blame, follows from where all are in the end. False when others that
   // don't hold there could do so, too.
   bool look_back(HXL3_node_lists& lists);
@@ -51,6 +54,8 @@ class HXL3_contradictions {
     HXL3_basic_g_node* node = nullptr;  // that is to blame
     bool stays = false;                 // the node does, and what asks it to move is left out
     HXL3_v_node* left_out = nullptr;    // else only this one
+
+    bool is_in(const HXL3_linked_nodes& linked) const;
   };
   bool stays(const HXL3_basic_g_node& node) const;
   bool is_out(HXL3_v_node& v) const;
@@ -60,7 +65,7 @@ class HXL3_contradictions {
   void choose_left_out();
   static contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                                const HXL3_linked_nodes& linked);
-  bool find_again(const HXL3_linked_nodes& linked, const std::vector<contradiction>& known);
+  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known);
 
   std::vector<contradiction> found_;
   std::vector<HXL3_g_node*> fixed_;
