@@ -38,12 +38,11 @@ void HXL3_preproc::preprocess() {
   convert_conc_and_tang();           // coaxial and touching: of one radius
   convert_to_equal_radius();         // one cylinder in another: coaxial, and of one radius
   add_implied_except_same_centre();  // planes at a distance are parallel
-  tidy_centre();    // classes of what shares a centre; links that only repeat it are set aside
-  tidy_radius();    // what has one radius, by groups that share members
-  tidy_identity();  // what is the same in every respect
-  imply_constraints_from_equal_para();  // what meets a curve at one place lies together there
-  replace_to_same_centre();             // one fixed member of a class carries the constraints of all
-  replace_to_identical();               // one member, for geometry that is the same
+  tidy_centre();             // classes of what shares a centre; links that only repeat it are set aside
+  tidy_radius();             // what has one radius, by groups that share members
+  tidy_identity();           // what is the same in every respect
+  replace_to_same_centre();  // one fixed member of a class carries the constraints of all
+  replace_to_identical();    // one member, for geometry that is the same
   process_dependence_duplicates(true);  // a dependence gives the direction already
 
   // What is parallel or perpendicular.
@@ -62,34 +61,27 @@ void HXL3_preproc::preprocess() {
   convert_to_logical(true);               // distances of 0, now that more is known to be parallel
   l_l_pl_triangles();                     // lines that can't cross at their distance are parallel
   HXL3_strip strip(node_lists);
-  strip.strip();                        // small rings of constraints: what they come to is said instead
-  occ_symmetry_bonds(true);             // symmetries again, with the angles that are known by now
-  tidy_coplanar();                      // what lies in one plane
-  make_excess_tangents_redundant();     // what touches a circle touches the cylinder around it
-  make_excess_concentrics_redundant();  // points on one axis need no more links than a tree
-  make_excess_intersects_redundant();   // lines through one point meet
-  add_parallel_to_same_centre();        // the sense of what coincides, said apart
-  imp_align_surf_orient_loops();        // planes in one place look the way in which they face what they touch
-  prune_planes();                       // added planes that turned out to relate nothing
+  strip.strip();                  // small rings of constraints: what they come to is said instead
+  occ_symmetry_bonds(true);       // symmetries again, with the angles that are known by now
+  tidy_coplanar();                // what lies in one plane
+  add_parallel_to_same_centre();  // the sense of what coincides, said apart
+  imp_align_surf_orient_loops();  // planes in one place look the way in which they face what they touch
+  prune_planes();                 // added planes that turned out to relate nothing
   make_multiple_constraints_redundant();  // again, with all that has been implied
 
   const HXL3_mark between_fixed;
   process_fixed_constraints(between_fixed, false);  // nothing can change them: out of the graph
   reassign_circles();                               // in its plane, a circle is held by its centre
   restore_reassigned();                             // by now all is seen that one member told for its class
-  imply_to_fixed_parametrics();                     // a fixed curve is touched where a fixed point lies on it
   prune_set_parallels();                            // directions of sets that nobody refers to
   HXL3_current_globals().relations->delete_empty();
   imply_equal_p_nodes();  // contacts at one place of a curve: a tie between them says nothing new
-  process_equal_parameter_constraints();  // parameters that are held twice
 
   // Which way things look.
   certain_senses = HXL3_infer_alignments(node_lists);  // from all constraints together, the surest first
-  make_align_excess_red();                             // one plane needs to touch a surface only once
   fix_unidir_dis_loops();  // distances around a loop come to nothing, which tells sides and senses
   close_angle_loops();     // so do angles in a plane
   process_fixed_constraints(between_fixed, true);  // whether they hold, now that senses are known
-  check_equal_size_groups();                       // radii that are held twice
 
   // What was only needed up to here.
   idle_members.move_all_to(g_nodes);

@@ -65,7 +65,6 @@ class HXL3_preproc {
   void l_l_pl_triangles();
   void occ_symmetry_bonds(bool with_angles);
   void imp_align_surf_orient_loops();
-  void make_align_excess_red();
   void fix_unidir_dis_loops();
   void close_angle_loops();
 
@@ -88,18 +87,11 @@ class HXL3_preproc {
   void settle_self_dimensions();
   void process_dependence_duplicates(bool make_redundant);
   void make_multiple_constraints_redundant();
-  void make_excess_tangents_redundant();
-  void make_excess_concentrics_redundant();
-  void make_excess_intersects_redundant();
-  void check_equal_size_groups();
   void restore_same_centre_copies();
 
   // --- Places on curves and surfaces ---
 
-  void imply_constraints_from_equal_para();
-  void imply_to_fixed_parametrics();
   void imply_equal_p_nodes();
-  void process_equal_parameter_constraints();
 
   HXL3_node_lists& node_lists;
   int component_count = 0;

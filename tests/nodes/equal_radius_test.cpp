@@ -73,19 +73,6 @@ TEST_F(equal_radii, follow_the_one_that_is_settled_last) {
   EXPECT_EQ(required_radius(c), 7);
 }
 
-// As measured, before anything is solved.
-TEST_F(equal_radii, cannot_be_held_apart) {
-  for (const double difference : {0.5 * resolution, 1.5 * resolution}) {
-    HXL3_g_node &a = fixed(3), &b = fixed(3 + difference), &free = round(8);
-    HXL3_equal_radius& group = HXL3_make_equal_radius_group(a, b);
-    HXL3_make_equal_radius_group(b, free);
-    EXPECT_EQ(group.check_members(), 3);
-
-    const bool agree = difference < resolution;
-    EXPECT_EQ(group.member_count(), agree ? 2 : 3);
-  }
-}
-
 // --- Whole models: one ball has the radius of another ---
 
 TEST(balls_of_one_radius, follow_a_member_of_a_body) {

@@ -200,7 +200,6 @@ TEST_F(equal_parameters, are_held_by_a_fixed_one) {
   tie(a, b);
   HXL3_equal_para& group = *HXL3_open_h_nodes(curve).begin()->d_node().equal_size_group()->as_equal_para();
   a.toggle_fixed();
-  group.check_members();
   group.refresh_value();
   EXPECT_EQ(group.value, 0.1);
 }

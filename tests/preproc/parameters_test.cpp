@@ -4,7 +4,6 @@
 
 #include <cmath>
 
-#include "nodes/quantities/p_node.h"
 #include "preproc/prepared_application.h"
 
 namespace {
@@ -85,35 +84,6 @@ TEST_F(places_on_a_curve, that_several_share_with_a_second_one_are_kept_by_one_c
   classify();
   preproc.imply_equal_p_nodes();
   EXPECT_TRUE(is_open(of_point) || is_open(of_point_there));
-}
-
-TEST_F(places_on_a_curve, are_known_where_a_fixed_point_lies_on_a_fixed_curve) {
-  for (double off : {0.0, 1e-3}) {
-    app.fixed(curve), app.fixed(point);
-    auto* tie = app.coincident(point, tangent);
-    point->at = at + vec{0, 0, off};
-    HXL3_preproc& preproc = prepare();
-    classify();
-    preproc.imply_to_fixed_parametrics();
-    EXPECT_EQ(is_open(tie), off != 0);
-    const HXL3_p_node* place = app.node(curve)->find_p_node(*app.node(of_tangent));
-    EXPECT_EQ(place && place->is_fixed(), off == 0);
-    app.erase(tie), app.free(curve), app.free(point);
-  }
-}
-
-TEST_F(places_on_a_curve, with_equal_parameters_bring_what_is_there_together) {
-  geometry* second = app.point(at);
-  auto* of_second = app.coincident(second, curve)->to_parameter(curve, 0.5);
-  auto* place = app.parameter_of(of_point, curve);
-  for (auto* other : {of_tangent, of_second}) app.equal_parameter(place, app.parameter_of(other, curve));
-  HXL3_preproc& preproc = prepare();
-  classify();
-  preproc.imply_constraints_from_equal_para();
-  EXPECT_TRUE(HXL3_g_node::same_centre(*app.node(point), *app.node(second)));
-  EXPECT_NE(is_open(of_point), is_open(of_second));  // one of them is enough
-  EXPECT_TRUE(app.node(point)->find_d_node_to(*app.node(tangent)) ||
-              app.node(second)->find_d_node_to(*app.node(tangent)));
 }
 
 // A point on a curve and its tangent, disturbed.

@@ -1,8 +1,5 @@
 #include "nodes/quantities/equal_para.h"
 
-#include <algorithm>
-#include <vector>
-
 #include "model/dimension_help_points.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
@@ -25,25 +22,6 @@ void requeue_ends(const HXL3_hes_node& entry, HXL3_g_node_list& list) {
 }
 
 }  // namespace
-
-// --- Members ---
-
-int HXL3_equal_para::check_members() {
-  const int count = member_count();
-  std::vector<HXL3_hes_node*> fixed;  // listed first, as members retire on the way
-  for (HXL3_hes_node& entry : HXL3_live_entries(members))
-    if (is_fixed(entry)) fixed.push_back(&entry);
-  if (fixed.size() < 2) return count;
-
-  value = parameter_of(*fixed.front());
-  const auto has_value = [this](const HXL3_hes_node* entry) {
-    parameter_of(*entry);  // known geometry may have been brought there since
-    return entry->member.is_met();
-  };
-  if (std::ranges::all_of(fixed, has_value))
-    for (std::size_t i = 1; i < fixed.size(); ++i) fixed[i]->member.set_aside();
-  return count;
-}
 
 // --- The common parameter ---
 

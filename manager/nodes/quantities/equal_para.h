@@ -11,7 +11,6 @@ class HXL3_equal_para : public HXL3_equal_size {
   HXL3_equal_para(HXL3_g_node_list& list, int index) : HXL3_equal_size(list), parameter_index(index) {}
 
   HXL3_equal_para* as_equal_para() override { return this; }
-  int check_members() override;
 
   bool common_value(double& common) const override;
   void refresh_value() override;  // from a parameter that is fixed, if any

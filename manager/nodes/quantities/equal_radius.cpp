@@ -1,9 +1,6 @@
 #include "nodes/quantities/equal_radius.h"
 
-#include <cmath>
-#include <optional>
 #include <utility>
-#include <vector>
 
 #include "nodes/node_lists.h"
 #include "nodes/relation_classes.h"
@@ -11,21 +8,6 @@
 namespace {
 
 HXL3_r_node& radius_in(const HXL3_hes_node& entry) { return *entry.member.as_r_node(); }
-
-// Geometry that already has a radius to keep needn't have the same one from its group. Without known geometry
-// the first such member stays, for the others to follow.
-void release_agreeing(const std::vector<HXL3_hes_node*>& members, std::optional<double> common) {
-  for (const HXL3_hes_node* entry : members) {
-    HXL3_g_node& node = radius_in(*entry).g_node();
-    const HXL3_r_node* own = node.radius_free() ? HXL3_own_radius_of(node) : nullptr;
-    double asked = 0.0;
-    if (!own || !own->required_value(asked)) continue;
-    if (!common)
-      common = asked;
-    else if (std::abs(asked - *common) < HXL3_linear_resolution())
-      entry->member.set_aside();
-  }
-}
 
 }  // namespace
 
@@ -48,33 +30,6 @@ HXL3_r_node* HXL3_own_radius_of(const HXL3_g_node& node) {
 HXL3_equal_radius* HXL3_equal_radius::group_of(const HXL3_g_node& node) {
   const HXL3_r_node* radius = HXL3_radius_entry_of(node);
   return radius ? static_cast<HXL3_equal_radius*>(radius->group_of_link()) : nullptr;
-}
-
-int HXL3_equal_radius::check_members() {
-  std::vector<HXL3_hes_node*> live;  // listed first, as members retire on the way
-  for (HXL3_hes_node& entry : members)
-    if (entry.is_live()) live.push_back(&entry);
-
-  const HXL3_g_node* reference = nullptr;
-  bool agree = true;
-  for (const HXL3_hes_node* entry : live) {
-    HXL3_g_node& node = radius_in(*entry).g_node();
-    if (node.radius_free()) continue;
-    if (!reference) {
-      reference = &node;
-      continue;
-    }
-    const double difference = std::abs(reference->geometry->radius() - node.geometry->radius());
-    agree = difference < HXL3_linear_resolution();
-    if (!agree) break;
-    entry->member.set_aside();
-  }
-  if (agree) {
-    release_agreeing(live, reference ? std::optional(reference->geometry->radius()) : std::nullopt);
-  } else {  // no radius is left out
-    for (HXL3_hes_node& entry : HXL3_removable(members)) entry.activate();
-  }
-  return static_cast<int>(live.size());
 }
 
 bool HXL3_equal_radius::common_value(double& common) const {

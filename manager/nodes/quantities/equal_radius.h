@@ -10,7 +10,6 @@ class HXL3_equal_radius : public HXL3_equal_size {
 
   static HXL3_equal_radius* group_of(const HXL3_g_node& node);
 
-  int check_members() override;
   bool common_value(double& common) const override;
   void set_class(std::int32_t radius_class) override;
   void refresh_value() override;  // the mean of the radii

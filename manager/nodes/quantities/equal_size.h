@@ -25,8 +25,6 @@ class HXL3_equal_size : public HXL3_basic_g_node {
   int member_count() const { return members.live_count; }  // of those that aren't settled
   void merge(HXL3_equal_size& other);                      // takes over its members, and destroys it
   HXL3_v_node* single_free_member() const;  // the one that the others follow; null until all are settled
-  // Of members that are held at one value, one is enough. Answers how many weren't settled before.
-  virtual int check_members() = 0;
   void visit_members(HXL3_all_connected_data& visitor, HXL3_v_node& arrival);  // the member it comes from
 
   // --- The common value ---

@@ -10,7 +10,6 @@
 #include "nodes/each_node.h"
 #include "nodes/quantities/equal_radius.h"
 #include "nodes/relation_classes.h"
-#include "preproc/parameters/sweep_contact.h"
 #include "preproc/preproc.h"
 #include "search/edge_collectors.h"
 
@@ -23,6 +22,18 @@ namespace {
 bool is_curve(const HXL3_g_node& node) { return node.geometry->is_curve(); }
 bool is_surface(const HXL3_g_node& node) { return node.geometry->is_surface(); }
 bool is_sweep(const HXL3_g_node& node) { return node.type == HXL3_g_node_type::sweep_surface; }
+
+// Whether a contact runs along a whole ruling of a sweep surface, so that the parameter of the ruling is all
+// there is to say about it.
+bool is_sweep_contact(const HXL3_d_node& contact) {
+  const HXL3_g_node *sweep = contact.g_node_1(), *other = contact.g_node_2();
+  if (!is_sweep(*sweep)) std::swap(sweep, other);
+  if (!is_sweep(*sweep)) return false;
+  if (contact.is_dimension(HXL3_COINCIDENT)) return other->type == HXL3_g_node_type::line;
+  return contact.is_dimension(HXL3_TANGENT) &&
+         (other->geometry->is_plane() ||
+          (other->type == HXL3_g_node_type::cylinder && other->is_parallel(*sweep)));
+}
 
 // What touches the curve or surface, and by which constraint.
 struct contact {
@@ -68,8 +79,8 @@ HXL3_d_node* find_dispensable(HXL3_d_node& first, HXL3_d_node& second, const HXL
   };
   if (joins_two_alike(first) || joins_two_alike(second)) return &second;
   if (is_sweep(*shape2)) {
-    if (!is_sweep(*shape1) || HXL3_is_sweep_contact(second)) return &first;
-    if (HXL3_is_sweep_contact(first)) return &second;
+    if (!is_sweep(*shape1) || is_sweep_contact(second)) return &first;
+    if (is_sweep_contact(first)) return &second;
   }
   return is_sweep(*shape1) ? &second : &simpler(first, second);
 }
@@ -114,7 +125,7 @@ class place_finder {
     const bool lets_surfaces_roll =
         is_curve(shape_) && tie.is_dimension(HXL3_TANGENT) && is_surface(*a.with) && is_surface(*b.with);
     if (!tie.ends_not_open()) {
-      if (is_sweep(shape_) && !HXL3_is_sweep_contact(*a.by) && !HXL3_is_sweep_contact(*b.by)) return;
+      if (is_sweep(shape_) && !is_sweep_contact(*a.by) && !is_sweep_contact(*b.by)) return;
       if (!lets_surfaces_roll) retire(tie);
       if (!are_tied) tie_places(shape_, *a.by, *b.by);
     }
@@ -142,7 +153,7 @@ class place_finder {
         HXL3_d_node& by_b = half_b->d_node();
         if (HXL3_identity_of(*half_b->partner()->given_g_node()) != HXL3_identity_of(other) ||
             !by_a.same_help_points_with(other, by_b) ||
-            (is_sweep(other) && !HXL3_is_sweep_contact(by_a) && !HXL3_is_sweep_contact(by_b)))
+            (is_sweep(other) && !is_sweep_contact(by_a) && !is_sweep_contact(by_b)))
           continue;
         HXL3_d_node& touch = touching(other, simpler(*a.by, *b.by), simpler(by_a, by_b));
         for (HXL3_d_node* by : {a.by, b.by}) tie_places(shape_, *by, touch);

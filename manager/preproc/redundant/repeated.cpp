@@ -2,7 +2,6 @@
 
 #include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/equal_para.h"
 #include "preproc/preproc.h"
 #include "preproc/rings/duplicate_constraints.h"
 
@@ -31,16 +30,4 @@ void HXL3_preproc::process_dependence_duplicates(bool make_redundant) {
 void HXL3_preproc::make_multiple_constraints_redundant() {
   const HXL3_timer timer("HXL3_preproc::make_multiple_constraints_redundant");
   HXL3_find_duplicate_constraints(node_lists);
-}
-
-void HXL3_preproc::check_equal_size_groups() {
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
-    if (HXL3_equal_size* group = node.as_equal_size()) group->check_members();
-}
-
-void HXL3_preproc::process_equal_parameter_constraints() {
-  const HXL3_timer timer("HXL3_preproc::process_equal_parameter_constraints");
-  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
-    if (HXL3_equal_para* group = node.as_equal_para()) group->check_members();
 }

@@ -53,27 +53,3 @@ void HXL3_preproc::imp_align_surf_orient_loops() {
     parallel.make_pending();  // it tells the sense, and constrains nothing
   }
 }
-
-// Of tangencies between the same plane and surface one is enough, unless they ask for different senses.
-void HXL3_preproc::make_align_excess_red() {
-  const HXL3_timer timer("HXL3_preproc::make_align_excess_red");
-  if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
-  std::map<std::pair<const void*, const void*>, HXL3_d_node*> kept;
-  for (HXL3_d_node& d : node_lists.d_nodes) {
-    if (!d.is_dimension(HXL3_TANGENT) || d.is_set_aside() || d.ends_not_open()) continue;
-    const tangency found(*d.g_node_1(), *d.g_node_2());
-    if (!found) continue;
-    const auto [first, is_first] =
-        kept.try_emplace({HXL3_centre_of(*found.plane), HXL3_identity_of(*found.surface)}, &d);
-    if (is_first) continue;
-    HXL3_d_node& other = *first->second;
-    const HXL3_g_node& its_plane = *tangency(*other.g_node_1(), *other.g_node_2()).plane;
-    const auto facing = d.surface_orientation(), its_facing = other.surface_orientation();
-    if (!facing || (its_facing && (facing == its_facing) == found.plane->same_geometry_mark(its_plane))) {
-      d.make_pending();
-    } else if (!its_facing) {
-      other.make_pending();
-      first->second = &d;
-    }
-  }
-}
