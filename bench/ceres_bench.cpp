@@ -216,10 +216,14 @@ void one_group(benchmark::State& state, ring draw, double disturbance) {
   double seconds = 0.0, seconds_of_ceres = 0.0;
   int solved = 0, solved_by_ceres = 0, solved_by_both = 0;
   unsigned seed = 0;
-  for (auto _ : state) {
-    drawing model(4.0 * n, ++seed);
+  const auto solve_next = [&] {
+    drawing model(4.0 * n, seed++);
     draw(model, n, {});
-    const outcomes both = solve_beside_ceres(model, disturbance);
+    return solve_beside_ceres(model, disturbance);
+  };
+  solve_next();  // which loads what either needs of the program
+  for (auto _ : state) {
+    const outcomes both = solve_next();
     seconds += both.ours.seconds;
     seconds_of_ceres += both.of_ceres.seconds;
     solved += both.ours.is_solved;
