@@ -48,13 +48,14 @@ class direct_placement {
   bool read(const HXL3_d_node& d) {
     if (d.joins_evaluated_axes()) return false;
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
+    const ends both = ends_of(d);
     if (is_parallel || d.implies_parallel()) {
       const bool is_opposite = HXL3_shall_be_opposite(d);
-      turns_.push_back({moving_end(d).direction(), oriented(is_opposite, known_end(d).direction())});
+      turns_.push_back({both.moving.direction(), oriented(is_opposite, both.known.direction())});
     } else if (d.is_angle_like() || d.implies_perpendicular()) {
       return false;
     }
-    return is_parallel || read_place(d);
+    return is_parallel || read_place(d, both);
   }
 
   // None when it takes the equations to tell.
@@ -97,15 +98,17 @@ class direct_placement {
   }
 
  private:
-  bool is_second(const HXL3_d_node& d) const { return d.g_node_2()->set_or_self() == &body_; }
-  const HXL3_geometry& moving_end(const HXL3_d_node& d) const {
-    return *(is_second(d) ? d.g_node_2() : d.g_node_1())->geometry;
-  }
-  const HXL3_geometry& known_end(const HXL3_d_node& d) const {
-    return *(is_second(d) ? d.g_node_1() : d.g_node_2())->geometry;
+  struct ends {
+    const HXL3_geometry &moving, &known;
+    bool is_second;  // the one that moves
+  };
+  ends ends_of(const HXL3_d_node& d) const {
+    const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+    const bool is_second = d.g_node_2()->set_or_self() == &body_;
+    return {is_second ? g2 : g1, is_second ? g1 : g2, is_second};
   }
 
-  bool read_place(const HXL3_d_node& d) {
+  bool read_place(const HXL3_d_node& d, const ends& both) {
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second_wider = breadth(g2) >= breadth(g1);
     const HXL3_geometry& wider = is_second_wider ? g2 : g1;
@@ -118,10 +121,10 @@ class direct_placement {
     }
     const kind on = wider.is_plane() ? kind::plane : wider.has_axis() ? kind::line : kind::point;
     places_.push_back({{on, wider.direction(), {}},
-                       is_second(d) == is_second_wider,
+                       both.is_second == is_second_wider,
                        distance,
-                       moving_end(d).position(),
-                       known_end(d).position()});
+                       both.moving.position(),
+                       both.known.position()});
     return true;
   }
 

@@ -30,8 +30,10 @@ std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d) {
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
   HXL3_g_node *own = node.as_any_g_node(), *original = node.as_basic_g_node()->as_any_g_node();
   if (!original) return nullptr;
-  const bool stands_for_held = own && own->split_parent() && own->rigid_set();  // a fixed member
-  if (original->level_not_0() && !stands_for_held) return nullptr;
+  const auto stands_for_held = [own] {  // a fixed member
+    return own && own->split_parent() && own->rigid_set();
+  };
+  if (original->level_not_0() && !stands_for_held()) return nullptr;
   HXL3_set_g_node* set = original->rigid_set();
   if (!set) return original;
   return set->level_not_0() ? nullptr : set;
