@@ -17,10 +17,7 @@
 // places anew beside them.
 
 bool HXL3_idimension_system::is_rest_known() const {
-  constexpr std::uint32_t others = HXL3_kinds_seen::evaluated | HXL3_kind_bit(HXL3_g_node_type::variable);
-  if (!node_lists.changes.are_known() || node_lists.seen.has_geometry(others) ||
-      outward_order_->has_changed_much())
-    return false;
+  if (!node_lists.changes.are_known() || outward_order_->has_changed_much()) return false;
   return state == HXL3_driver_state::changed ||
          (state == HXL3_driver_state::computed && mode == HXL3_driver_mode::standard &&
           outward_order_->is_known() && outward_order_->is_complete() && contradictions_->is_empty() &&
@@ -89,6 +86,7 @@ std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_change
     return {};
   const HXL3_timer timer("HXL3_idimension_system::place_changed_graph");
   for (HXL3_v_node* v : node_lists.changes.constraints()) {
+    if (v->as_e_node()) return {};  // it tells other numbers
     if (HXL3_d_node* d = v->as_d_node()) outward_order_->open_around(*d);
     if (HXL3_r_node* r = v->as_r_node()) open(r->given_g_node());
   }
@@ -116,7 +114,7 @@ std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_change
   return news{{bodies, part.constraints}, judge_anew(part, bodies)};
 }
 
-// Neither does it lie far outside, nor is it measured against what could still move.
+// Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.
 bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const {
   constexpr double clearly = 1.01;
   HXL3_bounding_box box = node_lists.bounding_box;
@@ -126,9 +124,16 @@ bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const 
   const auto is_known = [&own](HXL3_g_node* third) {
     return !third || own.contains(third) || !HXL3_free_body_of(*third);
   };
-  return std::ranges::all_of(part.constraints, [&](HXL3_d_node* d) {
-    return is_known(d->angle_axis()) && is_known(d->symmetry_plane());
-  });
+  const auto has_number = [](const HXL3_g_node* node) {
+    for (const HXL3_hr_node& entry : node->radius_entries)
+      if (entry.r_node.variable_link) return true;
+    return false;
+  };
+  return std::ranges::none_of(part.nodes, has_number) &&
+         std::ranges::all_of(part.constraints, [&](HXL3_d_node* d) {
+           return (d->between_known || can_be_judged_alone(*d)) && is_known(d->angle_axis()) &&
+                  is_known(d->symmetry_plane());
+         });
 }
 
 std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_anew(const HXL3_model_part& part,

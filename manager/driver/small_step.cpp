@@ -162,11 +162,12 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
     return body->status.current == HXL3_G_WELL_DEFINED && !outward_order_->holds(*body);
   };
   const bool are_free_again = std::ranges::any_of(moved->bodies, may_come_free);
-  const bool are_bodies_alone =
-      outward_order_->is_complete() &&
-      !node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated | HXL3_kind_bit(HXL3_g_node_type::variable));
-  if (std::exchange(are_statuses_undone_, false) || is_contradictory ||
-      (are_free_again && !are_bodies_alone)) {
+  std::optional<std::vector<HXL3_linked_nodes>> judged;
+  if (!are_free_again)
+    judged.emplace();
+  else if (!are_statuses_undone_ && !is_contradictory && outward_order_->is_complete())
+    judged = judge_around(*moved);
+  if (std::exchange(are_statuses_undone_, false) || is_contradictory || !judged) {
     present_step_.bring_all(node_lists);
     outward_order_->settle();
     look_back();
@@ -174,7 +175,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
     found.concerns_all = true;
     return small_step::done;
   }
-  if (are_free_again) found.judged = judge_around(*moved);
+  found.judged = std::move(*judged);
   found.moved = std::move(*moved);
   return small_step::done;
 }
@@ -198,12 +199,23 @@ void HXL3_idimension_system::output_moved(const HXL3_linked_bodies& moved) {
   });
 }
 
+bool HXL3_idimension_system::can_be_judged_alone(HXL3_v_node& v) {
+  const HXL3_d_node* d = v.as_d_node();
+  const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
+  return !v.as_e_node() && !v.variable_link &&
+         (!d || (!is_evaluated(d->given_g_node_1()) && !is_evaluated(d->given_g_node_2())));
+}
+
 // All that can still move, and hangs together with something that has moved.
-std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_around(const HXL3_linked_bodies& moved) {
+std::optional<std::vector<HXL3_linked_nodes>> HXL3_idimension_system::judge_around(
+    const HXL3_linked_bodies& moved) {
   const auto is_held = [this](HXL3_basic_g_node& body) {
-    return outward_order_->holds(*body.as_any_g_node());
+    return body.as_any_g_node() && outward_order_->holds(*body.as_any_g_node());
   };
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(moved.bodies, is_held);
+  for (const HXL3_linked_nodes& part : parts)
+    if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return can_be_judged_alone(*v); }))
+      return {};
   for (const HXL3_linked_nodes& part : parts) {
     for (HXL3_basic_g_node* node : part.nodes) {
       HXL3_g_node& body = *node->as_any_g_node();
@@ -231,6 +243,9 @@ void HXL3_idimension_system::end_drag() {
   }
   HXL3_set_phase(1);
   present_step_.begin_history();
-  for (const HXL3_linked_nodes& part : judge_around(ended->moving())) report_statuses(part);
+  if (const auto judged = judge_around(ended->moving()))
+    for (const HXL3_linked_nodes& part : *judged) report_statuses(part);
+  else
+    state = HXL3_driver_state::dragged;
   HXL3_set_phase(0);
 }

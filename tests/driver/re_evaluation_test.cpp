@@ -339,6 +339,10 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   geometry *ball = app.sphere({0, 9, 1}, 1), *marks[] = {app.point({2, 9, 0}), app.point({5, 9, 0})};
   app.tangent(ball, table);
   dimension* radius = nullptr;
+  // Neither does what is known by evaluation or driven by numbers.
+  app.tangent(app.torus({0, 20, 1}, z, 5, 1), table);
+  auto* driven = app.value_of(app.distance(app.point({9, 20, 4}), table, 4));
+  app.linear({{1, driven}}, -4);
   app.evaluate();
   const std::vector<std::function<void()>> changes{
       [&] { radius = app.radius(ball, 2); },

@@ -98,8 +98,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* con
   };
   std::ranges::for_each(around, reach);
   for (std::size_t next = 0; next < reached.size(); ++next) {
-    const HXL3_g_node& body = *reached[next]->as_any_g_node();
-    add_all_on(body);
+    if (const HXL3_g_node* body = reached[next]->as_any_g_node()) add_all_on(*body);
     if (HXL3_set_g_node* set = reached[next]->as_set_g_node())
       for (const HXL3_si_node& entry : set->member_list) add_all_on(entry.member);
   }

@@ -32,7 +32,8 @@ bool HXL3_does_hold(HXL3_v_node* v);
 using HXL3_known_nodes = std::function<bool(HXL3_basic_g_node&)>;
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists,
                                                       const HXL3_known_nodes& is_known = {});
-// Of those that the bodies belong to, without looking at the rest of the model. There must be no variables.
+// Of those that the bodies belong to, without looking at the rest of the model. Nor does it go on from
+// variables.
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
                                                       const HXL3_known_nodes& is_known);
 
