@@ -163,7 +163,6 @@ class places_alone {
 }  // namespace
 
 bool HXL3_idimension_system::look_back() {
-  if (contradictions_->is_empty() && contradictions_->do_others_hold(node_lists)) return true;
   finish_outward();
   const places_alone only(node_lists, outward_order_->is_complete());
   return contradictions_->look_back(node_lists);

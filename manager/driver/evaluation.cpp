@@ -39,13 +39,14 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
   constexpr int most_starts = 3;
   HXL3_later_start start(node_lists);
   for (int i = 1;; ++i) {
-    place_what_can_hold(listed);
+    if (place_what_can_hold(listed) && contradictions_->is_empty()) return;
     if (look_back() || i == most_starts || !start.go_on()) return;
   }
 }
 
-// What contradicts itself is found where it has no place, and then it doesn't hold up the others.
-void HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
+// What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
+// some of these don't hold either.
+bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
   contradictions_->forget(node_lists);
   for (;;) {
     reset();
@@ -60,10 +61,10 @@ void HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
     }
     finish_outward();
     contradictions_->put_back(node_lists);
-    if (contradictions_->do_others_hold(node_lists)) break;
+    if (contradictions_->do_others_hold(node_lists)) return true;
     loosen_bodies();
     const bool are_first = contradictions_->is_empty();
-    if (!contradictions_->find_more(node_lists)) break;
+    if (!contradictions_->find_more(node_lists)) return false;
     if (are_first) contradictions_->find_all_as_drawn(node_lists);
   }
 }

@@ -170,7 +170,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   if (std::exchange(are_statuses_undone_, false) || is_contradictory || !judged) {
     present_step_.bring_all(node_lists);
     outward_order_->settle();
-    look_back();
+    if (!contradictions_->is_empty()) look_back();
     judge();
     found.concerns_all = true;
     return small_step::done;
