@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
+#include <utility>
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
@@ -10,6 +12,7 @@
 #include "model/locus.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/mobility.h"
+#include "numeric/bodies/outward_order.h"
 
 // How a rigid set can still move. All that its constraints allow where it stands is a space of small motions.
 // Out of these come the turns and shifts that tell the user the most: those that last.
@@ -285,7 +288,8 @@ HXL3_dof_result_status HXL3_idimension_system::underdefined_dof(HXL3_g_node* g, 
 
   const HXL3_phase_scope with_changes(1);
   HXL3_set_g_node& body = set->outer_set ? *set->outer_set : *set;
-  HXL3_linked_nodes linked = nodes_linked_with(body, node_lists);
+  std::optional<HXL3_linked_nodes> leading = outward_order_->what_leads(body);
+  HXL3_linked_nodes linked = leading ? std::move(*leading) : nodes_linked_with(body, node_lists);
   linked.stay_on_sides();
   HXL3_mobility mobility(linked);
   if (!mobility.is_defined()) return HXL3_DOF_UNKNOWN;

@@ -26,7 +26,7 @@ class loose_order {
         bonds_(is_placed.size()) {}
 
   // All that hangs together with the body. Empty when something was left out of it.
-  std::vector<std::vector<int>> order_from(int first) {
+  std::vector<HXL3_loose_group> order_from(int first) {
     std::vector<int> part{first};
     is_gone_[first] = true;  // for now, seen
     bool is_whole = true;
@@ -47,13 +47,13 @@ class loose_order {
       if (!is_gone_[i] && can_follow(i)) ready.emplace(keeps_radius(i), ways_[i], round, ranks_[i], i);
     };
     for (const int i : part) consider(i);
-    std::vector<std::vector<int>> order;
+    std::vector<HXL3_loose_group> order;
     while (!ready.empty()) {
       const int i = std::get<4>(ready.top());
       round = std::get<2>(ready.top()) - 1;
       ready.pop();
       if (std::exchange(is_gone_[i], true)) continue;
-      order.push_back({i});
+      order.push_back({{i}, true});
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
         for (const int other : {each.other, each.third})
           if (other != none) consider(other);
@@ -64,7 +64,7 @@ class loose_order {
     if (!rest.empty()) {
       std::vector<HXL3_closed_group> groups = HXL3_find_closed_groups(model_, rest, is_placed_, size_);
       for (HXL3_closed_group& each : groups | std::views::reverse) {
-        order.push_back(std::move(each.bodies));
+        order.push_back({std::move(each.bodies)});
       }
     }
     std::ranges::reverse(order);
@@ -208,14 +208,14 @@ class loose_order {
 
 }  // namespace
 
-std::vector<std::vector<std::vector<int>>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
+std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
                                                                    const std::vector<char>& is_placed,
                                                                    double size) {
-  std::vector<std::vector<std::vector<int>>> parts;
+  std::vector<std::vector<HXL3_loose_group>> parts;
   loose_order search(model, is_placed, size);
   for (int i = 0; i < model.count(); ++i)
     if (!search.is_seen(i))
-      if (std::vector<std::vector<int>> order = search.order_from(i); !order.empty())
+      if (std::vector<HXL3_loose_group> order = search.order_from(i); !order.empty())
         parts.push_back(std::move(order));
   return parts;
 }

@@ -81,7 +81,10 @@ class HXL3_outward_order::search {
     if (is_complete()) return;
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
       const std::size_t before = order_.steps_.size();
-      for (const std::vector<int>& group : part) enter(group);
+      for (const HXL3_loose_group& group : part) {
+        enter(group.bodies);
+        order_.steps_.back().follows = group.follows;
+      }
       const auto placed = std::span(order_.steps_).subspan(before);
       for (step& each : placed) each.is_loose = true;
       if (order_.place_loose(placed))
@@ -587,6 +590,38 @@ bool HXL3_outward_order::carries_others(const HXL3_linked_bodies& moved) const {
 bool HXL3_outward_order::holds(const HXL3_g_node& body) const {
   const int found = step_of(body);
   return found != none && !steps_[found].is_loose;
+}
+
+std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_node& body) const {
+  if (!is_complete_ || step_of(body) == none) return {};
+  HXL3_linked_nodes found;
+  std::vector<int> waiting{group_of(body)};
+  std::unordered_set<int> reached(waiting.begin(), waiting.end());
+  const auto reach_all_at = [&](HXL3_d_node& d, auto leads) {
+    for (const HXL3_g_node* other : HXL3_free_bodies_at(d))
+      if (const int at = group_of(*other);
+          at != none && steps_[at].is_loose && leads(steps_[at]) && reached.insert(at).second)
+        waiting.push_back(at);
+  };
+  const auto is_leader = [](const step& each) { return !each.follows; };
+  while (!waiting.empty()) {
+    const int first = waiting.back();
+    waiting.pop_back();
+    for (HXL3_d_node* d : held_by(steps_[first])) {
+      found.constraints.push_back(d);
+      reach_all_at(*d, [](const step&) { return true; });
+    }
+    for (const step& each : group_at(first)) {
+      found.nodes.push_back(each.body);
+      for (HXL3_hr_node& entry : each.body->radius_entries) found.constraints.push_back(&entry.r_node);
+      if (each.follows || !each.is_loose) continue;
+      for_each_node(*each.body, [&](const HXL3_g_node& g) {
+        for (const HXL3_h_node& half : g.h_nodes) reach_all_at(half.d_node(), is_leader);
+        for (HXL3_d_node* d : g.symmetries) reach_all_at(*d, is_leader);
+      });
+    }
+  }
+  return found;
 }
 
 bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {

@@ -40,7 +40,10 @@ class HXL3_outward_order {
   bool covers(const HXL3_changes& changes) const;  // nothing else is concerned
   bool carries_others(const HXL3_linked_bodies& moved) const;
   bool holds(const HXL3_g_node& body) const;  // to one place, by itself
-  void leave_out(const HXL3_g_node& gone);    // a node without constraints, before it ends
+  // The body with all that tells how it can move. What is held doesn't, nor does what follows wherever it
+  // goes. None for what isn't in the order.
+  std::optional<HXL3_linked_nodes> what_leads(const HXL3_g_node& body) const;
+  void leave_out(const HXL3_g_node& gone);  // a node without constraints, before it ends
   void forget();
 
   // --- While the graph changes ---
@@ -78,6 +81,7 @@ class HXL3_outward_order {
     std::uint32_t first, last;  // of the constraints
     int number_in_group;
     bool is_loose = false;
+    bool follows = false;       // those before it, wherever they go
     bool holds_others = false;  // that weren't placed
   };
   struct held_place {
