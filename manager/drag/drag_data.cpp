@@ -261,6 +261,12 @@ class driven_statements {
   const std::vector<HXL3_v_node*>& nodes_;
 };
 
+// Coincident circles do, radii included.
+bool become_one(const HXL3_d_node& d) {
+  return d.is_dimension(HXL3_COINCIDENT) &&
+         d.given_g_node_1()->geometry->declared_kind() == d.given_g_node_2()->geometry->declared_kind();
+}
+
 // Measured anew, an angle could have lost the turns that equations count.
 void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) {
   HXL3_solved_number& number = system.add_unknown(variable).number;
@@ -289,7 +295,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints) {
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
-    if (d->symmetry_plane()) stated.state_equal_radii(*d);
+    if (d->symmetry_plane() || become_one(*d)) stated.state_equal_radii(*d);
   }
   {  // also beside a contradiction, where the evaluation has held the whole set
     const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});

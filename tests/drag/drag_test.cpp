@@ -247,6 +247,15 @@ TEST(drag, leaves_mirrored_balls_equal) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(drag, leaves_coincident_circles_equal) {
+  application app;
+  geometry *rim = app.circle({1, 0, 3}, up, 1), *edge = app.circle({1, 0, 3}, up, 1);
+  app.coincident(rim, edge);
+  app.distance(edge, app.fixed(app.point({1, 0, -6})), 8)->to_boundary();
+  app.drag({rim}, motion::translation({0.1, 0, 0.2}));
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, refuses_what_is_no_rigid_motion) {
   application app;
   geometry* point = app.point({1, 2, 3});
