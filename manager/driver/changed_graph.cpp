@@ -31,7 +31,6 @@ bool HXL3_idimension_system::keeps_rest() {
     reset();
     return false;
   }
-  last_answers_.clear();
   mirror_places_.clear();
   state = HXL3_driver_state::changed;
   return true;

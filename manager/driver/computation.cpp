@@ -184,7 +184,7 @@ void HXL3_idimension_system::output_results() {
   HXL3_set_phase(1);
   output_statuses(was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
   node_lists.changes.watch();
-  last_answers_.clear();
+  if (!outward_order_->is_complete()) ask_all_again();  // the graph leads to other questions
 }
 
 // First where dimensions end, then where geometry is, then what became of each.

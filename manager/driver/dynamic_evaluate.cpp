@@ -124,10 +124,7 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
   }
   const bool has_arrived = drag_data->has_arrived();
   output_drag();
-  if (!goes_on)
-    tell(found);
-  else if (!node_lists.changes.are_none())
-    last_answers_.clear();  // other ones have been heard since
+  if (!goes_on) tell(found);
   state = HXL3_driver_state::dragged;
 
   const bool has_to_arrive = drag_data->manner.option == HXL3_DRAG_SPECIFIC;

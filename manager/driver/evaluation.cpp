@@ -171,6 +171,7 @@ void HXL3_idimension_system::reset(bool force) {
   node_lists.determined_sets.clear();
   if (state == HXL3_driver_state::reset && !force) return;
 
+  if (!outward_order_->is_complete()) ask_all_again();
   is_place_chosen_ = false;
   outward_order_->forget();
   contradictions_->put_back(node_lists);
@@ -199,6 +200,11 @@ void HXL3_idimension_system::reset(bool force) {
   node_lists.pending_g_nodes.clear();
   node_lists.change_count = 0;
   state = HXL3_driver_state::reset;
+}
+
+void HXL3_idimension_system::ask_all_again() {
+  node_lists.answers_about_geometry.forget_all();
+  node_lists.answers_about_dimensions.forget_all();
 }
 
 // Back to where the application has put them. What lies between known geometry was left alone.

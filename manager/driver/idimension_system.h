@@ -14,7 +14,6 @@
 #include "foundation/timer.h"
 #include "interface/enumerations.h"
 #include "model/class_pair_table.h"
-#include "model/last_answers.h"
 #include "nodes/node_lists.h"
 #include "numeric/bodies/linked_nodes.h"
 
@@ -221,6 +220,7 @@ class HXL3_idimension_system {
            node_lists.unresolved_g_nodes.is_empty();
   }
   void adapt_tolerance();  // to the size of the model
+  void ask_all_again();    // before the next evaluation, whatever the application says
   void reset_constraints();
   void clear_marks();
   HXL3_driver_state undone_state() const;
@@ -315,7 +315,6 @@ class HXL3_idimension_system {
 
   std::unique_ptr<HXL3_contradictions> contradictions_;
   std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
-  HXL3_last_answers last_answers_;                     // as long as the graph stays as it is
   HXL3_present_step present_step_;
   bool are_statuses_undone_ = false;               // told are those of an earlier evaluation
   bool is_place_chosen_ = false;                   // by the application, among mirror solutions

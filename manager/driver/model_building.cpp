@@ -148,6 +148,8 @@ HXL3_variable_g_node* HXL3_idimension_system::add_v(void* application_pointer, H
   if (!application_pointer) return refuse(no_pointer);
   if (owner) {
     owner->update_from_application();
+    if (HXL3_r_node* r = owner->as_r_node())
+      node_lists.answers_about_geometry.forget(r->given_g_node());  // which asks for it
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
   }
   reset();
@@ -291,7 +293,6 @@ void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   end_drag();
   const bool is_quiet = can_go_quietly(*g);
   if (is_rest_known() && (is_quiet || can_go_alone(*g))) {
-    last_answers_.clear();
     mirror_places_.clear();
     if (!is_quiet) open_for_erasing(*g);
     node_lists.changes.leave_out(*g);
@@ -422,30 +423,8 @@ bool has_lost_hold(const HXL3_d_node& d) {
 
 void HXL3_idimension_system::update_cache() {
   const HXL3_timer timer("HXL3_idimension_system::update_cache");
-  const auto update_geometry = [](HXL3_basic_g_node& node) {
-    node.update_dependants();
-    const HXL3_g_node* g = node.as_any_g_node();
-    return g && g->is_put_there;  // next time it no longer is
-  };
-  const auto update_dimension = [](HXL3_d_node& node) {
-    node.update_from_application();
-    return node.is_internal();  // nobody tells a copy
-  };
-  // Which questions make sense depends on the graph, and on what an evaluation finds out about it.
-  constexpr int few = 300;  // nodes, which lie close enough together
-  const bool can_repeat = node_lists.changes.are_known() && !HXL3_current_globals().journal;
-  if (!can_repeat) last_answers_.clear();
-  if (!last_answers_.is_empty()) {
-    last_answers_.ask_again();
-  } else {
-    const bool take_down = can_repeat && node_lists.node_count > few;
-    HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
-      take_down ? last_answers_.take_down(node, update_geometry, node.number) : void(update_geometry(node));
-    });
-    for (auto* list : {&node_lists.d_nodes, &node_lists.extra_d_nodes})
-      for (HXL3_d_node& d : *list)
-        take_down ? last_answers_.take_down(d, update_dimension) : void(update_dimension(d));
-  }
+  node_lists.answers_about_geometry.ask_again();
+  node_lists.answers_about_dimensions.ask_again();
   for (HXL3_e_node& e : node_lists.e_nodes) e.update_from_application();
   if (node_lists.changes.are_known() && node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated))
     for (HXL3_d_node& d : node_lists.d_nodes)

@@ -27,7 +27,6 @@ bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
 
 void HXL3_idimension_system::expect_any_change() {
   node_lists.changes.lose_sight();
-  last_answers_.clear();
   mirror_places_.clear();
 }
 
@@ -193,10 +192,7 @@ void HXL3_idimension_system::tell(const news& found) {
 void HXL3_idimension_system::output_moved(const HXL3_linked_bodies& moved) {
   for (HXL3_d_node* d : moved.constraints) d->move_help_points();
   for (HXL3_d_node* d : moved.constraints) d->output_help_points();
-  HXL3_for_each_moving(moved, [this](HXL3_g_node& node) {
-    node.output_to_application();
-    last_answers_.forget(node.number);
-  });
+  HXL3_for_each_moving(moved, [](HXL3_g_node& node) { node.output_to_application(); });
 }
 
 bool HXL3_idimension_system::can_be_judged_alone(HXL3_v_node& v) {

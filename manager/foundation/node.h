@@ -40,7 +40,12 @@ class HXL3_node {
   // True when the node, its neighbours and its list agree.
   bool check_links() const;
 
-  int sequence_number = 0;  // place in a sorted list, from 1
+  // Reads all that the application says about it. True when it has to do so next time, too, whatever is said
+  // then.
+  virtual bool ask_application() { return false; }
+
+  std::int32_t sequence_number = 0;  // place in a sorted list, from 1
+  std::int32_t last_answers = -1;    // place in HXL3_last_answers
 
  protected:
   void unlink();  // the end of a node that is part of another one

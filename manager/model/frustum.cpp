@@ -71,15 +71,19 @@ triple ask_triple(const char* name, read_triple* callback, void* geometry) {
   const vector_output out = answer.out();
   HXL3_journalled(
       name, nullptr, [&] { callback(out, geometry); }, out, geometry);
-  if (HXL3_last_answers* all = HXL3_last_answers::taken_down())
-    all->note_point(answer.values, callback, geometry);
   return answer;
 }
 HXL3_vec_3d ask_point(const char* name, read_triple* callback, void* geometry) {
-  return ask_triple(name, callback, geometry).vector();
+  const triple answer = ask_triple(name, callback, geometry);
+  if (HXL3_last_answers* all = HXL3_last_answers::taken_down())
+    all->note_point(answer.values, callback, geometry);
+  return answer.vector();
 }
 HXL3_dir_3d ask_direction(const char* name, read_triple* callback, void* geometry) {
-  return ask_triple(name, callback, geometry).direction();
+  const triple answer = ask_triple(name, callback, geometry);
+  if (HXL3_last_answers* all = HXL3_last_answers::taken_down())
+    all->note_direction(answer.values, callback, geometry);
+  return answer.direction();
 }
 
 using read_limits = HXL3_parametric_type(double*, double*, void*);

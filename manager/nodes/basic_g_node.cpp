@@ -3,10 +3,20 @@
 #include "nodes/node_lists.h"
 
 HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_node(list) {
-  if (list && list->owner()) number = ++HXL3_current_graph().node_count;
+  if (!list || !list->owner()) return;
+  number = ++HXL3_current_graph().node_count;
+  HXL3_current_graph().answers_about_geometry.enter(*this);
+}
+
+HXL3_basic_g_node::~HXL3_basic_g_node() {
+  if (last_answers >= 0) HXL3_current_graph().answers_about_geometry.leave_out(*this);
 }
 
 // --- An evaluation ---
+
+void HXL3_basic_g_node::update_dependants() {
+  last_answers < 0 ? void(ask_application()) : HXL3_current_graph().answers_about_geometry.ask_again(*this);
+}
 
 void HXL3_basic_g_node::reset() {
   accept_status();

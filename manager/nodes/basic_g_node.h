@@ -36,6 +36,7 @@ enum class HXL3_resolvability : std::int32_t {
 class HXL3_basic_g_node : public HXL3_node {
  public:
   explicit HXL3_basic_g_node(HXL3_g_node_list* list);
+  ~HXL3_basic_g_node() override;
 
   // --- What it is ---
 
@@ -59,8 +60,8 @@ class HXL3_basic_g_node : public HXL3_node {
 
   virtual void reset();  // to the start of an evaluation, with the present status as history
   virtual void start_step() {}
-  virtual void update_dependants() {}  // re-reads what the application says
-  virtual void refresh_value() {}      // a variable or a group reads it off what it is tied to
+  void update_dependants();        // re-reads what the application says, if that is news
+  virtual void refresh_value() {}  // a variable or a group reads it off what it is tied to
   virtual void accept_status() { status.accept(); }
   virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
   virtual void report_status(HXL3_undo_mode) {}  // what changed since then

@@ -3,12 +3,14 @@
 #include <utility>
 
 #include "model/frustum.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
 
 HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_v_node& driven)
     : HXL3_ap_node(variable.links), partner(driven) {
   driven.variable_link = this;
+  HXL3_current_graph().answers_about_dimensions.forget(driven);
 }
 
 HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, double coefficient)

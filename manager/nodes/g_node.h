@@ -96,7 +96,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   void reset() override;
   void start_step() override;
-  void update_dependants() override;
+  bool ask_application() override;
   void accept_status() override;
   void swap_status(HXL3_undo_mode which) override;
   void report_status(HXL3_undo_mode since) override;

@@ -42,11 +42,12 @@ bool has_unknown_shape(const HXL3_geometry& g) {
 
 }  // namespace
 
-void HXL3_g_node::update_dependants() {
+bool HXL3_g_node::ask_application() {
   const bool is_news = geometry->update_cache() && !has_unknown_shape(*geometry);
   if (is_news) HXL3_current_graph().changes.note(*as_basic_g_node());
   is_put_there = is_news && status.current != HXL3_G_UNKNOWN;
   for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
+  return is_put_there;  // next time it no longer is
 }
 
 void HXL3_g_node::erase_auxiliary() {
@@ -99,7 +100,12 @@ void HXL3_g_node::output_to_application() {
   const HXL3_set_g_node* const set = raw_level == HXL3_level::fixed ? home_set() : nullptr;
   if (set && set->raw_level == HXL3_level::free && has_moved_along_itself(*geometry))
     geometry->clear_change();
-  if (!is_auxiliary() || made_up_geometry_ || geometry->is_copy()) geometry->output_to_application();
+  if (is_auxiliary() && !made_up_geometry_ && !geometry->is_copy()) return;
+  if (!geometry->has_changed()) return geometry->output_to_application();
+  const bool is_resized = geometry->has_radius() && geometry->current_value() != 0.0;
+  geometry->output_to_application();
+  HXL3_last_answers& answers = HXL3_current_graph().answers_about_geometry;
+  is_resized ? answers.forget(*this) : answers.expect(*this, geometry->source_data());
 }
 
 // --- Undo ---

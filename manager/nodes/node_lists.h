@@ -6,6 +6,7 @@
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
 #include "foundation/stack.h"
+#include "model/last_answers.h"
 #include "nodes/basic_g_node.h"
 #include "nodes/kinds_seen.h"
 
@@ -33,7 +34,9 @@ class HXL3_changes {
   void leave_out(const HXL3_v_node& erased) { std::erase(constraints_, &erased); }
   void leave_out(const HXL3_basic_g_node& erased) { std::erase(geometry_, &erased); }
   void watch() { *this = {}, are_known_ = true; }  // from now on
-  void lose_sight() { *this = {}; }
+  void lose_sight() {
+    if (are_known_) *this = {};
+  }
 
  private:
   std::vector<HXL3_basic_g_node*> geometry_;
@@ -60,6 +63,8 @@ struct HXL3_node_lists {
   int node_count = 0;  // of all geometry nodes that were ever made
 
   HXL3_changes changes;
+  HXL3_last_answers answers_about_geometry;  // variables and their like, too
+  HXL3_last_answers answers_about_dimensions;
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
   // What an evaluation notes about the graph, until it is reset.

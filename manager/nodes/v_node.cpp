@@ -34,12 +34,16 @@ void HXL3_v_node::start_step() {
   data_->reload_free_help_points();
 }
 
-bool HXL3_v_node::update_from_application() {
+void HXL3_v_node::update_from_application() {
+  last_answers < 0 ? void(ask_application()) : HXL3_current_graph().answers_about_dimensions.ask_again(*this);
+}
+
+bool HXL3_v_node::ask_application() {
   bool is_changed = variable_link && variable_link->refresh_coefficient();
   if (data_ && data_->reload_cache())
     is_changed |= !variable_link || as_d_node();  // a radius has only a value
   if (is_changed && !is_internal()) HXL3_current_graph().changes.note(*this);
-  return is_changed;
+  return false;
 }
 
 void HXL3_v_node::report_status(HXL3_undo_mode since) {
@@ -67,6 +71,7 @@ void HXL3_v_node::update_internal_status() {
   has_changed |= reported.current == HXL3_D_BETWEEN_FIXED && found == HXL3_D_BETWEEN_SET_MEMBERS;
   if (!has_changed) return;
 
+  HXL3_current_graph().answers_about_dimensions.forget(*this);  // between known geometry it isn't asked
   reported.save_as_previous();
   mark_unsolved();
   reported.current = HXL3_as_asked(found);
@@ -88,6 +93,7 @@ HXL3_variable_g_node* HXL3_v_node::variable_node() const {
 bool HXL3_v_node::unlink_variable(HXL3_cf_node* link) {
   if (variable_link != link) return false;
   variable_link = nullptr;
+  HXL3_current_graph().answers_about_dimensions.forget(*this);
   return true;
 }
 

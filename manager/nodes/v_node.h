@@ -40,7 +40,8 @@ class HXL3_v_node : public HXL3_node {
 
   virtual void reset();
   virtual void start_step();
-  virtual bool update_from_application();  // true when it asks for something else than before
+  void update_from_application();  // re-reads what it asks for, if that is news
+  bool ask_application() override;
   virtual void refresh_between_known() {}
   virtual void report_status(HXL3_undo_mode since);
   virtual void output_help_points() {}

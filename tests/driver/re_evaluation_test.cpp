@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include "application/application.h"
@@ -43,29 +44,38 @@ TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
   for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
 }
 
-// Also what it changes back to as it was before the last evaluation, and in a model in which nodes are only
-// asked for when something has changed.
+// Also what it changes back to as it was before the last evaluation, whatever has happened meanwhile.
 TEST(re_evaluation, learns_of_all_that_the_application_changes) {
   application app;
-  for (int i = 0; i < 400; ++i) app.point({1.0 * i, 0, 0});
   auto *table = app.fixed(app.plane({}, z)), *wall = app.fixed(app.plane({}, x));
   auto *lamp = app.point({3, 2, 5}), *ball = app.sphere({9, 2, 5}, 1);
   auto *height = app.distance(lamp, table, 5), *gap = app.distance(lamp, wall, 3);
   auto *radius = app.radius(ball, 1), *reach = app.distance(ball, lamp, 6);
   app.evaluate();
   const auto follows = [&] { return app.re_evaluate(), app.satisfied(); };
-  for (int round = 0; round < 3; ++round) {
+  const std::pair<const char*, std::function<void()>> meanwhile[] = {
+      {"nothing", [] {}},
+      {"a constraint comes and goes", [&] { app.erase(app.distance(ball, table, 2)); }},
+      {"geometry is fixed and freed", [&] { app.fixed(lamp), app.free(lamp); }},
+      {"a drag", [&] { app.drag({lamp}, motion::translation(y)); }},
+      {"an undo", [&] { app.undo(HXL3_UNDO_TO_PREVIOUS); }},
+      {"a radius is asked for", [&] { app.erase(app.radius(ball, 3)); }},
+      {"a value that a variable drives", [&] { app.erase(app.value_of(reach)), reach->driven_by = nullptr; }},
+  };
+  for (const auto& [what, happens] : meanwhile) {
     const vec before = lamp->at;
     for (dimension* each : {height, gap, radius, reach}) {
       each->value += 1;
-      EXPECT_TRUE(follows()) << round;
+      EXPECT_TRUE(follows()) << what;
     }
+    happens();
     lamp->at = before;
-    EXPECT_TRUE(follows()) << round;
+    EXPECT_TRUE(follows()) << what;
     ball->radius = 7;
-    EXPECT_TRUE(follows()) << round;
+    EXPECT_TRUE(follows()) << what;
+    happens();
     for (dimension* each : {height, gap, radius, reach}) each->value -= 1;
-    EXPECT_TRUE(follows()) << round;
+    EXPECT_TRUE(follows()) << what;
   }
 }
 

@@ -20,8 +20,14 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
     type_ = data_->type();
   }
   if (is_internal()) move_to_back();
-  HXL3_current_graph().seen.note_dimension(dimension_type());
-  --HXL3_current_graph().change_count;
+  HXL3_node_lists& graph = HXL3_current_graph();
+  graph.seen.note_dimension(dimension_type());
+  graph.answers_about_dimensions.enter(*this);
+  --graph.change_count;
+}
+
+HXL3_d_node::~HXL3_d_node() {
+  if (last_answers >= 0) HXL3_current_graph().answers_about_dimensions.leave_out(*this);
 }
 
 HXL3_d_node::HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list)
@@ -71,10 +77,11 @@ void HXL3_d_node::reset() {
   compute_dof();
 }
 
-bool HXL3_d_node::update_from_application() {
-  const bool is_changed = HXL3_v_node::update_from_application();
-  if (is_changed || is_internal()) met_at_ = {};  // nobody tells a copy
-  return is_changed;
+bool HXL3_d_node::ask_application() {
+  HXL3_v_node::ask_application();
+  met_at_ = {};
+  // Nobody tells a copy. And what is solved may be asked more.
+  return is_internal() || (reported.current == HXL3_D_UNKNOWN && can_become_parallel());
 }
 
 void HXL3_d_node::refresh_between_known() {

@@ -27,6 +27,7 @@ class HXL3_d_node : public HXL3_v_node {
               std::optional<std::int32_t> type = {});
   // A dimension between other geometry that asks for the same as the source.
   HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list);
+  ~HXL3_d_node() override;
   void destroy() override;
 
   // --- What it is ---
@@ -55,7 +56,7 @@ class HXL3_d_node : public HXL3_v_node {
   // --- An evaluation: start, results, undo ---
 
   void reset() override;
-  bool update_from_application() override;
+  bool ask_application() override;
   void refresh_between_known() override;
   virtual void enter_graph() {}  // which may know it by something else
   virtual void update_record();  // reads off the geometry which of the mirror solutions is meant
@@ -191,6 +192,7 @@ class HXL3_d_node : public HXL3_v_node {
 
   bool fixes_direction() const;           // the directions are parallel, in one sense or the other
   virtual bool implies_parallel() const;  // without being a parallel dimension
+  bool can_become_parallel() const;       // as far as that depends on where they are
   bool implies_perpendicular() const;
   virtual HXL3_alignment symmetry_sign() const;  // the sense; an arm of a symmetry has that of the symmetry
   bool is_planar_angle() const override;

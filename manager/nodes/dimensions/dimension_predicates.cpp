@@ -238,6 +238,12 @@ bool HXL3_d_node::implies_parallel() const {
   return g1.geometry->is_plane() || common_coplanar_plane();
 }
 
+bool HXL3_d_node::can_become_parallel() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  return type_class() == HXL3_DISTANCE_LIKE && !only_meets(*this) && !is_coincident() && !is_concentric() &&
+         (are(g1, bits(kind::circle), g2, bits(kind::plane)) || are_both(g1, g2, axial));
+}
+
 bool HXL3_d_node::implies_perpendicular() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!have_directions(g1, g2)) return false;

@@ -98,7 +98,7 @@ void HXL3_e_node::reset() {
   HXL3_v_node::reset();
 }
 
-bool HXL3_e_node::update_from_application() {
+bool HXL3_e_node::ask_application() {
   bool is_changed = is_non_linear_type() && !is_satisfied();  // only the application knows the function
   if (is_linear_type() && !has_given_constant_) {
     const double now = HXL3_frustum::HXL3_equation_constant_value(application_pointer());
@@ -106,7 +106,7 @@ bool HXL3_e_node::update_from_application() {
   }
   for (HXL3_cf_node* link : links_) is_changed |= link->refresh_coefficient();
   if (is_changed) HXL3_current_graph().changes.note(*this);
-  return is_changed;
+  return true;  // only the application knows the function
 }
 
 void HXL3_e_node::report_status(HXL3_undo_mode since) {

@@ -48,7 +48,7 @@ class HXL3_e_node : public HXL3_v_node {
   // --- An evaluation ---
 
   void reset() override;
-  bool update_from_application() override;
+  bool ask_application() override;
   void report_status(HXL3_undo_mode since) override;
 
   // --- Its place in the graph ---

@@ -2,11 +2,14 @@
 
 #include "model/frustum.h"
 #include "nodes/g_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/variable_g_node.h"
 
 HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, void* application_pointer)
-    : HXL3_v_node(nullptr, &list, application_pointer), radius_link_(new HXL3_hr_node(*this, g_node)) {}
+    : HXL3_v_node(nullptr, &list, application_pointer), radius_link_(new HXL3_hr_node(*this, g_node)) {
+  HXL3_current_graph().answers_about_geometry.forget(g_node);  // which asks for it
+}
 
 HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list,
                          std::unique_ptr<HXL3_internal_dimension> internal)
@@ -15,6 +18,7 @@ HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list,
 void HXL3_r_node::destroy() {
   if (variable_link) variable_node()->destroy();
   if (!is_internal()) HXL3_frustum::HXL3_erased_node(HXL3_R_NODE, this, application_pointer());
+  HXL3_current_graph().answers_about_geometry.forget(g_node());
   radius_link_->destroy();
   HXL3_v_node::destroy();
 }

@@ -121,7 +121,9 @@ void HXL3_variable_g_node::report_status(HXL3_undo_mode since) {
 }
 
 void HXL3_variable_g_node::output_to_application() {
-  if (!is_auxiliary()) value_.output();
+  if (is_auxiliary()) return;
+  value_.output();
+  HXL3_current_graph().answers_about_geometry.forget(*this);
 }
 
 void HXL3_variable_g_node::undo_to_initial() { value_.change.undo(); }
