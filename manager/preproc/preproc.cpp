@@ -71,7 +71,6 @@ void HXL3_preproc::preprocess() {
 
   const HXL3_mark between_fixed;
   process_fixed_constraints(between_fixed, false);  // nothing can change them: out of the graph
-  reassign_circles();                               // in its plane, a circle is held by its centre
   restore_reassigned();                             // by now all is seen that one member told for its class
   prune_set_parallels();                            // directions of sets that nobody refers to
   HXL3_current_globals().relations->delete_empty();

@@ -54,7 +54,6 @@ class HXL3_preproc {
   void convert_conc_and_tang();
   void convert_to_equal_radius();
   void add_conc_to_eq_rad_and_tan();
-  void reassign_circles();
   void restore_reassigned();
 
   // --- What constraints imply ---

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "preproc/classes/relation_tidying.h"
-#include "preproc/prepared_application.h"
+#include "preproc/preproc.h"
 #include "search/drawn_graph.h"
 
 namespace {
@@ -52,23 +52,6 @@ TEST_F(gathered_constraints, about_directions_hang_on_the_member_with_the_most_f
   EXPECT_EQ(neighbours('b'), "acfpq");
   EXPECT_EQ(neighbours('a'), "bz");
   EXPECT_EQ(HXL3_find_key_parallel_node((*this)['a']), &(*this)['b']);
-}
-
-class constraints_of_a_circle : public testing::Test, protected prepared_application {};
-
-TEST_F(constraints_of_a_circle, hang_on_the_point_in_its_centre) {
-  auto *circle = app.circle({0, 0, 0}, {0, 0, 1}, 2), *centre = app.point({0, 0, 0});
-  auto *plane = app.plane({0, 0, 0}, {0, 0, 1}), *point = app.point({5, 0, 0}), *off = app.point({0, 5, 1});
-  app.concentric(circle, centre);
-  for (auto* flat : {circle, centre, point}) app.coincident(flat, plane);
-  auto *moves = app.distance(circle, point, 5), *stays = app.distance(circle, off, 5);
-  auto* on_boundary = app.distance(circle, point, 3)->to_boundary();
-  HXL3_preproc& preproc = prepare();
-  classify();
-  preproc.reassign_circles();
-  EXPECT_EQ(app.node(moves)->g_node_1(), app.node(centre));
-  EXPECT_EQ(app.node(stays)->g_node_1(), app.node(circle));
-  EXPECT_EQ(app.node(on_boundary)->g_node_1(), app.node(circle));
 }
 
 }  // namespace
