@@ -160,7 +160,7 @@ void HXL3_note_mirror_solutions(const HXL3_node_lists& lists) {
     bool are_all = true;
     for (const HXL3_h_node& half : HXL3_open_h_nodes(*g)) are_all &= constraints.collect(*g, half);
     const HXL3_freedom_status present = constraints.freedom_status();
-    if (are_all && present.length == g->freedom_status.length) g->freedom_status = present;
+    if (are_all && present.code >= 0) g->freedom_status = present;
   }
 }
 

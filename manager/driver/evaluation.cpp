@@ -1,10 +1,12 @@
 #include <algorithm>
 
 #include "drag/drag_data.h"
+#include "driver/chirality.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
 #include "foundation/undoable.h"
+#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
@@ -121,6 +123,7 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*f
     if (!rests_without_geometry()) evaluate_anew(listed, asked);
     return HXL3_FULL;
   }
+  keep_sides();
   process_soft_references(listed);
   compute();
   return HXL3_INCREMENTAL;
@@ -143,12 +146,35 @@ bool HXL3_idimension_system::place_as_before(HXL3_evaluate_mode asked) {
   const HXL3_changes& changes = node_lists.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
   if ((has_only_values && outward_order_->may_take_all_now()) || !keeps_order(asked)) return false;
-  for (HXL3_d_node& d : node_lists.d_nodes)
-    d.update_record();  // everything stays on the side where it is now
+  keep_sides();
   place_geometries();
   if (do_all_hold(node_lists) && left_without_place().empty()) return hand_out(), true;
   was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);
   return false;
+}
+
+namespace {
+
+// Some may have been turned round since the senses were inferred.
+void mark_present_senses(const HXL3_parallel_class& parallels) {
+  if (parallels.members.is_empty()) return;
+  const HXL3_geometry& first = *parallels.representative()->geometry;
+  const std::int32_t mark = first.geometry_mark();
+  for (const HXL3_parallel_node& member : parallels.members) {
+    HXL3_geometry& g = *member.g_node().geometry;
+    if (g.geometry_mark() != 0 && HXL3_directions_parallel(first, g))
+      g.set_geometry_mark(HXL3_directions_opposed(first, g) ? -mark : mark);
+  }
+}
+
+}  // namespace
+
+// Everything stays where it is now: on its sides, in its senses and among its mirror solutions.
+void HXL3_idimension_system::keep_sides() {
+  for (HXL3_d_node& d : node_lists.d_nodes) d.update_record();
+  if (is_place_chosen_) return;
+  for (const HXL3_parallel_class& parallels : relations_->parallel.classes) mark_present_senses(parallels);
+  HXL3_note_mirror_solutions(node_lists);
 }
 
 // --- Reset ---

@@ -215,6 +215,7 @@ class HXL3_idimension_system {
   // As the last evaluation has found out; false when that leaves something unsolved.
   bool place_as_before(HXL3_evaluate_mode asked);
   bool keeps_order(HXL3_evaluate_mode asked);
+  void keep_sides();
   bool rests_without_geometry() const {  // evaluated, and nothing in it has a place or a value to find
     return is_computed() && node_lists.unknown_g_nodes.is_empty() && node_lists.resolved_g_nodes.is_empty() &&
            node_lists.unresolved_g_nodes.is_empty();

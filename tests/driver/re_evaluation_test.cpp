@@ -216,6 +216,31 @@ TEST(re_evaluation, goes_on_from_where_a_point_is) {  // on a rail, and on an ov
   }
 }
 
+// On the way to its place a line was turned with a body, and so stands on other sides than it was drawn.
+TEST(re_evaluation, stays_on_the_sides_that_it_was_led_to) {
+  struct drawn {
+    vec rail, along_rail, more, rod, along_rod;
+    double gap;
+  };
+  for (const drawn& each : {drawn{{3, 1, 0}, x, {-3, 1, 2}, {1, 2, -1}, x, 0.75},
+                            drawn{{-2, -1, 0}, y, {-2, 2, -2}, {-4, -1, 0}, x, 1.75},
+                            drawn{{3, -1, 0}, -1 * x, {1, 1, -1}, {-2, -1, -1}, y, 1}}) {
+    application app;
+    auto *curtain = app.fixed(app.sweep(in_memory::along_x, z)), *post = app.fixed(app.line({}, z));
+    auto *rail = app.line(each.rail, each.along_rail), *rod = app.line(each.rod, each.along_rod);
+    app.set({rail, app.point(each.more)});
+    app.parallel(rail, curtain);
+    app.distance(post, rod, each.gap);
+    dimension* reach = app.distance(rod, rail, 1);
+    app.evaluate();
+    const vec at = rod->at, along = rod->along;
+    reach->value = 1.01;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(rod->at - at) + length(rod->along - along), 0.1);
+  }
+}
+
 TEST(re_evaluation, solves_nothing_about_geometry_that_lost_its_direction) {
   application app;
   const vec up{0, 0, 1};
