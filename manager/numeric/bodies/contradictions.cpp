@@ -151,12 +151,15 @@ bool ask_for_two_gaps(const std::vector<HXL3_v_node*>& some) {
   return false;
 }
 
+// Distances of planes that can't add up, in a ring through it.
+bool is_on_ring(HXL3_basic_g_node& node, const std::vector<HXL3_v_node*>& some) {
+  HXL3_g_node* body = node.as_any_g_node();
+  return body && !HXL3_find_impossible_ring(*body, some).empty();
+}
+
 // Which is known without a search.
 bool can_never_hold(const std::vector<HXL3_v_node*>& some) {
-  const auto goes_round = [&some](const auto& joined) {
-    HXL3_g_node* body = joined.first->as_any_g_node();
-    return body && !HXL3_find_impossible_ring(*body, some).empty();
-  };
+  const auto goes_round = [&some](const auto& joined) { return is_on_ring(*joined.first, some); };
   return is_open_ring(some) || ask_for_two_gaps(some) ||
          (some.size() <= most_tried && std::ranges::any_of(count_ties(some), goes_round));
 }
@@ -372,6 +375,7 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
   if (std::ranges::all_of(contradicting.constraints, is_about_points))
     return HXL3_mobility(contradicting).are_points_held_twice();
   return std::ranges::none_of(contradicting.constraints, has_value) ||
+         is_on_ring(*contradicting.nodes.front(), contradicting.constraints) ||
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
 
