@@ -33,10 +33,10 @@ int patience_with(const HXL3_normal_equations& normal) {
 // too: there the equations bend as much as they slope, and a damped step would hardly lead on.
 class descent {
  public:
-  descent(HXL3_equation_system& system, HXL3_normal_equations& normal)
+  descent(HXL3_equation_system& system, HXL3_normal_equations& normal, int most_patience = 30)
       : system_(system),
         normal_(normal),
-        patience_(patience_with(normal)),
+        patience_(std::min(patience_with(normal), most_patience)),
         step_(system.column_count()),
         last_step_(system.column_count()) {}
 
@@ -254,9 +254,22 @@ HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_e
   return is_solved() ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
 }
 
-HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  if (!descent(system, normal).run(1e-3)) return HXL3_iteration_end::undefined;
+namespace {
+
+HXL3_iteration_end run_once(descent search, const HXL3_equation_system& system) {
+  if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
   return HXL3_greatest_error(system) <= 1.0 ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
+}
+
+}  // namespace
+
+HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return run_once({system, normal}, system);
+}
+
+HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  constexpr int patience = 6;
+  return run_once({system, normal, patience}, system);
 }
 
 HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal) {

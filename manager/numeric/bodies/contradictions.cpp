@@ -434,10 +434,8 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
                               {linked.constraints.begin(), linked.constraints.end()}};
   const std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
   if (can_never_hold(contradicting)) return true;
-  if (contradicting.empty() || contradicting.size() > most_at_once) return false;
   // More of them may have a place that only a thorough search finds.
-  const std::size_t most_nodes = contradicting.size() <= 4 ? 3 : 2;
-  return count_ties(contradicting).size() <= most_nodes && !have_place(contradicting, all);
+  return !contradicting.empty() && contradicting.size() <= most_at_once && !have_place(contradicting, all);
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {

@@ -115,7 +115,7 @@ class joint_search {
     if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
     flat_.clear();
     // After a thorough search, the few that seem to contradict each other are looked at, and laid flat, too.
-    if (search() || (is_brief_ && lay_flat() && search())) return true;
+    if (search() || (is_brief_ && !is_certain_ && lay_flat() && search())) return true;
     put_back();
     return false;
   }
@@ -169,8 +169,10 @@ class joint_search {
     misfits_.clear();
     if (descend_from_start() || descend_facing_mirrors()) return true;
     const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
-    const bool is_simple = is_brief_ && std::ranges::all_of(linked_.constraints, has_no_wrong_side);
-    if (!(is_simple ? scatter() : assemble())) return descend_on_other_sides();
+    const bool is_simple = std::ranges::all_of(linked_.constraints, has_no_wrong_side);
+    if (is_brief_ && scatter()) return true;
+    if (is_certain_ || (is_brief_ && is_simple)) return false;
+    if (!assemble()) return descend_on_other_sides();
     return is_brief_ || choose_nearer();
   }
   // What was found, or a place on other sides.
@@ -242,7 +244,7 @@ class joint_search {
     const int most_attempts = !has_choices_ ? 1 : is_brief_ ? 2 : 4;
     for (int i = 1;; ++i) {
       if (descend(true)) return true;
-      if (i == most_attempts || !notes_new_misfit()) return false;
+      if (i == most_attempts || note_misfit() > 1) return false;
       descend(false);
       read_sides();
     }
@@ -276,7 +278,7 @@ class joint_search {
     go_to_start();
     is_as_inferred_ = false;
     read_sides();
-    descend(linked_, true, HXL3_descend);
+    descend(linked_, true, once_);
     std::vector<HXL3_d_node*> unmet;
     for (HXL3_d_node* d : linked_.constraints)
       if (has_sides(*d) && !d->is_dimension(HXL3_SYMMETRIC) && !d->is_met_as_given() &&
@@ -293,7 +295,7 @@ class joint_search {
       go_back();
       is_across[next] = !is_across[next];
       read_side_from(*unmet[next], is_across[next]);
-      if (descend(linked_, true, HXL3_descend)) return true;
+      if (descend(linked_, true, once_)) return true;
     }
     return false;
   }
@@ -307,31 +309,32 @@ class joint_search {
     let_members_follow();
   }
 
-  // How far from a solution the last descent has ended: false if an earlier one has ended as far.
-  bool notes_new_misfit() {
+  // How many descents have ended as far from a solution as the last one.
+  std::ptrdiff_t note_misfit() {
     constexpr double same = 1e-3;
-    double misfit = 0.0;
-    for (const auto& [d, error] : errors_) misfit += error;
-    const auto is_same = [misfit](double known) { return std::abs(known - misfit) <= same * misfit; };
-    if (std::ranges::any_of(misfits_, is_same)) return false;
-    misfits_.push_back(misfit);
-    return true;
+    misfits_.push_back(misfit_);
+    return std::ranges::count_if(
+        misfits_, [this](double known) { return std::abs(known - misfit_) <= same * misfit_; });
   }
 
-  // From anywhere. A few bodies find a place so, if there is one.
+  // From anywhere. A few bodies mostly find a place so, if there is one. Where they get stuck as far from it
+  // again and again, there is none, unless some of them have to lie flat.
   bool scatter() {
-    constexpr int most_starts = 12;
+    constexpr int most_starts = 12, most_alike = 8;
+    const bool may_be_flat =
+        std::ranges::any_of(linked_.constraints, [](const HXL3_d_node* d) { return may_lie_flat(*d); });
     is_as_inferred_ = false;
+    misfits_.clear();
     HXL3_random random;
-    for (int i = 0; i < most_starts; ++i) {
+    for (int i = 0; i < most_starts && !is_certain_; ++i) {
       go_to_start();
       for (HXL3_g_node* body : linked_.bodies) throw_somewhere(*body, random);
       let_members_follow();
-      // Where it gets stuck, it may be on another side of something than it began.
-      for (int k = 0; k < (has_choices_ ? 2 : 1); ++k) {
-        read_sides();
-        if (descend(linked_, true, HXL3_descend)) return true;
-      }
+      read_sides();
+      if (descend(linked_, true, once_)) return true;
+      // There it may be on another side of something than it began.
+      if (has_choices_ && sides_.update() && descend(linked_, true, once_)) return true;
+      is_certain_ = !may_be_flat && note_misfit() == most_alike;
     }
     return false;
   }
@@ -368,8 +371,7 @@ class joint_search {
 
   // Beside those that have a place. It has several places there, and the first may leave none for the others.
   bool place_next(std::span<const HXL3_linked_bodies> next, HXL3_linked_bodies placed) {
-    if (next.empty())
-      return linked_.hold() || (!linked_.numbers.empty() && descend(linked_, true, HXL3_descend));
+    if (next.empty()) return linked_.hold() || (!linked_.numbers.empty() && descend(linked_, true, once_));
     const HXL3_linked_bodies& alone = next.front();
     placed.add(alone);
     if (alone.constraints.empty()) return place_next(next.subspan(1), placed);
@@ -387,8 +389,7 @@ class joint_search {
       body.geometry->apply_current(motion);
       let_members_follow();
       for (HXL3_d_node* d : alone.constraints) HXL3_read_sides(*d);
-      if ((!descend(alone, true, HXL3_descend) &&
-           (placed.bodies.size() == 1 || !descend(placed, true, HXL3_descend))) ||
+      if ((!descend(alone, true, once_) && (placed.bodies.size() == 1 || !descend(placed, true, once_))) ||
           std::ranges::any_of(found, is_known))
         continue;
       found.push_back(body.geometry->current_transform());
@@ -480,7 +481,7 @@ class joint_search {
   // Only the first time of a brief search it also starts beside that place.
   bool descend(bool with_sides) {
     const bool is_first = std::exchange(is_first_, false);
-    return descend(linked_, with_sides, is_brief_ && !is_first ? HXL3_descend : HXL3_iterate);
+    return descend(linked_, with_sides, is_brief_ && !is_first ? once_ : HXL3_iterate);
   }
   bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate) {
     HXL3_stated_constraints stated;
@@ -508,7 +509,9 @@ class joint_search {
       HXL3_normal_equations normal(system);
       end = iterate(system, normal);
       errors_.clear();
+      misfit_ = 0.0;
       for (const HXL3_equation_system::equation& equation : system.equations()) {
+        misfit_ += equation.residual * equation.residual;
         HXL3_v_node& statement = equation.row->constraint();
         if (std::ranges::count(held_members_.nodes(), &statement) > 0) continue;
         double& error = errors_[stated.original(statement)];
@@ -532,6 +535,7 @@ class joint_search {
   const HXL3_whole_bodies whole_;
   const double size_;
   const bool is_brief_;
+  const iteration once_ = is_brief_ ? HXL3_descend_briefly : HXL3_descend;
   bool is_first_ = true;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
@@ -543,7 +547,9 @@ class joint_search {
   changes places_;
   std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
-  std::vector<double> misfits_;                            // of all that got stuck
+  double misfit_ = 0.0;
+  std::vector<double> misfits_;  // of all that got stuck
+  bool is_certain_ = false;      // that there is no place
   const std::vector<rotation> rotations_ = spread_rotations();
   int attempts_left_ = 0;  // to place a body beside others
 };
