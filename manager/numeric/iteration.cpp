@@ -269,7 +269,17 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
 
 HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   constexpr int patience = 6;
-  return run_once({system, normal, patience}, system);
+  HXL3_group_places start;
+  system.save(start);
+  const HXL3_iteration_end end = run_once({system, normal, patience}, system);
+  for (bool after : {true, false}) {
+    HXL3_group_places places = start;
+    if (end != HXL3_iteration_end::stuck || !places.pass_corners(after)) continue;
+    system.restore(places);
+    if (run_once({system, normal, patience}, system) == HXL3_iteration_end::solved)
+      return HXL3_iteration_end::solved;
+  }
+  return end;
 }
 
 HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -17,7 +17,8 @@ HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_e
 
 // Only from there, as far as steps clearly lead closer.
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal);
-// The same for what mostly has no solution: it gives up where steps lead on slowly.
+// The same for what mostly has no solution: it gives up where steps lead on slowly. Along a curve it also
+// starts on the next pieces.
 HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
 // Takes it to the nearest place where the equations are balanced, whether they hold there or pull against

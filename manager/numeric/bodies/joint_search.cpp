@@ -478,11 +478,7 @@ class joint_search {
   }
 
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  // Only the first time of a brief search it also starts beside that place.
-  bool descend(bool with_sides) {
-    const bool is_first = std::exchange(is_first_, false);
-    return descend(linked_, with_sides, is_brief_ && !is_first ? once_ : HXL3_iterate);
-  }
+  bool descend(bool with_sides) { return descend(linked_, with_sides, is_brief_ ? once_ : HXL3_iterate); }
   bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
@@ -536,7 +532,6 @@ class joint_search {
   const double size_;
   const bool is_brief_;
   const iteration once_ = is_brief_ ? HXL3_descend_briefly : HXL3_descend;
-  bool is_first_ = true;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
