@@ -522,7 +522,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     leave_out_repeated(contradicting);
     if (!is_known(contradicting)) contradicting = find_contradiction(std::move(contradicting), open);
     if (contradicting.empty()) return false;
-    take_up(examine(std::move(contradicting), open, linked), open);
+    if (!take_up(examine(std::move(contradicting), open, linked), open)) return false;
   }
   return false;
 }
@@ -550,12 +550,12 @@ bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
 
 namespace {
 
-// Also while that is fixed.
+// Also while that is fixed, or merged with others.
 bool touches(HXL3_v_node& v, const HXL3_basic_g_node& node) {
-  if (const HXL3_d_node* d = v.as_d_node())
-    return std::ranges::any_of(HXL3_ends_of(*d),
-                               [&node](HXL3_g_node* end) { return end && end->set_or_self() == &node; });
-  return contains(HXL3_nodes_at(v), &node);
+  const HXL3_d_node* d = v.as_d_node();
+  return contains(HXL3_nodes_at(v), &node) ||
+         (d && std::ranges::any_of(HXL3_ends_of(*d),
+                                   [&node](HXL3_g_node* end) { return end && end->set_or_self() == &node; }));
 }
 
 }  // namespace
