@@ -200,14 +200,17 @@ struct other_start {
 
 // Where the equations are as close to a solution as anywhere near, and yet not solved, another start mostly
 // leads past that place.
-std::vector<other_start> other_starts(int column_count, double size) {
+std::vector<other_start> other_starts(const HXL3_equation_system& system) {
+  const int column_count = system.column_count();
   // Along a straight piece of a curve the equations don't tell that they could be met on its next one.
   std::vector<other_start> starts{{other_start::after_corners, 0.0, 1e-3},
                                   {other_start::before_corners, 0.0, 1e-3}};
   // A little beside, and with more caution. The more there is in a group, the closer together it is: a large
-  // one would get lost further off.
-  const int most_disturbed = std::min(3, 1500 / column_count);
-  const double spacing = size * std::min(1.0, 150.0 / column_count);
+  // one would get lost further off, and is only tried where the equations leave it a way aside, as they do
+  // where a chain is pressed in a straight line.
+  const int least_disturbed = std::ssize(system.equations()) < column_count ? 1 : 0;
+  const int most_disturbed = std::clamp(1500 / column_count, least_disturbed, 3);
+  const double spacing = system.size() * std::min(1.0, 150.0 / column_count);
   for (int i = 0; i < most_disturbed; ++i)
     starts.push_back({other_start::as_it_was, (0.02 + 0.01 * i) * spacing, 0.1});
   return starts;
@@ -225,7 +228,7 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
   if (HXL3_greatest_error(system) <= 1.0) return HXL3_iteration_end::solved;
   if (system.column_count() == 0) return HXL3_iteration_end::stuck;
 
-  for (const other_start& other : other_starts(system.column_count(), system.size())) {
+  for (const other_start& other : other_starts(system)) {
     HXL3_group_places places = start;
     if (other.along_curves != other_start::as_it_was &&
         !places.pass_corners(other.along_curves == other_start::after_corners))

@@ -426,6 +426,27 @@ TEST(contradiction, of_a_chain_that_is_too_short_is_told_of_all_links) {
   for (auto* each : links) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
+// Bars of 1 between two posts, drawn in a straight line, the last one beyond its post. They can buckle.
+TEST(contradiction, is_not_told_of_a_straight_chain_that_is_too_long) {
+  const struct {
+    int bars;
+    double share;  // of its length between the posts
+  } chains[] = {{5, 0.999}, {40, 0.999}, {100, 0.99}, {50, 0.7}, {500, 0.97}};
+  for (const auto& [bars, share] : chains) {
+    application app;
+    geometry* last = app.fixed(app.point({}));
+    for (int i = 0; i < bars; ++i) {
+      geometry *from = app.point(i * x), *to = app.point((i + 1) * x);
+      app.set({from, to});
+      app.coincident(last, from);
+      last = to;
+    }
+    app.coincident(last, app.fixed(app.point((share * bars) * x)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << bars << " bars";
+  }
+}
+
 // A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.
 TEST(contradiction, is_told_of_all_that_take_part) {
   const vec corners[] = {{}, 4 * x, 4 * x + 3 * y, 3 * y};

@@ -49,9 +49,12 @@ void keep_joined(HXL3_linked_nodes& linked) {
   std::erase_if(linked.nodes, [&counts](HXL3_basic_g_node* node) { return !counts.contains(node); });
 }
 
-// Distances between points, round in a ring through their bodies, of which one is longer than all others
-// together. Then there is no place, and each takes part.
-bool is_open_ring(const std::vector<HXL3_v_node*>& some) {
+// Distances between points, round in a ring through their bodies. It is open where one of them is longer than
+// all others together: then there is no place, and each takes part. Any other has one, however straight it
+// lies, and so has a chain with loose ends.
+enum class ring_kind { none, open, closing };
+
+ring_kind kind_of_ring(const std::vector<HXL3_v_node*>& some) {
   std::unordered_map<const HXL3_g_node*, std::vector<const HXL3_g_node*>> ends_on;  // known geometry is one
   double longest = 0.0, sum = 0.0;
   const auto add = [&](double length) {
@@ -62,21 +65,24 @@ bool is_open_ring(const std::vector<HXL3_v_node*>& some) {
     const HXL3_d_node* d = v->as_d_node();
     double value = 0.0;
     if (!d || d->variable_link || !(d->is_dimension(HXL3_COINCIDENT) || d->is_dimension(HXL3_DISTANCE)))
-      return false;
+      return ring_kind::none;
     d->stated_value(value);
     add(std::abs(value));
     for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
-      if (end->type != HXL3_g_node_type::point) return false;
+      if (end->type != HXL3_g_node_type::point) return ring_kind::none;
       ends_on[HXL3_free_body_of(*end)].push_back(end);
     }
   }
+  bool is_whole = true;
   for (const auto& [body, ends] : ends_on) {
-    if (ends.size() != 2) return false;
-    add(length(ends[1]->geometry->position() - ends[0]->geometry->position()));
+    if (ends.size() > 2) return ring_kind::none;
+    is_whole &= ends.size() == 2;
+    if (ends.size() == 2) add(length(ends[1]->geometry->position() - ends[0]->geometry->position()));
   }
   const double rounding = 10.0 * HXL3_current_globals().linear_resolution * static_cast<double>(some.size());
-  return longest > sum - longest + rounding;
+  return is_whole && longest > sum - longest + rounding ? ring_kind::open : ring_kind::closing;
 }
+bool is_open_ring(const std::vector<HXL3_v_node*>& some) { return kind_of_ring(some) == ring_kind::open; }
 
 // Such a ring through a body: for each constraint on it, the shortest one.
 std::vector<HXL3_v_node*> find_open_ring(HXL3_basic_g_node& body,
@@ -621,8 +627,12 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   leave_out_repeated(contradicting);
-  if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_about_points))
-    return take_up_as_drawn(std::move(contradicting), around);
+  if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_about_points)) {
+    // What presses in a straight line only does so until something gives way to a side.
+    const bool can_buckle =
+        kind_of_ring(contradicting) == ring_kind::closing && HXL3_mobility(alone).freedoms_left() > 0;
+    return !can_buckle && take_up_as_drawn(std::move(contradicting), around);
+  }
   if (contradicting.empty() && around.nodes.size() <= most_tried)
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
