@@ -88,7 +88,7 @@ HXL3_d_type HXL3_dimension_type(void* dimension);
 double HXL3_dimension_value(void* dimension);  // a length, of which only the amount counts; or radians
 // The HXL3_g_node of the line about which the angle turns, or null. It turns right-handed, from the first
 // geometry to the second, by 0 to 2π. Geometry that leans to the line has only the angle between the two, up
-// to π.
+// to π: for more it has to lie across.
 void* HXL3_angle_axis(void* dimension);
 HXL3_alignment HXL3_dimension_align(void* dimension);
 HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry);

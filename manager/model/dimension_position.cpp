@@ -183,8 +183,10 @@ class asked_position {
     if (is_rim1_ != is_rim2_) std::swap(turns[1], turns[is_rim1_ ? 2 : 3]);
     for (const auto& [turn1, turn2] : turns) {
       HXL3_position_signs signs{turn1 * present.end1, turn2 * present.end2};
-      // On a side of a plane, a centre that lies behind it has a negative distance.
-      signs.third = is_on_plane_side_ || between_centres(signs) >= 0.0 ? 1 : -1;
+      // On a side of a plane, a centre that lies behind it has a negative distance. Where one centre is in
+      // the other, the radius around both may still grow, but not shrink: what is nearest would be on the far
+      // side.
+      signs.third = is_on_plane_side_ || between_centres(signs) > HXL3_linear_resolution() ? 1 : -1;
       if (is_asked(signs) && is_reached(signs)) return signs;
     }
     return present;

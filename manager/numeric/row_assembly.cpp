@@ -77,7 +77,7 @@ class row_assembly {
   // Before anything has its place, the ends needn't be quite across the axis.
   bool turns_about_axis(const HXL3_d_node& d) const {
     constexpr double nearly_across = 0.1;
-    if (d.is_planar_angle()) return true;
+    if (d.is_planar_angle() || d.turns_beyond_half()) return true;
     const HXL3_g_node* axis = is_as_drawn_ && d.is_dimension(HXL3_ANGLE) ? d.angle_axis() : nullptr;
     return axis && std::ranges::all_of(d.ends(), [axis](const HXL3_g_node* end) {
              return std::abs(HXL3_direction_cosine(*end->geometry, *axis->geometry)) < nearly_across;

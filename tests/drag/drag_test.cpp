@@ -656,6 +656,20 @@ TEST(move_and_evaluate, has_others_make_way) {
   }
 }
 
+// Where the distance is the radius, it could grow by either wall.
+TEST(drag, keeps_the_distance_of_a_centre_from_the_wall_that_is_nearest) {
+  for (const bool is_ball : {true, false}) {
+    application app;
+    geometry *room = is_ball ? app.sphere({4, 1, 2}, 2) : app.cylinder({4, 1, 1}, {0, 0, 1}, 2),
+             *lamp = app.point({4, 1, 2});
+    app.distance(room, lamp, 2)->to_boundary();
+    for (const vec& along : {vec{0, 0, 1}, vec{-0.58, 0.18, -0.79}, vec{0.3, -0.9, 0.3}, vec{1, 0.2, 0}}) {
+      app.drag_to_ray(lamp, lamp->at + vec{0.03, 0.1, -0.08}, unit(along));
+      EXPECT_TRUE(app.satisfied());
+    }
+  }
+}
+
 TEST(move_and_evaluate, turns_a_hinged_body_where_the_hinge_allows) {
   for (const HXL3_move_eval_mode mode : move_modes) {
     hinged_body door;

@@ -493,12 +493,27 @@ TEST(evaluation, opens_what_leans_to_the_axis_by_the_angle_between_the_two) {
   EXPECT_EQ(app.status(angle), HXL3_D_SOLVED);
 }
 
+TEST(evaluation, lays_across_the_axis_what_turns_by_more_than_half_a_turn) {
+  for (const double lean : {1e-7, 1e-4, 0.008, 0.3})
+    for (const double side : {-0.1, 0.1}) {
+      application app;
+      auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, unit({lean, side, 0.9}));
+      auto* angle = app.angle(bed, key, 5.8)->about(app.fixed(app.line({}, {1, 0, 0})));
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << lean;
+      EXPECT_EQ(app.status(angle), HXL3_D_SOLVED);
+    }
+}
+
 TEST(evaluation, does_not_take_the_other_way_round_for_more_than_half_a_turn) {
-  application app;
-  auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, {0.3, -0.1, 0.9});
-  auto* angle = app.angle(bed, key, 4)->about(app.fixed(app.line({}, {1, 0, 0})));
-  app.evaluate();
-  EXPECT_NE(app.status(angle), HXL3_D_SOLVED);
+  for (const double lean : {1e-4, 0.008, 0.3}) {
+    application app;
+    auto *bed = app.fixed(app.plane({}, {0, 0, 1})), *key = app.plane({}, unit({lean, -0.1, 0.9}));
+    app.parallel(app.fixed(app.line({}, unit({lean, 0.5, 0.9}))), key);
+    auto* angle = app.angle(bed, key, 5.8)->about(app.fixed(app.line({}, {1, 0, 0})));
+    app.evaluate();
+    EXPECT_NE(app.status(angle), HXL3_D_SOLVED) << lean;
+  }
 }
 
 TEST(evaluation, tells_no_motion_of_a_fixed_member_about_which_its_set_turns) {

@@ -312,6 +312,18 @@ std::function<void(row_graph&, HXL3_equation_system&)> coincident(kind k) {
   };
 }
 
+std::function<void(row_graph&, HXL3_equation_system&)> turned_about_axis(double angle) {
+  return [angle](row_graph& g, HXL3_equation_system& system) {
+    random_values random;
+    HXL3_g_node &a = make_node(g, kind::line, random), &b = make_node(g, kind::plane, random),
+                &axis = make_node(g, kind::line, random);
+    HXL3_new_dimension asked = HXL3_int_dim_tv(HXL3_ANGLE, angle);
+    asked->request.angle_axis = axis.reference();
+    free_all(system, {&a, &b, &axis});
+    system.add_row<HXL3_planar_angle_row>(*new HXL3_d_node(std::move(asked), a, b, g.lists.d_nodes), axis);
+  };
+}
+
 const row_case cases[] = {
     {"the distance of a point and a member of a rigid set",
      [](row_graph& g, HXL3_equation_system& system) {
@@ -371,16 +383,8 @@ const row_case cases[] = {
      }},
     {"circles that touch in one plane", touching(kind::circle)},
     {"a line that touches a circle in its plane", touching(kind::line)},
-    {"an angle about an axis",
-     [](row_graph& g, HXL3_equation_system& system) {
-       random_values random;
-       HXL3_g_node &a = make_node(g, kind::line, random), &b = make_node(g, kind::plane, random),
-                   &axis = make_node(g, kind::line, random);
-       HXL3_new_dimension asked = HXL3_int_dim_tv(HXL3_ANGLE, 1);
-       asked->request.angle_axis = axis.reference();
-       free_all(system, {&a, &b, &axis});
-       system.add_row<HXL3_planar_angle_row>(*new HXL3_d_node(std::move(asked), a, b, g.lists.d_nodes), axis);
-     }},
+    {"an angle about an axis", turned_about_axis(1)},
+    {"an angle about an axis of more than half a turn", turned_about_axis(4)},
     {"a sphere that touches a surface where a point lies on that",
      [](row_graph& g, HXL3_equation_system& system) {
        random_values random;

@@ -196,6 +196,8 @@ class HXL3_d_node : public HXL3_v_node {
   bool implies_perpendicular() const;
   virtual HXL3_alignment symmetry_sign() const;  // the sense; an arm of a symmetry has that of the symmetry
   bool is_planar_angle() const override;
+  // About its axis, which only ends across that can: the other way round it would be less.
+  bool turns_beyond_half() const;
   bool is_compatible_with_direction(const HXL3_vec_3d& translation) const;  // of both ends against each other
   HXL3_g_node* common_coplanar_plane() const;                               // in which both ends lie
 

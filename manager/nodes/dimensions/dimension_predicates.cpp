@@ -1,3 +1,6 @@
+#include <numbers>
+
+#include "foundation/parameter.h"
 #include "foundation/tolerance.h"
 #include "model/help_point_pair.h"
 #include "model/relations.h"
@@ -271,6 +274,13 @@ bool HXL3_d_node::is_planar_angle() const {
     return axis->is_perpendicular(g) || HXL3_directions_perpendicular(*axis->geometry, *g.geometry);
   };
   return is_across(*g_node_1()) && is_across(*g_node_2());
+}
+
+bool HXL3_d_node::turns_beyond_half() const {
+  if (!is_dimension(HXL3_ANGLE) || !angle_axis() || variable_link) return false;
+  const double resolution = HXL3_angular_resolution();
+  return HXL3_wrap_periodic(dimension_data()->value(), 0.0, 2.0 * std::numbers::pi, resolution) >
+         std::numbers::pi + resolution;
 }
 
 // Either end can be moved along a plane, or along an axis.

@@ -137,15 +137,6 @@ HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_n
   return HXL3_grade_error(error, angular_resolution());
 }
 
-namespace {
-
-bool leans_to(const HXL3_geometry& g, const HXL3_g_node* axis) {
-  constexpr double clearly = 0.01;
-  return axis && std::abs(HXL3_direction_cosine(g, *axis->geometry)) > clearly;
-}
-
-}  // namespace
-
 // About an axis an angle has a sense of turning. Else it is that of two directions, or, without their senses,
 // of two lines.
 double HXL3_d_node::angle_error(double asked, const HXL3_geometry& g1, const HXL3_geometry& g2,
@@ -156,9 +147,7 @@ double HXL3_d_node::angle_error(double asked, const HXL3_geometry& g1, const HXL
     return HXL3_wrap_periodic(angle, -half_period, half_period, angular_resolution());
   };
   if (is_planar_angle()) return within(asked - measured, pi);
-  // What leans to the axis can't turn by more than half a turn: that would be less the other way round.
-  const double turn = HXL3_wrap_periodic(asked, 0.0, 2.0 * pi, angular_resolution());
-  if (turn > pi && (leans_to(g1, angle_axis()) || leans_to(g2, angle_axis()))) return turn - measured;
+  if (turns_beyond_half()) return pi;
   const double half_period = have_senses ? pi : pi / 2.0;
   return std::abs(within(asked, half_period)) - std::abs(within(measured, half_period));
 }

@@ -124,7 +124,7 @@ bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
 }
 
 HXL3_planar_angle_row::HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis)
-    : HXL3_matrix_row(system, d, 1),
+    : HXL3_matrix_row(system, d, d.turns_beyond_half() ? 3 : 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
       axis_(end(axis)),
@@ -149,5 +149,12 @@ bool HXL3_planar_angle_row::evaluate(HXL3_equation* equations) const {
   turn(axis_, axis, normal, {});
   equations[0].residual = std::remainder(std::atan2(sine, cosine) - asked_.value() - offset_, 2.0 * pi);
   equations[0].change(asked_, -1.0);
+  if (equation_count() == 1) return true;
+  const auto lie_across = [&](HXL3_equation& equation, const HXL3_row_end& end) {
+    equation.residual = dot(end->direction, axis);
+    equation.turn_apart(axis_, end, cross(end->direction, axis));
+  };
+  lie_across(equations[1], first_);
+  lie_across(equations[2], second_);
   return true;
 }

@@ -65,12 +65,14 @@ bool HXL3_measured_distance::add_to(HXL3_equation& equation, double factor) cons
 HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       measured_(d, end(*d.g_node_1()), end(*d.g_node_2())),
-      asked_(asked_distance(d)) {}
+      asked_(asked_distance(d)),
+      sign_(d.variable_link                              ? 0.0
+            : asked_.value() < -HXL3_linear_resolution() ? -1.0
+                                                         : 1.0) {}
 
 bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
   const bool has_sign = measured_.add_to(equations[0]);
-  // Without one, a distance against the direction of measuring is still a distance.
-  const double sign = has_sign || asked_.value() >= 0.0 ? 1.0 : -1.0;
+  const double sign = has_sign ? 1.0 : sign_ != 0.0 ? sign_ : asked_.value() < 0.0 ? -1.0 : 1.0;
   equations[0].residual -= sign * asked_.value();
   asked_.change(equations[0], -sign);
   return true;
