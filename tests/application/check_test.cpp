@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <utility>
 
 #include "application/application.h"
 #include "interface/enumeration_names.h"
@@ -117,6 +118,17 @@ TEST(check, refuses_what_does_not_hold) {
   for (const application::dimension* each : wrong) {
     EXPECT_FALSE(app.satisfied(each)) << HXL3_name_of(each->type) << ' ' << each->value;
   }
+}
+
+// Around the circle the distance falls to there from a place next to it, and by no more than 3e-5.
+TEST(check, knows_a_distance_that_is_the_least_for_a_short_way) {
+  application app;
+  auto* ring = app.circle({0.539512469564, 4.99112207239, 3.46630000269},
+                          {0.784669265843, 0.257055874339, 0.564106745846}, 2.78044007282);
+  auto* rod = app.line({-0.961232424653, 7.97030516589, 1.64034740215},
+                       {0.635824362718, -0.77129106646, -0.0289390838312});
+  for (const auto& [value, holds] : {std::pair{1.04048312564, true}, {1.0406, false}})
+    EXPECT_EQ(bool(app.satisfied(app.distance(ring, rod, value)->to_point(ring, ring->at))), holds);
 }
 
 TEST(check, knows_when_a_rigid_set_is_bent) {

@@ -103,6 +103,15 @@ double smallest_between(const std::function<double(double)>& f, double low, doub
   return 0.5 * (low + high);
 }
 
+// Between two samples f may turn back for a short way. It does so where it is flattest, if at all.
+std::vector<double> hidden_minimum(const std::function<double(double)>& f, double low, double high) {
+  const double step = 1e-3 * (high - low), sign = f(high) > f(low) ? 1 : -1;
+  const auto slope = [&](double t) { return sign * (f(t + step) - f(t - step)); };
+  const double flattest = smallest_between(slope, low, high);
+  if (slope(flattest) >= 0) return {};
+  return {sign > 0 ? smallest_between(f, flattest, high) : smallest_between(f, low, flattest)};
+}
+
 // Every parameter where f has a local minimum; one is enough where it is constant.
 std::vector<double> minima(const std::function<double(double)>& f, const interval& over) {
   constexpr int n = 90;
@@ -122,6 +131,14 @@ std::vector<double> minima(const std::function<double(double)>& f, const interva
     double low = over.low + (i - 1) * step, high = over.low + (i + 1) * step;
     if (!over.is_periodic) low = std::max(low, over.low), high = std::min(high, over.high);
     found.push_back(smallest_between(f, low, high));
+  }
+  const auto rise = [&](int i) { return value(i + 1) - value(i); };
+  const int margin = over.is_periodic ? 0 : 1;
+  for (int i = margin; i < n - margin; ++i) {
+    const bool goes_on = rise(i - 1) * rise(i) > 0 && rise(i) * rise(i + 1) > 0;
+    if (!goes_on || std::abs(rise(i)) > std::min(std::abs(rise(i - 1)), std::abs(rise(i + 1)))) continue;
+    const std::vector<double> more = hidden_minimum(f, over.low + (i - 1) * step, over.low + (i + 2) * step);
+    found.insert(found.end(), more.begin(), more.end());
   }
   return found;
 }
