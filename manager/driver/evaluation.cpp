@@ -103,9 +103,9 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 // the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_idimension_system::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  end_drag();
+  const HXL3_linked_bodies led = leave_drag();
   if (const std::optional<news> found = place_changed_graph(asked)) return tell(*found), HXL3_FULL;
-  if (place_as_before(asked)) return HXL3_INCREMENTAL;
+  if (place_as_before(asked)) return judge_led(led), HXL3_INCREMENTAL;
   if (!rests_without_geometry()) evaluate_anew({}, asked);
   return HXL3_FULL;
 }

@@ -258,7 +258,9 @@ class HXL3_idimension_system {
   void open_step(const HXL3_linked_bodies& moving);
   void output_drag();
   void undo_drag_step();
-  void end_drag();  // and leave it as evaluated, if nothing else has changed
+  void end_drag();                  // and leave it as evaluated, if nothing else has changed
+  HXL3_linked_bodies leave_drag();  // answers what is to be judged anew, once the changes since are followed
+  void judge_led(const HXL3_linked_bodies& led);
 
   // --- The short road (outward_evaluation.cpp) ---
 
@@ -279,6 +281,7 @@ class HXL3_idimension_system {
   // Not what numbers, or curves and surfaces that are known by evaluation, have a part in.
   static bool can_be_judged_alone(HXL3_v_node& v);
   std::optional<std::vector<HXL3_linked_nodes>> judge_around(const HXL3_linked_bodies& moved);
+  void judge_all_anew();
   void tell(const news& found);
   void output_moved(const HXL3_linked_bodies& moved);
 

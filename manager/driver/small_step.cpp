@@ -91,13 +91,15 @@ bool HXL3_idimension_system::may_follow_changes(HXL3_evaluate_mode asked) const 
 }
 
 bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
-  end_drag();
+  const HXL3_linked_bodies led = leave_drag();
   // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
   if (node_lists.changes.are_none() && mode == HXL3_driver_mode::standard) asked = HXL3_EVALUATE_STANDARD;
   if (const std::optional<news> found = place_changed_graph(asked)) return tell(*found), true;
   if (!may_follow_changes(asked)) return false;
   present_step_.begin_history();
-  return place_as_before(asked);
+  if (!place_as_before(asked)) return false;
+  judge_led(led);
+  return true;
 }
 
 namespace {
@@ -167,10 +169,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   else if (!are_statuses_undone_ && !is_contradictory && outward_order_->is_complete())
     judged = judge_around(*moved);
   if (std::exchange(are_statuses_undone_, false) || is_contradictory || !judged) {
-    present_step_.bring_all(node_lists);
-    outward_order_->settle();
-    if (!contradictions_->is_empty()) look_back();
-    judge();
+    judge_all_anew();
     found.concerns_all = true;
     return small_step::done;
   }
@@ -224,24 +223,46 @@ std::optional<std::vector<HXL3_linked_nodes>> HXL3_idimension_system::judge_arou
   return parts;
 }
 
-// All constraints hold where a drag has led, and what it hasn't moved stands where it did. So nothing is
-// placed for the next evaluation or drag, and only what hangs together with what has moved is judged anew.
-void HXL3_idimension_system::end_drag() {
-  if (state != HXL3_driver_state::dragged || !drag_data || !HXL3_current_globals().undo_enabled) return;
+void HXL3_idimension_system::judge_all_anew() {
+  present_step_.bring_all(node_lists);
+  outward_order_->settle();
+  if (!contradictions_->is_empty()) look_back();
+  judge();
+}
+
+// All constraints hold where a drag has led, but for those that have changed since, and what it hasn't moved
+// stands where it did. So nothing else is placed for the next evaluation or drag, and only what hangs
+// together with what has moved is judged anew.
+HXL3_linked_bodies HXL3_idimension_system::leave_drag() {
+  if (state != HXL3_driver_state::dragged || !drag_data || !HXL3_current_globals().undo_enabled) return {};
   const std::unique_ptr<HXL3_drag_data> ended = std::move(drag_data);
-  if (!node_lists.changes.are_none() || ended->has_contradiction() || !ended->moving().hold() ||
+  HXL3_linked_bodies unchanged = ended->moving();
+  for (HXL3_v_node* changed : node_lists.changes.constraints())
+    std::erase(unchanged.constraints, changed->as_d_node());
+  if (ended->has_contradiction() || !unchanged.hold() ||
       !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }))
-    return;
+    return {};
   state = HXL3_driver_state::computed;
   if (!is_rest_known()) {
     state = HXL3_driver_state::dragged;
-    return;
+    return {};
   }
-  HXL3_set_phase(1);
   present_step_.begin_history();
-  if (const auto judged = judge_around(ended->moving()))
+  return ended->moving();
+}
+
+void HXL3_idimension_system::judge_led(const HXL3_linked_bodies& led) {
+  if (led.bodies.empty()) return;
+  HXL3_set_phase(1);
+  if (const auto judged = judge_around(led)) {
     for (const HXL3_linked_nodes& part : *judged) report_statuses(part);
-  else
-    state = HXL3_driver_state::dragged;
-  HXL3_set_phase(0);
+    HXL3_set_phase(0);
+  } else {
+    judge_all_anew();
+    output_results();
+  }
+}
+
+void HXL3_idimension_system::end_drag() {
+  node_lists.changes.are_none() ? judge_led(leave_drag()) : drag_data.reset();
 }

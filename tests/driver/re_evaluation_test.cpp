@@ -92,7 +92,7 @@ TEST(re_evaluation, goes_on_from_where_a_drag_has_led) {
   app.drag({arm}, motion::translation({0, 0, 1}));
   for (dimension* each : {reach, grip}) {
     each->value += 0.5;
-    app.re_evaluate();
+    EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
     EXPECT_TRUE(app.satisfied());
     EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
     app.drag({hand}, motion::translation({0.1, 0, 0}));
