@@ -85,14 +85,17 @@ bool HXL3_moving_pair::find_way_out(const HXL3_nearest_places& nearest, double d
   if (!way_out_) {
     const double apart = distance + cores_.place_of(0).radius() + cores_.place_of(1).radius();
     double out = HXL3_current_globals().model_size;
+    // Where they touch, both sides are as near up to rounding, which shan't choose.
+    constexpr double fully = 1.0 - 1e-6;
     const auto try_way = [&](const HXL3_vec_3d& way) {
       const double length = way_out(way, distance, out);
-      if (length >= out) return;
+      if (length >= fully * out) return;
       out = length;
       way_out_ = length * unit(cores_.across(way));
     };
     for (const HXL3_vec_3d& way : cores_.ways_past(apart)) try_way(way);
-    for (const HXL3_dir_3d& way : {unit(cores_.nearest().gap), nearest.way, -nearest.way}) try_way(way);
+    const HXL3_dir_3d between = HXL3_way_between(cores_, cores_.nearest());
+    for (const HXL3_dir_3d& way : {between, nearest.way, -nearest.way}) try_way(way);
   }
   return way_out_ && nearest_places(*way_out_).apart > cut;  // what is endless may cut it between the samples
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <optional>
 
 #include "application/application.h"
 #include "application/measure.h"
@@ -128,6 +129,21 @@ TEST(nearest_places, tell_the_way_out_of_a_ring) {
   EXPECT_NEAR(pair.places_for(1).apart, 1.5, 1e-9);
   // It needn't go further than straight up.
   EXPECT_GE(pair.places_for(3).apart, 3 - std::sqrt(3 * 3 - 1.5 * 1.5) - 1e-6);
+}
+
+// A point that a cone has held parts from it to the same side, however it was rounded.
+TEST(nearest_places, part_from_a_touch_to_one_side) {
+  application app;
+  const auto value = [&](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
+  geometry* cone = app.cone({1, 2, 3}, {0, 0, 1}, 1, 0.4);
+  random_values random;
+  std::optional<HXL3_dir_3d> side;
+  for (int i = 0; i < 20; ++i) {
+    geometry* point = app.point(vec{2, 2, 3} + 1e-13 * to_vec(random.direction()));
+    const HXL3_nearest_places found = HXL3_moving_pair(value(cone), value(point)).places_for(1);
+    if (!side) side = found.way;
+    EXPECT_GT(dot(found.way, *side), 0.99) << i;
+  }
 }
 
 }  // namespace
