@@ -10,6 +10,15 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "values/swp_3d.h"
 
+// Fresh memory from the operating system may take as long as solving the equations. So a few megabytes stay
+// for the next ones.
+std::pmr::memory_resource* HXL3_equation_system::kept_memory() {
+  constexpr std::size_t largest_piece = std::size_t(1) << 20;
+  thread_local std::pmr::unsynchronized_pool_resource kept(
+      {.max_blocks_per_chunk = 1, .largest_required_pool_block = largest_piece});
+  return &kept;
+}
+
 HXL3_equation_system::HXL3_equation_system(double size)
     : size_(size), length_per_radian_(size / (2.0 * std::numbers::pi)) {}
 

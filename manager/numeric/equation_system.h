@@ -135,9 +135,11 @@ class HXL3_equation_system {
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
   void enter_row(HXL3_matrix_row& row);
+  static std::pmr::memory_resource* kept_memory();
 
   alignas(std::max_align_t) std::array<std::byte, 32768> first_piece_;  // a small group needs no more
-  mutable std::pmr::monotonic_buffer_resource memory_{first_piece_.data(), first_piece_.size()};
+  mutable std::pmr::monotonic_buffer_resource memory_{first_piece_.data(), first_piece_.size(),
+                                                      kept_memory()};
   const double size_;
   const double length_per_radian_;
   int column_count_ = 0;

@@ -51,7 +51,8 @@ class HXL3_outward_order::search {
   }
 
   void place_held() {
-    constexpr int few = 200;  // freedoms are found sooner than how their bodies hold each other
+    // So many freedoms are found sooner than how their bodies hold each other; more only if they seem to.
+    constexpr int few = 200, few_if_held = 400;
     go_outwards();
     if (is_complete()) return;
     std::vector<char> is_seen = find_loose_ends();
@@ -59,7 +60,8 @@ class HXL3_outward_order::search {
       if (is_seen[i] || !is_open(i)) continue;
       const std::vector<int> part = part_with(i, is_seen);
       if (part.size() == 1 || !can_be_held(part) || moves_as_one(part)) continue;
-      const bool is_tried = count_freedoms(part) <= few;
+      const int freedoms = count_freedoms(part);
+      const bool is_tried = freedoms <= few || (freedoms <= few_if_held && has_enough_equations(part));
       const HXL3_placed found = is_tried ? place_together(part) : HXL3_placed::loose;
       if (found == HXL3_placed::there) {
         go_outwards();
@@ -159,6 +161,18 @@ class HXL3_outward_order::search {
     int count = 0;
     for (const int body : part) count += model_.bodies[body]->geometry->n_dof();
     return count;
+  }
+
+  bool has_enough_equations(const std::vector<int>& part) const {
+    int open = 0;
+    for (const int body : part) {
+      const auto comes_later = [&](int other) { return !is_without_place(other) || other > body; };
+      open += missing_[body];
+      for (const joint& each : model_.joints_of(body))
+        if (!is_known(each) && comes_later(each.other) && comes_later(each.third))
+          open -= freedoms_taken(*each.constraint);
+    }
+    return open <= 0;
   }
 
   // Whatever hangs together has as many freedoms as one of its bodies, and known geometry has to take them.
