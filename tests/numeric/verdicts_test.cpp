@@ -448,6 +448,16 @@ TEST(contradiction, is_not_told_of_a_straight_chain_that_is_too_long) {
 }
 
 // A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.
+TEST(contradiction, is_not_told_where_a_ball_has_to_shrink) {
+  application app;
+  auto *centre = app.fixed(app.point({1, 0, 4})), *ball = app.sphere({-3, 5, -5}, 2);
+  app.distance(centre, ball, 1)->to_boundary();
+  app.concentric(centre, ball);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(ball->radius, 1, 1e-6);
+}
+
 TEST(contradiction, is_told_of_all_that_take_part) {
   const vec corners[] = {{}, 4 * x, 4 * x + 3 * y, 3 * y};
   const auto draw = [&](application& app, int left_out) {

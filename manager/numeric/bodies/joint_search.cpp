@@ -318,11 +318,13 @@ class joint_search {
   }
 
   // From anywhere. A few bodies mostly find a place so, if there is one. Where they get stuck as far from it
-  // again and again, there is none, unless some of them have to lie flat.
+  // again and again, there is none, unless some of them have to lie flat, or a radius was led to 0.
   bool scatter() {
     constexpr int most_starts = 12, most_alike = 8;
-    const bool may_be_flat =
-        std::ranges::any_of(linked_.constraints, [](const HXL3_d_node* d) { return may_lie_flat(*d); });
+    const bool may_end_elsewhere =
+        std::ranges::any_of(linked_.constraints, [](const HXL3_d_node* d) { return may_lie_flat(*d); }) ||
+        std::ranges::any_of(linked_.bodies,
+                            [](HXL3_g_node* body) { return HXL3_may_have_any_radius(*body); });
     is_as_inferred_ = false;
     misfits_.clear();
     HXL3_random random;
@@ -334,7 +336,7 @@ class joint_search {
       if (descend(linked_, true, once_)) return true;
       // There it may be on another side of something than it began.
       if (has_choices_ && sides_.update() && descend(linked_, true, once_)) return true;
-      is_certain_ = !may_be_flat && note_misfit() == most_alike;
+      is_certain_ = !may_end_elsewhere && note_misfit() == most_alike;
     }
     return false;
   }
