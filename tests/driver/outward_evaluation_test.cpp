@@ -305,6 +305,33 @@ TEST(outward_evaluation_of_loose_geometry, keeps_a_mast_from_folding) {
   EXPECT_LT(furthest, 10);
 }
 
+// What hangs on two joints of a net stays beside them when they are lifted. Carried along, all was so taut
+// that nothing could move without the others.
+TEST(outward_evaluation_of_loose_geometry, leaves_a_lifted_net_slack) {
+  constexpr int width = 84, count = width * width;
+  application app(1e-8, count);
+  std::vector<geometry*> joints;
+  for (int i = 0; i < count; ++i) {
+    joints.push_back(app.point({0.9 * (i % width), 0.9 * (i / width), 0}));
+    if (i % width != 0) app.distance(joints[i - 1], joints[i], 1);
+    if (i >= width) app.distance(joints[i - width], joints[i], 1);
+  }
+  dimension* height = app.distance(app.fixed(app.plane({}, {0, 0, 1})), joints[count / 2], 1);
+  app.evaluate();
+  for (const double next : {2.0, 3.0}) {
+    height->value = next;
+    app.re_evaluate();
+  }
+  std::vector<vec> before;
+  for (const geometry* joint : joints) before.push_back(joint->at);
+  height->value = 3.01;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  int moved = 0;
+  for (int i = 0; i < count; ++i) moved += length(joints[i]->at - before[i]) > 1e-9;
+  EXPECT_LT(moved, 100);
+}
+
 TEST(outward_placement, takes_no_side_where_two_radii_are_asked_for) {
   application app;
   geometry* ball = app.sphere({1, 2, 3}, 1);
