@@ -533,13 +533,19 @@ std::span<const HXL3_outward_order::step> HXL3_outward_order::group_at(int first
 void HXL3_outward_order::take_along(std::span<const step> group) const {
   constexpr double far = 0.5;    // of how far they are apart
   constexpr double alike = 0.3;  // of the way
+  const auto is_held_by = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
+    return std::ranges::any_of(
+        held_by(a), [&b](HXL3_d_node* d) { return std::ranges::count(HXL3_free_bodies_at(*d), &b) > 0; });
+  };
   const auto is_own = [&](const HXL3_g_node* body) {
     const int at = body ? step_of(*body) : none;
     return at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
   };
   HXL3_vec_3d way;
   int count = 0;
-  bool is_passed = false;  // by one of them; else two leave it on their side
+  const HXL3_g_node* last = nullptr;
+  bool is_passed = false;   // by one of them; else two leave it on their side
+  bool are_joined = false;  // two that are loose to each other, as in a net, give way
   for (const HXL3_d_node* d : held_by(group.front())) {
     HXL3_g_node *end = d->given_g_node_1(), *other = d->given_g_node_2();
     if (!is_own(HXL3_free_body_of(*end))) std::swap(end, other);
@@ -551,12 +557,14 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
     if (length(gone) <= far * length(between)) return;
     is_passed |= dot(gone, between) > far * dot(between, between);
     if (count++ == 0) way = gone;
+    are_joined |= last && (is_held_by(*last, *by) || is_held_by(*by, *last));
+    last = by;
     if (length(gone - way) > alike * length(way)) return;
   }
   const auto has_moved = [](const step& each) {
     return !each.body->geometry->step_motion().is_identity(HXL3_strict);
   };
-  if (count < (is_passed ? 2 : 3) || std::ranges::any_of(group, has_moved)) return;
+  if (count < (is_passed && are_joined ? 2 : 3) || std::ranges::any_of(group, has_moved)) return;
   for (const step& each : group) {
     each.body->geometry->apply_current(HXL3_transform_3d::translation_by(way));
     if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
