@@ -17,7 +17,10 @@ void HXL3_last_answers::enter(HXL3_node& node) {
 }
 
 void HXL3_last_answers::leave_out(HXL3_node& node) {
-  if (entry* const its_own = entry_of(node)) its_own->node = nullptr, ++gone_count_;
+  if (entry* const its_own = entry_of(node)) {
+    its_own->node = nullptr;
+    ++gone_count_;
+  }
   node.last_answers = none;
 }
 

@@ -544,7 +544,6 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
   HXL3_vec_3d way;
   int count = 0;
   const HXL3_g_node* last = nullptr;
-  bool is_passed = false;   // by one of them; else two leave it on their side
   bool are_joined = false;  // two that are loose to each other, as in a net, give way
   for (const HXL3_d_node* d : held_by(group.front())) {
     HXL3_g_node *end = d->given_g_node_1(), *other = d->given_g_node_2();
@@ -553,9 +552,7 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
     if (!by || is_own(by)) continue;
     const HXL3_vec_3d now = other->geometry->position();
     const HXL3_vec_3d before = by->geometry->step_motion().inverse().apply_to_point(now), gone = now - before;
-    const HXL3_vec_3d between = end->geometry->position() - before;
-    if (length(gone) <= far * length(between)) return;
-    is_passed |= dot(gone, between) > far * dot(between, between);
+    if (length(gone) <= far * length(end->geometry->position() - before)) return;
     if (count++ == 0) way = gone;
     are_joined |= last && (is_held_by(*last, *by) || is_held_by(*by, *last));
     last = by;
@@ -564,7 +561,7 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
   const auto has_moved = [](const step& each) {
     return !each.body->geometry->step_motion().is_identity(HXL3_strict);
   };
-  if (count < (is_passed && are_joined ? 2 : 3) || std::ranges::any_of(group, has_moved)) return;
+  if (count < (are_joined ? 2 : 3) || std::ranges::any_of(group, has_moved)) return;
   for (const step& each : group) {
     each.body->geometry->apply_current(HXL3_transform_3d::translation_by(way));
     if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
