@@ -611,6 +611,28 @@ void equal_steps(drawing& d) {
   }
 }
 
+// Boxes with equal gaps between two walls.
+void equal_gaps(drawing& d) {
+  const box first = add_box(d, {}, {1, 1, 1});
+  d.app.fixed(first.set);
+  variable* gap = nullptr;
+  const auto add_gap = [&](const box& from, const box& to) {
+    variable* own = d.app.value_of(d.app.distance(to.left, from.left, 2));
+    gap ? void(d.app.linear({{1, own}, {-1, gap}})) : void(gap = own);
+  };
+  box last = first;
+  while (d.has_more()) {
+    const box next = add_box(d, 2.0 * d.parts * x + d.off(), {1, 1, 1});
+    add_gap(last, next);
+    d.app.coincident(next.bottom, first.bottom);
+    d.app.coincident(next.front, first.front);
+    last = next;
+  }
+  const box end = add_box(d, (2.0 * d.parts + 0.5) * x, {1, 1, 1});
+  d.app.fixed(end.set);
+  add_gap(last, end);
+}
+
 // Carriages that slide on one rail, each pushed by the one before.
 void rail(drawing& d) {
   box last = add_box(d, {}, {1, 1, 1});
@@ -764,6 +786,7 @@ constexpr kind kinds[] = {
     {"stack", stack},
     {"pattern", pattern},
     {"equal_steps", equal_steps},
+    {"equal_gaps", equal_gaps},
     {"rail", rail},
     {"hinges", hinges},
     {"frame", frame},

@@ -26,10 +26,10 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
     initialise_graph();
     outward_order_->place(node_lists, unsettled);
   };
-  const bool are_numbers_told = node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
-                                HXL3_find_told_numbers(node_lists);
-  outward_order_->place(node_lists, unsettled, are_numbers_told);
-  if (are_numbers_told && !outward_order_->is_complete()) place_again();
+  const bool finds_numbers = node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
+                             HXL3_find_told_numbers(node_lists);
+  outward_order_->place(node_lists, unsettled, finds_numbers);
+  if (finds_numbers && !outward_order_->is_complete()) place_again();
   for (bool are_first = contradictions_->is_empty();
        contradictions_->find_beside_placed(outward_order_->lost()); are_first = false) {
     outward_order_->forget();

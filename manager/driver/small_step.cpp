@@ -11,6 +11,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/outward_order.h"
@@ -138,7 +139,9 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   was_undone = false;
   present_step_.open();
   prepare_kind = HXL3_prepare_kind::incremental;
-  const auto prepare = [this](HXL3_g_node& body) { present_step_.bring_body(body); };
+  const auto prepare = [this](HXL3_basic_g_node& node) {
+    node.as_any_g_node() ? present_step_.bring_body(*node.as_any_g_node()) : present_step_.bring(node);
+  };
   for (HXL3_mirror_places& each : led) {
     prepare(*each.node);
     each.node->apply_motion(each.motion(), 0.0, true);
@@ -192,6 +195,7 @@ void HXL3_idimension_system::output_moved(const HXL3_linked_bodies& moved) {
   for (HXL3_d_node* d : moved.constraints) d->move_help_points();
   for (HXL3_d_node* d : moved.constraints) d->output_help_points();
   HXL3_for_each_moving(moved, [](HXL3_g_node& node) { node.output_to_application(); });
+  for (HXL3_variable_g_node* number : moved.numbers) number->output_to_application();
 }
 
 bool HXL3_idimension_system::can_be_judged_alone(HXL3_v_node& v) {

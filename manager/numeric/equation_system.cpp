@@ -90,7 +90,8 @@ void HXL3_equation_system::enter_columns(HXL3_subdiagram_geometry_entry& added, 
   }
   if (has_number) {
     added.number.column = column_count_++;
-    column_kinds_.push_back(HXL3_column_kind::size);
+    const bool drives = added.node.as_variable_g_node();
+    column_kinds_.push_back(drives ? HXL3_column_kind::place : HXL3_column_kind::size);
   }
   if (column_count_ == first) return;
   column_blocks_.push_back(first);

@@ -18,8 +18,8 @@
 enum class HXL3_column_kind : char {
   shift,
   turn,
-  size,  // of a geometry or variable
-  place  // where a dimension ends on a curve or surface
+  size,  // of a geometry
+  place  // where a dimension ends on a curve or surface; or the number that drives it
 };
 
 // The equations of a group and what they are solved for, as numbers: the iteration knows nothing of the

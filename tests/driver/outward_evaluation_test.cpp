@@ -84,6 +84,38 @@ TEST_F(outward_evaluation, is_driven_by_numbers_that_equations_tell) {
   }
 }
 
+// Neither the gaps nor where the boards stand is told before the others are.
+TEST(outward_evaluation_of_loose_geometry, keeps_gaps_equal_whatever_lies_on_both_sides) {
+  application app;
+  constexpr int count = 4;
+  constexpr double thick = 2;
+  const vec x{1, 0, 0};
+  in_memory::geometry *face = app.fixed(app.plane({}, x)), *end = app.fixed(app.plane({30, 0, 0}, -1 * x));
+  in_memory::dimension* width = nullptr;
+  std::vector<in_memory::variable*> gaps;
+  const auto add_gap = [&](in_memory::geometry* to) {
+    gaps.push_back(app.value_of(app.distance(face, to, 1)));
+    if (gaps.size() > 1) app.linear({{1, gaps.back()}, {-1, gaps.front()}});
+  };
+  for (int i = 0; i < count; ++i) {
+    in_memory::geometry *left = app.plane({5.0 * i + 4, 0, 0}, -1 * x),
+                        *right = app.plane({5.0 * i + 6, 0, 0}, x);
+    add_gap(left);
+    width = app.distance(left, right, thick);
+    face = right;
+  }
+  add_gap(end);
+  app.evaluate();
+  for (const double wider : {0.0, 5.0}) {
+    width->value = thick + wider;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    for (in_memory::variable* gap : gaps)
+      EXPECT_NEAR(gap->value, (30 - count * thick - wider) / (count + 1), 1e-7);
+    EXPECT_EQ(app.status(face), HXL3_G_WELL_DEFINED);
+  }
+}
+
 TEST_F(outward_evaluation, leads_to_equal_radii_and_mirrored_halves) {
   geometry *other = app.circle({50, 0, 0}, {0, 0, 1}, 3), *image = app.sphere({-20, 30, 39}, 1),
            *model = app.sphere({20, 30, 40}, 2.2);

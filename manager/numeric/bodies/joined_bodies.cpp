@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "nodes/each_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/rows/gap_row.h"
@@ -54,17 +55,22 @@ HXL3_g_node* held_set_of(HXL3_basic_g_node& node) {
   return g && g->raw_level != HXL3_level::free ? g->rigid_set() : nullptr;
 }
 
+// Equations may have told the number that drives the constraint.
+bool is_driven(const HXL3_v_node& v) {
+  return v.variable_link && v.variable_node()->solve_state != HXL3_solve_state::held;
+}
+
 }  // namespace
 
 // All nodes have the number of their body.
-HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists, bool are_numbers_told) {
+HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists, bool can_wait_for_numbers) {
   constexpr std::size_t some = 32;
   bodies.reserve(some);
   are_left_out_.reserve(some);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) enter_node(node);
   for (const HXL3_r_node& r : lists.r_nodes)
-    if (r.variable_link && !are_numbers_told) leave_out(r.given_g_node().tag);
-  enter_joints(find_edges(lists.d_nodes, are_numbers_told));
+    if (is_driven(r)) leave_out(r.given_g_node().tag, can_wait_for_numbers);
+  enter_joints(find_edges(lists.d_nodes, can_wait_for_numbers));
 }
 
 // The numbers of an earlier graph are forgotten, also those of what the constraints lead to.
@@ -90,6 +96,7 @@ int HXL3_joined_bodies::enter(HXL3_g_node* body) {
     body->tag = count();
     bodies.push_back(body);
     are_left_out_.push_back(false);
+    are_waiting_.push_back(false);
   }
   return body->tag;
 }
@@ -114,7 +121,7 @@ void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node
 }
 
 std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& constraints,
-                                                                     bool are_numbers_told) {
+                                                                     bool can_wait_for_numbers) {
   std::vector<edge> edges;
   edges.reserve(2 * bodies.size());
   std::vector<HXL3_d_node*> others;
@@ -122,12 +129,12 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& cons
     if (d.between_known) continue;
     edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag, none};
     if (const HXL3_g_node* mirror = d.symmetry_plane()) made = with_mirror(made, mirror->tag);
-    const bool is_known = are_numbers_told || !d.variable_link;
-    if (!is_known || !is_plain(d) || made.first == made.second || !choose_side(d)) {
+    if (!is_plain(d) || made.first == made.second || !choose_side(d))
       others.push_back(&d);
-      continue;
-    }
-    edges.push_back(made);
+    else if (!is_driven(d))
+      edges.push_back(made);
+    else
+      for (const int body : {made.first, made.second, made.third}) leave_out(body, can_wait_for_numbers);
   }
   for (HXL3_d_node* d : others) {
     for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(body->tag);

@@ -17,7 +17,8 @@ struct HXL3_model_part {
 };
 
 // The free bodies of a graph and what joins them, by numbers, which their nodes have as tags. Some are left
-// to the graph: contacts that may lie at several places, and numbers that are solved for, need it.
+// to the graph, since contacts that may lie at several places need it. Others wait until the numbers are
+// found that drive their constraints, or are left out for these, too.
 class HXL3_joined_bodies {
  public:
   static constexpr int none = -1;
@@ -27,8 +28,7 @@ class HXL3_joined_bodies {
     int third = none;  // where a plane mirrors two others, and all three can move apart
   };
 
-  // Numbers that equations have told are no longer solved for.
-  HXL3_joined_bodies(const HXL3_node_lists& lists, bool are_numbers_told);
+  HXL3_joined_bodies(const HXL3_node_lists& lists, bool can_wait_for_numbers);
   explicit HXL3_joined_bodies(const HXL3_model_part& part);
 
   int count() const { return static_cast<int>(bodies.size()); }
@@ -38,8 +38,11 @@ class HXL3_joined_bodies {
 
   bool is_left_out(int body) const { return are_left_out_[body]; }
   bool leaves_out_any() const { return std::ranges::find(are_left_out_, true) != are_left_out_.end(); }
-  void leave_out(int body) {
-    if (body != none) are_left_out_[body] = true;
+  bool needs_graph(int body) const { return are_left_out_[body] && !are_waiting_[body]; }
+  void leave_out(int body, bool waits_for_numbers = false) {
+    if (body == none) return;
+    are_waiting_[body] = waits_for_numbers && !needs_graph(body);
+    are_left_out_[body] = true;
   }
   // Whether a plane mirrors what moves apart from it and from each other. All have their numbers still.
   static bool has_free_mirror(HXL3_d_node& d);
@@ -57,11 +60,12 @@ class HXL3_joined_bodies {
 
   int enter(HXL3_g_node* body);
   void enter_node(HXL3_basic_g_node& node);
-  std::vector<edge> find_edges(auto&& constraints, bool are_numbers_told);
+  std::vector<edge> find_edges(auto&& constraints, bool can_wait_for_numbers);
   static edge with_mirror(const edge& ends, int mirror);
   void enter_joints(const std::vector<edge>& edges);
 
   std::vector<int> starts_;
   std::vector<joint> joints_;
   std::vector<char> are_left_out_;
+  std::vector<char> are_waiting_;  // of these
 };

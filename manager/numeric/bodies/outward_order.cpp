@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <limits>
 #include <queue>
-#include <unordered_map>
 #include <utility>
 
 #include "nodes/each_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/closed_groups.h"
 #include "numeric/bodies/common_motion.h"
@@ -96,7 +96,11 @@ class HXL3_outward_order::search {
     }
   }
 
-  bool leaves_out_any() const { return model_.leaves_out_any(); }
+  bool leaves_to_graph(const HXL3_g_node* body) const { return model_.needs_graph(body->tag); }
+  bool leaves_any_to_graph() const {
+    return std::ranges::any_of(model_.bodies,
+                               [this](const HXL3_g_node* body) { return leaves_to_graph(body); });
+  }
   int body_count() const { return model_.count(); }
   bool needs_graph() const { return needs_graph_; }
   bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }
@@ -307,17 +311,17 @@ class HXL3_outward_order::search {
 };
 
 void HXL3_outward_order::place(const HXL3_node_lists& lists,
-                               const std::unordered_set<HXL3_g_node*>& unsettled, bool are_numbers_told) {
+                               const std::unordered_set<HXL3_g_node*>& unsettled, bool finds_numbers) {
   forget();
   size_ = HXL3_current_graph().bounding_box.largest_extent();
-  search found(*this, {lists, are_numbers_told}, unsettled);
-  if (are_numbers_told && found.leaves_out_any()) return;  // the graph finds them once more
+  search found(*this, {lists, finds_numbers}, unsettled);
+  if (finds_numbers && found.leaves_any_to_graph()) return;  // which finds them once more
   found.place_held();
   number_steps();
   found.place_loose();
   // Whether others are solved, too, only the graph knows.
-  const bool has_numbers =
-      !are_numbers_told && lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
+  const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
+                           !(finds_numbers && place_with_numbers(lists, found));
   is_complete_ = found.is_complete() && !has_numbers;
   // In a large model once is enough to find out.
   constexpr int few = 100;
@@ -354,7 +358,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   number_steps(&part.front() - steps_.data());
   std::vector<const step*> all;
   for (const step& each : part) all.push_back(&each);
-  if (correct_nearby(all, [](HXL3_g_node&) {})) return !leads_mirror_far(part);
+  if (correct_nearby(all, [](HXL3_basic_g_node&) {})) return !leads_mirror_far(part);
   const std::vector<HXL3_geometry_change> start = places_of(part);
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
@@ -365,6 +369,39 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   if (leads_mirror_far(part)) return false;
   bring_nearer(part);
   return true;
+}
+
+// What hangs together by numbers that only geometry can tell. False when some are left.
+bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const search& found) {
+  const auto is_known = [this](HXL3_basic_g_node& node) {
+    const HXL3_g_node* body = node.as_any_g_node();
+    return body ? step_of(*body) != none : node.solve_state == HXL3_solve_state::held;
+  };
+  const auto needs_graph = [&found](const HXL3_g_node* body) { return found.leaves_to_graph(body); };
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {
+    const HXL3_linked_bodies part = linked.with_numbers();
+    if (part.numbers.empty()) continue;
+    if (std::ranges::any_of(part.bodies, needs_graph) ||
+        HXL3_place_group(part, size_, true) != HXL3_placed::there)
+      return false;
+    for (HXL3_variable_g_node* number : part.numbers) number->solve_state = HXL3_solve_state::placed;
+    const std::size_t first = steps_.size();
+    const auto first_constraint = static_cast<std::uint32_t>(constraints_.size());
+    constraints_.insert(constraints_.end(), part.constraints.begin(), part.constraints.end());
+    const auto last = static_cast<std::uint32_t>(constraints_.size());
+    for (int i = 0; i < std::ssize(part.bodies); ++i) {
+      steps_.push_back({part.bodies[i], i == 0 ? first_constraint : last, last, i, true});
+      settle(steps_.back(), false);
+    }
+    if (!part.bodies.empty()) numbers_[static_cast<int>(first)] = {part.numbers, part.equations};
+    number_steps(first);
+  }
+  return true;
+}
+
+const HXL3_outward_order::group_numbers* HXL3_outward_order::numbers_of(const step& first) const {
+  const auto found = numbers_.find(static_cast<int>(&first - steps_.data()));
+  return found == numbers_.end() ? nullptr : &found->second;
 }
 
 // Whether it then stands between or across what it mirrors is for the graph to choose.
@@ -388,7 +425,7 @@ bool HXL3_outward_order::place_all_from(std::span<const step> part,
   if (HXL3_shift_onto_planes(linked.bodies, linked.constraints)) return true;
   const auto is_point = [](const step& each) { return each.body->type == HXL3_g_node_type::point; };
   if (part.size() >= few_bodies && part.size() <= most_bodies && !std::ranges::all_of(part, is_point) &&
-      HXL3_place_group(linked.bodies, linked.constraints, size_, true) == HXL3_placed::there)
+      HXL3_place_group(linked, size_, true) == HXL3_placed::there)
     return true;
   move_all_to(part, reached);
   return false;
@@ -416,7 +453,7 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
   const bool can_lead_far = has_group || linked.change_since_start().turned > clearly;
   if (!can_lead_far || gone <= clearly * size_) return;
   for (HXL3_g_node* body : linked.bodies) for_each_node(*body, [](HXL3_g_node& node) { node.start_step(); });
-  if (HXL3_place_group(linked.bodies, linked.constraints, size_, true) == HXL3_placed::there &&
+  if (HXL3_place_group(linked, size_, true) == HXL3_placed::there &&
       linked.greatest_motion(size_) < nearer * gone)
     return;
   move_all_to(part, places);
@@ -429,6 +466,10 @@ HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) con
     linked.bodies.push_back(each.body);
     const std::span<HXL3_d_node* const> held = held_by(each);
     linked.constraints.insert(linked.constraints.end(), held.begin(), held.end());
+    if (const group_numbers* with = numbers_of(each)) {
+      linked.numbers.insert(linked.numbers.end(), with->numbers.begin(), with->numbers.end());
+      linked.equations.insert(linked.equations.end(), with->equations.begin(), with->equations.end());
+    }
   }
   return linked;
 }
@@ -473,6 +514,7 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
   constexpr std::size_t most_unmet = 3;
   std::vector<HXL3_d_node*> unmet;
   for (const step* each : some) {
+    if (numbers_of(*each)) return {};  // they may change instead
     for (const HXL3_hr_node& entry : each->body->radius_entries)
       if (!entry.r_node.is_met()) return {};
     for (HXL3_d_node* d : held_by(*each))
@@ -571,13 +613,13 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
   if (may_be_loose) take_along(group);
-  return group.size() == 1 ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
-                           : place_as_group(group, may_be_loose);
+  return group.size() == 1 && !numbers_of(first) ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
+                                                 : place_as_group(group, may_be_loose);
 }
 
 HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
   const HXL3_linked_bodies linked = linked_in(group);
-  return HXL3_place_group(linked.bodies, linked.constraints, linked.size(), may_be_loose);
+  return HXL3_place_group(linked, linked.size(), may_be_loose);
 }
 
 std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& body) const {
@@ -629,6 +671,10 @@ std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_nod
   while (!waiting.empty()) {
     const int first = waiting.back();
     waiting.pop_back();
+    if (const group_numbers* with = numbers_of(steps_[first])) {
+      found.nodes.insert(found.nodes.end(), with->numbers.begin(), with->numbers.end());
+      found.constraints.insert(found.constraints.end(), with->equations.begin(), with->equations.end());
+    }
     for (HXL3_d_node* d : held_by(steps_[first])) {
       found.constraints.push_back(d);
       reach_all_at(*d, [](const step&) { return true; });
@@ -716,6 +762,11 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     const std::span<const step> group = group_at(next);
     if (std::ranges::all_of(group, is_held)) continue;
     for (const step& each : group) prepare(*each.body);
+    if (const group_numbers* with = numbers_of(group.front()))
+      for (HXL3_variable_g_node* number : with->numbers) {
+        prepare(*number);
+        moved.numbers.push_back(number);
+      }
     if (is_loose ? !place_loose_group(group, true) : place(group, false) != HXL3_placed::there) return {};
     for (const step& each : group)
       note_moved(*each.body, [&](const HXL3_g_node& g) { have_all_kept(g, next); });
@@ -793,6 +844,7 @@ void HXL3_outward_order::forget() {
   steps_.clear();
   lost_ = {};
   constraints_.clear();
+  numbers_.clear();
   nodes_.clear();
   open_.clear();
   ended_ = 0;

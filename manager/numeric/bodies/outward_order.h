@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -30,12 +31,13 @@ class HXL3_outward_order {
  public:
   // Places what it can, but nothing that hangs together with an unsettled body. Where the others are has no
   // meaning then.
-  // Numbers that equations tell have their values; else the graph has to find them.
+  // Numbers that equations tell have their values. The others are found with what they drive, or else by the
+  // graph.
   void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled,
-             bool are_numbers_told = false);
+             bool finds_numbers = false);
   // Places those again that are no longer held where they are, and answers them with all constraints on them.
   // None when one can't be placed. Whatever may move is prepared for it before.
-  using preparation = std::function<void(HXL3_g_node&)>;
+  using preparation = std::function<void(HXL3_basic_g_node&)>;
   std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes, const preparation& prepare);
   bool covers(const HXL3_changes& changes) const;  // nothing else is concerned
   bool carries_others(const HXL3_linked_bodies& moved) const;
@@ -84,6 +86,11 @@ class HXL3_outward_order {
     bool follows = false;       // those before it, wherever they go
     bool holds_others = false;  // that weren't placed
   };
+  // What else is solved for with a group, and its equations.
+  struct group_numbers {
+    std::vector<HXL3_variable_g_node*> numbers;
+    std::vector<HXL3_e_node*> equations;
+  };
   struct held_place {
     HXL3_geometry* geometry;
     HXL3_geometry_change change;
@@ -101,6 +108,8 @@ class HXL3_outward_order {
   HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
   void number_steps(std::size_t from = 0);
   bool place_loose(std::span<const step> part);
+  bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
+  const group_numbers* numbers_of(const step& first) const;
   bool place_loose_group(std::span<const step> group, bool is_among_many);
   bool place_all_from(std::span<const step> part, const std::vector<HXL3_geometry_change>& start);
   void bring_nearer(std::span<const step> part);
@@ -115,7 +124,8 @@ class HXL3_outward_order {
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;
-  std::vector<HXL3_basic_g_node*> nodes_;  // the bodies and their members
+  std::unordered_map<int, group_numbers> numbers_;  // by the first step of their group
+  std::vector<HXL3_basic_g_node*> nodes_;           // the bodies and their members
   std::vector<held_place> held_places_;
   HXL3_lost_bodies lost_;
   std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice

@@ -81,8 +81,7 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   const double size = size_of(body, constraints);
   HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
   if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {
-    HXL3_g_node* const group[] = {&body};
-    found = HXL3_place_group(group, constraints, size, false);
+    found = HXL3_place_group({{&body}, {constraints.begin(), constraints.end()}}, size, false);
   }
   if (found == HXL3_placed::there && is_led) found = place_alone(body, constraints, size, false);
   if (found != HXL3_placed::there) return found;

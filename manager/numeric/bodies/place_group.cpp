@@ -6,9 +6,10 @@
 
 #include "foundation/dense_kernels.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/shift_onto_planes.h"
 #include "numeric/iteration.h"
 #include "numeric/least_motion.h"
@@ -26,17 +27,19 @@ void let_members_follow(std::span<HXL3_g_node* const> bodies) {
 // hold hardly or not at all.
 class group_placement {
  public:
-  group_placement(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
-                  double size)
-      : bodies_(bodies), system_(size) {
-    std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
-    for (HXL3_g_node* body : bodies) {
+  group_placement(const HXL3_linked_bodies& linked, double size)
+      : bodies_(linked.bodies), numbers_(linked.numbers), system_(size) {
+    std::vector<HXL3_v_node*> rows(linked.constraints.begin(), linked.constraints.end());
+    rows.insert(rows.end(), linked.equations.begin(), linked.equations.end());
+    for (HXL3_g_node* body : bodies_) {
       system_.add_unknown(*body);
       for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
       const bool is_radius_open = HXL3_may_have_any_radius(*body);
       for (const HXL3_column_kind kind : system_.column_kinds().subspan(kinds_.size()))
         kinds_.push_back(kind == HXL3_column_kind::size && !is_radius_open ? HXL3_column_kind::shift : kind);
     }
+    for (HXL3_variable_g_node* number : numbers_) system_.add_unknown(*number);
+    kinds_.resize(system_.column_count(), HXL3_column_kind::shift);  // it changes as bodies do
     HXL3_add_rows_as_drawn(system_, rows);
   }
 
@@ -84,6 +87,11 @@ class group_placement {
   HXL3_placed place_loose(HXL3_normal_equations& normal) {
     HXL3_group_places start;
     system_.save(start);
+    constexpr std::size_t some = 60;
+    const bool has_numbers = !numbers_.empty();
+    if (has_numbers && bodies_.size() <= some &&
+        HXL3_move_least(system_, normal) == HXL3_iteration_end::solved)
+      return HXL3_placed::there;
     if (!shift(normal)) {
       constexpr std::size_t many = 300;  // for which turns would take longer than the graph
       if (bodies_.size() > many) return HXL3_placed::lost;
@@ -144,6 +152,7 @@ class group_placement {
   static constexpr double weight[] = {1.0, 1e3, 1e5, 1.0};  // of each kind of column
 
   const std::span<HXL3_g_node* const> bodies_;
+  const std::span<HXL3_variable_g_node* const> numbers_;
   HXL3_equation_system system_;
   std::vector<HXL3_column_kind> kinds_;  // a radius that is asked for has to change
   double error_ = 0.0;                   // at the start
@@ -151,17 +160,25 @@ class group_placement {
 
 }  // namespace
 
-HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
-                             double size, bool may_be_loose) {
-  if (may_be_loose && HXL3_shift_onto_planes(bodies, constraints)) return HXL3_placed::there;
+HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
+  const auto& [bodies, constraints, numbers, equations, radii] = linked;
+  if (may_be_loose && numbers.empty() && HXL3_shift_onto_planes(bodies, constraints))
+    return HXL3_placed::there;
   std::vector<HXL3_geometry_change> before;
   for (const HXL3_g_node* body : bodies)
     before.push_back({body->geometry->current_transform(), body->geometry->current_value()});
-  const HXL3_placed found = group_placement(bodies, constraints, size).place(may_be_loose);
+  std::vector<double> numbers_before;
+  for (const HXL3_variable_g_node* number : numbers) numbers_before.push_back(number->value());
+  const HXL3_placed found = group_placement(linked, size).place(may_be_loose);
   if (found != HXL3_placed::there) return found;
   let_members_follow(bodies);
   const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
-  if (std::ranges::all_of(constraints, is_met)) {
+  const auto is_possible = [](const HXL3_variable_g_node* number) {
+    return !number->is_length() || number->value() >= 0.0;
+  };
+  if (std::ranges::all_of(constraints, is_met) &&
+      std::ranges::all_of(equations, &HXL3_e_node::is_satisfied) &&
+      std::ranges::all_of(numbers, is_possible)) {
     for (HXL3_d_node* d : constraints) d->remember_met(true);
     return HXL3_placed::there;
   }
@@ -169,6 +186,7 @@ HXL3_placed HXL3_place_group(std::span<HXL3_g_node* const> bodies, std::span<HXL
     bodies[i]->geometry->set_transform(before[i].motion);
     bodies[i]->geometry->set_value(before[i].value);
   }
+  for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i]->set_value(numbers_before[i]);
   let_members_follow(bodies);
   return HXL3_placed::lost;
 }

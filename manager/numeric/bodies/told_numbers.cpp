@@ -41,10 +41,7 @@ bool HXL3_find_told_numbers(const HXL3_node_lists& lists) {
     for (const HXL3_cf_node& link : told->links)
       if (const HXL3_e_node* e = link.partner.as_e_node(); e && --open[e] == 1) ready.push_back(e);
   }
-  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-    if (const HXL3_variable_g_node* variable = node.as_variable_g_node(); variable && !is_told(*variable))
-      return false;
   for (const HXL3_e_node& e : lists.e_nodes)
-    if (!e.is_satisfied()) return false;
+    if (open[&e] == 0 && !e.is_satisfied()) return false;
   return true;
 }

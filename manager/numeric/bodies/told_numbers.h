@@ -3,6 +3,6 @@
 struct HXL3_node_lists;
 
 // Gives variables their values, one after the other, as long as an equation tells the next one: mostly
-// equations drive geometry, and not the other way round. False when others are left, which only geometry can
-// tell, or when the equations contradict each other.
+// equations drive geometry, and not the other way round. Others are left, which only geometry can tell. False
+// when the equations contradict each other.
 bool HXL3_find_told_numbers(const HXL3_node_lists& lists);
