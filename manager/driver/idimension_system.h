@@ -278,6 +278,7 @@ class HXL3_idimension_system {
   // Places what the changes concern, if that is all that they concern, and none of it could stay that should.
   enum class small_step { done, leaves_others, impossible };
   small_step follow_changes(news& found, g_node_span staying = {});
+  std::optional<std::vector<HXL3_variable_g_node*>> tell_numbers_anew(HXL3_changes& changes);
   // Not what numbers, or curves and surfaces that are known by evaluation, have a part in.
   static bool can_be_judged_alone(HXL3_v_node& v);
   std::optional<std::vector<HXL3_linked_nodes>> judge_around(const HXL3_linked_bodies& moved);

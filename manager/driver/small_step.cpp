@@ -15,6 +15,7 @@
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/outward_order.h"
+#include "numeric/bodies/told_numbers.h"
 #include "numeric/bodies/verdicts.h"
 
 // Between two evaluations of a session the application mostly changes a value or two, or nothing at all. What
@@ -36,6 +37,7 @@ namespace {
 void start_history(HXL3_basic_g_node& node) {
   node.accept_status();
   if (HXL3_g_node* g = node.as_any_g_node()) g->geometry->reset();
+  if (HXL3_variable_g_node* variable = node.as_variable_g_node()) variable->start_from_here();
 }
 void start_history(HXL3_v_node& constraint) {
   constraint.reported.accept();
@@ -147,8 +149,11 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
     each.node->apply_motion(each.motion(), 0.0, true);
     each.present = each.chosen;
   }
+  const auto told = tell_numbers_anew(changes);
+  if (!told) return small_step::impossible;
   std::optional<HXL3_linked_bodies> moved = outward_order_->follow(changes, prepare);
   if (!moved) return small_step::impossible;
+  moved->numbers.insert(moved->numbers.end(), told->begin(), told->end());
   for (const HXL3_mirror_places& each : led) {
     if (std::ranges::find(moved->bodies, each.node) != moved->bodies.end()) continue;
     moved->bodies.push_back(each.node);
@@ -179,6 +184,35 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   found.judged = std::move(*judged);
   found.moved = std::move(*moved);
   return small_step::done;
+}
+
+// Where equations have changed. Answers the numbers that have, and notes what they drive. None when others
+// are told now.
+std::optional<std::vector<HXL3_variable_g_node*>> HXL3_idimension_system::tell_numbers_anew(
+    HXL3_changes& changes) {
+  std::vector<HXL3_e_node*> changed;
+  for (HXL3_v_node* v : changes.constraints())
+    if (HXL3_e_node* e = v->as_e_node()) changed.push_back(e);
+  if (changed.empty()) return std::vector<HXL3_variable_g_node*>();
+  if (!outward_order_->is_complete()) return {};
+  auto [numbers, equations] = HXL3_find_tied_numbers(changed);
+  std::vector<std::pair<HXL3_solve_state, double>> before;
+  for (HXL3_variable_g_node* number : numbers) {
+    present_step_.bring(*number);
+    before.emplace_back(number->solve_state, number->value());
+    number->solve_state = HXL3_solve_state::unsolved;
+  }
+  if (!HXL3_find_told_numbers(equations)) return {};
+  std::vector<HXL3_variable_g_node*> moved;
+  for (std::size_t i = 0; i < numbers.size(); ++i) {
+    const bool was_told = before[i].first == HXL3_solve_state::held;
+    if (HXL3_is_told(*numbers[i]) != was_told) return {};
+    if (!was_told) numbers[i]->solve_state = before[i].first;
+    if (numbers[i]->value() == before[i].second) continue;
+    moved.push_back(numbers[i]);
+    if (HXL3_v_node* driven = numbers[i]->main_node()) changes.note(*driven);
+  }
+  return moved;
 }
 
 void HXL3_idimension_system::tell(const news& found) {

@@ -82,6 +82,9 @@ TEST_F(outward_evaluation, is_driven_by_numbers_that_equations_tell) {
     EXPECT_NEAR(number->value, value, 1e-8);
     EXPECT_NEAR(top->at.z, 6 * value, 1e-7);
   }
+  app.undo();
+  EXPECT_NEAR(number->value, 7, 1e-8);
+  EXPECT_NEAR(top->at.z, 6 * 7, 1e-7);
 }
 
 // Neither the gaps nor where the boards stand is told before the others are.

@@ -64,6 +64,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   // --- An evaluation: start, results, undo ---
 
   void reset() override;
+  void start_from_here() { value_.change.reset(); }  // an undo comes back to this value
   void start_step() override;
   void report_status(HXL3_undo_mode since) override;
   void output_to_application() override;

@@ -375,7 +375,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
 bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const search& found) {
   const auto is_known = [this](HXL3_basic_g_node& node) {
     const HXL3_g_node* body = node.as_any_g_node();
-    return body ? step_of(*body) != none : node.solve_state == HXL3_solve_state::held;
+    return body ? step_of(*body) != none : HXL3_is_told(*node.as_variable_g_node());
   };
   const auto needs_graph = [&found](const HXL3_g_node* body) { return found.leaves_to_graph(body); };
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {
@@ -399,7 +399,7 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const 
   return true;
 }
 
-const HXL3_outward_order::group_numbers* HXL3_outward_order::numbers_of(const step& first) const {
+const HXL3_tied_numbers* HXL3_outward_order::numbers_of(const step& first) const {
   const auto found = numbers_.find(static_cast<int>(&first - steps_.data()));
   return found == numbers_.end() ? nullptr : &found->second;
 }
@@ -466,7 +466,7 @@ HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) con
     linked.bodies.push_back(each.body);
     const std::span<HXL3_d_node* const> held = held_by(each);
     linked.constraints.insert(linked.constraints.end(), held.begin(), held.end());
-    if (const group_numbers* with = numbers_of(each)) {
+    if (const HXL3_tied_numbers* with = numbers_of(each)) {
       linked.numbers.insert(linked.numbers.end(), with->numbers.begin(), with->numbers.end());
       linked.equations.insert(linked.equations.end(), with->equations.begin(), with->equations.end());
     }
@@ -671,7 +671,7 @@ std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_nod
   while (!waiting.empty()) {
     const int first = waiting.back();
     waiting.pop_back();
-    if (const group_numbers* with = numbers_of(steps_[first])) {
+    if (const HXL3_tied_numbers* with = numbers_of(steps_[first])) {
       found.nodes.insert(found.nodes.end(), with->numbers.begin(), with->numbers.end());
       found.constraints.insert(found.constraints.end(), with->equations.begin(), with->equations.end());
     }
@@ -719,11 +719,16 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   if (!changes.are_known())
     for (int i = 0; i < std::ssize(steps_); ++i)
       if (steps_[i].body && steps_[i].number_in_group == 0) waiting.push(i);
-  for (HXL3_v_node* v : changes.constraints()) {
-    if (v->as_e_node()) return {};  // it tells other numbers
-    if (HXL3_d_node* d = v->as_d_node()) have_kept(*d);
-    if (HXL3_r_node* r = v->as_r_node())
+  const auto have_met = [&](HXL3_v_node& v) {
+    if (HXL3_d_node* d = v.as_d_node()) have_kept(*d);
+    if (HXL3_r_node* r = v.as_r_node())
       if (const int own = group_of(r->given_g_node()); own != none) waiting.push(own);
+  };
+  for (HXL3_v_node* v : changes.constraints()) {
+    have_met(*v);
+    if (const HXL3_e_node* e = v->as_e_node())
+      for (const HXL3_cf_node* link : e->links())
+        if (HXL3_v_node* driven = link->variable().main_node()) have_met(*driven);
   }
   for (HXL3_basic_g_node* node : changes.geometry())
     if (HXL3_g_node* g = node->as_any_g_node()) {
@@ -734,7 +739,9 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   const auto is_held = [this](const step& placed) {
     for (const HXL3_hr_node& entry : placed.body->radius_entries)
       if (!entry.r_node.is_met()) return false;
-    return std::ranges::all_of(held_by(placed), &HXL3_d_node::is_met_as_given);
+    const HXL3_tied_numbers* with = numbers_of(placed);
+    return std::ranges::all_of(held_by(placed), &HXL3_d_node::is_met_as_given) &&
+           (!with || std::ranges::all_of(with->equations, &HXL3_e_node::is_satisfied));
   };
   HXL3_linked_bodies moved;
   const auto note_moved = [&](HXL3_g_node& body, auto visit) {
@@ -762,7 +769,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     const std::span<const step> group = group_at(next);
     if (std::ranges::all_of(group, is_held)) continue;
     for (const step& each : group) prepare(*each.body);
-    if (const group_numbers* with = numbers_of(group.front()))
+    if (const HXL3_tied_numbers* with = numbers_of(group.front()))
       for (HXL3_variable_g_node* number : with->numbers) {
         prepare(*number);
         moved.numbers.push_back(number);
@@ -771,6 +778,8 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     for (const step& each : group)
       note_moved(*each.body, [&](const HXL3_g_node& g) { have_all_kept(g, next); });
   }
+  for (HXL3_v_node* v : changes.constraints())
+    if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};  // it drives nothing
   return moved;
 }
 

@@ -15,6 +15,7 @@
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/place_body.h"
+#include "numeric/bodies/told_numbers.h"
 
 struct HXL3_model_part;
 
@@ -86,11 +87,6 @@ class HXL3_outward_order {
     bool follows = false;       // those before it, wherever they go
     bool holds_others = false;  // that weren't placed
   };
-  // What else is solved for with a group, and its equations.
-  struct group_numbers {
-    std::vector<HXL3_variable_g_node*> numbers;
-    std::vector<HXL3_e_node*> equations;
-  };
   struct held_place {
     HXL3_geometry* geometry;
     HXL3_geometry_change change;
@@ -109,7 +105,7 @@ class HXL3_outward_order {
   void number_steps(std::size_t from = 0);
   bool place_loose(std::span<const step> part);
   bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
-  const group_numbers* numbers_of(const step& first) const;
+  const HXL3_tied_numbers* numbers_of(const step& first) const;
   bool place_loose_group(std::span<const step> group, bool is_among_many);
   bool place_all_from(std::span<const step> part, const std::vector<HXL3_geometry_change>& start);
   void bring_nearer(std::span<const step> part);
@@ -124,8 +120,8 @@ class HXL3_outward_order {
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;
-  std::unordered_map<int, group_numbers> numbers_;  // by the first step of their group
-  std::vector<HXL3_basic_g_node*> nodes_;           // the bodies and their members
+  std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
+  std::vector<HXL3_basic_g_node*> nodes_;               // the bodies and their members
   std::vector<held_place> held_places_;
   HXL3_lost_bodies lost_;
   std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice
