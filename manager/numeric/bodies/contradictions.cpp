@@ -22,11 +22,12 @@
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/mobility.h"
 #include "numeric/bodies/plane_rings.h"
+#include "numeric/bodies/point_rings.h"
 
 namespace {
 
 constexpr std::size_t most_at_once = 10;  // of more, a place isn't found so soon
-constexpr std::size_t most_tried = 30;    // of more, it takes too long to leave out each by itself
+constexpr std::size_t most_tried = HXL3_impossible_few::most;
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
 
@@ -35,189 +36,15 @@ bool has_value(HXL3_v_node* v) {
   return !d || !d->is_logical();
 }
 
-// Of the constraints on each node.
-std::unordered_map<HXL3_basic_g_node*, int> count_ties(const std::vector<HXL3_v_node*>& constraints) {
-  std::unordered_map<HXL3_basic_g_node*, int> counts;
-  for (HXL3_v_node* v : constraints)
-    for (HXL3_basic_g_node* node : HXL3_nodes_at(*v)) ++counts[node];
-  return counts;
-}
-
 // Those that the constraints join.
 void keep_joined(HXL3_linked_nodes& linked) {
-  const auto counts = count_ties(linked.constraints);
-  std::erase_if(linked.nodes, [&counts](HXL3_basic_g_node* node) { return !counts.contains(node); });
-}
-
-// Distances between points, round in a ring through their bodies. It is open where one of them is longer than
-// all others together: then there is no place, and each takes part. Any other has one, however straight it
-// lies, and so has a chain with loose ends.
-enum class ring_kind { none, open, closing };
-
-ring_kind kind_of_ring(const std::vector<HXL3_v_node*>& some) {
-  std::unordered_map<const HXL3_g_node*, std::vector<const HXL3_g_node*>> ends_on;  // known geometry is one
-  double longest = 0.0, sum = 0.0;
-  const auto add = [&](double length) {
-    longest = std::max(longest, length);
-    sum += length;
-  };
-  for (HXL3_v_node* v : some) {
-    const HXL3_d_node* d = v->as_d_node();
-    double value = 0.0;
-    if (!d || d->variable_link || !(d->is_dimension(HXL3_COINCIDENT) || d->is_dimension(HXL3_DISTANCE)))
-      return ring_kind::none;
-    d->stated_value(value);
-    add(std::abs(value));
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
-      if (end->type != HXL3_g_node_type::point) return ring_kind::none;
-      ends_on[HXL3_free_body_of(*end)].push_back(end);
-    }
-  }
-  bool is_whole = true;
-  for (const auto& [body, ends] : ends_on) {
-    if (ends.size() > 2) return ring_kind::none;
-    is_whole &= ends.size() == 2;
-    if (ends.size() == 2) add(length(ends[1]->geometry->position() - ends[0]->geometry->position()));
-  }
-  const double rounding = 10.0 * HXL3_current_globals().linear_resolution * static_cast<double>(some.size());
-  return is_whole && longest > sum - longest + rounding ? ring_kind::open : ring_kind::closing;
-}
-bool is_open_ring(const std::vector<HXL3_v_node*>& some) { return kind_of_ring(some) == ring_kind::open; }
-
-// Such a ring through a body: for each constraint on it, the shortest one.
-std::vector<HXL3_v_node*> find_open_ring(HXL3_basic_g_node& body,
-                                         const std::vector<HXL3_v_node*>& constraints) {
-  constexpr std::size_t most_ties = 8;  // each is followed through all that hangs together
-  struct step {
-    HXL3_v_node* by;
-    const HXL3_g_node* to;
-    int before;
-  };
-  std::unordered_map<const HXL3_g_node*, std::vector<step>> steps_from;  // known geometry is one
-  for (HXL3_v_node* v : constraints) {
-    const HXL3_d_node* d = v->as_d_node();
-    if (!d || d->given_g_node_1()->type != HXL3_g_node_type::point ||
-        d->given_g_node_2()->type != HXL3_g_node_type::point)
-      continue;
-    const HXL3_g_node *first = HXL3_free_body_of(*d->given_g_node_1()),
-                      *second = HXL3_free_body_of(*d->given_g_node_2());
-    steps_from[first].push_back({v, second, -1});
-    steps_from[second].push_back({v, first, -1});
-  }
-  const HXL3_g_node* const start = body.as_any_g_node();
-  const std::vector<step> ties = steps_from[start];
-  for (const step& tie : std::span(ties).first(std::min(ties.size(), most_ties))) {
-    std::vector<step> gone{tie};
-    std::unordered_set<const HXL3_g_node*> reached{tie.to};
-    for (int i = 0; i < std::ssize(gone) && gone[i].to != start; ++i)
-      for (const step& next : steps_from[gone[i].to]) {
-        if (next.by == gone[i].by || !reached.insert(next.to).second) continue;
-        gone.push_back({next.by, next.to, i});
-        if (next.to != start) continue;
-        std::vector<HXL3_v_node*> ring;
-        for (int k = static_cast<int>(gone.size()) - 1; k >= 0; k = gone[k].before)
-          ring.push_back(gone[k].by);
-        if (is_open_ring(ring)) return ring;
-        break;
-      }
-  }
-  return {};
+  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(linked.constraints);
+  std::erase_if(linked.nodes, [&joined](HXL3_basic_g_node* node) { return !joined.contains(node); });
 }
 
 std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
   return std::minmax(d.given_g_node_1(), d.given_g_node_2(),
                      [](const HXL3_g_node* a, const HXL3_g_node* b) { return a->number < b->number; });
-}
-
-// How far its ends are apart where they are nearest, if it says that.
-std::optional<double> asked_gap(const HXL3_d_node& d) {
-  const HXL3_dimension_data* data = d.dimension_data();
-  if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return {};
-  if (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) return 0.0;
-  // On an asked side, or from a centre, it may end elsewhere.
-  const auto is_anywhere = [data](const HXL3_g_node* end) {
-    const HXL3_geometry& g = *end->geometry;
-    return !data->half_space(g) && (!g.has_radius() || data->help_status(g) == HXL3_DIM_TO_BOUNDARY);
-  };
-  double value = 0.0;
-  if (!d.is_dimension(HXL3_DISTANCE) || data->surface_orientation() || !is_anywhere(d.given_g_node_1()) ||
-      !is_anywhere(d.given_g_node_2()) || !d.stated_value(value))
-    return {};
-  return std::abs(value);
-}
-
-// Between the same two, which is known without a search.
-bool ask_for_two_gaps(const std::vector<HXL3_v_node*>& some) {
-  std::map<std::pair<HXL3_g_node*, HXL3_g_node*>, double> gaps;
-  for (HXL3_v_node* v : some) {
-    const HXL3_d_node* d = v->as_d_node();
-    const std::optional<double> gap = d ? asked_gap(*d) : std::nullopt;
-    if (gap && !HXL3_equal_lengths(gaps.try_emplace(ends_of(*d), *gap).first->second, *gap)) return true;
-  }
-  return false;
-}
-
-// Distances of planes that can't add up, in a ring through it.
-bool is_on_ring(HXL3_basic_g_node& node, const std::vector<HXL3_v_node*>& some) {
-  HXL3_g_node* body = node.as_any_g_node();
-  return body && !HXL3_find_impossible_ring(*body, some).empty();
-}
-
-// Which is known without a search.
-bool can_never_hold(const std::vector<HXL3_v_node*>& some) {
-  const auto goes_round = [&some](const auto& joined) { return is_on_ring(*joined.first, some); };
-  return is_open_ring(some) || ask_for_two_gaps(some) ||
-         (some.size() <= most_tried && std::ranges::any_of(count_ties(some), goes_round));
-}
-
-// Whether they hold together anywhere. Their bodies stay as they are, unless it is said that they stay there.
-bool have_place(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
-                const std::function<bool()>& stays_there = {}) {
-  if (can_never_hold(some)) return false;
-  HXL3_linked_nodes few{{}, some};
-  for (HXL3_v_node* v : some)
-    for (HXL3_basic_g_node* node : HXL3_nodes_at(*v))
-      if (!contains(few.nodes, node) && contains(linked.nodes, node)) few.nodes.push_back(node);
-  return HXL3_has_joint_place(few.with_numbers(), stays_there);
-}
-
-// Of what doesn't hold beside them, that which joins the fewest others. Null when there is none.
-HXL3_v_node* find_unmet_beside(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked) {
-  const auto counts = count_ties(some);
-  HXL3_v_node* found = nullptr;
-  std::ptrdiff_t fewest = std::numeric_limits<std::ptrdiff_t>::max();
-  for (HXL3_v_node* v : linked.constraints) {
-    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
-    const auto others = std::ranges::count_if(joined, [&](auto* node) { return !counts.contains(node); });
-    if (others >= fewest || HXL3_does_hold(v)) continue;
-    found = v;
-    fewest = others;
-  }
-  return found;
-}
-
-// What the others contradict each other without has no part in it.
-void leave_out_innocent(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
-  if (contradicting.size() > most_tried || is_open_ring(contradicting)) return;
-  for (std::size_t i = 0; i < contradicting.size();) {
-    std::vector<HXL3_v_node*> others = contradicting;
-    others.erase(others.begin() + i);
-    have_place(others, linked) ? void(++i) : contradicting.swap(others);
-  }
-}
-
-// What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
-// part as well. Where nothing does, it answers false, and they stay there if they may.
-bool find_all_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked,
-                              bool may_move) {
-  HXL3_v_node* more = nullptr;
-  const auto is_all = [&] { return !(more = find_unmet_beside(few, linked)) && may_move; };
-  while (few.size() <= most_tried && have_place(few, linked, is_all)) {
-    if (!more) return false;
-    few.push_back(more);
-  }
-  leave_out_innocent(few, linked);
-  return true;
 }
 
 bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
@@ -242,7 +69,8 @@ class statements {
 };
 
 // Between the same two there may be more values that don't fit.
-void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
+void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked,
+                       HXL3_impossible_few& impossible) {
   const std::vector<HXL3_v_node*> few = contradicting;
   if (few.size() > most_tried) return;
   for (HXL3_v_node* v : linked.constraints) {
@@ -257,7 +85,7 @@ void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_link
     const auto place = std::ranges::find_if(others, is_beside);
     if (place == others.end()) continue;
     *place = v;
-    if (!have_place(others, linked)) contradicting.push_back(v);
+    if (!impossible.have_place(others, linked)) contradicting.push_back(v);
   }
 }
 
@@ -329,16 +157,6 @@ void add_repeated(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linke
                        [&](HXL3_v_node* v) { return said.say(*v) && !known.contains(v); });
 }
 
-// Some few that can't hold together, while everything stays. Where what pulls could hold elsewhere, the
-// search begins with each that doesn't hold here.
-std::vector<HXL3_v_node*> find_contradiction(std::vector<HXL3_v_node*> pulling,
-                                             const HXL3_linked_nodes& linked) {
-  if (!pulling.empty() && find_all_that_contradict(pulling, linked, false)) return pulling;
-  for (HXL3_v_node* v : linked.constraints)
-    if (std::vector few{v}; !HXL3_does_hold(v) && find_all_that_contradict(few, linked, false)) return few;
-  return {};
-}
-
 // They have no sides, and nothing turns round.
 bool is_about_points(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
@@ -354,17 +172,9 @@ bool is_simple(HXL3_v_node* v) {
 }
 
 // Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
-bool find_few_that_contradict(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  HXL3_v_node* more = nullptr;
-  const auto note_more = [&] { return more = find_unmet_beside(few, linked), false; };
-  const auto is_told_soon = [&] {
-    return is_open_ring(few) || (few.size() <= most_at_once && std::ranges::all_of(few, is_simple));
-  };
-  for (; is_told_soon() && have_place(few, linked, note_more); few.push_back(more))
-    if (!more) return false;
-  if (!is_told_soon()) return false;
-  leave_out_innocent(few, linked);
-  return true;
+bool are_told_soon(const std::vector<HXL3_v_node*>& few) {
+  return HXL3_impossible_few::can_never_hold(few) ||
+         (few.size() <= most_at_once && std::ranges::all_of(few, is_simple));
 }
 
 int freedoms_of(HXL3_basic_g_node* node) {
@@ -381,7 +191,7 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
   if (std::ranges::all_of(contradicting.constraints, is_about_points))
     return HXL3_mobility(contradicting).are_points_held_twice();
   return std::ranges::none_of(contradicting.constraints, has_value) ||
-         is_on_ring(*contradicting.nodes.front(), contradicting.constraints) ||
+         HXL3_is_on_impossible_ring(*contradicting.nodes.front(), contradicting.constraints) ||
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
 
@@ -438,10 +248,9 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
   if (linked.bodies.size() > most_bodies) return false;
   const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
                               {linked.constraints.begin(), linked.constraints.end()}};
-  const std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
-  if (can_never_hold(contradicting)) return true;
-  // More of them may have a place that only a thorough search finds.
-  return !contradicting.empty() && contradicting.size() <= most_at_once && !have_place(contradicting, all);
+  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
+  return !contradicting.empty() && HXL3_impossible_few().find(contradicting, all, false) &&
+         are_told_soon(contradicting);
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -526,8 +335,8 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     if (std::ranges::all_of(open.constraints, HXL3_does_hold)) return true;
     std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
     leave_out_repeated(contradicting);
-    if (!is_known(contradicting)) contradicting = find_contradiction(std::move(contradicting), open);
-    if (contradicting.empty()) return false;
+    if (contradicting.empty()) contradicting = {*std::ranges::find_if_not(open.constraints, HXL3_does_hold)};
+    if (!is_known(contradicting) && !impossible_.find(contradicting, open, false)) return false;
     if (!take_up(examine(std::move(contradicting), open, linked), open)) return false;
   }
   return false;
@@ -537,7 +346,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
 HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3_v_node*> contradicting,
                                                                 const HXL3_linked_nodes& open,
                                                                 const HXL3_linked_nodes& linked) {
-  add_values_beside(contradicting, open);
+  add_values_beside(contradicting, open, impossible_);
   contradiction found{{linked.nodes, std::move(contradicting)}};
   keep_joined(found.few);
   add_repeated(found.few.constraints, linked);
@@ -599,7 +408,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (contradicting.empty() && are_bodies_alone && linked.constraints.size() <= most_tried)
         contradicting = {*std::ranges::find_if_not(linked.constraints, HXL3_does_hold)};
       if (contradicting.empty()) break;
-      if (!find_all_that_contradict(contradicting, linked, true)) continue;
+      if (!impossible_.find(contradicting, linked, true)) continue;
       has_found |= take_up_as_drawn(std::move(contradicting), linked);
       break;
     }
@@ -620,7 +429,7 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     if (!ring.empty()) return take_up_as_drawn({ring.begin(), ring.end()}, around);
   }
   for (HXL3_basic_g_node* body : lost.bodies)
-    if (std::vector<HXL3_v_node*> ring = find_open_ring(*body, around.constraints); !ring.empty())
+    if (std::vector<HXL3_v_node*> ring = HXL3_find_open_ring(*body, around.constraints); !ring.empty())
       return take_up_as_drawn(std::move(ring), around);
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
@@ -629,15 +438,15 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   leave_out_repeated(contradicting);
   if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_about_points)) {
     // What presses in a straight line only does so until something gives way to a side.
-    const bool can_buckle =
-        kind_of_ring(contradicting) == ring_kind::closing && HXL3_mobility(alone).freedoms_left() > 0;
+    const bool can_buckle = HXL3_kind_of_ring(contradicting) == HXL3_ring_kind::closing &&
+                            HXL3_mobility(alone).freedoms_left() > 0;
     return !can_buckle && take_up_as_drawn(std::move(contradicting), around);
   }
   if (contradicting.empty() && around.nodes.size() <= most_tried)
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
-  return !contradicting.empty() && find_few_that_contradict(contradicting, around) &&
-         take_up_as_drawn(std::move(contradicting), around);
+  return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
+         are_told_soon(contradicting) && take_up_as_drawn(std::move(contradicting), around);
 }
 
 // False when nothing can be done about it.
@@ -732,4 +541,5 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
+  impossible_.forget();
 }

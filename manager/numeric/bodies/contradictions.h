@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "nodes/node_lists.h"
+#include "numeric/bodies/impossible_few.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/linked_nodes.h"
 
@@ -63,10 +64,11 @@ class HXL3_contradictions {
   bool take_up(contradiction found, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
   void choose_left_out();
-  static contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
-                               const HXL3_linked_nodes& linked);
+  contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
+                        const HXL3_linked_nodes& linked);
   bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known);
 
+  HXL3_impossible_few impossible_;
   std::vector<contradiction> found_;
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;

@@ -110,10 +110,11 @@ class joint_search {
   joint_search(const joint_search&) = delete;
   joint_search& operator=(const joint_search&) = delete;
 
-  bool run() {
+  bool run(HXL3_look descents = HXL3_look::all) {
     go_to_start();
     if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
     flat_.clear();
+    if (descents == HXL3_look::first) return descend_from_start();
     // After a thorough search, the few that seem to contradict each other are looked at, and laid flat, too.
     if (search() || (is_brief_ && !is_certain_ && lay_flat() && search())) return true;
     put_back();
@@ -557,9 +558,10 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
   return joint_search(linked, joint_search::effort::thorough).run();
 }
 
-bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& stays_there) {
+bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents,
+                          const std::function<bool()>& stays_there) {
   joint_search search(linked, joint_search::effort::brief);
-  const bool has_place = search.run();
+  const bool has_place = search.run(descents);
   if (has_place && stays_there && stays_there()) return true;
   search.put_back();
   return has_place;

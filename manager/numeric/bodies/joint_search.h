@@ -8,8 +8,10 @@
 // other. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
 // A brief search for a few, from where they are. They go back there, unless it is said at the place that they
-// stay.
-bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& stays_there = {});
+// stay. The first descents seldom miss a place, but that there is none takes many more.
+enum class HXL3_look { first, all };
+bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents,
+                          const std::function<bool()>& stays_there = {});
 
 // Of a few constraints that are all like that, it is certain that they have no place where it finds none.
 bool HXL3_has_no_wrong_side(const HXL3_d_node& d);

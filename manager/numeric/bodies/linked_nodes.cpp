@@ -31,6 +31,15 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
   return found;
 }
 
+std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_node*>& some) {
+  std::unordered_set<HXL3_basic_g_node*> found;
+  for (HXL3_v_node* v : some) {
+    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+    found.insert(joined.begin(), joined.end());
+  }
+  return found;
+}
+
 bool HXL3_does_hold(HXL3_v_node* v) {
   if (const HXL3_d_node* d = v->as_d_node()) return d->is_met_as_given();
   if (const HXL3_r_node* r = v->as_r_node()) return r->is_met_as_given();

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 #include "numeric/bodies/linked_bodies.h"
@@ -24,6 +25,7 @@ struct HXL3_linked_nodes {
 
 // The free bodies and variables that it ties together.
 std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v);
+std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_node*>& some);
 
 // As it was asked, by the present geometry.
 bool HXL3_does_hold(HXL3_v_node* v);

@@ -122,3 +122,8 @@ std::vector<HXL3_d_node*> HXL3_find_impossible_ring(HXL3_g_node& body,
   const HXL3_phase_scope as_drawn(0);
   return ring_search(body, constraints).run();
 }
+
+bool HXL3_is_on_impossible_ring(HXL3_basic_g_node& node, const std::vector<HXL3_v_node*>& constraints) {
+  HXL3_g_node* body = node.as_any_g_node();
+  return body && !HXL3_find_impossible_ring(*body, constraints).empty();
+}

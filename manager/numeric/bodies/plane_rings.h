@@ -2,6 +2,7 @@
 
 #include <vector>
 
+class HXL3_basic_g_node;
 class HXL3_d_node;
 class HXL3_g_node;
 class HXL3_v_node;
@@ -11,3 +12,4 @@ class HXL3_v_node;
 // constraints of one around the body that can't, on whichever side of each other the planes are.
 std::vector<HXL3_d_node*> HXL3_find_impossible_ring(HXL3_g_node& body,
                                                     const std::vector<HXL3_v_node*>& constraints);
+bool HXL3_is_on_impossible_ring(HXL3_basic_g_node& node, const std::vector<HXL3_v_node*>& constraints);

@@ -1,0 +1,122 @@
+#include "numeric/bodies/impossible_few.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <optional>
+#include <unordered_set>
+
+#include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/plane_rings.h"
+#include "numeric/bodies/point_rings.h"
+
+namespace {
+
+using constraints = HXL3_impossible_few::constraints;
+
+bool is_open_ring(const constraints& some) { return HXL3_kind_of_ring(some) == HXL3_ring_kind::open; }
+
+// How far its ends are apart where they are nearest, if it says that.
+std::optional<double> asked_gap(const HXL3_d_node& d) {
+  const HXL3_dimension_data* data = d.dimension_data();
+  if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return {};
+  if (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) return 0.0;
+  // On an asked side, or from a centre, it may end elsewhere.
+  const auto is_anywhere = [data](const HXL3_g_node* end) {
+    const HXL3_geometry& g = *end->geometry;
+    return !data->half_space(g) && (!g.has_radius() || data->help_status(g) == HXL3_DIM_TO_BOUNDARY);
+  };
+  double value = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || data->surface_orientation() || !is_anywhere(d.given_g_node_1()) ||
+      !is_anywhere(d.given_g_node_2()) || !d.stated_value(value))
+    return {};
+  return std::abs(value);
+}
+
+// Between the same two, which is known without a search.
+bool ask_for_two_gaps(const constraints& some) {
+  std::map<std::pair<HXL3_g_node*, HXL3_g_node*>, double> gaps;
+  for (HXL3_v_node* v : some) {
+    const HXL3_d_node* d = v->as_d_node();
+    const std::optional<double> gap = d ? asked_gap(*d) : std::nullopt;
+    if (!gap) continue;
+    const std::pair ends = std::minmax({d->given_g_node_1(), d->given_g_node_2()});
+    if (!HXL3_equal_lengths(gaps.try_emplace(ends, *gap).first->second, *gap)) return true;
+  }
+  return false;
+}
+
+// Of what doesn't hold beside them, that which joins the fewest others. Null when there is none.
+HXL3_v_node* find_unmet_beside(const constraints& some, const HXL3_linked_nodes& linked) {
+  const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(some);
+  HXL3_v_node* found = nullptr;
+  std::ptrdiff_t fewest = std::numeric_limits<std::ptrdiff_t>::max();
+  for (HXL3_v_node* v : linked.constraints) {
+    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+    const auto others = std::ranges::count_if(joined, [&](auto* node) { return !nodes.contains(node); });
+    if (others >= fewest || HXL3_does_hold(v)) continue;
+    found = v;
+    fewest = others;
+  }
+  return found;
+}
+
+}  // namespace
+
+bool HXL3_impossible_few::can_never_hold(const constraints& some) {
+  const auto is_on_ring = [&some](HXL3_basic_g_node* node) {
+    return HXL3_is_on_impossible_ring(*node, some);
+  };
+  return is_open_ring(some) || ask_for_two_gaps(some) ||
+         (some.size() <= HXL3_impossible_few::most && std::ranges::any_of(HXL3_nodes_at(some), is_on_ring));
+}
+
+bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked) {
+  return have_place(some, linked, HXL3_look::all, {});
+}
+
+bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
+                                     HXL3_look descents, const std::function<bool()>& stays_there) {
+  if (can_never_hold(some)) return false;
+  HXL3_linked_nodes few{{}, some};
+  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(some);
+  std::ranges::copy_if(linked.nodes, std::back_inserter(few.nodes),
+                       [&joined](HXL3_basic_g_node* node) { return joined.contains(node); });
+  if (descents == HXL3_look::first) return HXL3_has_joint_place(few.with_numbers(), descents, stays_there);
+
+  std::pair proof(std::set(some.begin(), some.end()), std::set(few.nodes.begin(), few.nodes.end()));
+  if (proven_.contains(proof)) return false;
+  const bool found = HXL3_has_joint_place(few.with_numbers(), descents, stays_there);
+  // What the graph has made for itself comes and goes.
+  if (!found && std::ranges::none_of(some, &HXL3_v_node::is_internal)) proven_.insert(std::move(proof));
+  return found;
+}
+
+// What the others contradict each other without has no part in it, as far as the first descents tell.
+void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked) {
+  for (std::size_t i = 0; i < few.size();) {
+    constraints others = few;
+    others.erase(others.begin() + i);
+    have_place(others, linked, HXL3_look::first, {}) ? void(++i) : few.swap(others);
+  }
+}
+
+bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move,
+                               bool (*are_few)(const constraints&)) {
+  HXL3_v_node* more = nullptr;
+  const auto is_all = [&] { return !(more = find_unmet_beside(few, linked)) && may_move; };
+  HXL3_look descents = HXL3_look::first;
+  while (are_few(few)) {
+    if (have_place(few, linked, descents, is_all)) {
+      if (!more) return false;
+      few.push_back(more);
+    } else if (descents == HXL3_look::all || is_open_ring(few)) {
+      break;
+    } else {
+      leave_out_innocent(few, linked);
+      descents = HXL3_look::all;
+    }
+  }
+  return true;
+}

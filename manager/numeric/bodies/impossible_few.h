@@ -1,0 +1,38 @@
+#pragma once
+
+#include <functional>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "numeric/bodies/joint_search.h"
+#include "numeric/bodies/linked_nodes.h"
+
+// Looks for constraints that can't hold together. It takes long to find out that some have no place, so that
+// is done for the few alone that are left in the end, and once.
+class HXL3_impossible_few {
+ public:
+  using constraints = std::vector<HXL3_v_node*>;
+  static constexpr std::size_t most = 30;  // of more, it takes too long to leave out each by itself
+
+  static bool can_never_hold(const constraints& some);  // which is known without a search
+  // Whether they hold together anywhere. Their bodies stay as they are.
+  bool have_place(const constraints& some, const HXL3_linked_nodes& linked);
+
+  // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place
+  // takes part as well. Where nothing does, it answers false, and they stay there if they may. Goes on as
+  // long as they are few.
+  bool find(
+      constraints& few, const HXL3_linked_nodes& linked, bool may_move,
+      bool (*are_few)(const constraints&) = [](const constraints& some) { return some.size() <= most; });
+
+  void forget() { proven_.clear(); }
+
+ private:
+  bool have_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
+                  const std::function<bool()>& stays_there);
+  void leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked);
+
+  // With the nodes that were free to look for a place.
+  std::set<std::pair<std::set<HXL3_v_node*>, std::set<HXL3_basic_g_node*>>> proven_;
+};
