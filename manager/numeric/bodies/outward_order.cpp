@@ -600,19 +600,52 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
     last = by;
     if (length(gone - way) > alike * length(way)) return;
   }
+  if (count >= (are_joined ? 2 : 3)) carry(group, HXL3_transform_3d::translation_by(way));
+}
+
+// Of the only body that holds the group.
+HXL3_transform_3d HXL3_outward_order::motion_of_holder(std::span<const step> group) const {
+  const HXL3_g_node* holder = nullptr;
+  for (HXL3_d_node* d : held_by(group.front()))
+    for (HXL3_g_node* end : HXL3_ends_of(*d)) {
+      if (!end) continue;
+      const HXL3_g_node* body = HXL3_free_body_of(*end);
+      if (std::ranges::count(group, body, &step::body) > 0) continue;
+      if (!body || (holder && holder != body)) return {};
+      holder = body;
+    }
+  return holder ? holder->geometry->step_motion() : HXL3_transform_3d();
+}
+
+// Unless it has moved already.
+void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform_3d& motion) {
   const auto has_moved = [](const step& each) {
     return !each.body->geometry->step_motion().is_identity(HXL3_strict);
   };
-  if (count < (are_joined ? 2 : 3) || std::ranges::any_of(group, has_moved)) return;
+  if (std::ranges::any_of(group, has_moved)) return;
   for (const step& each : group) {
-    each.body->geometry->apply_current(HXL3_transform_3d::translation_by(way));
+    each.body->geometry->apply_current(motion);
     if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
   }
 }
 
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
+  if (may_be_loose) {
+    take_along(group);
+  } else if (const HXL3_transform_3d motion = motion_of_holder(group); !motion.is_identity(HXL3_strict)) {
+    // From where it was, an angle would lead it to the other side.
+    const std::vector<HXL3_geometry_change> before = places_of(group);
+    carry(group, motion);
+    const HXL3_placed found = place_from_here(group, false);
+    if (found == HXL3_placed::there) return found;
+    move_all_to(group, before);
+    if (found == HXL3_placed::loose) return found;
+  }
+  return place_from_here(group, may_be_loose);
+}
+
+HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
-  if (may_be_loose) take_along(group);
   return group.size() == 1 && !numbers_of(first) ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
                                                  : place_as_group(group, may_be_loose);
 }
@@ -644,10 +677,11 @@ bool HXL3_outward_order::covers(const HXL3_changes& changes) const {
          });
 }
 
+// Asked of the steps: the graph may have moved the constraints to copies.
 bool HXL3_outward_order::carries_others(const HXL3_linked_bodies& moved) const {
-  const auto is_other = [this](const HXL3_g_node* body) { return step_of(*body) == none; };
-  return std::ranges::any_of(moved.constraints, [&](HXL3_d_node* d) {
-    return std::ranges::any_of(HXL3_free_bodies_at(*d), is_other);
+  return std::ranges::any_of(moved.bodies, [this](const HXL3_g_node* body) {
+    const int found = step_of(*body);
+    return found == none || steps_[found].holds_others;
   });
 }
 

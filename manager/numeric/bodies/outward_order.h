@@ -100,7 +100,10 @@ class HXL3_outward_order {
   int group_of(const HXL3_g_node& body) const;  // its first step
   std::span<const step> group_at(int first) const;
   void take_along(std::span<const step> group) const;
+  HXL3_transform_3d motion_of_holder(std::span<const step> group) const;
+  static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   HXL3_placed place(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_from_here(std::span<const step> group, bool may_be_loose);
   HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
   void number_steps(std::size_t from = 0);
   bool place_loose(std::span<const step> part);
