@@ -65,9 +65,8 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
     contradictions_->put_back(node_lists);
     if (contradictions_->do_others_hold(node_lists)) return true;
     loosen_bodies();
-    const bool are_first = contradictions_->is_empty();
+    if (contradictions_->is_empty() && contradictions_->find_all_as_drawn(node_lists)) continue;
     if (!contradictions_->find_more(node_lists)) return false;
-    if (are_first) contradictions_->find_all_as_drawn(node_lists);
   }
 }
 

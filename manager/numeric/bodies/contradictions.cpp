@@ -289,16 +289,32 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
   return do_others_hold;
 }
 
-void HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
+bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
   put_back(lists);
-  HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
-    if (HXL3_g_node* g = node.as_any_g_node()) g->geometry->clear_change();
-  });
   const std::vector<contradiction> known = std::exchange(found_, {});
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists))
-    if (std::ranges::any_of(known, [&linked](const contradiction& each) { return each.is_in(linked); }))
-      find_again(linked, known);
+  std::vector<HXL3_linked_nodes> groups = HXL3_find_linked_nodes(lists);
+  std::erase_if(groups, [&known](const HXL3_linked_nodes& linked) {
+    const auto is_there = [&linked](const contradiction& each) { return each.is_in(linked); };
+    return known.empty() ? linked.constraints.size() > most_tried ||
+                               std::ranges::all_of(linked.constraints, HXL3_does_hold)
+                         : std::ranges::none_of(known, is_there);
+  });
+  if (groups.empty()) return false;
+  std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places;
+  HXL3_for_each_g_node(lists, [&places](HXL3_basic_g_node& node) {
+    HXL3_g_node* g = node.as_any_g_node();
+    if (!g) return;
+    places.push_back({g->geometry.get(), {g->geometry->current_transform(), g->geometry->current_value()}});
+    g->geometry->clear_change();
+  });
+  for (HXL3_linked_nodes& linked : groups) find_again(linked, known);
   if (found_.empty()) found_ = known;
+  if (!found_.empty()) return true;
+  for (const auto& [geometry, change] : places) {
+    geometry->set_transform(change.motion);
+    geometry->set_value(change.value);
+  }
+  return false;
 }
 
 // Others may have led to them before. Among many that takes too long, and where all take part there are no

@@ -31,9 +31,9 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // Once there is one, all others are looked for as well, with everything where it was drawn. So it doesn't
-  // matter which one was met first.
-  void find_all_as_drawn(HXL3_node_lists& lists);
+  // The same with everything where it was drawn, so that it doesn't matter which one is met first: where
+  // there is one, or, as long as none is known, something that doesn't hold. Not among many.
+  bool find_all_as_drawn(HXL3_node_lists& lists);
   // What is told of them, and whom to blame, follows from where all are in the end. False when others that
   // don't hold there could do so, too.
   bool look_back(HXL3_node_lists& lists);

@@ -16,7 +16,7 @@ bool place_failed_numbers(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists)) {
     const HXL3_linked_bodies linked = each.with_numbers();
     has_moved |= !linked.numbers.empty() && !std::ranges::all_of(each.constraints, HXL3_does_hold) &&
-                 HXL3_search_joint_place(linked);
+                 HXL3_search_joint_place(linked, HXL3_look::all);
   }
   return has_moved;
 }
@@ -25,9 +25,14 @@ bool place_failed_numbers(const HXL3_node_lists& lists) {
 
 bool HXL3_place_failed_together(const HXL3_node_lists& lists) {
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
-  for (const HXL3_linked_bodies& linked : failed)
-    if (linked.can_be_placed() && !linked.hold() && !HXL3_surely_contradict(linked))
-      HXL3_search_joint_place(linked);
+  for (const HXL3_linked_bodies& linked : failed) {
+    if (!linked.can_be_placed() || linked.hold()) continue;
+    // Of a few it is found out later what contradicts itself, and else where they hold.
+    if (linked.constraints.size() <= HXL3_impossible_few::most)
+      HXL3_search_joint_place(linked, HXL3_look::first);
+    else if (!HXL3_surely_contradict(linked))
+      HXL3_search_joint_place(linked, HXL3_look::all);
+  }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   return (has_numbers && place_failed_numbers(lists)) || !failed.empty();
 }

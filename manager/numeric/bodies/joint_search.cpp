@@ -114,9 +114,9 @@ class joint_search {
     go_to_start();
     if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
     flat_.clear();
-    if (descents == HXL3_look::first) return descend_from_start();
-    // After a thorough search, the few that seem to contradict each other are looked at, and laid flat, too.
-    if (search() || (is_brief_ && !is_certain_ && lay_flat() && search())) return true;
+    if (descents == HXL3_look::first ? descend_from_start() : search()) return true;
+    // The few that seem to contradict each other are looked at laid flat, too.
+    if (descents == HXL3_look::all && is_brief_ && !is_certain_ && lay_flat() && search()) return true;
     put_back();
     return false;
   }
@@ -554,17 +554,25 @@ class joint_search {
 
 }  // namespace
 
-bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::effort::thorough).run();
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
+  return joint_search(linked, joint_search::effort::thorough).run(descents);
 }
 
 bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents,
                           const std::function<bool()>& stays_there) {
-  joint_search search(linked, joint_search::effort::brief);
-  const bool has_place = search.run(descents);
-  if (has_place && stays_there && stays_there()) return true;
-  search.put_back();
-  return has_place;
+  // Among many, or where images may look either way, a brief search often misses the only place.
+  constexpr std::size_t many = 10;
+  const auto is_mirrored = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_SYMMETRIC); };
+  const bool may_be_hidden =
+      linked.constraints.size() >= many || std::ranges::any_of(linked.constraints, is_mirrored);
+  const auto has_place = [&](joint_search::effort spent) {
+    joint_search search(linked, spent);
+    const bool is_found = search.run(descents);
+    if (!is_found || !stays_there || !stays_there()) search.put_back();
+    return is_found;
+  };
+  return has_place(joint_search::effort::brief) ||
+         (descents == HXL3_look::all && may_be_hidden && has_place(joint_search::effort::thorough));
 }
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {
