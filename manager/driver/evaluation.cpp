@@ -65,7 +65,7 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
     contradictions_->put_back(node_lists);
     if (contradictions_->do_others_hold(node_lists)) return true;
     loosen_bodies();
-    if (contradictions_->is_empty() && contradictions_->find_all_as_drawn(node_lists)) continue;
+    if (contradictions_->find_all_as_drawn(node_lists)) continue;
     if (!contradictions_->find_more(node_lists)) return false;
   }
 }

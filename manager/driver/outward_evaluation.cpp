@@ -30,10 +30,9 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
                              HXL3_find_told_numbers(node_lists);
   outward_order_->place(node_lists, unsettled, finds_numbers);
   if (finds_numbers && !outward_order_->is_complete()) place_again();
-  for (bool are_first = contradictions_->is_empty();
-       contradictions_->find_beside_placed(outward_order_->lost()); are_first = false) {
+  while (contradictions_->find_beside_placed(outward_order_->lost())) {
     outward_order_->forget();
-    if (are_first) contradictions_->find_all_as_drawn(node_lists);
+    contradictions_->find_all_as_drawn(node_lists);
     place_again();
   }
   if (!outward_order_->is_known()) return false;

@@ -1,6 +1,7 @@
 #include "driver/small_step.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -9,6 +10,7 @@
 #include "drag/drag_data.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "foundation/tolerance.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -117,6 +119,14 @@ void report_statuses(const HXL3_linked_nodes& part) {
   for (HXL3_v_node* v : part.constraints) v->report_status(since);
 }
 
+// What touches a point is held there, and what looks along an axis can't go round it.
+bool takes_more_at_this_value(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  double value = 0.0;
+  if (!d || !d->stated_value(value)) return false;
+  return d->is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
+}
+
 }  // namespace
 
 HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& found, g_node_span staying) {
@@ -170,9 +180,10 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   const auto may_come_free = [this](const HXL3_g_node* body) {
     return body->status.current == HXL3_G_WELL_DEFINED && !outward_order_->holds(*body);
   };
-  const bool are_free_again = std::ranges::any_of(moved->bodies, may_come_free);
+  const bool are_freedoms_known = std::ranges::none_of(moved->bodies, may_come_free) &&
+                                  std::ranges::none_of(changes.constraints(), takes_more_at_this_value);
   std::optional<std::vector<HXL3_linked_nodes>> judged;
-  if (!are_free_again)
+  if (are_freedoms_known)
     judged.emplace();
   else if (!are_statuses_undone_ && !is_contradictory && outward_order_->is_complete())
     judged = judge_around(*moved);

@@ -29,12 +29,17 @@ struct remainder {
   }
 };
 
-// Who asks for the first that can't be met after those before it, and for what it follows from.
-askers find_first(const equations& some, const HXL3_equation_system& system) {
-  constexpr double steep = 0.1, least_part = 1e-4, rounding = 1e-9, least_share = 0.1;
+double greatest_residual(const equations& all) {
   double greatest = 0.0;
-  for (const HXL3_asked_equation& each : some)
+  for (const HXL3_asked_equation& each : all)
     greatest = std::max(greatest, std::abs(each.equation->residual));
+  return greatest;
+}
+
+// Who asks for the first that can't be met after those before it, and for what it follows from. Errors that
+// are small beside the greatest of all don't count.
+askers find_first(const equations& some, double greatest, const HXL3_equation_system& system) {
+  constexpr double steep = 0.1, least_part = 1e-4, rounding = 1e-9, least_share = 0.1;
   std::vector<remainder> known;  // of length 1
   for (std::size_t i = 0; i < some.size(); ++i) {
     const HXL3_equation_system::equation& equation = *some[i].equation;
@@ -70,8 +75,9 @@ askers find_first(const equations& some, const HXL3_equation_system& system) {
 std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_asked_equation> all,
                                                             const HXL3_equation_system& system) {
   constexpr std::size_t most = 300, most_tried = 60;  // it takes a solve to leave one out
+  const double greatest = greatest_residual(all);
   askers found;
-  if (all.size() <= most) found = find_first(all, system);
+  if (all.size() <= most) found = find_first(all, greatest, system);
   if (found.empty()) {
     for (const HXL3_asked_equation& each : all) found.insert(each.asked_by);
     return found;
@@ -85,7 +91,7 @@ std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_ask
     const auto is_tried = [tried](const HXL3_asked_equation& each) { return each.asked_by == tried; };
     equations others = all;
     std::erase_if(others, is_tried);
-    if (askers fewer = find_first(others, system); !fewer.empty()) {
+    if (askers fewer = find_first(others, greatest, system); !fewer.empty()) {
       found = std::move(fewer);
       keep_found();
       i = 0;

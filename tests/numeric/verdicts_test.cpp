@@ -222,6 +222,17 @@ TEST(verdict, changes_where_a_point_no_longer_just_reaches_the_floor) {
   EXPECT_EQ(app.status(point), HXL3_G_UNDER_DEFINED);
 }
 
+TEST(verdict, changes_where_a_point_comes_to_lie_on_another) {
+  application app;
+  auto* point = app.point(2 * z);
+  auto* distance = app.distance(point, app.fixed(app.point({})), 2);
+  app.evaluate();
+  EXPECT_EQ(app.status(point), HXL3_G_UNDER_DEFINED);
+  distance->value = 0;
+  app.re_evaluate();
+  EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
+}
+
 // Nothing is fixed, so nothing can be well defined.
 TEST(verdict, after_a_move_leaves_free_geometry_free) {
   application app;
@@ -329,6 +340,20 @@ TEST(contradiction, is_told_alike_of_axes_that_have_come_side_by_side) {
     EXPECT_EQ(told,
               (std::vector<int>{HXL3_D_OVER_DEFINED, HXL3_D_OVER_DEFINED, HXL3_D_SOLVED, HXL3_D_SOLVED}));
     for (int i = 0; i < 3; ++i) places[i] = lines[i]->at, directions[i] = lines[i]->along;
+  }
+}
+
+// Where the two meet, a distance between them could grow in any direction.
+TEST(contradiction, has_the_same_reason_wherever_it_is_drawn) {
+  for (int i = 0; i < 40; ++i) {
+    const vec at{std::sin(i), 3 * std::cos(2 * i), 1}, along = unit({std::cos(3 * i), std::sin(5 * i), 0.7});
+    application app;
+    for (geometry* axis : {app.line(-3 * at, along), app.cylinder(-3 * at, along, 1)}) {
+      auto* point = app.point(at);
+      const auto constraints = {app.concentric(point, axis), app.distance(point, axis, 2)};
+      app.evaluate();
+      for (auto* each : constraints) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED) << i;
+    }
   }
 }
 

@@ -107,20 +107,23 @@ double value_of(const HXL3_d_node& d) {
   return value;
 }
 
-// Tells geometry apart by where it stands, seen along an odd direction, and by how it is turned. Rounding
-// doesn't matter.
-using mark = std::tuple<double, double, double>;
+// Tells geometry apart by where it stands, seen along an odd direction, by how it is turned, and by its kind.
+// Rounding doesn't matter.
+using mark = std::tuple<double, double, double, HXL3_g_node_type>;
 mark mark_of(const HXL3_g_node& g) {
   const HXL3_vec_3d odd(0.5377, 0.6673, 0.5152);
   const HXL3_geometry& geometry = *g.geometry;
   return {rounded(dot(odd, geometry.position())),
           geometry.has_direction() ? rounded(dot(odd, geometry.direction())) : 0.0,
-          geometry.has_radius() ? rounded(geometry.radius()) : 0.0};
+          geometry.has_radius() ? rounded(geometry.radius()) : 0.0, g.type};
 }
 mark mark_of(HXL3_basic_g_node* node) {
-  if (HXL3_set_g_node* set = node->as_set_g_node(); set && !set->own_members().empty())
-    return std::ranges::min(set->own_members() |
-                            std::views::transform([](HXL3_g_node* g) { return mark_of(*g); }));
+  if (HXL3_set_g_node* set = node->as_set_g_node(); set && !set->own_members().empty()) {
+    mark first = std::ranges::min(set->own_members() |
+                                  std::views::transform([](HXL3_g_node* g) { return mark_of(*g); }));
+    std::get<HXL3_g_node_type>(first) = set->type;
+    return first;
+  }
   const HXL3_g_node* g = node->as_any_g_node();
   return g && !node->as_set_g_node() ? mark_of(*g) : mark();
 }
@@ -195,8 +198,7 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
 
-HXL3_blame reason_of(HXL3_linked_nodes contradicting) {
-  leave_out_repeated(contradicting.constraints);
+HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
   return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
 
@@ -279,7 +281,7 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
                            [&linked](const contradiction& each) { return each.is_in(linked); });
   }
   if (found_.empty() && !do_others_hold) found_ = known;
-  for (contradiction& each : found_) each.reason = reason_of(each.few);
+  for (contradiction& each : found_) each.reason = reason_of(each.core());
   // What stayed has held others while they were placed.
   const auto is_blamed = [this](const contradiction& c) { return !c.stays || stays(*c.node); };
   if (!std::ranges::all_of(known, is_blamed))
@@ -292,13 +294,23 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
 bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
   put_back(lists);
   const std::vector<contradiction> known = std::exchange(found_, {});
-  std::vector<HXL3_linked_nodes> groups = HXL3_find_linked_nodes(lists);
-  std::erase_if(groups, [&known](const HXL3_linked_nodes& linked) {
-    const auto is_there = [&linked](const contradiction& each) { return each.is_in(linked); };
-    return known.empty() ? linked.constraints.size() > most_tried ||
-                               std::ranges::all_of(linked.constraints, HXL3_does_hold)
-                         : std::ranges::none_of(known, is_there);
-  });
+  struct group {
+    HXL3_linked_nodes linked;
+    std::vector<contradiction> known;
+  };
+  std::vector<group> groups;
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    std::vector<contradiction> here;
+    std::ranges::copy_if(known, std::back_inserter(here),
+                         [&linked](const contradiction& each) { return each.is_in(linked); });
+    const bool has_seen_all = std::ranges::any_of(
+        seen_as_drawn_, [&linked](const HXL3_v_node* v) { return contains(linked.constraints, v); });
+    if (has_seen_all || (here.empty() && (linked.constraints.size() > most_tried ||
+                                          std::ranges::all_of(linked.constraints, HXL3_does_hold))))
+      found_.insert(found_.end(), here.begin(), here.end());
+    else
+      groups.push_back({std::move(linked), std::move(here)});
+  }
   if (groups.empty()) return false;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places;
   HXL3_for_each_g_node(lists, [&places](HXL3_basic_g_node& node) {
@@ -307,9 +319,15 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
     places.push_back({g->geometry.get(), {g->geometry->current_transform(), g->geometry->current_value()}});
     g->geometry->clear_change();
   });
-  for (HXL3_linked_nodes& linked : groups) find_again(linked, known);
-  if (found_.empty()) found_ = known;
-  if (!found_.empty()) return true;
+  bool has_found = false;
+  for (group& each : groups) {
+    const std::size_t before = found_.size();
+    find_again(each.linked, each.known);
+    if (!each.linked.constraints.empty()) seen_as_drawn_.push_back(each.linked.constraints.front());
+    if (found_.size() == before) found_.insert(found_.end(), each.known.begin(), each.known.end());
+    has_found |= found_.size() != before;
+  }
+  if (has_found) return true;
   for (const auto& [geometry, change] : places) {
     geometry->set_transform(change.motion);
     geometry->set_value(change.value);
@@ -321,11 +339,12 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
 // others. False when something is left that doesn't hold, though nothing contradicts it.
 bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known) {
   std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
-  const std::size_t all = linked.constraints.size();
+  std::vector<HXL3_v_node*> all = linked.constraints;
+  leave_out_repeated(all);
   const auto is_all = [&](const contradiction& each) {
-    return each.few.constraints.size() == all && each.is_in(linked);
+    return each.core_size == all.size() && each.is_in(linked);
   };
-  if (all > most_tried || std::ranges::any_of(known, is_all)) {
+  if (linked.constraints.size() > most_tried || std::ranges::any_of(known, is_all)) {
     for (const contradiction& each : known)
       if (each.is_in(linked)) {
         found_.push_back(each);
@@ -338,10 +357,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
   put_in_order(linked);
   const auto is_known = [&known](const std::vector<HXL3_v_node*>& some) {
     return std::ranges::any_of(known, [&some](const contradiction& each) {
-      std::vector<HXL3_v_node*> those = each.few.constraints;
-      leave_out_repeated(those);
-      return those.size() == some.size() &&
-             std::ranges::all_of(some, [&each](HXL3_v_node* v) { return each.all.contains(v); });
+      return std::ranges::is_permutation(some, each.core().constraints);
     });
   };
   for (std::size_t i = 0; i < most_tried; ++i) {
@@ -362,12 +378,20 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
 HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3_v_node*> contradicting,
                                                                 const HXL3_linked_nodes& open,
                                                                 const HXL3_linked_nodes& linked) {
+  const std::size_t core_size = contradicting.size();
   add_values_beside(contradicting, open, impossible_);
-  contradiction found{{linked.nodes, std::move(contradicting)}};
+  contradiction found{{linked.nodes, std::move(contradicting)}, core_size};
   keep_joined(found.few);
   add_repeated(found.few.constraints, linked);
   found.all.insert(found.few.constraints.begin(), found.few.constraints.end());
   return found;
+}
+
+HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
+  HXL3_linked_nodes needed = few;
+  needed.constraints.resize(core_size);
+  keep_joined(needed);
+  return needed;
 }
 
 bool HXL3_contradictions::contradiction::is_in(const HXL3_linked_nodes& linked) const {
@@ -557,5 +581,6 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
+  seen_as_drawn_.clear();
   impossible_.forget();
 }

@@ -31,8 +31,8 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // The same with everything where it was drawn, so that it doesn't matter which one is met first: where
-  // there is one, or, as long as none is known, something that doesn't hold. Not among many.
+  // The same with everything where it was drawn, so that it doesn't matter which one is met first: once in
+  // all that hang together with one, or with something that doesn't hold. Not among many.
   bool find_all_as_drawn(HXL3_node_lists& lists);
   // What is told of them, and whom to blame, follows from where all are in the end. False when others that
   // don't hold there could do so, too.
@@ -50,12 +50,14 @@ class HXL3_contradictions {
  private:
   struct contradiction {
     HXL3_linked_nodes few;
+    std::size_t core_size;  // of its constraints: the first ones, which have no place even alone
     std::unordered_set<const HXL3_v_node*> all = {};  // of the constraints
     HXL3_blame reason = HXL3_blame::value;
     HXL3_basic_g_node* node = nullptr;  // that is to blame
     bool stays = false;                 // the node does, and what asks it to move is left out
     HXL3_v_node* left_out = nullptr;    // else only this one
 
+    HXL3_linked_nodes core() const;
     bool is_in(const HXL3_linked_nodes& linked) const;
   };
   bool stays(const HXL3_basic_g_node& node) const;
@@ -70,6 +72,7 @@ class HXL3_contradictions {
 
   HXL3_impossible_few impossible_;
   std::vector<contradiction> found_;
+  std::vector<const HXL3_v_node*> seen_as_drawn_;  // one of each group that was looked at so
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;

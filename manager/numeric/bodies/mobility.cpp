@@ -103,27 +103,28 @@ int rank_of(const HXL3_dense_matrix& slopes) {
 }  // namespace
 
 // Directions and the like as they are asked for, but anything in between as it comes: there no value fits by
-// chance, nor is it the greatest that there could be.
-void HXL3_mobility::go_where_rules_hold() {
+// chance, nor is it the greatest that there could be. False when they can't hold together.
+bool HXL3_mobility::go_where_rules_hold() {
   constexpr double beside = 0.1;
   constexpr int most_columns = 200, most_steps = 20;
-  constexpr double least_share = 1e-6, nearly = 1e-13;
+  constexpr double least_share = 1e-6, nearly = 1e-13, far = 1e-5;
   HXL3_random random;
   columns step(system_.column_count());
   for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
   system_.shorten_to_limit(step);
   system_.take_step(step.data());
+  double error = 0.0;
   for (int i = 0; i < most_steps && system_.evaluate() && system_.column_count() <= most_columns; ++i) {
     equations rules;
     for (const HXL3_equation_system::equation& each : system_.equations())
       if (const HXL3_d_node* d = each.row->constraint().as_d_node(); d && d->is_logical())
         rules.push_back(&each);
-    double error = 0.0;
+    error = 0.0;
     for (const HXL3_equation_system::equation* each : rules)
       error = std::max(error, std::abs(each->residual));
-    if (error < nearly * system_.size()) return;
+    if (error < nearly * system_.size()) return true;
     HXL3_svd svd;
-    if (!HXL3_svd_decompose(slopes_of(rules, system_.column_count()), svd)) return;
+    if (!HXL3_svd_decompose(slopes_of(rules, system_.column_count()), svd)) return true;
     for (double& value : svd.values)
       if (value < least_share * svd.values.at(0)) value = 0.0;
     HXL3_dense_vector residuals(svd.left.cols());
@@ -132,6 +133,7 @@ void HXL3_mobility::go_where_rules_hold() {
     std::copy(to_rules.begin(), to_rules.end(), step.begin());
     system_.take_step(step.data());
   }
+  return error < far * system_.size();
 }
 
 // Pulls by chance are balanced to some part where one of the equations follows from the others.
@@ -147,9 +149,24 @@ bool HXL3_mobility::are_points_held_twice() {
   return std::ranges::any_of(pulls, is_left);
 }
 
+namespace {
+
+// Where its ends are kept together, a distance grows whichever way they part. Which one it names is chance.
+bool is_between_touching(const HXL3_equation_system::equation& distance, double nearly) {
+  const HXL3_d_node* d = distance.row->constraint().as_d_node();
+  double value = 0.0;
+  return d && d->is_dimension(HXL3_DISTANCE) && d->stated_value(value) && value != 0.0 &&
+         std::abs(std::abs(distance.residual) - std::abs(value)) < nearly;
+}
+
+}  // namespace
+
 int HXL3_mobility::freedoms_taken_twice() {
-  go_where_rules_hold();
-  int twice = -freedoms_taken();
+  if (!go_where_rules_hold()) return go_back(), 1;
+  system_.evaluate();
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    if (is_between_touching(each, 1e-9 * system_.size())) std::ranges::fill(each.derivatives, 0.0);
+  int twice = -HXL3_rank_of(system_, *normal_);
   std::unordered_map<const HXL3_v_node*, equations> of_each;
   for (const HXL3_equation_system::equation& each : system_.equations())
     of_each[stated_.original(each.row->constraint())].push_back(&each);
@@ -229,23 +246,29 @@ void HXL3_mobility::keep_balanced(columns& pulls, double damping, int most_steps
 }
 
 // A balance is only reached in the limit. But wherever it is, what the next steps can't lessen is balanced.
-// Where that is nothing, and not all are balanced, there may be no contradiction.
+// Where all are stretched straight, long steps lessen everything, and shorter ones tell. Where nothing is
+// left, and not all are balanced, there may be no contradiction.
 std::vector<HXL3_v_node*> HXL3_mobility::find_pulling(bool are_all_balanced) {
   constexpr double least_pull = 1e-4, least_left = 1e-5;
-  const double damping =
-      are_all_balanced ? 1e-13 : 1e-9;  // long steps lead to where the equations are others
+  constexpr double shorter = 1e3, shortest = 1e-3;
+  double damping = are_all_balanced ? 1e-13 : 1e-9;  // long steps lead to where the equations are others
   const int most_steps = are_all_balanced ? 4 : 6;
   const std::span<const HXL3_equation_system::equation> equations = system_.equations();
-  columns pulls;
-  for (const HXL3_equation_system::equation& each : equations) pulls.push_back(each.residual);
-  const auto greatest_pull = [&pulls] {
+  columns residuals;
+  for (const HXL3_equation_system::equation& each : equations) residuals.push_back(each.residual);
+  const auto greatest_of = [](const columns& pulls) {
     const auto [least, most] = std::ranges::minmax(pulls);
     return std::max(-least, most);
   };
-  const double greatest_residual = greatest_pull();
-  keep_balanced(pulls, damping, most_steps);
-  const double greatest = greatest_pull();
-  if (!are_all_balanced && greatest < least_left * greatest_residual) return {};
+  columns pulls;
+  double greatest = 0.0;
+  for (const double enough = least_left * greatest_of(residuals);; damping *= shorter) {
+    pulls = residuals;
+    keep_balanced(pulls, damping, most_steps);
+    greatest = greatest_of(pulls);
+    if (greatest > enough || damping >= shortest) break;
+    if (!are_all_balanced) return {};
+  }
   std::vector<HXL3_asked_equation> unbalanced;
   for (std::size_t k = 0; k < equations.size(); ++k)
     if (std::abs(pulls[k]) > least_pull * greatest)
@@ -391,11 +414,16 @@ HXL3_transform_3d HXL3_mobility::motion_of(HXL3_g_node& node) {
 }
 
 // Where something is stretched, it gives way at first, and then comes back. It may take others back with it,
-// so these are pulled again.
+// so these are pulled again, from where they have come: there less gives way for an instant only. Short ways
+// may lead to another place near by, or back to where the constraints hold better.
 std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   constexpr int most_pulls = 4;
-  constexpr double remaining = 0.03;
-  const double least_way = nothing * longest_trial * system_.size();  // near an axis, ways are short
+  const double longest = longest_trial * system_.size();
+  const double least_way = nothing * longest;  // near an axis, ways are short
+  const auto has_stayed_away = [longest](double gone, double pulled) {
+    constexpr double remaining = 0.03, remaining_of_short = 0.3, is_short = 0.02;
+    return gone > (gone > is_short * longest ? remaining : remaining_of_short) * pulled;
+  };
   const int most_taken = system_.column_count() - idle_motions_;
   if (!system_.evaluate()) return {};
   normal_->read(system_);
@@ -416,14 +444,13 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
     waiting.clear();
     for (const auto& [each, far] : pulled) {
       const HXL3_felt_motion left = distance_of(each);
-      if (left.moved > remaining * far.moved)
-        found.push_back(
-            {each.node, left.turned > std::max(1e-3 * left.moved / radius(), remaining * far.turned)});
+      if (has_stayed_away(left.moved, far.moved))
+        found.push_back({each.node, left.turned > std::max(1e-3 * left.moved / radius(), 0.03 * far.turned)});
       else
         waiting.push_back(each);
     }
-    go_back();
   }
+  go_back();
   return found;
 }
 

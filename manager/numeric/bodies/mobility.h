@@ -86,7 +86,7 @@ class HXL3_mobility {
   std::vector<HXL3_v_node*> find_pulling(bool are_all_balanced);
   void return_to_constraints(double nearly);  // as far as this part of a pull
   void go_back();                             // to where everything is in the model
-  void go_where_rules_hold();
+  bool go_where_rules_hold();
 
   const std::vector<HXL3_basic_g_node*> nodes_;
   const std::vector<HXL3_v_node*> constraints_;
