@@ -196,48 +196,57 @@ bool HXL3_equation_system::evaluate() {
 // In steps of which each equation feels one column at the most, so that a step tells the derivatives by all
 // its columns.
 void HXL3_equation_system::divide_shape_columns() {
-  std::vector<std::vector<int>> felt_by(column_count_);
-  for (std::size_t row = 0; row < rows_.size(); ++row)
-    for (const int column : rows_[row]->columns()) felt_by[column].push_back(static_cast<int>(row));
+  std::vector<std::vector<std::size_t>> felt_by(column_count_);
+  std::vector<std::size_t> first_equations;
+  for (std::size_t row = 0, first = 0; row < rows_.size(); first += rows_[row++]->equation_count()) {
+    first_equations.push_back(first);
+    for (const int column : rows_[row]->columns())
+      if (felt_by[column].empty() || felt_by[column].back() != row) felt_by[column].push_back(row);
+  }
   std::vector<std::vector<char>> is_felt(rows_.size());  // each step, by each row
   shape_step_.assign(column_count_, -1);
   for (const int column : shapes_.all_columns()) {
     std::size_t step = 0;
-    const auto is_free = [&](int row) { return step >= is_felt[row].size() || !is_felt[row][step]; };
+    const auto is_free = [&](std::size_t row) { return step >= is_felt[row].size() || !is_felt[row][step]; };
     while (!std::ranges::all_of(felt_by[column], is_free)) ++step;
-    for (const int row : felt_by[column]) {
+    if (step == shape_steps_.size()) shape_steps_.emplace_back();
+    shape_steps_[step].columns.push_back(column);
+    for (const std::size_t row : felt_by[column]) {
       is_felt[row].resize(std::max(is_felt[row].size(), step + 1));
       is_felt[row][step] = true;
+      shape_steps_[step].rows.push_back({rows_[row], first_equations[row]});
     }
-    if (step == shape_columns_.size()) shape_columns_.emplace_back();
-    shape_columns_[step].push_back(column);
     shape_step_[column] = static_cast<int>(step);
   }
 }
 
 // In a column that changes a shape the derivative is the whole difference that a small step makes.
 bool HXL3_equation_system::evaluate_with_shapes() {
-  if (shape_columns_.empty()) divide_shape_columns();
+  if (shape_steps_.empty()) divide_shape_columns();
   const std::size_t count = equations_.size();
   const double length = 1e-6 * size_;
-  shape_derivatives_.assign(shape_columns_.size() * count, 0.0);
+  shape_derivatives_.assign(shape_steps_.size() * count, 0.0);
   std::vector<double> step(column_count_), residuals(count);
   shapes_.follow();
   if (!evaluate_rows()) return false;
   std::ranges::transform(equations_, residuals.begin(), &equation::residual);
   save(before_shapes_);
-  for (std::size_t k = 0; k < shape_columns_.size(); ++k) {
+  for (std::size_t k = 0; k < shape_steps_.size(); ++k) {
     for (const double side : {length, -length}) {
-      for (const int column : shape_columns_[k]) step[column] = side;
+      for (const int column : shape_steps_[k].columns) step[column] = side;
       take_step(step.data());
       shapes_.follow();
-      const bool is_defined = evaluate_rows(true);
+      const bool is_defined = std::ranges::all_of(shape_steps_[k].rows, [this](const felt_row& each) {
+        return evaluate_row(*each.row, &equations_[each.first_equation], true);
+      });
       restore(before_shapes_);
       if (!is_defined) return false;
-      for (std::size_t i = 0; i < count; ++i)
-        shape_derivatives_[k * count + i] += equations_[i].residual / (2.0 * side);
+      for (const felt_row& each : shape_steps_[k].rows)
+        for (int i = 0; i < each.row->equation_count(); ++i)
+          shape_derivatives_[k * count + each.first_equation + i] +=
+              equations_[each.first_equation + i].residual / (2.0 * side);
     }
-    for (const int column : shape_columns_[k]) step[column] = 0.0;
+    for (const int column : shape_steps_[k].columns) step[column] = 0.0;
   }
   shapes_.follow();
   for (std::size_t i = 0; i < count; ++i) equations_[i].residual = residuals[i];
@@ -254,25 +263,32 @@ bool HXL3_equation_system::evaluate_with_shapes() {
   return true;
 }
 
-bool HXL3_equation_system::evaluate_rows(bool is_beside) {
+bool HXL3_equation_system::evaluate_rows() {
+  auto next = equations_.data();
+  return std::ranges::all_of(rows_, [&](const HXL3_matrix_row* row) {
+    const bool is_defined = evaluate_row(*row, next, false);
+    next += row->equation_count();
+    return is_defined;
+  });
+}
+
+bool HXL3_equation_system::evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside) {
   std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
-  auto next = equations_.begin();
-  for (const HXL3_matrix_row* row : rows_) {
-    for (int k = 0; k < row->equation_count(); ++k) {
-      if (!is_beside) std::ranges::fill(next[k].derivatives, 0.0);
-      stated[k].residual = 0.0;
-      if (is_beside) unread_.resize(std::max(unread_.size(), next[k].derivatives.size()));
-      stated[k].derivatives_ = is_beside ? unread_.data() : next[k].derivatives.data();
-    }
-    if (!(is_beside ? row->evaluate_beside(stated.data()) : row->evaluate(stated.data()))) return false;
-    for (int k = 0; k < row->equation_count(); ++k, ++next) {
-      const double unit = row->is_angle(k) ? length_per_radian_ : 1.0;
-      next->residual = unit * stated[k].residual;
-      double sum = next->residual;
-      if (!is_beside)
-        for (double& derivative : next->derivatives) sum += derivative *= unit;
-      if (!std::isfinite(sum)) return false;
-    }
+  const std::span<equation> equations(first, row.equation_count());
+  for (std::size_t k = 0; k < equations.size(); ++k) {
+    if (!is_beside) std::ranges::fill(equations[k].derivatives, 0.0);
+    stated[k].residual = 0.0;
+    if (is_beside) unread_.resize(std::max(unread_.size(), equations[k].derivatives.size()));
+    stated[k].derivatives_ = is_beside ? unread_.data() : equations[k].derivatives.data();
+  }
+  if (!(is_beside ? row.evaluate_beside(stated.data()) : row.evaluate(stated.data()))) return false;
+  for (std::size_t k = 0; k < equations.size(); ++k) {
+    const double unit = row.is_angle(static_cast<int>(k)) ? length_per_radian_ : 1.0;
+    equations[k].residual = unit * stated[k].residual;
+    double sum = equations[k].residual;
+    if (!is_beside)
+      for (double& derivative : equations[k].derivatives) sum += derivative *= unit;
+    if (!std::isfinite(sum)) return false;
   }
   return true;
 }

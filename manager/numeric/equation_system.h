@@ -130,7 +130,8 @@ class HXL3_equation_system {
   }
 
   help_place& enter_place(HXL3_d_node& dimension, HXL3_g_node& end, bool is_held);
-  bool evaluate_rows(bool is_beside = false);  // then the derivatives stay
+  bool evaluate_rows();
+  bool evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside);  // then derivatives stay
   void divide_shape_columns();
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
@@ -152,8 +153,15 @@ class HXL3_equation_system {
   std::pmr::deque<help_place> help_places_{&memory_};
   std::pmr::map<std::pair<const HXL3_d_node*, const HXL3_g_node*>, help_place*> place_at_{&memory_};
   HXL3_dependent_shapes shapes_;
-  std::vector<std::vector<int>>
-      shape_columns_;                      // that change one of them, by the steps in which they are tried
+  struct felt_row {
+    const HXL3_matrix_row* row;
+    std::size_t first_equation;
+  };
+  struct shape_step {
+    std::vector<int> columns;
+    std::vector<felt_row> rows;
+  };
+  std::vector<shape_step> shape_steps_;    // in which the columns that change a shape are tried
   std::vector<int> shape_step_;            // of each column; -1 for those that change none
   std::vector<double> shape_derivatives_;  // of all equations, one step after the other
   std::vector<double> unread_;             // that rows tell beside

@@ -148,6 +148,22 @@ HXL3_surface_evaluation HXL3_moving_place::evaluate_at_start(const parameters& a
           .vv = -c * spoke - s * pole_};
 }
 
+double HXL3_moving_place::parameter_towards(const HXL3_vec_3d& direction) const {
+  return std::atan2(dot(direction, motion_.rotation * second_spoke_),
+                    dot(direction, motion_.rotation * first_spoke_));
+}
+double HXL3_moving_place::reach_along(const HXL3_dir_3d& direction) const {
+  return std::hypot(dot(direction, motion_.rotation * first_spoke_),
+                    dot(direction, motion_.rotation * second_spoke_));
+}
+
+HXL3_vec_3d HXL3_moving_place::point_of_shape(const parameters& at) const {
+  if (form_ != form::evaluated) return {};
+  pieces_at on{};
+  for (int i = 0; i < count_; ++i) on[i] = &piece_at(i, at[i]);
+  return evaluate_at_start(at, on).point;
+}
+
 HXL3_moving_place::parameters HXL3_moving_place::parameters_on_cone(const HXL3_vec_3d& point) const {
   const HXL3_vec_3d from_base = point - motion_.apply_to_point(centre_);
   const auto along = [&](const HXL3_vec_3d& v) { return dot(from_base, motion_.rotation * v); };

@@ -47,6 +47,16 @@ class HXL3_moving_place {
     return moved(evaluate_at_start(at, on));
   }
 
+  // A circle or ellipse: its centre, where it lies farthest ahead in a direction, and how far from the
+  // centre. On a circle that is also the place next to what lies there.
+  bool is_round() const { return form_ == form::round; }
+  bool is_circle() const { return is_round() && value_.g_type() != HXL3_g_node_type::ellipse; }
+  HXL3_vec_3d centre() const { return motion_.apply_to_point(centre_); }
+  double parameter_towards(const HXL3_vec_3d& direction) const;
+  double reach_along(const HXL3_dir_3d& direction) const;
+
+  // By its shape alone, which may change; nothing for what has none.
+  HXL3_vec_3d point_of_shape(const parameters& at) const;
   parameters parameters_on_cone(const HXL3_vec_3d& point) const;
   // Of a surface that isn't a plane, where it has been found: outwards from what is round. At the apex of a
   // cone it runs back along the axis.

@@ -45,8 +45,7 @@ class HXL3_moving_pair {
   // number when they do so wherever they are shifted. From a cone that runs through what is endless, too, the
   // second one has to turn first: about `turn`, by what is lacking as it is seen from that far off.
   HXL3_nearest_places places_for(double distance);
-  // By how much that gap has grown since, after the two have changed a little.
-  double growth_since_last();
+  const HXL3_moving_place& place_of(int end) const { return cores_.place_of(end); }
 
  private:
   HXL3_nearest_places nearest_places(const HXL3_vec_3d& shift);
@@ -80,14 +79,6 @@ class HXL3_moving_pair {
     double radius;
   };
   std::array<std::optional<moved>, 2> moved_;
-  // Where the last gap was measured.
-  struct measured_gap {
-    HXL3_vec_3d shift;
-    double apart;
-    places_at at;
-  };
-  void note(const HXL3_vec_3d& shift, double apart) { last_gap_ = {shift, apart, last_places()}; }
-  measured_gap last_gap_{};
   bool has_way_out_ = true;  // from each other, as far as is known
   std::optional<HXL3_vec_3d> way_out_;
   double ahead_ = 0.0;  // so far in front of a plane all of the other one is clear of it

@@ -40,7 +40,6 @@ HXL3_vec_3d shortest_past(const std::vector<shift_limit>& limits) {
 
 HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
   HXL3_nearest_places nearest = nearest_places();
-  note({}, nearest.apart);
   const double missing = distance - nearest.apart;
   if (missing <= HXL3_linear_resolution()) return nearest;
   if (const std::optional<HXL3_endless_cone::turn> turn = cores_.turn_for_way_out(sides_)) {
@@ -204,13 +203,6 @@ HXL3_nearest_places HXL3_moving_pair::places_around(places_at& at, const HXL3_ve
   return found;
 }
 
-double HXL3_moving_pair::growth_since_last() {
-  places_at at = last_gap_.at;
-  const double apart = places_around(at, last_gap_.shift).apart;
-  look(care::everywhere);
-  return apart - last_gap_.apart;
-}
-
 // Between several places that are as near, the last bit leads away from each in turn.
 HXL3_nearest_places HXL3_moving_pair::go_on(HXL3_vec_3d shift, double distance, double longest) {
   constexpr int most_steps = 30;
@@ -220,6 +212,5 @@ HXL3_nearest_places HXL3_moving_pair::go_on(HXL3_vec_3d shift, double distance, 
     shift += (distance - there.apart) * there.way;
     there = nearest_places(shift);
   }
-  note(shift, there.apart);
   return {there.first, there.second - shift, unit(shift), distance - length(shift), there.at};
 }

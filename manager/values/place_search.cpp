@@ -37,6 +37,7 @@ void HXL3_place_search::move(int which, const HXL3_transform_3d& motion, double 
   moved.place.move(motion);
   if (moved.place.change_radius(radius)) moved.is_cut_up = false;
   free_.reset();
+  are_cells_seen_ = false;
 }
 
 // --- Cells ---
@@ -122,11 +123,17 @@ void HXL3_place_search::cut_up(member& whole) {
         each.radius = std::max(each.radius, distance(each.middle.point, place_from(each.middle, u, v)));
 }
 
-// Where they are now.
-void HXL3_place_search::see_cells() {
+// How they lie to each other now.
+void HXL3_place_search::see() {
   if (free_) return;
   free_.emplace(ends_[0].place, ends_[1].place, lie_along_);
   if (cone_end_ >= 0) cone_.emplace(ends_[cone_end_].place);
+}
+
+// Where they are now.
+void HXL3_place_search::see_cells() {
+  see();
+  if (std::exchange(are_cells_seen_, true)) return;
   for (member& seen : ends_) {
     if (seen.place.is_cone()) continue;
     if (!seen.is_cut_up) {
@@ -484,9 +491,43 @@ bool HXL3_place_search::is_beside(const start& from, const result& found) const 
   return true;
 }
 
+// Next to a point what is round has its place straight towards it, and next to a plane where it lies farthest
+// ahead, or where it runs through.
+std::optional<HXL3_place_search::result> HXL3_place_search::nearest_on_round(const HXL3_vec_3d& shift) const {
+  for (const int end : {0, 1}) {
+    const moving_place &round = place_of(end), &other = place_of(1 - end);
+    if (!round.is_round() || other.count() > 0) continue;
+    const bool is_next_to_plane = free_->count() == 2;
+    if (!is_next_to_plane && (free_->count() != round.slide_count() || !round.is_circle())) continue;
+    const HXL3_vec_3d point = other.evaluate({}).point,
+                      way = free_->across(point - round.centre() + (end == 0 ? shift : -shift));
+    double t = round.parameter_towards(way);
+    if (is_next_to_plane) {
+      const HXL3_dir_3d normal = unit(cross((*free_)[0], (*free_)[1]));
+      const double ahead = dot(way, normal), farthest = round.reach_along(normal);
+      if (std::abs(ahead) < farthest) {
+        const double top = round.parameter_towards(normal), aside = std::acos(ahead / farthest),
+                     last = last_places_[end][0];
+        t = std::cos(top + aside - last) > std::cos(top - aside - last) ? top + aside : top - aside;
+      }
+    }
+    if (t < 0.0) t += 2.0 * std::numbers::pi;
+    result found{.places = {}, .gap = {}, .apart = 0.0};
+    found.places[end] = {round.evaluate({t, 0.0}).point, {t, 0.0}};
+    found.places[1 - end].point = point;
+    found.places[1].point += shift;
+    found.gap = free_->across(found.places[1].point - found.places[0].point);
+    found.apart = length(found.gap);
+    return found;
+  }
+  return std::nullopt;
+}
+
 HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, double near_enough) {
   constexpr int most_steps = 500;
   if (care_ == care::around_the_last) return nearest_around(last_places_, shift);
+  see();
+  if (const std::optional<result> on_round = nearest_on_round(shift)) return settled(*on_round, shift);
   see_cells();
   result nearest{.places = {}, .gap = {}, .apart = infinite};
   if (cone_ && place_of(1 - cone_end_).is_cone()) {
@@ -536,7 +577,7 @@ HXL3_place_search::result HXL3_place_search::nearest(const HXL3_vec_3d& shift, d
 }
 
 HXL3_place_search::result HXL3_place_search::nearest_around(const places_at& at, const HXL3_vec_3d& shift) {
-  see_cells();
+  see();
   if (cone_ && place_of(1 - cone_end_).is_cone()) {
     care_ = care::everywhere;
     return nearest(shift);
@@ -704,7 +745,7 @@ HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_ve
 
 std::optional<HXL3_endless_cone::turn> HXL3_place_search::turn_for_way_out(const std::array<int, 2>& sides) {
   if (cone_end_ < 0) return std::nullopt;
-  see_cells();
+  see();
   std::optional<HXL3_endless_cone::turn> turn =
       cone_->turn_for_way_out(place_of(1 - cone_end_), sides[cone_end_], sides[1 - cone_end_]);
   if (turn && cone_end_ == 1) turn->axis = -turn->axis;
@@ -757,6 +798,6 @@ std::vector<HXL3_dir_3d> HXL3_place_search::ways_past(double apart) {
 }
 
 HXL3_vec_3d HXL3_place_search::across(const HXL3_vec_3d& v) {
-  see_cells();
+  see();
   return free_->across(v);
 }

@@ -79,7 +79,9 @@ class HXL3_place_search {
 
   result settled(result found, const HXL3_vec_3d& shift);
   static void cut_up(member& whole);
+  void see();
   void see_cells();
+  std::optional<result> nearest_on_round(const HXL3_vec_3d& shift) const;
   template <typename Farthest, typename Visit>
   void visit_starts(const HXL3_vec_3d& shift, const Farthest& farthest_for, const Visit& visit) const;
   HXL3_vec_3d middle_of(int end) const;
@@ -96,6 +98,7 @@ class HXL3_place_search {
   std::array<member, 2> ends_;
   const bool lie_along_;                      // see HXL3_free_directions
   std::optional<HXL3_free_directions> free_;  // unless something has moved
+  bool are_cells_seen_ = false;               // where they are now
   // Of one end, if it is a cone: no cells are needed for that, its nearest place to any other is known.
   int cone_end_ = -1;
   std::optional<HXL3_endless_cone> cone_;

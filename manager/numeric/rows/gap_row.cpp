@@ -55,6 +55,12 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
     contact_.emplace(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), *contact);
 }
 
+// None where no shape changes.
+std::array<HXL3_vec_3d, 2> HXL3_gap_row::points_of_shapes(const HXL3_nearest_places& places) const {
+  if (are_rigid_) return {};
+  return {pair_.place_of(0).point_of_shape(places.at[0]), pair_.place_of(1).point_of_shape(places.at[1])};
+}
+
 HXL3_nearest_places HXL3_gap_row::find_places() const {
   const std::array motions{first_.body().place().motion(), second_.body().place().motion()};
   const std::array numbers{radius1_.value(), radius2_.value(), asked_.value()};
@@ -75,7 +81,7 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
     move(pair_);
     found = pair_.places_for(std::abs(asked_.value()));
   }
-  answers_[answer_count_++ % answers_.size()] = {motions, numbers, found};
+  answers_[answer_count_++ % answers_.size()] = {motions, numbers, found, points_of_shapes(found)};
   return found;
 }
 
@@ -95,11 +101,20 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
+// The gap grows by what its places have moved along it: which ones are nearest now makes no difference yet.
 bool HXL3_gap_row::evaluate_beside(HXL3_equation* equations) const {
   if (answer_count_ == 0) return evaluate(equations);
-  pair_.move(0, first_.body().place().motion(), radius1_.value());
-  pair_.move(1, second_.body().place().motion(), radius2_.value());
-  const HXL3_nearest_places& before = answers_[(answer_count_ - 1) % answers_.size()].places;
-  equations[0].residual = before.apart + pair_.growth_since_last() - std::abs(asked_.value());
+  const answer& before = answers_[(answer_count_ - 1) % answers_.size()];
+  if (!is_zero(before.places.turn)) return evaluate(equations);
+  const std::array<HXL3_vec_3d, 2> shapes = points_of_shapes(before.places);
+  const auto moved = [&](int end, const HXL3_row_end& on, const HXL3_vec_3d& point) {
+    const HXL3_vec_3d at_start = before.motions[end].inverse().apply_to_point(point);
+    return on.body().place().motion().apply_to_point(at_start + shapes[end] - before.shapes[end]) - point;
+  };
+  const auto& [first, second, way, apart, at, turn] = before.places;
+  equations[0].residual = apart + dot(way, moved(1, second_, second) - moved(0, first_, first)) -
+                          (radius1_.value() - before.numbers[0]) * dot(way, outwards(*first_, first)) +
+                          (radius2_.value() - before.numbers[1]) * dot(way, outwards(*second_, second)) -
+                          std::abs(asked_.value());
   return true;
 }

@@ -29,7 +29,9 @@ class HXL3_gap_row final : public HXL3_matrix_row {
     std::array<HXL3_transform_3d, 2> motions;
     std::array<double, 3> numbers;
     HXL3_nearest_places places;
+    std::array<HXL3_vec_3d, 2> shapes;
   };
+  std::array<HXL3_vec_3d, 2> points_of_shapes(const HXL3_nearest_places& places) const;
   HXL3_nearest_places find_places() const;
   const bool are_rigid_;
   mutable std::array<answer, 4> answers_;
