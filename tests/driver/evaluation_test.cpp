@@ -505,6 +505,18 @@ TEST(evaluation, lays_across_the_axis_what_turns_by_more_than_half_a_turn) {
     }
 }
 
+TEST(evaluation, closes_an_angle_that_is_said_to_turn_about_one_of_its_ends) {
+  for (const double lean : {0.0, 0.4}) {
+    application app;
+    auto *bed = app.fixed(app.plane({}, {0, 0, 1})),
+         *lid = app.plane({1, 2, 3}, {0, std::sin(lean), std::cos(lean)});
+    auto* angle = app.angle(bed, lid, 0)->about(bed);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << lean;
+    EXPECT_EQ(app.status(angle), HXL3_D_SOLVED) << lean;
+  }
+}
+
 TEST(evaluation, does_not_take_the_other_way_round_for_more_than_half_a_turn) {
   for (const double lean : {1e-4, 0.008, 0.3}) {
     application app;

@@ -65,9 +65,11 @@ bool HXL3_d_node::known_value(double* value) const {
   return true;
 }
 
+// Its own end can't tell in which sense it turns.
 HXL3_g_node* HXL3_d_node::angle_axis() const {
   const HXL3_dimension_data* record = dimension_data();
-  return record && record->type_class() == HXL3_ANGLE_LIKE ? record->angle_axis() : nullptr;
+  HXL3_g_node* axis = record && record->type_class() == HXL3_ANGLE_LIKE ? record->angle_axis() : nullptr;
+  return axis == given_g_node_1() || axis == given_g_node_2() ? nullptr : axis;
 }
 
 // --- On which sides ---
