@@ -603,10 +603,13 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
   if (count >= (are_joined ? 2 : 3)) carry(group, HXL3_transform_3d::translation_by(way));
 }
 
-// Of the only body that holds the group.
+// Of the body that alone holds the group, so that it can only go along.
 HXL3_transform_3d HXL3_outward_order::motion_of_holder(std::span<const step> group) const {
+  int left = 0;
+  for (const step& each : group) left += each.body->geometry->n_dof();
   const HXL3_g_node* holder = nullptr;
-  for (HXL3_d_node* d : held_by(group.front()))
+  for (HXL3_d_node* d : held_by(group.front())) {
+    left -= freedoms_taken(*d);
     for (HXL3_g_node* end : HXL3_ends_of(*d)) {
       if (!end) continue;
       const HXL3_g_node* body = HXL3_free_body_of(*end);
@@ -614,7 +617,8 @@ HXL3_transform_3d HXL3_outward_order::motion_of_holder(std::span<const step> gro
       if (!body || (holder && holder != body)) return {};
       holder = body;
     }
-  return holder ? holder->geometry->step_motion() : HXL3_transform_3d();
+  }
+  return holder && left <= 0 ? holder->geometry->step_motion() : HXL3_transform_3d();
 }
 
 // Unless it has moved already.
@@ -630,17 +634,20 @@ void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform
 }
 
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
-  if (may_be_loose) {
-    take_along(group);
-  } else if (const HXL3_transform_3d motion = motion_of_holder(group); !motion.is_identity(HXL3_strict)) {
-    // From where it was, an angle would lead it to the other side.
+  if (const HXL3_transform_3d motion = motion_of_holder(group); !motion.is_identity(HXL3_strict)) {
+    // From where it was, an angle would lead it to the other side. But it may have been drawn beside the
+    // place to which the other belongs.
+    const auto count_met = [this, &group] {
+      return std::ranges::count_if(held_by(group.front()), &HXL3_d_node::is_met_as_given);
+    };
     const std::vector<HXL3_geometry_change> before = places_of(group);
+    const auto met_there = count_met();
     carry(group, motion);
-    const HXL3_placed found = place_from_here(group, false);
-    if (found == HXL3_placed::there) return found;
+    if (count_met() > met_there && place_from_here(group, may_be_loose) == HXL3_placed::there)
+      return HXL3_placed::there;
     move_all_to(group, before);
-    if (found == HXL3_placed::loose) return found;
   }
+  if (may_be_loose) take_along(group);
   return place_from_here(group, may_be_loose);
 }
 
