@@ -19,6 +19,7 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/joint_search.h"
+#include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/mobility.h"
 #include "numeric/bodies/plane_rings.h"
@@ -294,50 +295,35 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
 bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
   put_back(lists);
   const std::vector<contradiction> known = std::exchange(found_, {});
-  struct group {
-    HXL3_linked_nodes linked;
-    std::vector<contradiction> known;
-  };
-  std::vector<group> groups;
+  // There a search doesn't know what holds parameters.
+  const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     std::vector<contradiction> here;
     std::ranges::copy_if(known, std::back_inserter(here),
                          [&linked](const contradiction& each) { return each.is_in(linked); });
-    const bool has_seen_all = std::ranges::any_of(
-        seen_as_drawn_, [&linked](const HXL3_v_node* v) { return contains(linked.constraints, v); });
-    if (has_seen_all || (here.empty() && (linked.constraints.size() > most_tried ||
-                                          std::ranges::all_of(linked.constraints, HXL3_does_hold))))
-      found_.insert(found_.end(), here.begin(), here.end());
-    else
-      groups.push_back({std::move(linked), std::move(here)});
-  }
-  if (groups.empty()) return false;
-  std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places;
-  HXL3_for_each_g_node(lists, [&places](HXL3_basic_g_node& node) {
-    HXL3_g_node* g = node.as_any_g_node();
-    if (!g) return;
-    places.push_back({g->geometry.get(), {g->geometry->current_transform(), g->geometry->current_value()}});
-    g->geometry->clear_change();
-  });
-  bool has_found = false;
-  for (group& each : groups) {
     const std::size_t before = found_.size();
-    find_again(each.linked, each.known);
-    if (!each.linked.constraints.empty()) seen_as_drawn_.push_back(each.linked.constraints.front());
-    if (found_.size() == before) found_.insert(found_.end(), each.known.begin(), each.known.end());
-    has_found |= found_.size() != before;
+    const bool is_seen = std::ranges::any_of(
+        seen_as_drawn_, [&linked](const HXL3_v_node* v) { return contains(linked.constraints, v); });
+    const bool are_few_failed =
+        linked.constraints.size() <= most_tried && !std::ranges::all_of(linked.constraints, HXL3_does_hold);
+    if (!is_seen && (are_few_failed || !here.empty())) {
+      seen_as_drawn_.push_back(linked.constraints.front());
+      const HXL3_kept_places places(linked.with_numbers());
+      places.go_as_drawn();
+      const bool do_others_hold = find_again(linked, here, here.empty() && !has_evaluated);
+      if (found_.size() == before && !do_others_hold) places.put_back();
+      has_found |= found_.size() != before || !here.empty();
+    }
+    if (found_.size() == before) found_.insert(found_.end(), here.begin(), here.end());
   }
-  if (has_found) return true;
-  for (const auto& [geometry, change] : places) {
-    geometry->set_transform(change.motion);
-    geometry->set_value(change.value);
-  }
-  return false;
+  return has_found;
 }
 
 // Others may have led to them before. Among many that takes too long, and where all take part there are no
 // others. False when something is left that doesn't hold, though nothing contradicts it.
-bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known) {
+bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known,
+                                     bool may_move) {
   std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
   std::vector<HXL3_v_node*> all = linked.constraints;
   leave_out_repeated(all);
@@ -368,7 +354,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
     leave_out_repeated(contradicting);
     if (contradicting.empty()) contradicting = {*std::ranges::find_if_not(open.constraints, HXL3_does_hold)};
-    if (!is_known(contradicting) && !impossible_.find(contradicting, open, false)) return false;
+    if (!is_known(contradicting) && !impossible_.find(contradicting, open, may_move)) return may_move;
     if (!take_up(examine(std::move(contradicting), open, linked), open)) return false;
   }
   return false;

@@ -68,7 +68,7 @@ class HXL3_contradictions {
   void choose_left_out();
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                         const HXL3_linked_nodes& linked);
-  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known);
+  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known, bool may_move = false);
 
   HXL3_impossible_few impossible_;
   std::vector<contradiction> found_;

@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/plane_rings.h"
 #include "numeric/bodies/point_rings.h"
 
@@ -72,25 +73,35 @@ bool HXL3_impossible_few::can_never_hold(const constraints& some) {
          (some.size() <= HXL3_impossible_few::most && std::ranges::any_of(HXL3_nodes_at(some), is_on_ring));
 }
 
-bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked) {
-  return have_place(some, linked, HXL3_look::all, {});
-}
-
-bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
-                                     HXL3_look descents, const std::function<bool()>& stays_there) {
-  if (can_never_hold(some)) return false;
+// With the nodes that they join.
+HXL3_linked_bodies HXL3_impossible_few::joined_by(const constraints& some, const HXL3_linked_nodes& linked) {
   HXL3_linked_nodes few{{}, some};
   const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(some);
   std::ranges::copy_if(linked.nodes, std::back_inserter(few.nodes),
                        [&joined](HXL3_basic_g_node* node) { return joined.contains(node); });
-  if (descents == HXL3_look::first) return HXL3_has_joint_place(few.with_numbers(), descents, stays_there);
+  return few.with_numbers();
+}
 
-  std::pair proof(std::set(some.begin(), some.end()), std::set(few.nodes.begin(), few.nodes.end()));
+bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
+                                     HXL3_look descents) {
+  const HXL3_kept_places here(joined_by(some, linked));
+  const bool is_found = find_place(some, linked, descents);
+  here.put_back();
+  return is_found;
+}
+
+bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_nodes& linked,
+                                     HXL3_look descents) {
+  if (can_never_hold(some)) return false;
+  const HXL3_linked_bodies few = joined_by(some, linked);
+  if (descents == HXL3_look::first) return HXL3_find_joint_place(few, descents);
+
+  std::pair proof(std::set(some.begin(), some.end()), std::set(few.bodies.begin(), few.bodies.end()));
   if (proven_.contains(proof)) return false;
-  const bool found = HXL3_has_joint_place(few.with_numbers(), descents, stays_there);
+  const bool is_found = HXL3_find_joint_place(few, descents);
   // What the graph has made for itself comes and goes.
-  if (!found && std::ranges::none_of(some, &HXL3_v_node::is_internal)) proven_.insert(std::move(proof));
-  return found;
+  if (!is_found && std::ranges::none_of(some, &HXL3_v_node::is_internal)) proven_.insert(std::move(proof));
+  return is_found;
 }
 
 // What the others contradict each other without has no part in it, as far as the first descents tell.
@@ -98,19 +109,20 @@ void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked
   for (std::size_t i = 0; i < few.size();) {
     constraints others = few;
     others.erase(others.begin() + i);
-    have_place(others, linked, HXL3_look::first, {}) ? void(++i) : few.swap(others);
+    have_place(others, linked, HXL3_look::first) ? void(++i) : few.swap(others);
   }
 }
 
 bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move,
                                bool (*are_few)(const constraints&)) {
-  HXL3_v_node* more = nullptr;
-  const auto is_all = [&] { return !(more = find_unmet_beside(few, linked)) && may_move; };
+  const HXL3_kept_places start(linked.with_numbers());
   HXL3_look descents = HXL3_look::first;
   while (are_few(few)) {
-    if (have_place(few, linked, descents, is_all)) {
+    if (find_place(few, linked, descents)) {
+      HXL3_v_node* more = find_unmet_beside(few, linked);
+      if (!more && !may_move) start.put_back();
       if (!more) return false;
-      few.push_back(more);
+      few.push_back(more);  // which may hold close to there
     } else if (descents == HXL3_look::all || is_open_ring(few)) {
       break;
     } else {
@@ -118,5 +130,6 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
       descents = HXL3_look::all;
     }
   }
+  start.put_back();
   return true;
 }

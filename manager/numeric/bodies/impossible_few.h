@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <set>
 #include <utility>
 #include <vector>
@@ -17,7 +16,8 @@ class HXL3_impossible_few {
 
   static bool can_never_hold(const constraints& some);  // which is known without a search
   // Whether they hold together anywhere. Their bodies stay as they are.
-  bool have_place(const constraints& some, const HXL3_linked_nodes& linked);
+  bool have_place(const constraints& some, const HXL3_linked_nodes& linked,
+                  HXL3_look descents = HXL3_look::all);
 
   // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place
   // takes part as well. Where nothing does, it answers false, and they stay there if they may. Goes on as
@@ -29,10 +29,10 @@ class HXL3_impossible_few {
   void forget() { proven_.clear(); }
 
  private:
-  bool have_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
-                  const std::function<bool()>& stays_there);
+  static HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked);
+  bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
   void leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked);
 
-  // With the nodes that were free to look for a place.
-  std::set<std::pair<std::set<HXL3_v_node*>, std::set<HXL3_basic_g_node*>>> proven_;
+  // With the bodies that were free to look for a place.
+  std::set<std::pair<std::set<HXL3_v_node*>, std::set<HXL3_g_node*>>> proven_;
 };

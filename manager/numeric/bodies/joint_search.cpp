@@ -18,6 +18,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/stated_constraints.h"
 #include "numeric/least_motion.h"
@@ -94,17 +95,14 @@ class joint_search {
   enum class effort { thorough, brief };
 
   joint_search(const HXL3_linked_bodies& linked, effort spent)
-      : linked_(linked), whole_(linked), size_(linked.size()), is_brief_(spent == effort::brief) {
+      : linked_(linked),
+        whole_(linked),
+        size_(linked.size()),
+        is_brief_(spent == effort::brief),
+        places_(linked) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
-    for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
-    for (HXL3_g_node* body : linked.bodies) {
-      keep(*body);
-      HXL3_set_g_node* set = body->as_set_g_node();
-      if (!set) continue;
-      held_members_.state_held_members(*set);
-      for (HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
-      for (HXL3_si_node& entry : set->member_list) keep(entry.member);
-    }
+    for (HXL3_g_node* body : linked.bodies)
+      if (HXL3_set_g_node* set = body->as_set_g_node()) held_members_.state_held_members(*set);
   }
   ~joint_search() { sides_.restore(); }
   joint_search(const joint_search&) = delete;
@@ -162,7 +160,7 @@ class joint_search {
   // To where everything was found.
   void put_back() {
     go_to_start();
-    restore(places_);
+    places_.put_back();
   }
 
  private:
@@ -182,15 +180,10 @@ class joint_search {
       const auto [turned, shifted] = linked_.change_since_start();
       return shifted + 0.5 * size_ * turned;
     };
-    changes found = places_;
-    for (auto& [geometry, change] : found)
-      change = {geometry->current_transform(), geometry->current_value()};
-    std::vector<std::pair<HXL3_variable_g_node*, double>> values = numbers_;
-    for (auto& [variable, value] : values) value = variable->value();
+    const HXL3_kept_places found(linked_);
     const double way = gone();
     if (descend_on_other_sides() && gone() < way) return true;
-    restore(found);
-    for (const auto& [variable, value] : values) variable->set_value(value);
+    found.put_back();
     return true;
   }
   // Axes that are nearly parallel cross far off, and on another side after the least turn.
@@ -302,11 +295,11 @@ class joint_search {
   }
   void read_side_from(HXL3_d_node& d, bool is_across) {
     HXL3_g_node& body = *HXL3_free_bodies_at(d).front();
-    const changes here{change_of(body)};
+    const HXL3_kept_places here(body);
     if (is_across) body.geometry->apply_current(HXL3_transform_3d::translation_by(way_across(d, body)));
     let_members_follow();
     HXL3_read_sides(d);
-    restore(here);
+    here.put_back();
     let_members_follow();
   }
 
@@ -379,8 +372,7 @@ class joint_search {
     placed.add(alone);
     if (alone.constraints.empty()) return place_next(next.subspan(1), placed);
 
-    changes start;
-    for (const HXL3_g_node* each : placed.bodies) start.push_back(change_of(*each));
+    const HXL3_kept_places start(placed);
     std::vector<HXL3_transform_3d> found;
     HXL3_g_node& body = *alone.bodies.front();
     const auto is_known = [&body](const HXL3_transform_3d& known) {
@@ -388,7 +380,7 @@ class joint_search {
     };
     for (const HXL3_transform_3d& motion : ways_round(body, alone.constraints)) {
       if (attempts_left_-- <= 0) break;
-      restore(start);
+      start.put_back();
       body.geometry->apply_current(motion);
       let_members_follow();
       for (HXL3_d_node* d : alone.constraints) HXL3_read_sides(*d);
@@ -432,35 +424,12 @@ class joint_search {
 
   // --- Where everything starts ---
 
-  using changes = std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>>;
-  static changes::value_type change_of(const HXL3_g_node& node) {
-    HXL3_geometry& g = *node.geometry;
-    return {&g, {g.current_transform(), g.current_value()}};
-  }
-  static void restore(const changes& kept) {
-    for (const auto& [geometry, change] : kept) {
-      geometry->set_transform(change.motion);
-      geometry->set_value(change.value);
-    }
-  }
-  void keep(const HXL3_g_node& node) { places_.push_back(change_of(node)); }
-
   void go_to_start() {
     sides_.restore();
     go_back();
   }
   void go_back() {  // with the sides that were chosen
-    for (const auto& [variable, value] : numbers_) variable->set_value(value);
-    if (is_brief_) {
-      restore(places_);
-    } else {
-      for (const auto& [geometry, change] : places_) {
-        geometry->set_undo_change();
-        geometry->set_value(change.value);
-      }
-    }
-    for (HXL3_d_node* d : linked_.constraints)
-      if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
+    is_brief_ ? places_.put_back() : places_.undo_step();
     for (HXL3_g_node* body : linked_.bodies)
       if (!is_brief_ && body->move_record) body->apply_move_record();
     let_members_follow();
@@ -534,6 +503,7 @@ class joint_search {
   const HXL3_whole_bodies whole_;
   const double size_;
   const bool is_brief_;
+  const HXL3_kept_places places_;
   const iteration once_ = is_brief_ ? HXL3_descend_briefly : HXL3_descend;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
@@ -542,8 +512,6 @@ class joint_search {
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   std::unordered_set<HXL3_d_node*> flat_;  // said to be so
   HXL3_stated_constraints held_members_;   // of free sets, which can only turn about them
-  changes places_;
-  std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
   std::vector<double> misfits_;  // of all that got stuck
@@ -558,21 +526,15 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
   return joint_search(linked, joint_search::effort::thorough).run(descents);
 }
 
-bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents,
-                          const std::function<bool()>& stays_there) {
+bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
   // Among many, or where images may look either way, a brief search often misses the only place.
   constexpr std::size_t many = 10;
   const auto is_mirrored = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_SYMMETRIC); };
   const bool may_be_hidden =
       linked.constraints.size() >= many || std::ranges::any_of(linked.constraints, is_mirrored);
-  const auto has_place = [&](joint_search::effort spent) {
-    joint_search search(linked, spent);
-    const bool is_found = search.run(descents);
-    if (!is_found || !stays_there || !stays_there()) search.put_back();
-    return is_found;
-  };
-  return has_place(joint_search::effort::brief) ||
-         (descents == HXL3_look::all && may_be_hidden && has_place(joint_search::effort::thorough));
+  return joint_search(linked, joint_search::effort::brief).run(descents) ||
+         (descents == HXL3_look::all && may_be_hidden &&
+          joint_search(linked, joint_search::effort::thorough).run());
 }
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {

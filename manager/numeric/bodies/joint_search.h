@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "numeric/bodies/linked_bodies.h"
 
 // The first descents seldom miss a place, but that there is none takes many more.
@@ -10,9 +8,8 @@ enum class HXL3_look { first, all };
 // Searches places for the bodies from where they started: first for all at once, then for one after the
 // other. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
-// The same for a few from where they are. They go back there, unless it is said at the place that they stay.
-bool HXL3_has_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents,
-                          const std::function<bool()>& stays_there = {});
+// The same for a few, first from where they are.
+bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
 
 // Of a few constraints that are all like that, it is certain that they have no place where it finds none.
 bool HXL3_has_no_wrong_side(const HXL3_d_node& d);

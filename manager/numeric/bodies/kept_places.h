@@ -1,0 +1,64 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/bodies/linked_bodies.h"
+
+// Where bodies are, and what numbers say, so that trials can begin there again.
+class HXL3_kept_places {
+ public:
+  explicit HXL3_kept_places(const HXL3_g_node& alone) { keep(alone); }
+  explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
+    for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
+    for (HXL3_g_node* body : linked.bodies) {
+      keep(*body);
+      HXL3_set_g_node* set = body->as_set_g_node();
+      if (!set) continue;
+      for (HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
+      for (HXL3_si_node& entry : set->member_list) keep(entry.member);
+    }
+  }
+
+  void put_back() const {
+    put_numbers_back();
+    for (const auto& [geometry, change] : places_) {
+      geometry->set_transform(change.motion);
+      geometry->set_value(change.value);
+    }
+    reset_help_points();
+  }
+  void go_as_drawn() const {
+    for (const auto& [geometry, change] : places_) geometry->clear_change();
+    reset_help_points();
+  }
+  // To where the last step began, with these radii.
+  void undo_step() const {
+    put_numbers_back();
+    for (const auto& [geometry, change] : places_) {
+      geometry->set_undo_change();
+      geometry->set_value(change.value);
+    }
+    reset_help_points();
+  }
+
+ private:
+  void keep(const HXL3_g_node& node) {
+    HXL3_geometry& g = *node.geometry;
+    places_.push_back({&g, {g.current_transform(), g.current_value()}});
+  }
+  void put_numbers_back() const {
+    for (const auto& [variable, value] : numbers_) variable->set_value(value);
+  }
+  void reset_help_points() const {
+    for (HXL3_d_node* d : constraints_)
+      if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
+  }
+
+  std::vector<HXL3_d_node*> constraints_;
+  std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
+  std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
+};
