@@ -76,8 +76,42 @@ void start_anew(const HXL3_model_part& part) {
 
 }  // namespace
 
+// New geometry that nothing is asked of goes with its rigid set. So that needn't be placed again, nor what
+// hangs on it; only how the geometry can move is told.
+void HXL3_idimension_system::take_in_members() {
+  if (!is_rest_known()) return;
+  std::vector<HXL3_g_node*> joined = std::exchange(with_other_members_, {});
+  std::erase_if(joined, [this](const HXL3_g_node* body) { return !outward_order_->has_place(*body); });
+  for (HXL3_basic_g_node& node : HXL3_removable(node_lists.unknown_g_nodes)) {
+    HXL3_g_node* g = node.as_g_node();
+    HXL3_g_node* body = g && g->set_entry ? HXL3_free_body_of(*g) : nullptr;
+    if (!body || !outward_order_->has_place(*body) || !g->h_nodes.is_empty() || !g->symmetries.empty() ||
+        !g->radius_entries.is_empty() || g->raw_level != HXL3_level::free)
+      continue;
+    g->reset();
+    g->set_entry->retire();  // until something is asked of it
+    g->move_to_list(&node_lists.resolved_g_nodes);
+    if (std::ranges::find(joined, body) == joined.end()) joined.push_back(body);
+  }
+  if (joined.empty()) return;
+  HXL3_set_phase(1);
+  present_step_.begin_history();
+  for (HXL3_g_node* body : joined) {
+    present_step_.bring_body(*body);
+    outward_order_->settle(*body);
+    const HXL3_linked_nodes part = *outward_order_->what_leads(*body);
+    HXL3_judge(part, node_lists, *contradictions_);
+    report_statuses(part);
+  }
+  HXL3_set_phase(0);
+  const bool are_others_known =
+      node_lists.unknown_g_nodes.is_empty() && outward_order_->open_bodies().empty();
+  if (state == HXL3_driver_state::changed && are_others_known) state = HXL3_driver_state::computed;
+}
+
 std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_changed_graph(
     HXL3_evaluate_mode asked) {
+  take_in_members();
   const bool has_new_geometry =
       state == HXL3_driver_state::computed && !node_lists.unknown_g_nodes.is_empty();
   if ((state != HXL3_driver_state::changed && !has_new_geometry) || evaluate_mode() != asked ||

@@ -198,6 +198,7 @@ void HXL3_idimension_system::reset(bool force) {
 
   if (!outward_order_->is_complete()) ask_all_again();
   is_place_chosen_ = false;
+  with_other_members_.clear();
   outward_order_->forget();
   contradictions_->put_back(node_lists);
   node_lists.taken_as_rules.clear();

@@ -284,6 +284,7 @@ class HXL3_idimension_system {
   std::optional<std::vector<HXL3_linked_nodes>> judge_around(const HXL3_linked_bodies& moved);
   void judge_all_anew();
   void tell(const news& found);
+  static void report_statuses(const HXL3_linked_nodes& part);
   void output_moved(const HXL3_linked_bodies& moved);
 
   // --- A change of the graph, and the evaluation after it (changed_graph.cpp) ---
@@ -295,6 +296,7 @@ class HXL3_idimension_system {
   void open_for_new(HXL3_d_node& d);
   void open_for_erasing(HXL3_g_node& g);
   std::optional<news> place_changed_graph(HXL3_evaluate_mode asked);  // none when it takes more than that
+  void take_in_members();
   bool goes_with_model(const HXL3_model_part& part) const;
   std::vector<HXL3_linked_nodes> judge_anew(const HXL3_model_part& part,
                                             const std::vector<HXL3_g_node*>& bodies);
@@ -324,6 +326,8 @@ class HXL3_idimension_system {
   bool are_statuses_undone_ = false;               // told are those of an earlier evaluation
   bool is_place_chosen_ = false;                   // by the application, among mirror solutions
   std::vector<HXL3_mirror_places> mirror_places_;  // the same for what was placed outwards
+  std::vector<HXL3_g_node*>
+      with_other_members_;  // sets to be judged: the one that told how they move has gone
   std::unique_ptr<HXL3_relation_registries> relations_;
   HXL3_class_pair_table class_pair_table_;
   HXL3_timer_registry timer_registry_;

@@ -269,7 +269,7 @@ bool moves_alone_in_set(const HXL3_g_node& g) {
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty() && !set->outer_set;
-  return is_unconstrained(g) && g.children.empty() && !moves_alone_in_set(g) &&
+  return is_unconstrained(g) && g.children.empty() &&
          (!g.set_entry || (!g.level_not_0() && !g.home_set()->outer_set));
 }
 
@@ -279,7 +279,6 @@ bool can_go_quietly(HXL3_g_node& g) {
 void HXL3_idimension_system::open_for_erasing(HXL3_g_node& g) {
   keeps_rest();
   open_around(g);
-  if (moves_alone_in_set(g)) open(g);
   for (HXL3_hr_node& entry : g.radius_entries) {
     open(g);
     node_lists.changes.leave_out(entry.r_node);
@@ -291,8 +290,11 @@ void HXL3_idimension_system::open_for_erasing(HXL3_g_node& g) {
 void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
   if (!g) return;
   end_drag();
-  const bool is_quiet = can_go_quietly(*g);
+  const bool is_told_for_set = moves_alone_in_set(*g);
+  const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || is_rest_known());
   if (is_rest_known() && (is_quiet || can_go_alone(*g))) {
+    if (is_told_for_set) with_other_members_.push_back(g->home_set());
+    std::erase(with_other_members_, g);
     mirror_places_.clear();
     if (!is_quiet) open_for_erasing(*g);
     node_lists.changes.leave_out(*g);

@@ -107,9 +107,7 @@ bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
   return true;
 }
 
-namespace {
-
-void report_statuses(const HXL3_linked_nodes& part) {
+void HXL3_idimension_system::report_statuses(const HXL3_linked_nodes& part) {
   constexpr HXL3_undo_mode since = HXL3_UNDO_TO_PREVIOUS;
   for (HXL3_basic_g_node* node : part.nodes) {
     node->report_status(since);
@@ -118,6 +116,8 @@ void report_statuses(const HXL3_linked_nodes& part) {
   }
   for (HXL3_v_node* v : part.constraints) v->report_status(since);
 }
+
+namespace {
 
 // What touches a point is held there, and what looks along an axis can't go round it.
 bool takes_more_at_this_value(HXL3_v_node* v) {

@@ -374,6 +374,7 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   geometry *ball = app.sphere({0, 9, 1}, 1), *marks[] = {app.point({2, 9, 0}), app.point({5, 9, 0})};
   app.tangent(ball, table);
   dimension* radius = nullptr;
+  geometry* beside = nullptr;
   // Neither does what is known by evaluation or driven by numbers.
   app.tangent(app.torus({0, 20, 1}, z, 5, 1), table);
   auto* driven = app.value_of(app.distance(app.point({9, 20, 4}), table, 4));
@@ -391,6 +392,14 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
       [&] { app.free(pegs[0]); },
       add_peg,
       [&] { app.erase(tops[4]); },
+      // On its axis, and beside it, where it turns.
+      [&] {
+        app.move_to_set(app.point({0, 0, 2}), pegs[0]);
+      },
+      [&] {
+        app.move_to_set(beside = app.point({1, 0, 2}), pegs[0]);
+      },
+      [&] { app.erase(beside); },
   };
   const auto told = [&] {
     std::vector<int> all;

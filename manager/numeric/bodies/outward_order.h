@@ -43,6 +43,7 @@ class HXL3_outward_order {
   bool covers(const HXL3_changes& changes) const;  // nothing else is concerned
   bool carries_others(const HXL3_linked_bodies& moved) const;
   bool holds(const HXL3_g_node& body) const;  // to one place, by itself
+  bool has_place(const HXL3_g_node& body) const { return step_of(body) != none; }
   // The body with all that tells how it can move. What is held doesn't, nor does what follows wherever it
   // goes. None for what isn't in the order.
   std::optional<HXL3_linked_nodes> what_leads(const HXL3_g_node& body) const;
