@@ -229,13 +229,15 @@ TEST(assembly, puts_right_what_the_host_has_moved) {
   EXPECT_TRUE(cad.solve());
 }
 
-// The angle of a joint only says how far it is bent, not to which side: that stays.
+// The angle of a joint only says how far it is bent, not to which side: that stays. Neither does a wheel that
+// turns freely at its end come out on the other side.
 TEST(assembly, keeps_an_arm_bent_beyond_the_joint_that_turns) {
   const vec up{0, 0, 1}, side{0, 1, 0}, elbow{50, 0, 0};
   const double bend = 0.4;
   for (const bool is_drawn_bent_down : {false, true}) {
     host cad;
-    object *const base = cad.body(), *const upper = cad.body(), *const lower = cad.body();
+    object *const base = cad.body(), *const upper = cad.body(), *const lower = cad.body(),
+                  *const wheel = cad.body();
     cad.fix(base);
     const auto join = [&cad](object* a, object* b, const vec& at, const vec& axis) {
       cad.coincide(cad.line(a, at, axis), cad.line(b, at, axis));
@@ -247,6 +249,7 @@ TEST(assembly, keeps_an_arm_bent_beyond_the_joint_that_turns) {
     constraint* const turn = cad.angle(cad.plane(base, {}, side), cad.plane(upper, {}, side), 0);
     cad.angle(cad.plane(upper, {}, up), cad.plane(lower, {}, bent.turn(up)), bend);
     object* const tip = cad.point(lower, bent({90, 0, 0}));
+    join(lower, wheel, tip->at, side);
     const vec start = tip->at;
     for (const double angle : {2.0, 2.1, 0.3, 3.0}) {
       turn->value = angle;
@@ -255,6 +258,7 @@ TEST(assembly, keeps_an_arm_bent_beyond_the_joint_that_turns) {
       const double turned = std::atan2(tip->at.y, tip->at.x);
       EXPECT_NEAR(std::abs(turned), angle, 1e-6);
       EXPECT_NEAR(length(tip->at - motion::rotation({}, up, turned)(start)), 0, 1e-4);
+      EXPECT_NEAR(dot(lower->parts.back()->along, wheel->parts.back()->along), 1, 1e-6);
     }
   }
 }

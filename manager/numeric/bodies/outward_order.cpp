@@ -352,13 +352,21 @@ void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
   if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
 }
 
+// What hangs on it would then be nearer to where it is held the other way round.
+bool turns_over(const HXL3_transform_3d& motion) {
+  const auto& [x, y, z] = motion.rotation.row;
+  return x.x + y.y + z.z < 1.0;
+}
+
 }  // namespace
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
   number_steps(&part.front() - steps_.data());
   std::vector<const step*> all;
   for (const step& each : part) all.push_back(&each);
-  if (correct_nearby(all, [](HXL3_basic_g_node&) {})) return !leads_mirror_far(part);
+  const std::span<const step> first = group_at(static_cast<int>(&part.front() - steps_.data()));
+  if (!turns_over(motion_of_holder(first)) && correct_nearby(all, [](HXL3_basic_g_node&) {}))
+    return !leads_mirror_far(part);
   const std::vector<HXL3_geometry_change> start = places_of(part);
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
@@ -603,7 +611,7 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
   if (count >= (are_joined ? 2 : 3)) carry(group, HXL3_transform_3d::translation_by(way));
 }
 
-// Of the body that alone holds the group, so that it can only go along.
+// Of the body that alone holds the group, when that can only go along, or would be held the other way round.
 HXL3_transform_3d HXL3_outward_order::motion_of_holder(std::span<const step> group) const {
   int left = 0;
   for (const step& each : group) left += each.body->geometry->n_dof();
@@ -618,7 +626,9 @@ HXL3_transform_3d HXL3_outward_order::motion_of_holder(std::span<const step> gro
       holder = body;
     }
   }
-  return holder && left <= 0 ? holder->geometry->step_motion() : HXL3_transform_3d();
+  if (!holder) return {};
+  const HXL3_transform_3d motion = holder->geometry->step_motion();
+  return left <= 0 || turns_over(motion) ? motion : HXL3_transform_3d();
 }
 
 // Unless it has moved already.
@@ -797,7 +807,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   while (!waiting.empty()) {
     const int next = waiting.top();
     const bool is_loose = steps_[next].is_loose;
-    if (is_loose && !std::exchange(is_corrected, true)) {
+    if (is_loose && !turns_over(motion_of_holder(group_at(next))) && !std::exchange(is_corrected, true)) {
       std::vector<const step*> others;
       for (auto left = waiting; !left.empty(); left.pop()) others.push_back(&steps_[left.top()]);
       others.erase(std::ranges::unique(others).begin(), others.end());
