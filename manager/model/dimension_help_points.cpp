@@ -110,11 +110,13 @@ HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3
   return {side(g1), side(g2)};
 }
 
-// What touches is as near from either side, unless all of it lies on one of a plane, cylinder or sphere.
+// What touches is as near from either side, unless all of it lies on one of a plane, cylinder or sphere, or
+// outside of a torus.
 bool touches_on_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2) {
   const HXL3_asked_sides sides = HXL3_sides_asked_by(dimension, g1, g2);
   const auto has_side = [](const HXL3_geometry& g, int side, const HXL3_geometry& other) {
-    return side != 0 && g.n_parameters() == 0 && other.solving_kind() != kind::point;
+    const bool is_solid = g.n_parameters() == 0 || (g.declared_kind() == kind::torus && side > 0);
+    return side != 0 && is_solid && other.solving_kind() != kind::point;
   };
   return has_side(g1, sides[0], g2) || has_side(g2, sides[1], g1);
 }

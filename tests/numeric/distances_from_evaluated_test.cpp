@@ -439,6 +439,21 @@ TEST(distance_from_evaluated, of_nothing_ends_on_the_asked_side) {
       }
 }
 
+TEST(distance_from_evaluated, of_nothing_leaves_all_outside_of_a_torus) {
+  for (const int kind : {0, 1, 2})
+    for (const double from : {3.0, 0.2, -0.2, -3.0}) {
+      application app;
+      const vec at{1, 2, from}, axis{0.6, 0, 0.8};
+      auto* tyre = app.fixed(app.torus({}, {0, 0, 1}, 3, 0.5));
+      geometry* other = kind == 0   ? app.plane(at, axis)
+                        : kind == 1 ? app.cylinder(at, axis, 0.5)
+                                    : app.ellipse(at, axis, {0, 1, 0}, 2, 0.5);
+      app.distance(tyre, other, 0)->to_boundary()->on_side(tyre, HXL3_HALF_SPACE_POSITIVE);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << kind << ' ' << from;
+    }
+}
+
 // On that side lies all of the other one: it is a ring, which would cut the surface in between.
 TEST(distance_from_evaluated, ends_on_the_asked_side_of_what_is_bent) {
   const auto oval = [](double t) {
