@@ -505,6 +505,23 @@ TEST(evaluation, lays_across_the_axis_what_turns_by_more_than_half_a_turn) {
     }
 }
 
+// Whether it asks for that is only known once all is evaluated.
+TEST(evaluation, keeps_the_sense_of_a_circle_that_others_lay_flat) {
+  for (const HXL3_alignment sense : {HXL3_ALIGNMENT_ALIGN, HXL3_ALIGNMENT_ANTI_ALIGN}) {
+    application app;
+    auto *rim = app.circle({1, 2, 3}, unit({0.3, 0.2, 0.9}), 1),
+         *floor = app.plane({}, unit({0.5, -0.6, 0.6}));
+    app.distance(rim, floor, 1)->aligned(sense);
+    app.parallel(rim, floor);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(dot(rim->along, floor->along) > 0, sense == HXL3_ALIGNMENT_ALIGN);
+    const vec before = floor->along;
+    app.re_evaluate(true);
+    EXPECT_LT(length(floor->along - before), 1e-6);
+  }
+}
+
 TEST(evaluation, closes_an_angle_that_is_said_to_turn_about_one_of_its_ends) {
   for (const double lean : {0.0, 0.4}) {
     application app;

@@ -80,8 +80,7 @@ void HXL3_d_node::reset() {
 bool HXL3_d_node::ask_application() {
   HXL3_v_node::ask_application();
   met_at_ = {};
-  // Nobody tells a copy. And what is solved may be asked more.
-  return is_internal() || (reported.current == HXL3_D_UNKNOWN && can_become_parallel());
+  return is_internal();  // nobody tells a copy
 }
 
 void HXL3_d_node::refresh_between_known() {

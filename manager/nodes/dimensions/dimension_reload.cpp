@@ -31,9 +31,9 @@ bool HXL3_dimension_data::reload_cache() {
     if (end.geometry) is_changed |= reload_end(end);
   if (!node_) return is_changed;
 
-  // Directions may be parallel by other constraints that come and go. Meanwhile the last answer stands.
+  // Whether directions are parallel may depend on other constraints, and on where they are later on.
   if (type_ == HXL3_SYMMETRIC ||
-      (!node_->joins_points() && (node_->fixes_direction() || node_->implies_parallel())))
+      (!node_->joins_points() && (node_->fixes_direction() || node_->can_become_parallel())))
     read(request_.alignment, HXL3_frustum::HXL3_dimension_align(application_pointer_));
   if (node_->has_surface_orientation())
     read(request_.surface_orientation,
