@@ -59,21 +59,14 @@ bool HXL3_idimension_system::start_pass() {
   return do_bodies_fit;
 }
 
-// Copies follow members of bodies that were merged, and geometry that the manager derived from others is
-// measured again, the oldest first. A move keeps what it was asked to move where it is.
+// Copies follow members of bodies that were merged.
 void HXL3_idimension_system::follow_originals() {
-  std::vector<HXL3_g_node*> derived;
-  HXL3_for_each_g_node(node_lists, [&](HXL3_basic_g_node& node) {
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
     const HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
-    if (!g || !original) return;
-    if (g->geometry->internal_geometry()) derived.push_back(g);
-    if (g != original && original->home_set() && original->home_set()->outer_set)
+    if (g && original && g != original && original->home_set() && original->home_set()->outer_set)
       g->geometry->set_transform(original->geometry->current_transform());
   });
-  if (prepare_kind == HXL3_prepare_kind::move) return;
-  std::ranges::sort(derived, {}, &HXL3_g_node::number);
-  for (HXL3_g_node* g : derived) g->geometry->refresh_internal_geometry();
 }
 
 namespace {

@@ -37,11 +37,6 @@ void HXL3_geometry::set_kind(HXL3_g_node_type kind) {
   if (kind == HXL3_g_node_type::ellipse) solving_kind_ = HXL3_g_node_type::parametric_curve;
 }
 
-void HXL3_geometry::refresh_internal_geometry() {
-  if (internal_geometry_ && internal_geometry_->measure() > 0.0)
-    internal_geometry_->apply_transform(current_transform().inverse());
-}
-
 // --- What kinds have in common ---
 
 HXL3_g_node_type HXL3_geometry::centre_kind() const {

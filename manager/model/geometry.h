@@ -104,7 +104,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   void* app_pointer() const { return app_pointer_; }
   HXL3_internal_geometry* internal_geometry() const { return internal_geometry_; }
-  void refresh_internal_geometry();  // rebuilds it from its defining geometries
 
   HXL3_relation_numbers& relations() { return relations_; }
   const HXL3_relation_numbers& relations() const { return relations_; }

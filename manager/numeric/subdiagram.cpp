@@ -32,10 +32,6 @@ void HXL3_subdiagram::collect() {
   copy(found.g_nodes, unknowns_);
   copy(found.boundary, boundary_);
   copy(found.v_nodes, constraints_);
-  std::erase_if(constraints_, [](HXL3_v_node* v) {
-    const HXL3_d_node* d = v->as_d_node();
-    return d && d->beside_dependence;
-  });
 
   HXL3_resolution_statistics& statistics = *HXL3_current_globals().statistics;
   const int count = static_cast<int>(unknowns_.size());

@@ -1,7 +1,6 @@
 #include "preproc/preproc.h"
 
 #include "decompose/make_super_sets.h"
-#include "foundation/mark.h"
 #include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
@@ -21,14 +20,12 @@ void HXL3_preproc::preprocess() {
   sort_lists();         // the same model gives the same answers, in whatever order it was built
   for (HXL3_basic_g_node& node : g_nodes)
     if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
-  settle_self_dimensions();  // nothing can change what is between a geometry and itself
 
   // Rigid sets take in what moves with them.
   convert_to_logical(false);         // a distance of 0 is a coincidence
   HXL3_make_super_sets(node_lists);  // sets that hold each other move as one
   number_components();               // what isn't connected needn't be compared
   set_aside_idle_members();          // held by nothing but their set: out of the way until the end
-  replicate_into_sets();             // what coincides with a member of a set belongs to the set
   add_set_internal_geometries();     // the direction across two perpendicular ones, to refer to
   add_set_internal_constraints();    // what members have in common, for the passes below
 
@@ -38,22 +35,16 @@ void HXL3_preproc::preprocess() {
   convert_conc_and_tang();           // coaxial and touching: of one radius
   convert_to_equal_radius();         // one cylinder in another: coaxial, and of one radius
   add_implied_except_same_centre();  // planes at a distance are parallel
-  tidy_centre();             // classes of what shares a centre; links that only repeat it are set aside
-  tidy_radius();             // what has one radius, by groups that share members
-  tidy_identity();           // what is the same in every respect
-  replace_to_same_centre();  // one fixed member of a class carries the constraints of all
-  replace_to_identical();    // one member, for geometry that is the same
-  process_dependence_duplicates(true);  // a dependence gives the direction already
+  tidy_centre();    // classes of what shares a centre; links that only repeat it are set aside
+  tidy_radius();    // what has one radius, by groups that share members
+  tidy_identity();  // what is the same in every respect
 
   // What is parallel or perpendicular.
   tidy_parallel();               // classes of directions, and their links as above
-  look_beside_parallels();       // what will be parallel lies beside each other, however it leans now
-  add_fixed_angles();            // between fixed directions
   make_perpendicular_table();    // which classes are perpendicular, or at a known angle
   add_directions_to_circles();   // lying flat beside a plane, or upright
   add_conc_to_eq_rad_and_tan();  // of one radius and touching where they can't be side by side: coaxial
   occ_symmetry_bonds(false);     // symmetries that say something simpler
-  constrain_effective_fixed();   // what can only be where fixed geometry is, is tied to that
   replace_parallel();            // one member of a class carries the perpendiculars of all
 
   // What says nothing new, and what follows once that is out of the way.
@@ -61,18 +52,15 @@ void HXL3_preproc::preprocess() {
   convert_to_logical(true);               // distances of 0, now that more is known to be parallel
   l_l_pl_triangles();                     // lines that can't cross at their distance are parallel
   HXL3_strip strip(node_lists);
-  strip.strip();                  // small rings of constraints: what they come to is said instead
-  occ_symmetry_bonds(true);       // symmetries again, with the angles that are known by now
-  tidy_coplanar();                // what lies in one plane
-  add_parallel_to_same_centre();  // the sense of what coincides, said apart
-  imp_align_surf_orient_loops();  // planes in one place look the way in which they face what they touch
-  prune_planes();                 // added planes that turned out to relate nothing
+  strip.strip();                          // small rings of constraints: what they come to is said instead
+  occ_symmetry_bonds(true);               // symmetries again, with the angles that are known by now
+  tidy_coplanar();                        // what lies in one plane
+  add_parallel_to_same_centre();          // the sense of what coincides, said apart
+  prune_planes();                         // added planes that turned out to relate nothing
   make_multiple_constraints_redundant();  // again, with all that has been implied
 
-  const HXL3_mark between_fixed;
-  process_fixed_constraints(between_fixed, false);  // nothing can change them: out of the graph
-  restore_reassigned();                             // by now all is seen that one member told for its class
-  prune_set_parallels();                            // directions of sets that nobody refers to
+  restore_reassigned();   // by now all is seen that one member told for its class
+  prune_set_parallels();  // directions of sets that nobody refers to
   HXL3_current_globals().relations->delete_empty();
   imply_equal_p_nodes();  // contacts at one place of a curve: a tie between them says nothing new
 
@@ -80,7 +68,6 @@ void HXL3_preproc::preprocess() {
   certain_senses = HXL3_infer_alignments(node_lists);  // from all constraints together, the surest first
   fix_unidir_dis_loops();  // distances around a loop come to nothing, which tells sides and senses
   close_angle_loops();     // so do angles in a plane
-  process_fixed_constraints(between_fixed, true);  // whether they hold, now that senses are known
 
   // What was only needed up to here.
   idle_members.move_all_to(g_nodes);
@@ -89,6 +76,4 @@ void HXL3_preproc::preprocess() {
   purge_set_classes();
 
   for (const HXL3_d_node& d : node_lists.d_nodes) d.compute_dof();
-  process_dependence_duplicates(false);  // notes what else joins the two
-  restore_same_centre_copies();          // sets that only copies had tied at one centre are tied again
 }

@@ -29,7 +29,6 @@ class HXL3_preproc {
   // --- Rigid sets ---
 
   void set_aside_idle_members();  // which nothing constrains beyond their set
-  void replicate_into_sets();     // geometry that is tied to a set
   void add_set_internal_geometries();
   void add_set_internal_constraints();
   void prune_set_parallels();
@@ -41,12 +40,9 @@ class HXL3_preproc {
   void tidy_radius();
   void tidy_identity();
   void tidy_parallel();
-  void look_beside_parallels();
   void tidy_coplanar();
   void make_perpendicular_table();
-  void replace_to_same_centre();  // gathers constraints on one member of each class
-  void replace_to_identical();
-  void replace_parallel();
+  void replace_parallel();  // gathers constraints on one member of each class
 
   // --- Other constraints for the same ---
 
@@ -63,7 +59,6 @@ class HXL3_preproc {
   void add_parallel_to_same_centre();
   void l_l_pl_triangles();
   void occ_symmetry_bonds(bool with_angles);
-  void imp_align_surf_orient_loops();
   void fix_unidir_dis_loops();
   void close_angle_loops();
 
@@ -76,17 +71,10 @@ class HXL3_preproc {
   // --- Fixed geometry ---
 
   void imply_between_fixed();
-  void add_fixed_angles();
-  void constrain_effective_fixed();
-  // First marks the constraints between fixed geometry, then settles those that are marked.
-  void process_fixed_constraints(std::uint32_t mark, bool settle);
 
   // --- Redundant and contradictory constraints ---
 
-  void settle_self_dimensions();
-  void process_dependence_duplicates(bool make_redundant);
   void make_multiple_constraints_redundant();
-  void restore_same_centre_copies();
 
   // --- Places on curves and surfaces ---
 

@@ -78,7 +78,7 @@ class classification {
   bool follows_dependence() const {
     for (const HXL3_h_node& half : HXL3_open_h_nodes(node_)) {
       const HXL3_d_node& d = half.d_node();
-      if (d.is_dependence() ? d.g_node_2() == &node_ : !d.beside_dependence) return false;
+      if (!d.is_dependence() || d.g_node_2() == &node_) return false;
     }
     return true;
   }

@@ -71,8 +71,7 @@ void HXL3_g_node::hand_over_geometry() {
   for (HXL3_h_node& half : h_nodes) {
     HXL3_d_node& d = half.d_node();
     if (half.state() == HXL3_h_state::used) break;
-    if (d.is_within_set() || d.beside_dependence) d.mark_solved();
-    if (d.beside_dependence) half.partner()->set_used();
+    if (d.is_within_set()) d.mark_solved();
   }
 }
 

@@ -131,13 +131,9 @@ bool HXL3_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unkn
     return true;
   }
 
-  switch (resolution_code) {
-    case code::with_mirror_image: split_mirrored_directions(*this, unknown); return true;
-    case code::by_dependence:
-      for (HXL3_h_node& half : HXL3_removable(HXL3_open_h_nodes(*this)))
-        if (half.d_node().beside_dependence) half.d_node().make_pending();
-      break;
-    default: break;
+  if (resolution_code == code::with_mirror_image) {
+    split_mirrored_directions(*this, unknown);
+    return true;
   }
   return taking_out(*this, resolution).run();
 }

@@ -2,7 +2,7 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
-#include "search/masked_paths.h"
+#include "search/clusters.h"
 #include "search/reached_nodes.h"
 
 void HXL3_collect_coincident_planes(HXL3_g_node& node, HXL3_ptr_array<HXL3_g_node>& planes) {

@@ -7,30 +7,13 @@
 
 // --- By constraints that lead into the set ---
 
-namespace {
-
-template <typename Relates>
-HXL3_g_node* find_reached(HXL3_g_node& start, const HXL3_set_g_node& set, const HXL3_d_node* excluded,
-                          Relates relates) {
-  const auto crosses = [&](const HXL3_h_node& half) {
-    const HXL3_d_node& d = half.d_node();
-    return &d != excluded && half.partner()->is_open() && relates(d);
+HXL3_g_node* HXL3_find_identical_in_set(HXL3_g_node& node, const HXL3_set_g_node& set) {
+  const auto crosses = [](const HXL3_h_node& half) {
+    return half.partner()->is_open() && half.d_node().makes_identical();
   };
-  for (HXL3_g_node& node : HXL3_reached_nodes(start, crosses, HXL3_h_state::open))
-    if (node.rigid_set() == &set) return &node;
+  for (HXL3_g_node& reached : HXL3_reached_nodes(node, crosses, HXL3_h_state::open))
+    if (reached.rigid_set() == &set) return &reached;
   return nullptr;
-}
-
-}  // namespace
-
-HXL3_g_node* HXL3_find_identical_in_set(HXL3_g_node& node, HXL3_set_g_node& set,
-                                        const HXL3_d_node* excluded) {
-  return find_reached(node, set, excluded, [](const HXL3_d_node& d) { return d.makes_identical(); });
-}
-
-HXL3_g_node* HXL3_find_parallel_in_set(HXL3_g_node& node, HXL3_set_g_node& set, const HXL3_d_node* excluded) {
-  return find_reached(node, set, excluded,
-                      [](const HXL3_d_node& d) { return d.is_dimension(HXL3_PARALLEL); });
 }
 
 // --- By what the set knows about its members ---

@@ -3,9 +3,9 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
+#include "search/clusters.h"
 #include "search/coincident_planes.h"
 #include "search/edge_collectors.h"
-#include "search/masked_paths.h"
 #include "search/reached_nodes.h"
 
 // Questions to a geometry node whose answer lies beyond its own constraints.

@@ -30,18 +30,6 @@ class gathered_constraints : public testing::Test, protected drawn_graph {
   HXL3_preproc preproc{driver.node_lists};
 };
 
-TEST_F(gathered_constraints, hang_on_the_fixed_member_of_a_centre_and_return) {
-  draw("a=b b=c a-x b-y c-z a-b");
-  (*this)['c'].raw_level = HXL3_level::fixed;
-  tidy();
-  preproc.replace_to_same_centre();
-  EXPECT_EQ(neighbours('c'), "bxyz");
-  EXPECT_EQ(neighbours('b'), "aac") << "what ties them together stays";
-  preproc.restore_reassigned();
-  EXPECT_EQ(neighbours('c'), "bz");
-  EXPECT_EQ(neighbours('a'), "bbx");
-}
-
 TEST_F(gathered_constraints, about_directions_hang_on_the_member_with_the_most_fixed_neighbours) {
   draw("a|b b|c b-f c-x c-y a<z");
   dimension(HXL3_PERPENDICULAR, (*this)['a'], (*this)['p']);

@@ -3,22 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "preproc/prepared_application.h"
-#include "support/graph.h"
 
 namespace {
-
-class single_constraints : public testing::Test, protected graph {};
-
-TEST_F(single_constraints, of_direction_say_nothing_beside_a_dependence) {
-  HXL3_g_node &a = line(), &b = line();
-  dimension(HXL3_DEPENDENCE, a, b);
-  HXL3_d_node &parallel = dimension(HXL3_PARALLEL, b, a), &distance = dimension(HXL3_DISTANCE, a, b, 1);
-  driver.initialise_graph();
-  HXL3_preproc(driver.node_lists).process_dependence_duplicates(true);
-  EXPECT_TRUE(parallel.ends_not_open());
-  EXPECT_FALSE(distance.ends_not_open());
-  EXPECT_TRUE(distance.beside_dependence);
-}
 
 class redundant_constraints : public testing::Test, protected prepared_application {
  protected:

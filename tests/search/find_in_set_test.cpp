@@ -15,15 +15,12 @@ class members_of_a_set : public testing::Test, protected graph {
 TEST_F(members_of_a_set, are_found_by_the_constraints_that_lead_there) {
   dimension(HXL3_CONCENTRIC, behind, linked);
   HXL3_d_node& link = dimension(HXL3_COINCIDENT, linked, held);
-  HXL3_d_node& direction = dimension(HXL3_PARALLEL, parallel_line, held);
-  EXPECT_EQ(HXL3_find_identical_in_set(held, set, nullptr), &held);
-  EXPECT_EQ(HXL3_find_identical_in_set(behind, set, nullptr), &held);
-  EXPECT_EQ(HXL3_find_identical_in_set(behind, set, &link), nullptr);
-  EXPECT_EQ(HXL3_find_identical_in_set(parallel_line, set, nullptr), nullptr);
-  EXPECT_EQ(HXL3_find_parallel_in_set(parallel_line, set, nullptr), &held);
-  EXPECT_EQ(HXL3_find_parallel_in_set(behind, set, nullptr), nullptr);
-  direction.make_pending();
-  EXPECT_EQ(HXL3_find_parallel_in_set(parallel_line, set, nullptr), nullptr);
+  dimension(HXL3_PARALLEL, parallel_line, held);
+  EXPECT_EQ(HXL3_find_identical_in_set(held, set), &held);
+  EXPECT_EQ(HXL3_find_identical_in_set(behind, set), &held);
+  EXPECT_EQ(HXL3_find_identical_in_set(parallel_line, set), nullptr);
+  link.make_pending();
+  EXPECT_EQ(HXL3_find_identical_in_set(behind, set), nullptr);
 }
 
 }  // namespace

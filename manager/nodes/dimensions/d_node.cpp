@@ -70,7 +70,6 @@ bool HXL3_d_node::is_rigid() const { return dimension_data() && dimension_data()
 void HXL3_d_node::reset() {
   HXL3_v_node::reset();
   substitute = nullptr;
-  beside_dependence = false;
   reset_h_nodes();
   update_record();
   update_position_code();
@@ -83,10 +82,7 @@ bool HXL3_d_node::ask_application() {
   return is_internal();  // nobody tells a copy
 }
 
-void HXL3_d_node::refresh_between_known() {
-  update_record();
-  beside_dependence = false;
-}
+void HXL3_d_node::refresh_between_known() { update_record(); }
 
 void HXL3_d_node::update_record() {
   if (!data_ || joins_points() || is_star()) return;  // a star tells its arms which sides they are on

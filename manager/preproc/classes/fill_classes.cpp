@@ -1,8 +1,8 @@
 #include "nodes/dimensions/d_node.h"
 #include "preproc/classes/relation_tidying.h"
+#include "search/clusters.h"
 #include "search/coincident_planes.h"
 #include "search/edge_collectors.h"
-#include "search/masked_paths.h"
 #include "search/reached_nodes.h"
 
 namespace {

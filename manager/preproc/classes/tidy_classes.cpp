@@ -74,13 +74,6 @@ void HXL3_preproc::tidy_parallel() {
   classify_rest<HXL3_parallel_class>(node_lists, classes, has_direction, HXL3_add_to_parallel_class);
 }
 
-void HXL3_preproc::look_beside_parallels() {
-  for (HXL3_d_node& d : node_lists.d_nodes)
-    if (!d.between_known && d.is_dimension(HXL3_DISTANCE) && !d.position_code().is_unspecified() &&
-        d.g_node_1()->is_parallel(*d.g_node_2()))
-      d.update_position_code();
-}
-
 void HXL3_preproc::tidy_identity() {
   const HXL3_timer timer("HXL3_preproc::tidy_identity");
   HXL3_flat_geometry flat(node_lists);

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <set>
 
-#include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
@@ -56,16 +55,4 @@ void HXL3_preproc::imply_between_fixed() {
   for (const HXL3_free_piece& piece : HXL3_free_pieces(node_lists.unknown_g_nodes))
     pairs.for_each_new(
         piece, [&](HXL3_g_node& a, HXL3_g_node& b) { HXL3_imply_perpendicular(a, b, node_lists.d_nodes); });
-}
-
-void HXL3_preproc::add_fixed_angles() {
-  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::directed)) return;
-  touched_directions pairs;
-  for (const HXL3_free_piece& piece : HXL3_free_pieces(node_lists.unknown_g_nodes))
-    pairs.for_each_new(piece, [&](HXL3_g_node& a, HXL3_g_node& b) {
-      double angle = 0.0;
-      if (!HXL3_directions_perpendicular(*a.geometry, *b.geometry) &&
-          HXL3_angle_between(*a.geometry, *b.geometry, angle))
-        HXL3_make_d_node_valued(a, b, HXL3_ANGLE, angle, node_lists.d_nodes);
-    });
 }

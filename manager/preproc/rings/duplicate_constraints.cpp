@@ -6,9 +6,11 @@
 #include <tuple>
 #include <vector>
 
+#include "foundation/timer.h"
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
-#include "search/masked_paths.h"
+#include "preproc/preproc.h"
+#include "search/clusters.h"
 
 namespace {
 
@@ -124,4 +126,9 @@ void HXL3_find_duplicate_constraints(HXL3_node_lists& lists) {
   if (!lists.seen.has_rule()) return;
   reduce_list(lists.d_nodes);
   reduce_list(lists.extra_d_nodes);
+}
+
+void HXL3_preproc::make_multiple_constraints_redundant() {
+  const HXL3_timer timer("HXL3_preproc::make_multiple_constraints_redundant");
+  HXL3_find_duplicate_constraints(node_lists);
 }

@@ -1,12 +1,7 @@
-#include <map>
-#include <vector>
-
 #include "foundation/timer.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "preproc/preproc.h"
-#include "preproc/sets/replicate_into_sets.h"
-#include "search/like_geometry.h"
 
 // What the passes ask of every rigid set.
 
@@ -29,24 +24,6 @@ void HXL3_preproc::set_aside_idle_members() {
       d.set_aside();
     }
     member.move_to_list(&idle_members);
-  }
-}
-
-void HXL3_preproc::replicate_into_sets() {
-  const HXL3_timer timer("HXL3_preproc::replicate_into_sets");
-  const auto sets = HXL3_sets_of(node_lists.unknown_g_nodes);
-  for (bool is_changed = sets.begin() != sets.end(); is_changed;) {
-    // Members of one set that are in one place act as one.
-    HXL3_like_geometry places(HXL3_likeness::whole);
-    std::map<int, std::vector<HXL3_g_node*>> equal_nodes;
-    for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes)) {
-      const HXL3_set_g_node* set = node.h_count > 0 ? node.rigid_set() : nullptr;
-      const HXL3_g_node& first = set ? places.first_like(node, set->number) : node;
-      if (node.h_count > 0) equal_nodes[first.number].push_back(&node);
-    }
-    is_changed = false;
-    for (const auto& [number, nodes] : equal_nodes)
-      is_changed |= HXL3_replicate_into_sets(nodes, node_lists.d_nodes);
   }
 }
 

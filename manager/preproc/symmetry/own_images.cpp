@@ -71,7 +71,7 @@ bool are_held_apart(HXL3_g_node& first, HXL3_g_node& second) {
   const HXL3_g_node* known_second = HXL3_find_identity_representative(second);
   if (known_first && known_second) return are_apart(*known_first, *known_second);
   HXL3_set_g_node* set = first.rigid_set();
-  const HXL3_g_node* member = set ? HXL3_find_identical_in_set(second, *set, nullptr) : nullptr;
+  const HXL3_g_node* member = set ? HXL3_find_identical_in_set(second, *set) : nullptr;
   if (member) return are_apart(first, *member);
   HXL3_half_edges edges;
   HXL3_collect_edges_across_identities(first, edges);

@@ -1,4 +1,4 @@
-#include "search/masked_paths.h"
+#include "search/clusters.h"
 
 #include <gtest/gtest.h>
 
@@ -9,34 +9,12 @@ namespace {
 
 using kind = HXL3_g_node_type;
 
-class masked_paths : public testing::Test, protected drawn_graph {
+class clusters : public testing::Test, protected drawn_graph {
  protected:
-  masked_paths() : drawn_graph("a|c c|b a=d d=e e=b b-x") {}
-
-  // The dimensions on the way; "none" without a way.
-  std::string way(char from, char to) {
-    HXL3_ptr_array<HXL3_d_node> path;
-    const bool is_found = HXL3_same_centre_path((*this)[from], (*this)[to], path);
-    EXPECT_FALSE(has_marks());
-    return is_found ? names(path) : "none" + names(path);
-  }
+  clusters() : drawn_graph("a|c c|b a=d d=e e=b b-x") {}
 };
 
-TEST_F(masked_paths, name_the_dimensions_in_order) {
-  EXPECT_EQ(way('a', 'b'), "none");  // not before the classes know it
-  relate(relations.same_centre, "abde");
-  EXPECT_EQ(way('a', 'b'), "ad de eb");
-  EXPECT_EQ(way('a', 'a'), "");
-  EXPECT_EQ(way('a', 'c'), "none");
-}
-
-TEST_F(masked_paths, lead_around_dimensions_in_use) {
-  relate(relations.same_centre, "abde");
-  between('d', 'e').make_pending();
-  EXPECT_EQ(way('a', 'b'), "none");
-}
-
-TEST_F(masked_paths, leave_clusters_at_their_edges) {
+TEST_F(clusters, end_at_their_edges) {
   between('a', 'c').make_pending();
   HXL3_ptr_array<HXL3_h_node> open, pending, all;
   HXL3_collect_cluster_edges((*this)['a'], HXL3_search_mask::line, open, &pending);
@@ -47,7 +25,7 @@ TEST_F(masked_paths, leave_clusters_at_their_edges) {
   EXPECT_FALSE(has_marks());
 }
 
-TEST_F(masked_paths, leave_clusters_by_what_is_only_checked_on_one_side) {
+TEST_F(clusters, end_at_what_is_only_checked_on_one_side) {
   half('a', 'd').set_pending();
   HXL3_ptr_array<HXL3_h_node> all;
   HXL3_collect_cluster_boundary((*this)['a'], HXL3_search_mask::line, all);
