@@ -39,6 +39,7 @@ void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mod
 // it goes on from there, as an evaluation of a new system would.
 void HXL3_idimension_system::place_anew(g_node_span listed) {
   constexpr int most_starts = 3;
+  contradictions_->forget(node_lists);
   HXL3_later_start start(node_lists);
   for (int i = 1;; ++i) {
     if (place_what_can_hold(listed) && contradictions_->is_empty()) return;
@@ -49,7 +50,7 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
 // some of these don't hold either.
 bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
-  contradictions_->forget(node_lists);
+  contradictions_->begin_again(node_lists);
   for (;;) {
     reset();
     for (body_set unsettled;; reset()) {

@@ -565,8 +565,12 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 }
 
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
+  begin_again(lists);
+  impossible_.forget();
+}
+
+void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
   seen_as_drawn_.clear();
-  impossible_.forget();
 }

@@ -38,6 +38,7 @@ class HXL3_contradictions {
   // don't hold there could do so, too.
   bool look_back(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
+  void begin_again(HXL3_node_lists& lists);  // with the same constraints: what has no place still has none
   bool is_empty() const { return found_.empty(); }
 
   // While the others are placed.
