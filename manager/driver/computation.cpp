@@ -88,7 +88,7 @@ void HXL3_idimension_system::settle() {
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
 
-  bool has_moved_more = HXL3_place_failed_together(node_lists);
+  bool has_moved_more = HXL3_place_failed_together(node_lists, searches_thoroughly_);
   if (!is_place_chosen_) has_moved_more |= HXL3_bring_together_near(node_lists);
   if (has_moved_more) HXL3_note_mirror_solutions(node_lists);
 }

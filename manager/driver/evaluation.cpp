@@ -51,7 +51,8 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
 // some of these don't hold either.
 bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
   contradictions_->begin_again(node_lists);
-  for (;;) {
+  // A place that is hard to find is looked for once it is known that there is one.
+  for (searches_thoroughly_ = false;; searches_thoroughly_ = true) {
     reset();
     for (body_set unsettled;; reset()) {
       if (listed.empty() && place_outward(unsettled)) break;

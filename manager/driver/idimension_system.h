@@ -323,7 +323,8 @@ class HXL3_idimension_system {
   std::unique_ptr<HXL3_contradictions> contradictions_;
   std::unique_ptr<HXL3_outward_order> outward_order_;  // known when the last evaluation took the short road
   HXL3_present_step present_step_;
-  bool are_statuses_undone_ = false;               // told are those of an earlier evaluation
+  bool are_statuses_undone_ = false;  // told are those of an earlier evaluation
+  bool searches_thoroughly_ = false;
   bool is_place_chosen_ = false;                   // by the application, among mirror solutions
   std::vector<HXL3_mirror_places> mirror_places_;  // the same for what was placed outwards
   std::vector<HXL3_g_node*>

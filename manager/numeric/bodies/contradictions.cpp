@@ -297,7 +297,7 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   // There a search doesn't know what holds parameters.
   const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
-  bool has_found = false;
+  bool has_looked = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     std::vector<contradiction> here;
     std::ranges::copy_if(known, std::back_inserter(here),
@@ -309,15 +309,14 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
         linked.constraints.size() <= most_tried && !std::ranges::all_of(linked.constraints, HXL3_does_hold);
     if (!is_seen && (are_few_failed || !here.empty())) {
       seen_as_drawn_.push_back(linked.constraints.front());
-      const HXL3_kept_places places(linked.with_numbers());
-      places.go_as_drawn();
-      const bool do_others_hold = find_again(linked, here, here.empty() && !has_evaluated);
-      if (found_.size() == before && !do_others_hold) places.put_back();
-      has_found |= found_.size() != before || !here.empty();
+      HXL3_kept_places(linked.with_numbers()).go_as_drawn();
+      const bool has_place = find_again(linked, here, !has_evaluated) && found_.size() == before;
+      if (has_place) found_places_.emplace_back(linked.constraints.front(), linked.with_numbers());
+      has_looked = true;
     }
     if (found_.size() == before) found_.insert(found_.end(), here.begin(), here.end());
   }
-  return has_found;
+  return has_looked;
 }
 
 // Others may have led to them before. Among many that takes too long, and where all take part there are no
@@ -435,11 +434,18 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
         contradicting = {*std::ranges::find_if_not(linked.constraints, HXL3_does_hold)};
       if (contradicting.empty()) break;
       if (!impossible_.find(contradicting, linked, true)) continue;
-      has_found |= take_up_as_drawn(std::move(contradicting), linked);
+      if (!go_where_all_hold(linked)) has_found |= take_up_as_drawn(std::move(contradicting), linked);
       break;
     }
   }
   return has_found;
+}
+
+bool HXL3_contradictions::go_where_all_hold(const HXL3_linked_nodes& linked) const {
+  const auto is_there = [&linked](const auto& known) { return contains(linked.constraints, known.first); };
+  const auto known = std::ranges::find_if(found_places_, is_there);
+  if (known != found_places_.end()) known->second.put_back();
+  return known != found_places_.end();
 }
 
 bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
@@ -573,4 +579,5 @@ void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
   seen_as_drawn_.clear();
+  found_places_.clear();
 }

@@ -5,6 +5,7 @@
 
 #include "nodes/node_lists.h"
 #include "numeric/bodies/impossible_few.h"
+#include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/linked_nodes.h"
 
@@ -31,8 +32,9 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // The same with everything where it was drawn, so that it doesn't matter which one is met first: once in
-  // all that hang together with one, or with something that doesn't hold. Not among many.
+  // The same with everything where it was drawn, so that it doesn't matter which one is met first: where one
+  // is known, or a few don't hold. They stay there, to be placed again. False when all of that is known
+  // already.
   bool find_all_as_drawn(HXL3_node_lists& lists);
   // What is told of them, and whom to blame, follows from where all are in the end. False when others that
   // don't hold there could do so, too.
@@ -66,6 +68,7 @@ class HXL3_contradictions {
   bool take_up_as_drawn(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   bool take_up(contradiction found, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
+  bool go_where_all_hold(const HXL3_linked_nodes& linked) const;
   void choose_left_out();
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                         const HXL3_linked_nodes& linked);
@@ -73,6 +76,7 @@ class HXL3_contradictions {
 
   HXL3_impossible_few impossible_;
   std::vector<contradiction> found_;
+  std::vector<std::pair<HXL3_v_node*, HXL3_kept_places>> found_places_;
   std::vector<const HXL3_v_node*> seen_as_drawn_;  // one of each group that was looked at so
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;

@@ -113,6 +113,18 @@ void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked
   }
 }
 
+namespace {
+
+// All hold where the smaller sets have led. A search from the start mostly finds a nearer place.
+void stay_near(const HXL3_linked_nodes& linked, const HXL3_kept_places& start) {
+  const HXL3_linked_bodies all = linked.with_numbers();
+  const HXL3_kept_places found(all);
+  start.put_back();
+  if (!HXL3_find_joint_place(all, HXL3_look::all)) found.put_back();
+}
+
+}  // namespace
+
 bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move,
                                bool (*are_few)(const constraints&)) {
   const HXL3_kept_places start(linked.with_numbers());
@@ -120,8 +132,10 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
   while (are_few(few)) {
     if (find_place(few, linked, descents)) {
       HXL3_v_node* more = find_unmet_beside(few, linked);
-      if (!more && !may_move) start.put_back();
-      if (!more) return false;
+      if (!more) {
+        may_move ? stay_near(linked, start) : start.put_back();
+        return false;
+      }
       few.push_back(more);  // which may hold close to there
     } else if (descents == HXL3_look::all || is_open_ring(few)) {
       break;

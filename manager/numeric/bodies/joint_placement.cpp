@@ -23,12 +23,12 @@ bool place_failed_numbers(const HXL3_node_lists& lists) {
 
 }  // namespace
 
-bool HXL3_place_failed_together(const HXL3_node_lists& lists) {
+bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
   for (const HXL3_linked_bodies& linked : failed) {
     if (!linked.can_be_placed() || linked.hold()) continue;
-    // Of a few it is found out later what contradicts itself, and else where they hold.
-    if (linked.constraints.size() <= HXL3_impossible_few::most)
+    // Of a few it is found out first whether they contradict each other.
+    if (!thoroughly && linked.constraints.size() <= HXL3_impossible_few::most)
       HXL3_search_joint_place(linked, HXL3_look::first);
     else if (!HXL3_surely_contradict(linked))
       HXL3_search_joint_place(linked, HXL3_look::all);

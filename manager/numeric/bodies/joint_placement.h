@@ -6,7 +6,7 @@ struct HXL3_node_lists;
 // turned to where its last bar doesn't reach. So bodies that hang together, and have a constraint that
 // doesn't hold, are placed all at once from where they started. When that fails as well, they stay as they
 // are. False when there were none.
-bool HXL3_place_failed_together(const HXL3_node_lists& lists);
+bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly);
 
 // Nor do they know that a small difference between two of them sends the next one far off. Bodies of which
 // one has gone much further than their constraints were off are placed all at once, if that leaves them
