@@ -94,11 +94,12 @@ class joint_search {
   // How long it looks where there may be no place.
   enum class effort { thorough, brief };
 
-  joint_search(const HXL3_linked_bodies& linked, effort spent)
+  joint_search(const HXL3_linked_bodies& linked, effort spent, HXL3_look descents = HXL3_look::all)
       : linked_(linked),
         whole_(linked),
         size_(linked.size()),
         is_brief_(spent == effort::brief),
+        looks_only_first_(descents == HXL3_look::first),
         places_(linked) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
     for (HXL3_g_node* body : linked.bodies)
@@ -108,13 +109,13 @@ class joint_search {
   joint_search(const joint_search&) = delete;
   joint_search& operator=(const joint_search&) = delete;
 
-  bool run(HXL3_look descents = HXL3_look::all) {
+  bool run() {
     go_to_start();
     if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
     flat_.clear();
-    if (descents == HXL3_look::first ? descend_from_start() : search()) return true;
+    if (looks_only_first_ ? descend_from_start() : search()) return true;
     // The few that seem to contradict each other are looked at laid flat, too.
-    if (descents == HXL3_look::all && is_brief_ && !is_certain_ && lay_flat() && search()) return true;
+    if (!looks_only_first_ && is_brief_ && !is_certain_ && lay_flat() && search()) return true;
     put_back();
     return false;
   }
@@ -450,7 +451,9 @@ class joint_search {
   }
 
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  bool descend(bool with_sides) { return descend(linked_, with_sides, is_brief_ ? once_ : HXL3_iterate); }
+  bool descend(bool with_sides) {
+    return descend(linked_, with_sides, is_brief_ || looks_only_first_ ? once_ : HXL3_iterate);
+  }
   bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
@@ -503,6 +506,7 @@ class joint_search {
   const HXL3_whole_bodies whole_;
   const double size_;
   const bool is_brief_;
+  const bool looks_only_first_;
   const HXL3_kept_places places_;
   const iteration once_ = is_brief_ ? HXL3_descend_briefly : HXL3_descend;
   HXL3_kept_sides sides_;
@@ -523,7 +527,7 @@ class joint_search {
 }  // namespace
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  return joint_search(linked, joint_search::effort::thorough).run(descents);
+  return joint_search(linked, joint_search::effort::thorough, descents).run();
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
@@ -532,7 +536,7 @@ bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents)
   const auto is_mirrored = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_SYMMETRIC); };
   const bool may_be_hidden =
       linked.constraints.size() >= many || std::ranges::any_of(linked.constraints, is_mirrored);
-  return joint_search(linked, joint_search::effort::brief).run(descents) ||
+  return joint_search(linked, joint_search::effort::brief, descents).run() ||
          (descents == HXL3_look::all && may_be_hidden &&
           joint_search(linked, joint_search::effort::thorough).run());
 }
