@@ -52,13 +52,19 @@ class descent {
     const double size = system_.size();
     damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
     std::ranges::fill(last_step_, 0.0);
+    is_slow_ = false;
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact; ++i) {
-      if (i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) break;
+      if (i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) {
+        is_slow_ = true;
+        break;
+      }
       if (!advance()) break;
     }
     return true;
   }
+
+  bool is_slow() const { return is_slow_; }  // it gave up while steps still led closer
 
   // Moves everything a little, by up to the length.
   void disturb(double length) {
@@ -167,6 +173,7 @@ class descent {
   HXL3_group_places before_step_, after_step_;
   double half_square_ = 0.0;
   double damping_ = 0.0;
+  bool is_slow_ = false;
   HXL3_random random_;
 };
 
@@ -259,7 +266,7 @@ HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_e
 
 namespace {
 
-HXL3_iteration_end run_once(descent search, const HXL3_equation_system& system) {
+HXL3_iteration_end run_once(descent& search, const HXL3_equation_system& system) {
   if (!search.run(1e-3)) return HXL3_iteration_end::undefined;
   return HXL3_greatest_error(system) <= 1.0 ? HXL3_iteration_end::solved : HXL3_iteration_end::stuck;
 }
@@ -267,22 +274,25 @@ HXL3_iteration_end run_once(descent search, const HXL3_equation_system& system) 
 }  // namespace
 
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return run_once({system, normal}, system);
+  descent search(system, normal);
+  return run_once(search, system);
 }
 
 HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   constexpr int patience = 6;
   HXL3_group_places start;
   system.save(start);
-  const HXL3_iteration_end end = run_once({system, normal, patience}, system);
+  descent search(system, normal, patience);
+  const HXL3_iteration_end end = run_once(search, system);
+  if (end != HXL3_iteration_end::stuck) return end;
+  const bool is_slow = search.is_slow();
   for (bool after : {true, false}) {
     HXL3_group_places places = start;
-    if (end != HXL3_iteration_end::stuck || !places.pass_corners(after)) continue;
+    if (!places.pass_corners(after)) continue;
     system.restore(places);
-    if (run_once({system, normal, patience}, system) == HXL3_iteration_end::solved)
-      return HXL3_iteration_end::solved;
+    if (run_once(search, system) == HXL3_iteration_end::solved) return HXL3_iteration_end::solved;
   }
-  return end;
+  return is_slow ? HXL3_iteration_end::slow : HXL3_iteration_end::stuck;
 }
 
 HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -5,6 +5,7 @@
 enum class HXL3_iteration_end {
   solved,     // every equation holds within the resolutions
   stuck,      // at a place from which no step leads closer to a solution
+  slow,       // on its way, where it was given up; only a brief descent ends so
   undefined,  // the equations can't be evaluated at the start
 };
 

@@ -81,6 +81,29 @@ TEST(joint_search, finds_what_holds_from_far_off) {
     }
 }
 
+// It can lie to its surroundings in eight ways, of which few fit together.
+TEST(joint_search, turns_a_block_to_the_way_in_which_its_distances_fit) {
+  struct placement {
+    vec face, wall, edge, turned_about;
+    double angle;
+  };
+  for (const placement& p : {placement{{2, -1, 1}, {-1, 1, 1}, z, x, 2},
+                             {{2, -1, 1}, {-1, 1, 1}, {1, 2, 3}, {3, 1, -1}, 1},
+                             {x, {0, 1, 2}, {3, 1, -1}, x, 3}}) {
+    application app;
+    const vec face = unit(p.face), wall = unit(p.wall), edge = unit(p.edge);
+    const motion away = motion::translation({2, -1, 1}) * motion::rotation({}, unit(p.turned_about), p.angle);
+    geometry *side = app.plane(away({1, 2, 0}), away.turn(face)), *corner = app.point(away({2, 0, 1})),
+             *rim = app.line(away({0, 1, 3}), away.turn(edge));
+    app.set({side, corner, rim});
+    app.distance(side, app.fixed(app.plane(vec{1, 2, 0} + 2 * face, face)), 2);
+    app.distance(corner, app.fixed(app.plane(vec{2, 0, 1} + 3 * wall, wall)), 3);
+    app.coincident(rim, app.fixed(app.line({0, 1, 3}, edge)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 // Where these cross moves far off with the least turn.
 TEST(joint_search, places_axes_that_are_nearly_parallel) {
   application app;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
@@ -239,7 +240,7 @@ class joint_search {
     const int most_attempts = !has_choices_ ? 1 : is_brief_ ? 2 : 4;
     for (int i = 1;; ++i) {
       if (descend(true)) return true;
-      if (i == most_attempts || note_misfit() > 1) return false;
+      if (i == most_attempts || note_misfit(misfits_) > 1) return false;
       descend(false);
       read_sides();
     }
@@ -294,9 +295,17 @@ class joint_search {
     }
     return false;
   }
-  void read_side_from(HXL3_d_node& d, bool is_across) {
+  // As if it were there, and its directions the same or opposite, where that is said.
+  void read_side_from(HXL3_d_node& d, bool is_across, std::optional<bool> is_opposite = {}) {
     HXL3_g_node& body = *HXL3_free_bodies_at(d).front();
     const HXL3_kept_places here(body);
+    if (is_opposite) {
+      const auto [own, other] = ends_from(d, body);
+      const HXL3_dir_3d way = *is_opposite ? -other->direction() : other->direction();
+      body.geometry->apply_current(HXL3_transform_3d::align_about(own->position(), own->direction(), way));
+      let_members_follow();
+      senses_[&d] = HXL3_current_alignment(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PARALLEL);
+    }
     if (is_across) body.geometry->apply_current(HXL3_transform_3d::translation_by(way_across(d, body)));
     let_members_follow();
     HXL3_read_sides(d);
@@ -305,35 +314,130 @@ class joint_search {
   }
 
   // How many descents have ended as far from a solution as the last one.
-  std::ptrdiff_t note_misfit() {
-    constexpr double same = 1e-3;
-    misfits_.push_back(misfit_);
+  std::ptrdiff_t note_misfit(std::vector<double>& misfits) const {
+    constexpr double same = 1e-2;
+    misfits.push_back(misfit_);
     return std::ranges::count_if(
-        misfits_, [this](double known) { return std::abs(known - misfit_) <= same * misfit_; });
+        misfits, [this](double known) { return std::abs(known - misfit_) <= same * misfit_; });
   }
 
-  // From anywhere. A few bodies mostly find a place so, if there is one. Where they get stuck as far from it
-  // again and again, there is none, unless some of them have to lie flat, or a radius was led to 0.
+  // --- From anywhere, in each way in which they can lie to each other ---
+
+  // What a constraint leaves open, as bits of such a way: whether its directions are opposite, and whether it
+  // is held across. 0 where there is no choice.
+  struct choice {
+    HXL3_d_node* of;
+    unsigned opposite, across;
+  };
+  // False where they may also lie otherwise.
+  bool list_choices() {
+    constexpr unsigned most_ways = 1u << 12;
+    bool is_all = linked_.numbers.empty() && std::ranges::none_of(linked_.bodies, [](HXL3_g_node* body) {
+                    return HXL3_may_have_any_radius(*body);
+                  });
+    choices_.clear();
+    ways_ = 1;
+    const auto next_bit = [this](bool is_open) {
+      const unsigned bit = is_open ? ways_ : 0;
+      ways_ += bit;
+      return bit;
+    };
+    for (HXL3_d_node* d : linked_.constraints) {
+      is_all &= ways_ < most_ways && !d->is_dimension(HXL3_SYMMETRIC) && !may_lie_flat(*d) &&
+                d->given_g_node_1()->n_parameters() == 0 && d->given_g_node_2()->n_parameters() == 0;
+      if (ways_ >= most_ways || d->is_dimension(HXL3_SYMMETRIC) || HXL3_free_bodies_at(*d).empty()) continue;
+      const bool is_parallel = d->is_dimension(HXL3_PARALLEL) || d->implies_parallel();
+      const unsigned opposite = next_bit(is_parallel && !d->symmetry_sign());
+      const unsigned across = next_bit(has_sides(*d));
+      if (opposite || across) choices_.push_back({d, opposite, across});
+    }
+    return is_all;
+  }
+  void choose(unsigned way) {
+    read_sides();
+    for (const choice& each : choices_)
+      read_side_from(*each.of, (way & each.across) != 0,
+                     each.opposite ? std::optional((way & each.opposite) != 0) : std::nullopt);
+  }
+
+  // Some choices that lead nowhere, whatever the others are.
+  struct dead_end {
+    unsigned made_by, choices;
+    std::vector<double> misfits = {};
+    bool is_certain = false;
+
+    bool is_on(unsigned way) const { return (way & made_by) == choices; }
+  };
+  // By those that pull at each other where the last descent got stuck.
+  dead_end& find_dead_end(std::vector<dead_end>& known, unsigned way) {
+    constexpr double clearly = 1e-3;
+    double greatest = 0.0;
+    for (const auto& [v, error] : errors_) greatest = std::max(greatest, error);
+    unsigned pulling = 0;
+    for (const choice& each : choices_)
+      if (errors_[each.of] >= clearly * greatest) pulling |= each.opposite | each.across;
+    const auto found = std::ranges::find_if(
+        known, [&](const dead_end& end) { return end.made_by == pulling && end.is_on(way); });
+    return found != known.end() ? *found : known.emplace_back(pulling, way & pulling);
+  }
+
   bool scatter() {
-    constexpr int most_starts = 12, most_alike = 8;
-    const bool may_end_elsewhere =
-        std::ranges::any_of(linked_.constraints, [](const HXL3_d_node* d) { return may_lie_flat(*d); }) ||
-        std::ranges::any_of(linked_.bodies,
-                            [](HXL3_g_node* body) { return HXL3_may_have_any_radius(*body); });
+    const bool is_all = list_choices();
+    is_scattered_ = true;
     is_as_inferred_ = false;
-    misfits_.clear();
+    resting_ = find_resting();
+    const bool is_found = try_ways();
+    is_certain_ = !is_found && is_all && is_no_way_left_;
+    is_scattered_ = false;
+    resting_ = nullptr;
+    senses_.clear();
+    return is_found;
+  }
+  // A few bodies mostly find a place so, if there is one. In each way nearly all starts lead to the same
+  // place: where several get stuck there, it has no other.
+  bool try_ways() {
+    constexpr unsigned few_ways = 32;
+    const int most_starts = ways_ > few_ways ? 16 : 36;
+    const int most_alike = ways_ == 1 ? 8 : 3;
+    std::vector<dead_end> known;
+    const auto is_closed = [&known](unsigned way) {
+      return std::ranges::any_of(known,
+                                 [way](const dead_end& end) { return end.is_certain && end.is_on(way); });
+    };
+    is_no_way_left_ = false;
     HXL3_random random;
-    for (int i = 0; i < most_starts && !is_certain_; ++i) {
+    unsigned way = 0;
+    for (int i = 0; i < most_starts && !is_no_way_left_; ++i) {
       go_to_start();
-      for (HXL3_g_node* body : linked_.bodies) throw_somewhere(*body, random);
+      for (HXL3_g_node* body : linked_.bodies)
+        if (body != resting_) throw_somewhere(*body, random);
       let_members_follow();
-      read_sides();
+      choose(way);
       if (descend(linked_, true, once_)) return true;
-      // There it may be on another side of something than it began.
-      if (has_choices_ && sides_.update() && descend(linked_, true, once_)) return true;
-      is_certain_ = !may_end_elsewhere && note_misfit() == most_alike;
+      dead_end& end = find_dead_end(known, way);
+      end.is_certain = note_misfit(end.misfits) >= most_alike;
+      unsigned passed = 0;
+      do way = (way + 1) % ways_;
+      while (is_closed(way) && ++passed < ways_);
+      is_no_way_left_ = passed == ways_;
     }
     return false;
+  }
+  // Where nothing ties them to what is known, one of them can stay: that on which most hang.
+  HXL3_g_node* find_resting() const {
+    if (!held_members_.nodes().empty()) return nullptr;
+    std::unordered_map<const HXL3_g_node*, int> ties;
+    for (const HXL3_d_node* d : linked_.constraints)
+      for (HXL3_g_node* end : HXL3_ends_of(*d)) {
+        if (!end) continue;
+        const HXL3_g_node* body = HXL3_free_body_of(*end);
+        if (!body) return nullptr;
+        ++ties[body];
+      }
+    HXL3_g_node* most = nullptr;
+    for (HXL3_g_node* body : linked_.bodies)
+      if (body->as_set_g_node() && (!most || ties[body] > ties[most])) most = body;
+    return most;
   }
   // Across what it is held from, or not.
   void throw_somewhere(HXL3_g_node& body, HXL3_random& random) const {
@@ -398,11 +502,16 @@ class joint_search {
     const HXL3_set_g_node* set = body.as_set_g_node();
     return set ? set->centroid() : body.geometry->position();
   }
+  // That of the body first.
+  static std::pair<const HXL3_geometry*, const HXL3_geometry*> ends_from(const HXL3_d_node& d,
+                                                                         const HXL3_g_node& body) {
+    const HXL3_geometry *end1 = d.given_g_node_1()->geometry.get(),
+                        *end2 = d.given_g_node_2()->geometry.get();
+    return HXL3_free_body_of(*d.given_g_node_1()) == &body ? std::pair(end1, end2) : std::pair(end2, end1);
+  }
   // To the other side of what it is held from: of a plane to its back, and out of what is round or into it.
   static HXL3_vec_3d way_across(const HXL3_d_node& d, HXL3_g_node& body) {
-    const HXL3_geometry *own = d.given_g_node_1()->geometry.get(),
-                        *other = d.given_g_node_2()->geometry.get();
-    if (HXL3_free_body_of(*d.given_g_node_1()) != &body) std::swap(own, other);
+    const auto [own, other] = ends_from(d, body);
     const HXL3_vec_3d way = own->is_plane()
                                 ? other->position() - own->closest_point_to(other->position(), true)
                                 : other->closest_point_to(own->position(), true) - own->position();
@@ -458,7 +567,9 @@ class joint_search {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS) && !moving.radii) continue;  // the radii say that
-      const HXL3_alignment sense = sense_of(*d->given_g_node_1(), *d->given_g_node_2());
+      const auto chosen = senses_.find(d);
+      const HXL3_alignment sense =
+          chosen != senses_.end() ? chosen->second : sense_of(*d->given_g_node_1(), *d->given_g_node_2());
       const bool is_stated = (with_sides || !has_sides(*d)) && !open_.contains(d);
       const bool lies_flat = flat_.contains(d);
       is_stated ? stated.state(*d, sense, lies_flat) : stated.state_directions(*d, sense, lies_flat);
@@ -471,8 +582,11 @@ class joint_search {
     for (HXL3_e_node* e : moving.equations) stated.state_as_it_is(*e);
     HXL3_iteration_end end;
     {
-      HXL3_equation_system system(size_);
-      for (HXL3_g_node* body : moving.bodies) system.add_unknown(*body);
+      // Else what can't lie at its distance would hold nearly, ever further off and ever less tilted.
+      constexpr double firm = 30.0;
+      HXL3_equation_system system(is_scattered_ ? firm * size_ : size_);
+      for (HXL3_g_node* body : moving.bodies)
+        if (body != resting_) system.add_unknown(*body);
       for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
       for (HXL3_variable_g_node* variable : moving.numbers) system.add_unknown(*variable);
       HXL3_add_rows(system, stated.nodes());
@@ -488,6 +602,7 @@ class joint_search {
         double& error = errors_[stated.original(statement)];
         error = std::max(error, std::abs(equation.residual));
       }
+      if (is_scattered_ && end == HXL3_iteration_end::slow) misfit_ = 0.0;  // it would become ever less
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     let_members_follow();
@@ -516,6 +631,12 @@ class joint_search {
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   std::unordered_set<HXL3_d_node*> flat_;  // said to be so
   HXL3_stated_constraints held_members_;   // of free sets, which can only turn about them
+  std::unordered_map<const HXL3_d_node*, HXL3_alignment> senses_;  // that were chosen
+  std::vector<choice> choices_;
+  unsigned ways_ = 1;  // to choose
+  bool is_no_way_left_ = false;
+  bool is_scattered_ = false;
+  HXL3_g_node* resting_ = nullptr;                         // isn't moved
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
   std::vector<double> misfits_;  // of all that got stuck
