@@ -5,11 +5,14 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
+#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/outward_order.h"
+#include "numeric/bodies/told_numbers.h"
 #include "numeric/bodies/verdicts.h"
 
 // A constraint comes or goes, a part is fixed, or a new one is brought in. Where the short road has placed
@@ -118,14 +121,22 @@ std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_change
       !is_rest_known())
     return {};
   const HXL3_timer timer("HXL3_idimension_system::place_changed_graph");
-  for (HXL3_v_node* v : node_lists.changes.constraints()) {
-    if (v->as_e_node()) return {};  // it tells other numbers
+  HXL3_set_phase(1);
+  was_undone = false;
+  prepare_kind = HXL3_prepare_kind::full;
+  present_step_.begin_history();
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+    if (!HXL3_free_body_of(node)) node.reset();
+  HXL3_changes changes = node_lists.changes;
+  const auto told = tell_numbers_anew(changes);
+  if (!told) return {};
+  for (HXL3_v_node* v : changes.constraints()) {
     if (HXL3_d_node* d = v->as_d_node()) outward_order_->open_around(*d);
     if (HXL3_r_node* r = v->as_r_node()) open(r->given_g_node());
   }
-  for (HXL3_basic_g_node* node : node_lists.changes.geometry()) {
+  for (HXL3_basic_g_node* node : changes.geometry()) {
     open(*node);
-    open_around(*node->as_any_g_node());
+    if (HXL3_g_node* g = node->as_any_g_node()) open_around(*g);
   }
   for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes) open(node);
 
@@ -133,18 +144,21 @@ std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_change
   const HXL3_model_part part = part_around(bodies);
   if (!goes_with_model(part)) return {};
 
-  HXL3_set_phase(1);
-  was_undone = false;
-  prepare_kind = HXL3_prepare_kind::full;
-  present_step_.begin_history();
   for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
   start_anew(part);
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
-    if (!HXL3_free_body_of(node)) node.reset();
   if (!outward_order_->place_open(part)) return {};
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
   state = HXL3_driver_state::computed;
-  return news{{bodies, part.constraints}, judge_anew(part, bodies)};
+  news found{{bodies, part.constraints, told->numbers}, judge_anew(part, bodies)};
+  found.judged.push_back(
+      {{told->numbers.begin(), told->numbers.end()}, {told->equations.begin(), told->equations.end()}});
+  HXL3_judge(found.judged.back(), node_lists, *contradictions_);
+  return found;
+}
+
+bool HXL3_idimension_system::has_its_place(HXL3_basic_g_node& node) const {
+  const HXL3_g_node* body = node.as_any_g_node();
+  return body ? outward_order_->holds(*body) : HXL3_is_told(*node.as_variable_g_node());
 }
 
 // Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.
@@ -159,7 +173,7 @@ bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const 
   };
   const auto has_number = [](const HXL3_g_node* node) {
     for (const HXL3_hr_node& entry : node->radius_entries)
-      if (entry.r_node.variable_link) return true;
+      if (!can_be_judged_alone(entry.r_node)) return true;
     return false;
   };
   return std::ranges::none_of(part.nodes, has_number) &&
@@ -171,9 +185,7 @@ bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const 
 
 std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_anew(const HXL3_model_part& part,
                                                                   const std::vector<HXL3_g_node*>& bodies) {
-  const auto is_held = [this](HXL3_basic_g_node& body) {
-    return outward_order_->holds(*body.as_any_g_node());
-  };
+  const auto is_held = [this](HXL3_basic_g_node& node) { return has_its_place(node); };
   std::vector<HXL3_g_node*> loose;
   std::ranges::copy_if(bodies, std::back_inserter(loose), [&](HXL3_g_node* body) { return !is_held(*body); });
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(loose, is_held);

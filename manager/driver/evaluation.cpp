@@ -358,7 +358,9 @@ bool HXL3_idimension_system::keeps_order(HXL3_evaluate_mode asked) {
   clear_marks();
   HXL3_set_phase(1);
   present_step_.bring_all(node_lists);
-  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first()) resolve_node(*node);
+  // A set whose members have changed may no longer be taken out as it was.
+  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
+    if (node->mark_resolved(false) == HXL3_resolvability::not_now || !resolve_node(*node)) return false;
 
   prepare_kind = HXL3_prepare_kind::incremental;
   was_undone = state == HXL3_driver_state::undone;

@@ -31,6 +31,7 @@ struct HXL3_freedoms;
 struct HXL3_level_queues;
 struct HXL3_model_part;
 struct HXL3_spline_definition;
+struct HXL3_tied_numbers;
 struct HXL3_transform_3d;
 
 // How far the system has been taken since it was made or changed.
@@ -278,8 +279,10 @@ class HXL3_idimension_system {
   // Places what the changes concern, if that is all that they concern, and none of it could stay that should.
   enum class small_step { done, leaves_others, impossible };
   small_step follow_changes(news& found, g_node_span staying = {});
-  std::optional<std::vector<HXL3_variable_g_node*>> tell_numbers_anew(HXL3_changes& changes);
-  // Not what numbers, or curves and surfaces that are known by evaluation, have a part in.
+  std::optional<HXL3_tied_numbers> tell_numbers_anew(HXL3_changes& changes);
+  bool has_its_place(HXL3_basic_g_node& node) const;  // or its value, by itself
+  // Not what numbers that only geometry tells, or curves and surfaces that are known by evaluation, have a
+  // part in.
   static bool can_be_judged_alone(HXL3_v_node& v);
   std::optional<std::vector<HXL3_linked_nodes>> judge_around(const HXL3_linked_bodies& moved);
   void judge_all_anew();
@@ -294,6 +297,7 @@ class HXL3_idimension_system {
   void open(HXL3_basic_g_node& node);
   void open_around(HXL3_g_node& g);
   void open_for_new(HXL3_d_node& d);
+  void note_terms(HXL3_e_node& e, HXL3_variable_g_node& v);  // which it gets or loses
   void open_for_erasing(HXL3_g_node& g);
   std::optional<news> place_changed_graph(HXL3_evaluate_mode asked);  // none when it takes more than that
   void take_in_members();

@@ -23,6 +23,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/outward_order.h"
+#include "numeric/bodies/told_numbers.h"
 
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
 // change can't disturb is kept: then only the count of freedoms is out of date.
@@ -128,19 +129,21 @@ HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_nod
 
 HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
   if (!application_pointer) return refuse(no_pointer);
-  reset();
+  keeps_rest();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes);
   node->update_internal_status();
   node->update_from_application();
+  node_lists.changes.note(*node);
   return node;
 }
 
 HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, double constant) {
   if (!application_pointer) return refuse(no_pointer);
-  reset();
+  keeps_rest();
   auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes, constant);
   node->update_internal_status();
   node->update_from_application();
+  node_lists.changes.note(*node);
   return node;
 }
 
@@ -152,7 +155,7 @@ HXL3_variable_g_node* HXL3_idimension_system::add_v(void* application_pointer, H
       node_lists.answers_about_geometry.forget(r->given_g_node());  // which asks for it
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
   }
-  reset();
+  keeps_rest();
   auto* node = new HXL3_variable_g_node(application_pointer, node_lists.unknown_g_nodes, owner);
   if (owner) owner->update_internal_status();
   return node;
@@ -171,9 +174,15 @@ bool remove_term(HXL3_e_node& e, const HXL3_variable_g_node& v) {
 
 }  // namespace
 
+void HXL3_idimension_system::note_terms(HXL3_e_node& e, HXL3_variable_g_node& v) {
+  keeps_rest();
+  node_lists.changes.note(e);
+  node_lists.changes.note(static_cast<HXL3_basic_g_node&>(v));
+}
+
 bool HXL3_idimension_system::add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v) {
   if (!application_pointer || !e || !v) return false;
-  reset();
+  note_terms(*e, *v);
   if (remove_term(*e, *v)) return false;
   new HXL3_cf_node(*v, *e, application_pointer);
   e->update_internal_status();
@@ -182,7 +191,7 @@ bool HXL3_idimension_system::add_v_to_e(void* application_pointer, HXL3_e_node* 
 
 bool HXL3_idimension_system::add_v_to_e_value(double coefficient, HXL3_e_node* e, HXL3_variable_g_node* v) {
   if (!e || !v) return false;
-  reset();
+  note_terms(*e, *v);
   if (!e->is_linear_type() || remove_term(*e, *v)) return false;
   new HXL3_cf_node(*v, *e, coefficient);
   e->update_internal_status();
@@ -234,14 +243,26 @@ void HXL3_idimension_system::erase_r(HXL3_r_node* r) {
   node_lists.changes.leave_out(*r);
   r->destroy();
 }
-void HXL3_idimension_system::erase_e(HXL3_e_node* e) { erase_node(e); }
+void HXL3_idimension_system::erase_e(HXL3_e_node* e) {
+  const auto is_told = [](const HXL3_cf_node* link) { return HXL3_is_told(link->variable()); };
+  if (!e || !std::ranges::all_of(e->links(), is_told) || !keeps_rest()) return erase_node(e);
+  for (const HXL3_cf_node* link : e->links())
+    node_lists.changes.note(static_cast<HXL3_basic_g_node&>(link->variable()));
+  node_lists.changes.leave_out(*e);
+  e->destroy();
+}
 void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
 
 // Without the variable the constraint may lie between known geometry again.
 void HXL3_idimension_system::erase_v(HXL3_variable_g_node* v) {
   HXL3_v_node* driven = v ? v->main_node() : nullptr;
-  erase_node(v);
-  if (driven) driven->update_internal_status();
+  if (v && HXL3_is_told(*v) && keeps_rest())
+    v->destroy();
+  else
+    erase_node(v);
+  if (!driven) return;
+  node_lists.changes.note(*driven);
+  driven->update_internal_status();
 }
 
 namespace {

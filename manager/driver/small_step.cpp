@@ -163,7 +163,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   if (!told) return small_step::impossible;
   std::optional<HXL3_linked_bodies> moved = outward_order_->follow(changes, prepare);
   if (!moved) return small_step::impossible;
-  moved->numbers.insert(moved->numbers.end(), told->begin(), told->end());
+  moved->numbers.insert(moved->numbers.end(), told->numbers.begin(), told->numbers.end());
   for (const HXL3_mirror_places& each : led) {
     if (std::ranges::find(moved->bodies, each.node) != moved->bodies.end()) continue;
     moved->bodies.push_back(each.node);
@@ -197,33 +197,45 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   return small_step::done;
 }
 
-// Where equations have changed. Answers the numbers that have, and notes what they drive. None when others
-// are told now.
-std::optional<std::vector<HXL3_variable_g_node*>> HXL3_idimension_system::tell_numbers_anew(
-    HXL3_changes& changes) {
+// Where equations have changed, or come and go. Answers all numbers that hang together with them, and notes
+// what those drive that have changed. None when others are told now than before.
+std::optional<HXL3_tied_numbers> HXL3_idimension_system::tell_numbers_anew(HXL3_changes& changes) {
   std::vector<HXL3_e_node*> changed;
+  bool are_all_tied = true;
+  const auto add_all_on = [&](HXL3_basic_g_node& node) {
+    HXL3_variable_g_node* number = node.as_variable_g_node();
+    if (!number) return;
+    const std::size_t before = changed.size();
+    for (const HXL3_cf_node& link : number->links)
+      if (HXL3_e_node* e = link.partner.as_e_node()) changed.push_back(e);
+    are_all_tied &= changed.size() > before;
+  };
   for (HXL3_v_node* v : changes.constraints())
     if (HXL3_e_node* e = v->as_e_node()) changed.push_back(e);
-  if (changed.empty()) return std::vector<HXL3_variable_g_node*>();
+  for (HXL3_basic_g_node* node : changes.geometry()) add_all_on(*node);
+  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes) add_all_on(node);
+  if (!are_all_tied) return {};
+  if (changed.empty()) return HXL3_tied_numbers();
   if (!outward_order_->is_complete()) return {};
-  auto [numbers, equations] = HXL3_find_tied_numbers(changed);
+  HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);
   std::vector<std::pair<HXL3_solve_state, double>> before;
-  for (HXL3_variable_g_node* number : numbers) {
+  for (HXL3_variable_g_node* number : tied.numbers) {
     present_step_.bring(*number);
     before.emplace_back(number->solve_state, number->value());
     number->solve_state = HXL3_solve_state::unsolved;
   }
-  if (!HXL3_find_told_numbers(equations)) return {};
-  std::vector<HXL3_variable_g_node*> moved;
-  for (std::size_t i = 0; i < numbers.size(); ++i) {
-    const bool was_told = before[i].first == HXL3_solve_state::held;
-    if (HXL3_is_told(*numbers[i]) != was_told) return {};
-    if (!was_told) numbers[i]->solve_state = before[i].first;
-    if (numbers[i]->value() == before[i].second) continue;
-    moved.push_back(numbers[i]);
-    if (HXL3_v_node* driven = numbers[i]->main_node()) changes.note(*driven);
+  if (!HXL3_find_told_numbers(tied.equations)) return {};
+  const bool is_same_graph = state == HXL3_driver_state::computed && node_lists.unknown_g_nodes.is_empty();
+  for (std::size_t i = 0; i < tied.numbers.size(); ++i) {
+    HXL3_variable_g_node& number = *tied.numbers[i];
+    const bool is_told = HXL3_is_told(number), was_told = before[i].first == HXL3_solve_state::held,
+               is_new = number.list() == &node_lists.unknown_g_nodes;
+    if (is_same_graph ? is_told != was_told : !is_told || !(was_told || is_new)) return {};
+    if (!is_told) number.solve_state = before[i].first;
+    if (HXL3_v_node* driven = number.main_node(); driven && number.value() != before[i].second)
+      changes.note(*driven);
   }
-  return moved;
+  return tied;
 }
 
 void HXL3_idimension_system::tell(const news& found) {
@@ -246,16 +258,14 @@ void HXL3_idimension_system::output_moved(const HXL3_linked_bodies& moved) {
 bool HXL3_idimension_system::can_be_judged_alone(HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
   const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
-  return !v.as_e_node() && !v.variable_link &&
+  return !v.as_e_node() && (!v.variable_link || HXL3_is_told(*v.variable_node())) &&
          (!d || (!is_evaluated(d->given_g_node_1()) && !is_evaluated(d->given_g_node_2())));
 }
 
 // All that can still move, and hangs together with something that has moved.
 std::optional<std::vector<HXL3_linked_nodes>> HXL3_idimension_system::judge_around(
     const HXL3_linked_bodies& moved) {
-  const auto is_held = [this](HXL3_basic_g_node& body) {
-    return body.as_any_g_node() && outward_order_->holds(*body.as_any_g_node());
-  };
+  const auto is_held = [this](HXL3_basic_g_node& node) { return has_its_place(node); };
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(moved.bodies, is_held);
   for (const HXL3_linked_nodes& part : parts)
     if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return can_be_judged_alone(*v); }))

@@ -375,6 +375,8 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   app.tangent(ball, table);
   dimension* radius = nullptr;
   geometry* beside = nullptr;
+  dimension* height = nullptr;
+  in_memory::equation* relation = nullptr;
   // Neither does what is known by evaluation or driven by numbers.
   app.tangent(app.torus({0, 20, 1}, z, 5, 1), table);
   auto* driven = app.value_of(app.distance(app.point({9, 20, 4}), table, 4));
@@ -387,7 +389,13 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
         app.symmetric(marks[0], marks[1], app.fixed(app.plane({3, 0, 0}, x)));
       },
       [&] { app.erase(stands[2]); },
-      [&] { app.distance(tops[2], table, 7); },
+      [&] { height = app.distance(tops[2], table, 7); },
+      [&] {
+        relation = app.linear({{1, app.value_of(height)}, {-1, driven}}, -3);
+      },
+      [&] { relation->constant = -2; },
+      [&] { app.erase(height); },
+      [&] { app.erase(relation); },
       [&] { app.fixed(pegs[0]); },
       [&] { app.free(pegs[0]); },
       add_peg,
@@ -405,6 +413,7 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
     std::vector<int> all;
     for (const geometry& each : app.geometries())
       all.insert(all.end(), {each.status, each.underdefined_status, each.n_moves});
+    if (relation) all.push_back(relation->status);
     return all;
   };
   for (const auto& change : changes) {

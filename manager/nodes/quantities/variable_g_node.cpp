@@ -43,6 +43,10 @@ HXL3_variable_g_node::HXL3_variable_g_node(void* application_pointer, HXL3_g_nod
 
 void HXL3_variable_g_node::destroy() {
   if (main_link_) main_node()->clear_value_holder();
+  HXL3_changes& changes = HXL3_current_graph().changes;
+  for (const HXL3_cf_node& link : links)
+    if (HXL3_e_node* e = link.partner.as_e_node()) changes.note(*e);
+  changes.leave_out(static_cast<HXL3_basic_g_node&>(*this));
   links.destroy_nodes();
   if (!is_auxiliary()) HXL3_frustum::HXL3_erased_node(HXL3_V_NODE, this, application_pointer());
   HXL3_basic_g_node::destroy();

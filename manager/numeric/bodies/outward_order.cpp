@@ -865,6 +865,7 @@ void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
       });
     }
     for (step& each : std::span(steps_).subspan(first, group.size())) each.body = nullptr;
+    numbers_.erase(first);
     ended_ += group.size();
   }
 }
