@@ -39,12 +39,12 @@ bool has_sides(const HXL3_d_node& d) {
 }
 
 // It lies on the plane that it shall be away from.
-bool has_open_side(const HXL3_d_node& d) {
+bool has_open_side(const HXL3_d_node* d) {
   double value = 0.0;
-  if (!d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value) || HXL3_is_zero_length(value)) return false;
-  const HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
-  return (d.given_g_node_1()->geometry->is_plane() && sides.end1 == HXL3_side::none) ||
-         (d.given_g_node_2()->geometry->is_plane() && sides.end2 == HXL3_side::none);
+  if (!d->is_dimension(HXL3_DISTANCE) || !d->stated_value(value) || HXL3_is_zero_length(value)) return false;
+  const HXL3_half_space_pair& sides = d->dimension_data()->half_space_pair;
+  return (d->given_g_node_1()->geometry->is_plane() && sides.end1 == HXL3_side::none) ||
+         (d->given_g_node_2()->geometry->is_plane() && sides.end2 == HXL3_side::none);
 }
 
 // Axes are at a distance where they lie side by side, but also where they cross; and a circle from a plane
@@ -213,7 +213,8 @@ class joint_search {
       is_as_inferred_ = as_inferred;
       go_to_start();
       if (!as_inferred) {
-        read_sides();
+        const bool is_as_before = !sides_.update() && std::ranges::none_of(linked_.constraints, is_inferred);
+        if (is_as_before && std::ranges::none_of(linked_.constraints, has_open_side)) return false;
         tell_open_sides();
       }
       if (descend_repeatedly()) return true;
@@ -225,12 +226,12 @@ class joint_search {
   // once they have drawn it there.
   void tell_open_sides() {
     for (HXL3_d_node* d : linked_.constraints)
-      if (has_open_side(*d)) open_.insert(d);
+      if (has_open_side(d)) open_.insert(d);
     for (std::size_t before = 0; !open_.empty() && open_.size() != before;) {
       before = open_.size();
       descend(true);
       read_sides();
-      std::erase_if(open_, [](HXL3_d_node* d) { return !has_open_side(*d); });
+      std::erase_if(open_, std::not_fn(has_open_side));
     }
     open_.clear();
   }
@@ -553,9 +554,13 @@ class joint_search {
   }
 
   // All constraints together may have told that two directions can't look as they do.
-  HXL3_alignment sense_of(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
-    const bool is_inferred = g1.geometry->geometry_mark() != 0 && g1.is_parallel(g2);
-    if (!is_as_inferred_ || !is_inferred) return HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
+  static bool is_inferred(const HXL3_d_node* d) {
+    const HXL3_g_node& g1 = *d->given_g_node_1();
+    return g1.geometry->geometry_mark() != 0 && g1.is_parallel(*d->given_g_node_2());
+  }
+  HXL3_alignment sense_of(const HXL3_d_node& d) const {
+    const HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    if (!is_as_inferred_ || !is_inferred(&d)) return HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
@@ -568,8 +573,7 @@ class joint_search {
     for (HXL3_d_node* d : moving.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS) && !moving.radii) continue;  // the radii say that
       const auto chosen = senses_.find(d);
-      const HXL3_alignment sense =
-          chosen != senses_.end() ? chosen->second : sense_of(*d->given_g_node_1(), *d->given_g_node_2());
+      const HXL3_alignment sense = chosen != senses_.end() ? chosen->second : sense_of(*d);
       const bool is_stated = (with_sides || !has_sides(*d)) && !open_.contains(d);
       const bool lies_flat = flat_.contains(d);
       is_stated ? stated.state(*d, sense, lies_flat) : stated.state_directions(*d, sense, lies_flat);
