@@ -16,6 +16,7 @@
 #include <utility>
 
 #include "foundation/undoable.h"
+#include "model/relations.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/joint_search.h"
@@ -170,15 +171,36 @@ bool is_about_points(HXL3_v_node* v) {
   return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
 }
 
-bool is_simple(HXL3_v_node* v) {
+bool has_no_wrong_side(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   return d && HXL3_has_no_wrong_side(*d);
 }
 
+// Nothing has to be turned over, as it may have to be where all was drawn anywhere.
+bool is_drawn_as_it_lies(HXL3_v_node* v) {
+  constexpr double hardly = 0.3;
+  const HXL3_d_node* d = v->as_d_node();
+  if (!d || d->is_dimension(HXL3_SYMMETRIC)) return false;
+  const HXL3_geometry &first = *d->given_g_node_1()->geometry, &second = *d->given_g_node_2()->geometry;
+  if (!first.has_direction() || !second.has_direction()) return true;
+  const HXL3_phase_scope as_drawn(0);
+  const double sine = HXL3_direction_sine(first, second);
+  return d->implies_parallel() ? sine < hardly : !d->implies_perpendicular() || sine > 1.0 - hardly;
+}
+
+bool are_few(const std::vector<HXL3_v_node*>& some, bool (*is_plain)(HXL3_v_node*)) {
+  return HXL3_impossible_few::can_never_hold(some) ||
+         (some.size() <= most_at_once && std::ranges::all_of(some, is_plain));
+}
+
 // Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
 bool are_told_soon(const std::vector<HXL3_v_node*>& few) {
-  return HXL3_impossible_few::can_never_hold(few) ||
-         (few.size() <= most_at_once && std::ranges::all_of(few, is_simple));
+  return are_few(few, [](HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); });
+}
+
+// On other sides there may be one that only a thorough search finds.
+bool have_hidden_place(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  return !are_few(few, has_no_wrong_side) && HXL3_impossible_few::have_hidden_place(few, linked);
 }
 
 int freedoms_of(HXL3_basic_g_node* node) {
@@ -253,7 +275,7 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
                               {linked.constraints.begin(), linked.constraints.end()}};
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
   return !contradicting.empty() && HXL3_impossible_few().find(contradicting, all, false) &&
-         are_told_soon(contradicting);
+         are_few(contradicting, has_no_wrong_side);
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -478,7 +500,8 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
   return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
-         are_told_soon(contradicting) && take_up_as_drawn(std::move(contradicting), around);
+         are_told_soon(contradicting) && !have_hidden_place(contradicting, around) &&
+         take_up_as_drawn(std::move(contradicting), around);
 }
 
 // False when nothing can be done about it.
