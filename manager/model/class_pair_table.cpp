@@ -12,7 +12,6 @@ bool are_classes(std::int32_t i, std::int32_t j) { return i > 0 && j > 0; }
 
 void HXL3_class_pair_table::relation::add(const relation& other) {
   is_perpendicular |= other.is_perpendicular;
-  has_angle |= other.has_angle;
   if (!attached) attached = other.attached;
 }
 
@@ -40,10 +39,6 @@ HXL3_class_pair_table::relation HXL3_class_pair_table::between(std::int32_t i, s
 
 bool HXL3_class_pair_table::is_marked(std::int32_t i, std::int32_t j) const {
   return between(i, j).is_perpendicular;
-}
-
-bool HXL3_class_pair_table::is_second_marked(std::int32_t i, std::int32_t j) const {
-  return between(i, j).has_angle;
 }
 
 void HXL3_class_pair_table::merge_classes(std::int32_t a, std::int32_t b) {

@@ -18,16 +18,13 @@ class HXL3_class_pair_table {
   void mark(std::int32_t i, std::int32_t j) { join(i, j, {.is_perpendicular = true}); }
   bool is_marked(std::int32_t i, std::int32_t j) const;
 
-  // An angle joins them. One that later stages can use is attached; the first stays.
-  void mark_second(std::int32_t i, std::int32_t j) { join(i, j, {.has_angle = true}); }
-  bool is_second_marked(std::int32_t i, std::int32_t j) const;
+  // An angle joins them that later stages can use; the first stays.
   void attach(std::int32_t i, std::int32_t j, HXL3_d_node* dimension) { join(i, j, {.attached = dimension}); }
   HXL3_d_node* attached(std::int32_t i, std::int32_t j) const { return between(i, j).attached; }
 
  private:
   struct relation {
     bool is_perpendicular = false;
-    bool has_angle = false;
     HXL3_d_node* attached = nullptr;
 
     void add(const relation& other);

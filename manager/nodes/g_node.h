@@ -137,7 +137,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool is_identical(const HXL3_g_node& other) const;
   bool is_parallel(const HXL3_g_node& other) const;
   bool is_perpendicular(const HXL3_g_node& other) const;
-  bool is_perpendicular_second(const HXL3_g_node& other) const;  // by an angle constraint
   bool same_radius_class(const HXL3_g_node& other) const;
   bool same_geometry_mark(const HXL3_g_node& other) const;
   bool coplanar_with(const HXL3_g_node& other) const;
@@ -178,7 +177,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Beyond its own constraints (search/) ---
 
   void collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group);  // what is made identical to it, and itself
-  HXL3_d_node* find_coincidence_through_identities(const HXL3_g_node& target);
   static bool same_centre_connected(HXL3_g_node& a, HXL3_g_node& b);
   static HXL3_g_node* common_identical_neighbour(HXL3_g_node& a, HXL3_g_node& b);
   // Also a dimension between geometry that is identical to the two.

@@ -39,11 +39,6 @@ bool HXL3_g_node::is_perpendicular(const HXL3_g_node& other) const {
          direction_pairs().is_marked(geometry->parallel_class(), other.geometry->parallel_class());
 }
 
-bool HXL3_g_node::is_perpendicular_second(const HXL3_g_node& other) const {
-  return have_directions(*this, other) &&
-         direction_pairs().is_second_marked(geometry->parallel_class(), other.geometry->parallel_class());
-}
-
 bool HXL3_g_node::same_geometry_mark(const HXL3_g_node& other) const {
   return geometry->same_geometry_mark(*other.geometry);
 }

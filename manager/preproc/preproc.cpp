@@ -5,7 +5,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/spline_g_node.h"
-#include "preproc/rings/strip.h"
 
 void HXL3_preproc::enter_constraints() {
   for (HXL3_d_node& d : node_lists.d_nodes)
@@ -22,7 +21,7 @@ void HXL3_preproc::preprocess() {
     if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
 
   // Rigid sets take in what moves with them.
-  convert_to_logical(false);         // a distance of 0 is a coincidence
+  convert_to_logical();              // a distance of 0 is a coincidence
   HXL3_make_super_sets(node_lists);  // sets that hold each other move as one
   number_components();               // what isn't connected needn't be compared
   set_aside_idle_members();          // held by nothing but their set: out of the way until the end
@@ -31,7 +30,6 @@ void HXL3_preproc::preprocess() {
 
   // What is equal: centres, radii, whole geometries.
   imply_between_fixed();             // the same for fixed geometry
-  add_planes();                      // that lines or circles span, since much is placed by them
   convert_conc_and_tang();           // coaxial and touching: of one radius
   convert_to_equal_radius();         // one cylinder in another: coaxial, and of one radius
   add_implied_except_same_centre();  // planes at a distance are parallel
@@ -49,14 +47,10 @@ void HXL3_preproc::preprocess() {
 
   // What says nothing new, and what follows once that is out of the way.
   make_multiple_constraints_redundant();  // two between the same geometry, when one is enough
-  convert_to_logical(true);               // distances of 0, now that more is known to be parallel
   l_l_pl_triangles();                     // lines that can't cross at their distance are parallel
-  HXL3_strip strip(node_lists);
-  strip.strip();                          // small rings of constraints: what they come to is said instead
   occ_symmetry_bonds(true);               // symmetries again, with the angles that are known by now
   tidy_coplanar();                        // what lies in one plane
   add_parallel_to_same_centre();          // the sense of what coincides, said apart
-  prune_planes();                         // added planes that turned out to relate nothing
   make_multiple_constraints_redundant();  // again, with all that has been implied
 
   restore_reassigned();   // by now all is seen that one member told for its class
@@ -71,7 +65,6 @@ void HXL3_preproc::preprocess() {
 
   // What was only needed up to here.
   idle_members.move_all_to(g_nodes);
-  delete_pruned_planes();
   node_lists.extra_d_nodes.destroy_nodes();
   purge_set_classes();
 

@@ -46,7 +46,7 @@ class HXL3_preproc {
 
   // --- Other constraints for the same ---
 
-  void convert_to_logical(bool late);  // those without a value, for rigid dimensions of zero or a right angle
+  void convert_to_logical();  // those without a value, for rigid dimensions of zero or a right angle
   void convert_conc_and_tang();
   void convert_to_equal_radius();
   void add_conc_to_eq_rad_and_tan();
@@ -61,12 +61,6 @@ class HXL3_preproc {
   void occ_symmetry_bonds(bool with_angles);
   void fix_unidir_dis_loops();
   void close_angle_loops();
-
-  // --- Auxiliary planes ---
-
-  void add_planes();
-  void prune_planes();
-  void delete_pruned_planes();
 
   // --- Fixed geometry ---
 
@@ -84,5 +78,4 @@ class HXL3_preproc {
   int component_count = 0;
   HXL3_g_node_list idle_members{&node_lists};  // out of the graph until the end
   HXL3_certain_senses certain_senses;          // once they are inferred
-  HXL3_ptr_array<HXL3_g_node> pruned_planes;   // that carry nothing, in the order in which they were pruned
 };

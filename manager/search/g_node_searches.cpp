@@ -31,13 +31,6 @@ void HXL3_g_node::collect_identity_made(HXL3_ptr_array<HXL3_g_node>& group) {
     group.append(&node);
 }
 
-HXL3_d_node* HXL3_g_node::find_coincidence_through_identities(const HXL3_g_node& target) {
-  for (const HXL3_g_node& node :
-       HXL3_reached_nodes(*this, [](const HXL3_h_node& half) { return half.d_node().makes_identical(); }))
-    if (HXL3_d_node* coincidence = node.find_d_node_to(target)) return coincidence;
-  return nullptr;
-}
-
 bool HXL3_g_node::same_centre_connected(HXL3_g_node& a, HXL3_g_node& b) {
   if (&a == &b) return true;
   if (!same_centre(a, b)) return false;

@@ -15,15 +15,11 @@ HXL3_d_node* dimension(int number) {
 TEST(class_pair_table, keeps_what_it_knows_of_a_pair) {
   HXL3_class_pair_table table;
   table.mark(3, 1);
-  table.mark_second(2, 2);
   table.attach(2, 3, dimension(1));
   table.attach(3, 2, dimension(2));
   table.mark(0, 2);
   for (int i = 1; i <= 4; ++i)
-    for (int j = 1; j <= 4; ++j) {
-      EXPECT_EQ(table.is_marked(i, j), (i == 1 && j == 3) || (i == 3 && j == 1));
-      EXPECT_EQ(table.is_second_marked(i, j), i == 2 && j == 2);
-    }
+    for (int j = 1; j <= 4; ++j) EXPECT_EQ(table.is_marked(i, j), (i == 1 && j == 3) || (i == 3 && j == 1));
   EXPECT_EQ(table.attached(3, 2), dimension(1));
   EXPECT_EQ(table.attached(4, 2), nullptr);
   EXPECT_FALSE(table.is_marked(0, 0));
@@ -33,13 +29,11 @@ TEST(class_pair_table, keeps_what_it_knows_of_a_pair) {
 TEST(class_pair_table, shares_relations_when_classes_merge) {
   HXL3_class_pair_table table;
   table.mark(7, 2);
-  table.mark_second(1, 5);
   table.attach(1, 5, dimension(1));
   table.attach(3, 2, dimension(2));
   table.attach(3, 5, dimension(3));
   table.merge_classes(2, 5);
   EXPECT_TRUE(table.is_marked(7, 2) && table.is_marked(7, 5));
-  EXPECT_TRUE(table.is_second_marked(1, 2) && table.is_second_marked(1, 5));
   EXPECT_FALSE(table.is_marked(1, 2) || table.is_marked(7, 1));
   EXPECT_EQ(table.attached(1, 2), dimension(1));
   EXPECT_EQ(table.attached(3, 2), dimension(2));

@@ -109,15 +109,14 @@ TEST_F(geometry_nodes, speak_through_the_node_that_they_copy) {
 }
 
 TEST_F(geometry_nodes, find_what_constraints_make_identical) {
-  HXL3_g_node &a = point(), &b = point(), &c = point(), &target = plane();
+  HXL3_g_node &a = point(), &b = point(), &c = point();
   dimension(HXL3_COINCIDENT, a, b);
   dimension(HXL3_COINCIDENT, b, c);
   dimension(HXL3_COINCIDENT, c, a);  // round and round
-  HXL3_d_node& on_plane = dimension(HXL3_COINCIDENT, c, target);
+  dimension(HXL3_COINCIDENT, c, plane());
   HXL3_ptr_array<HXL3_g_node> group;
   a.collect_identity_made(group);
   EXPECT_EQ(group.count(), 3);
-  EXPECT_EQ(a.find_coincidence_through_identities(target), &on_plane);
   EXPECT_TRUE(a.is_unmarked() && b.is_unmarked() && c.is_unmarked());
 }
 

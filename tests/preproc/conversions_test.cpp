@@ -54,7 +54,7 @@ TEST_F(conversions, of_rigid_dimensions_need_a_special_value) {
   for (const row& c : rows) c.d->rigidity = HXL3_DIMENSION_RIGID;
   // Nothing at all is a rule, too, as long as it stays so.
   auto *loose = app.angle(line(), line(), right_angle), *nothing = app.distance(point(), point(), 0);
-  prepare().convert_to_logical(false);
+  prepare().convert_to_logical();
   for (const row& c : rows) {
     SCOPED_TRACE(&c - rows.data());
     EXPECT_EQ(made(c.d->first.on, c.d->second.on), c.expected);
@@ -62,17 +62,6 @@ TEST_F(conversions, of_rigid_dimensions_need_a_special_value) {
   }
   EXPECT_EQ(made(loose->first.on, loose->second.on), "");
   EXPECT_EQ(made(nothing->first.on, nothing->second.on), "2");
-}
-
-TEST_F(conversions, of_rigid_dimensions_go_further_when_directions_are_known) {
-  auto *a = app.line({}, {1, 0, 0}), *b = app.line({}, {1, 0, 0});
-  app.parallel(a, b);
-  auto* zero = app.distance(a, b, 0);
-  zero->rigidity = HXL3_DIMENSION_RIGID;
-  HXL3_preproc& preproc = prepare();
-  classify();
-  preproc.convert_to_logical(true);
-  EXPECT_EQ(made(a, b), "2");
 }
 
 TEST_F(conversions, tell_radii_from_centres) {

@@ -15,9 +15,7 @@ void HXL3_preproc::make_perpendicular_table() {
     const std::int32_t class1 = d.given_g_node_1()->geometry->parallel_class(),
                        class2 = d.given_g_node_2()->geometry->parallel_class();
     if (d.is_dimension(HXL3_PERPENDICULAR)) table.mark(class1, class2);
-    if (!d.is_dimension(HXL3_ANGLE)) return;
-    table.mark_second(class1, class2);
-    if (is_lasting && d.angle_axis()) table.attach(class1, class2, &d);
+    if (is_lasting && d.is_dimension(HXL3_ANGLE) && d.angle_axis()) table.attach(class1, class2, &d);
   };
   for (HXL3_d_node& d : node_lists.d_nodes) enter(d, true);
   for (HXL3_d_node& d : node_lists.extra_d_nodes) enter(d, false);

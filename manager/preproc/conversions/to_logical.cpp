@@ -4,7 +4,6 @@
 #include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
-#include "preproc/classes/join_geometry.h"
 #include "preproc/preproc.h"
 
 // Where a rigid dimension asks for a right angle or no distance at all, it says the same as a constraint
@@ -37,22 +36,13 @@ direction_constraint for_angle(const HXL3_d_node& d) {
 }
 
 // What it means for two geometries, or for the axis or centre where the dimension ends there, to have no
-// distance. With the relation classes known, more can be told.
-std::int32_t contact_of(const HXL3_d_node& d, const HXL3_g_node& e1, const HXL3_g_node& e2, kind k1, kind k2,
-                        bool classes_known) {
-  const bool touches2 = d.depends_on(e2), touches_both = touches2 && d.depends_on(e1);
-  const bool are_parallel = classes_known && e2.is_parallel(e1);
-  const bool are_perpendicular = classes_known && e2.is_perpendicular(e1);
-  const auto if_true = [](bool condition, std::int32_t type) { return condition ? type : none; };
-  // Of two that are alike.
-  const std::int32_t contact = HXL3_g_node::same_centre(e1, e2) ? HXL3_COINCIDENT : HXL3_TANGENT;
-
+// distance.
+std::int32_t contact_of(kind k1, kind k2, bool touches_both) {
   if (k1 == kind::point)
     return k2 == kind::point || k2 == kind::line || k2 == kind::plane ? HXL3_CONCENTRIC : HXL3_COINCIDENT;
   switch (pair(k1, k2)) {
     case pair(kind::line, kind::plane):
     case pair(kind::plane, kind::plane): return HXL3_CONCENTRIC;
-    case pair(kind::line, kind::line): return if_true(are_parallel, HXL3_CONCENTRIC);
 
     case pair(kind::line, kind::sphere):
     case pair(kind::line, kind::torus):
@@ -64,35 +54,21 @@ std::int32_t contact_of(const HXL3_d_node& d, const HXL3_g_node& e1, const HXL3_
     case pair(kind::plane, kind::sweep_surface):
     case pair(kind::plane, kind::parametric_surface): return HXL3_TANGENT;
 
-    case pair(kind::line, kind::circle):
-    case pair(kind::line, kind::ellipse):
-    case pair(kind::line, kind::cylinder):
-    case pair(kind::line, kind::cone): return if_true(are_perpendicular && touches2, HXL3_TANGENT);
-    case pair(kind::line, kind::sweep_surface):
-      return are_parallel ? HXL3_COINCIDENT : if_true(are_perpendicular, HXL3_TANGENT);
-    case pair(kind::circle, kind::plane):
-      return if_true(classes_known, are_parallel ? HXL3_COINCIDENT : HXL3_TANGENT);
-
-    case pair(kind::circle, kind::ellipse): return if_true(touches_both && are_parallel, HXL3_TANGENT);
     case pair(kind::circle, kind::sphere):
     case pair(kind::circle, kind::torus):
-    case pair(kind::cylinder, kind::sphere): return if_true(touches_both, HXL3_TANGENT);
-    case pair(kind::circle, kind::circle):
-    case pair(kind::circle, kind::cylinder):
-    case pair(kind::cylinder, kind::cylinder): return if_true(touches_both && are_parallel, contact);
-    case pair(kind::sphere, kind::sphere): return if_true(touches_both && classes_known, contact);
+    case pair(kind::cylinder, kind::sphere): return touches_both ? HXL3_TANGENT : none;
     default: return none;
   }
 }
 
-std::int32_t for_no_distance(const HXL3_d_node& d, bool classes_known) {
+std::int32_t for_no_distance(const HXL3_d_node& d) {
   const HXL3_g_node *e1 = d.g_node_1(), *e2 = d.g_node_2();
   if (e1->geometry->declared_kind() > e2->geometry->declared_kind()) std::swap(e1, e2);
   const auto kind_of = [&](const HXL3_g_node& end) {
     return d.can_solve_end(end) ? end.geometry->centre_kind() : end.geometry->declared_kind();
   };
   const kind k1 = kind_of(*e1), k2 = kind_of(*e2);
-  const std::int32_t type = contact_of(d, *e1, *e2, k1, k2, classes_known);
+  const std::int32_t type = contact_of(k1, k2, d.depends_on(*e1) && d.depends_on(*e2));
   // By centres or axes two can only be concentric, and a plane has neither.
   const bool are_whole = k1 == e1->geometry->declared_kind() && k2 == e2->geometry->declared_kind();
   return are_whole || (type == HXL3_CONCENTRIC && k2 != kind::plane) ? type : none;
@@ -105,27 +81,21 @@ bool is_rule(const HXL3_d_node& d, HXL3_node_lists& lists) {
   return true;
 }
 
-// True when another constraint has taken the place of the dimension.
-bool convert(HXL3_d_node& d, bool classes_known, HXL3_node_list& list) {
+// Another constraint takes the place of the dimension.
+void convert(HXL3_d_node& d, HXL3_node_list& list) {
   HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
-  std::vector<HXL3_d_node*> made;
   if (d.is_dimension(HXL3_ANGLE)) {
-    const auto [type, alignment] = classes_known ? direction_constraint() : for_angle(d);
-    if (type != none) made = {&HXL3_make_d_node(g1, g2, type, list, alignment)};
-  } else if (d.is_dimension(HXL3_DISTANCE) && HXL3_is_zero_length(d.dimension_data()->value())) {
-    const std::int32_t type = for_no_distance(d, classes_known);
-    if (type == none) return false;
-    if (type != HXL3_CONCENTRIC) {
-      made = {&HXL3_make_d_node_from(g1, g2, type, list, d)};
-    } else if (!classes_known) {
-      made = {&HXL3_make_d_node(g1, g2, type, list)};
-    } else {
-      made = HXL3_make_same_centre(g1, g2, true);
-      if (made.empty()) d.make_pending();
-    }
+    const auto [type, alignment] = for_angle(d);
+    if (type == none) return;
+    HXL3_make_d_node(g1, g2, type, list, alignment);
+  } else {
+    if (!d.is_dimension(HXL3_DISTANCE) || !HXL3_is_zero_length(d.dimension_data()->value())) return;
+    const std::int32_t type = for_no_distance(d);
+    if (type == none) return;
+    type == HXL3_CONCENTRIC ? HXL3_make_d_node(g1, g2, type, list)
+                            : HXL3_make_d_node_from(g1, g2, type, list, d);
   }
-  if (!made.empty()) d.set_aside();
-  return !made.empty();
+  d.set_aside();
 }
 
 }  // namespace
@@ -136,13 +106,8 @@ bool HXL3_is_value_of_rule(const HXL3_d_node* d) {
   return d->is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
 }
 
-void HXL3_preproc::convert_to_logical(bool late) {
+void HXL3_preproc::convert_to_logical() {
   if (!node_lists.seen.has_dimension(HXL3_DISTANCE, HXL3_ANGLE)) return;
-  for (bool is_changed = true; is_changed;) {
-    is_changed = false;
-    for (HXL3_d_node& d : node_lists.d_nodes)
-      if (!d.variable_link && !d.ends_not_open() && is_rule(d, node_lists))
-        is_changed |= convert(d, late, node_lists.d_nodes);
-    if (!late) break;
-  }
+  for (HXL3_d_node& d : node_lists.d_nodes)
+    if (!d.variable_link && !d.ends_not_open() && is_rule(d, node_lists)) convert(d, node_lists.d_nodes);
 }

@@ -1,5 +1,3 @@
-#include "preproc/rings/duplicate_constraints.h"
-
 #include <algorithm>
 #include <array>
 #include <span>
@@ -10,7 +8,6 @@
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
 #include "preproc/preproc.h"
-#include "search/clusters.h"
 
 namespace {
 
@@ -122,13 +119,9 @@ void reduce_list(const HXL3_typed_list<HXL3_d_node>& list) {
 
 }  // namespace
 
-void HXL3_find_duplicate_constraints(HXL3_node_lists& lists) {
-  if (!lists.seen.has_rule()) return;
-  reduce_list(lists.d_nodes);
-  reduce_list(lists.extra_d_nodes);
-}
-
 void HXL3_preproc::make_multiple_constraints_redundant() {
   const HXL3_timer timer("HXL3_preproc::make_multiple_constraints_redundant");
-  HXL3_find_duplicate_constraints(node_lists);
+  if (!node_lists.seen.has_rule()) return;
+  reduce_list(node_lists.d_nodes);
+  reduce_list(node_lists.extra_d_nodes);
 }
