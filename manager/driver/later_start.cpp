@@ -6,25 +6,16 @@
 #include "nodes/each_node.h"
 #include "nodes/g_node.h"
 
-namespace {
-
-bool is_known_to_application_alone(const HXL3_geometry& g) {
-  using enum HXL3_g_node_type;
-  const HXL3_g_node_type kind = g.declared_kind();
-  return kind == parametric_curve || kind == parametric_surface || kind == sweep_surface ||
-         kind == spline_curve;
-}
-
-}  // namespace
-
 bool HXL3_later_start::go_on() {
   std::vector<HXL3_geometry*> moved;
   HXL3_for_each_g_node(lists_, [&moved](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
     if (g && !g->is_auxiliary() && g->geometry->has_changed()) moved.push_back(g->geometry.get());
   });
-  if (std::ranges::any_of(moved, [](const auto* g) { return is_known_to_application_alone(*g); }))
-    return false;
+  const auto is_spline = [](const HXL3_geometry* g) {
+    return g->declared_kind() == HXL3_g_node_type::spline_curve;
+  };
+  if (std::ranges::any_of(moved, is_spline)) return false;
   for (HXL3_geometry* g : moved) {
     gone_.push_back({g, g->source_data(), {g->current_transform(), g->current_value()}});
     g->start_from_here();

@@ -127,8 +127,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   virtual bool update_cache();
   // Hands the motion and the new radius back. From then on the source has the geometry where it is.
   virtual void output_to_application();
-  // What solving has found becomes where it starts from, and the other way round. Not for what only the
-  // application can evaluate.
+  // What solving has found becomes where it starts from, and the other way round. Not for splines.
   void start_from_here();
   void start_from(const HXL3_geometry_data& source, const HXL3_geometry_change& since);
   void report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const;
@@ -224,6 +223,8 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
  private:
   std::vector<std::uint32_t> tags_;
+  // From where the application has what it alone can evaluate to where that starts.
+  std::shared_ptr<const HXL3_transform_3d> led_;
 };
 
 // Of the geometries themselves or of their centres. False when there are others as near, or no closed form.

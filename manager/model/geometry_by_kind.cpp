@@ -121,18 +121,16 @@ void HXL3_geometry::bounding_box(HXL3_bounding_box& box) const {
 
 HXL3_curve_evaluation HXL3_geometry::evaluate(double t, HXL3_discontinuity_side side) const {
   if (is(HXL3_g_node_type::circle)) return HXL3_cir_3d(*this).evaluate(t);
-  const HXL3_curve_evaluation at = source_curve(t, side);
-  const HXL3_transform_3d& motion = current_transform();
-  return {motion.apply_to_point(at.point), motion.apply_to_vector(at.first),
-          motion.apply_to_vector(at.second)};
+  HXL3_curve_evaluation at = source_curve(t, side);
+  if (const auto& led = master()->led_) at = HXL3_moved(at, *led);
+  return HXL3_moved(at, current_transform());
 }
 
 HXL3_surface_evaluation HXL3_geometry::evaluate_surface(double u, double v, HXL3_discontinuity_side side_u,
                                                         HXL3_discontinuity_side side_v) const {
-  const HXL3_surface_evaluation at = source_surface(u, v, side_u, side_v);
-  const HXL3_transform_3d& motion = current_transform();
-  return {motion.apply_to_point(at.point), motion.apply_to_vector(at.u),  motion.apply_to_vector(at.v),
-          motion.apply_to_vector(at.uu),   motion.apply_to_vector(at.uv), motion.apply_to_vector(at.vv)};
+  HXL3_surface_evaluation at = source_surface(u, v, side_u, side_v);
+  if (const auto& led = master()->led_) at = HXL3_moved(at, *led);
+  return HXL3_moved(at, current_transform());
 }
 
 HXL3_surface_parameters HXL3_geometry::parameters_of_point(const HXL3_vec_3d& point) const {

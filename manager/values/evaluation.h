@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/transform_3d.h"
 #include "foundation/vec_3d.h"
 
 // A curve at one parameter: its point and the derivatives there.
@@ -11,6 +12,11 @@ struct HXL3_curve_evaluation {
   HXL3_vec_3d first;
   HXL3_vec_3d second;
 };
+
+inline HXL3_curve_evaluation HXL3_moved(const HXL3_curve_evaluation& at, const HXL3_transform_3d& motion) {
+  return {motion.apply_to_point(at.point), motion.apply_to_vector(at.first),
+          motion.apply_to_vector(at.second)};
+}
 
 // A surface at one (u, v): its point and the partial derivatives there.
 struct HXL3_surface_evaluation {
@@ -21,6 +27,12 @@ struct HXL3_surface_evaluation {
   HXL3_vec_3d uv;
   HXL3_vec_3d vv;
 };
+
+inline HXL3_surface_evaluation HXL3_moved(const HXL3_surface_evaluation& at,
+                                          const HXL3_transform_3d& motion) {
+  return {motion.apply_to_point(at.point), motion.apply_to_vector(at.u),  motion.apply_to_vector(at.v),
+          motion.apply_to_vector(at.uu),   motion.apply_to_vector(at.uv), motion.apply_to_vector(at.vv)};
+}
 
 struct HXL3_surface_parameters {
   double u = 0.0;

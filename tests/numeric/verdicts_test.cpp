@@ -382,8 +382,9 @@ TEST(contradiction, leaves_free_what_only_hangs_on_it) {
 
 TEST(contradiction, of_several_values_is_told_of_all) {
   application app;
-  auto *a = app.point({}), *b = app.point(x);
-  const auto values = {app.distance(a, b, 1), app.distance(b, a, 2), app.distance(a, b, 3)};
+  auto *a = app.point({}), *b = app.point(x), *ball = app.sphere(9 * x, 1);
+  const auto values = {app.distance(a, b, 1), app.distance(b, a, 2), app.distance(a, b, 3),
+                       app.radius(ball, 2),   app.radius(ball, 3),   app.radius(ball, 3)};
   app.evaluate();
   for (auto* each : values) EXPECT_TRUE(is_blamed(app.status(each)));
 }
@@ -401,8 +402,12 @@ TEST(contradiction, beside_another_one_is_told_as_well) {
 }
 
 // The ball can't be as far from the last point as both its centre and the middle one ask. The line can reach
-// it nevertheless, but only after all have moved for that.
+// it nevertheless, but only after all have moved for that. So has a curve, of which only the application
+// knows the shape.
 TEST(contradiction, leaves_in_force_what_can_hold_once_all_are_known) {
+  const auto wave = [](double t) {
+    return in_memory::curve_point{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
+  };
   const std::vector<vec> drawn{{1.75, 5.5, 4.25}, {2.25, 6.5, 5}, {7.25, 1, 7.5}, {0.5, 2, 2.5}};
   std::vector<vec> places = drawn;
   for (const char* start : {"as drawn", "as it was left"}) {
@@ -413,7 +418,9 @@ TEST(contradiction, leaves_in_force_what_can_hold_once_all_are_known) {
     const auto in_force = {app.distance(line, middle, 4), app.distance(line, ball, 2)},
                contradicting = {app.distance(last, ball, 3.3), app.concentric(middle, ball),
                                 app.distance(middle, last, 7.7)};
+    auto* on_curve = app.coincident(app.fixed(app.point({20, 20, 20})), app.curve(wave, {0, 6}));
     app.evaluate();
+    EXPECT_TRUE(app.satisfied(on_curve));
     for (auto* each : in_force) {
       EXPECT_TRUE(app.satisfied(each));
       EXPECT_EQ(app.status(each), HXL3_D_SOLVED);

@@ -77,17 +77,20 @@ void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_link
   if (few.size() > most_tried) return;
   for (HXL3_v_node* v : linked.constraints) {
     const HXL3_d_node* d = v->as_d_node();
+    const HXL3_r_node* r = v->as_r_node();
     const auto is_same = [v](HXL3_v_node* each) { return each == v || say_the_same(*each, *v); };
-    if (!d || !has_value(v) || std::ranges::any_of(few, is_same)) continue;
-    const auto is_beside = [d](HXL3_v_node* each) {
+    if ((!d && !r) || !has_value(v) || std::ranges::any_of(few, is_same)) continue;
+    const auto is_beside = [d, r](HXL3_v_node* each) {
+      if (r) return each->as_r_node() && &each->as_r_node()->given_g_node() == &r->given_g_node();
       const HXL3_d_node* other = each->as_d_node();
       return other && other->dimension_type() == d->dimension_type() && ends_of(*other) == ends_of(*d);
     };
-    std::vector<HXL3_v_node*> others = few;
-    const auto place = std::ranges::find_if(others, is_beside);
-    if (place == others.end()) continue;
-    *place = v;
-    if (!impossible.have_place(others, linked)) contradicting.push_back(v);
+    const auto can_take_place_of = [&](HXL3_v_node* each) {
+      std::vector<HXL3_v_node*> others = few;
+      std::ranges::replace(others, each, v);
+      return is_beside(each) && !impossible.have_place(others, linked);
+    };
+    if (std::ranges::any_of(few, can_take_place_of)) contradicting.push_back(v);
   }
 }
 
