@@ -6,6 +6,8 @@
 #include <memory>
 #include <numeric>
 #include <stdexcept>
+#include <utility>
+#include <vector>
 
 #include "host/host.h"
 
@@ -260,6 +262,42 @@ TEST(assembly, keeps_an_arm_bent_beyond_the_joint_that_turns) {
       EXPECT_NEAR(length(tip->at - motion::rotation({}, up, turned)(start)), 0, 1e-4);
       EXPECT_NEAR(dot(lower->parts.back()->along, wheel->parts.back()->along), 1, 1e-6);
     }
+  }
+}
+
+// Its parts may slide along their pins: nothing but the way there says how far.
+TEST(assembly, keeps_a_lift_together_that_was_drawn_askew) {
+  const vec up{0, 0, 1}, across{0, 1, 0};
+  for (const double angle : {0.56, 1.52}) {
+    host cad;
+    std::vector<std::pair<object*, motion>> parts;
+    for (int i = 0; i < 4; ++i) {
+      const double lean = 5 * angle * i;
+      const motion askew = motion::rotation({10, 20, 30}, {std::sin(lean), std::cos(lean), 1}, angle);
+      parts.emplace_back(cad.body(), i == 0 ? motion() : askew);
+    }
+    const auto point = [&](int i, const vec& at) { return cad.point(parts[i].first, parts[i].second(at)); };
+    const auto plane = [&](int i, const vec& at) {
+      return cad.plane(parts[i].first, parts[i].second(at), parts[i].second.turn(up));
+    };
+    const auto pin = [&](int a, int b, const vec& at) {
+      const auto axis = [&](int i) {
+        return cad.line(parts[i].first, parts[i].second(at), parts[i].second.turn(across));
+      };
+      cad.coincide(axis(a), axis(b));
+    };
+    enum { base, left, right, platform };
+    cad.fix(parts[base].first);
+    pin(base, left, {-44, 0, 0});
+    cad.distance(plane(base, {0, 0, -5}), point(right, {44, 0, 0}), 5);
+    pin(left, right, {0, 0, 24});
+    object* const middle = point(left, {0, 0, 24});
+    const vec start = middle->at;
+    pin(right, platform, {-44, 0, 48});
+    cad.distance(plane(platform, {0, 0, 53}), point(left, {44, 0, 48}), 5);
+    cad.distance(plane(base, {}), plane(platform, {0, 0, 53}), 53);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_LT(length(middle->at - start), 300);
   }
 }
 

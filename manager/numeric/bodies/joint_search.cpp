@@ -111,14 +111,9 @@ class joint_search {
   joint_search& operator=(const joint_search&) = delete;
 
   bool run() {
-    go_to_start();
-    if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
-    flat_.clear();
-    if (looks_only_first_ ? descend_from_start() : search()) return true;
-    // The few that seem to contradict each other are looked at laid flat, too.
-    if (!looks_only_first_ && is_brief_ && !is_certain_ && lay_flat() && search()) return true;
-    put_back();
-    return false;
+    if (!find_place()) return put_back(), false;
+    come_back();
+    return true;
   }
   // To where clearly less has turned, or else moved, since the start.
   bool move_least() {
@@ -166,6 +161,24 @@ class joint_search {
   }
 
  private:
+  bool find_place() {
+    go_to_start();
+    if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
+    flat_.clear();
+    if (looks_only_first_ ? descend_from_start() : search()) return true;
+    // The few that seem to contradict each other are looked at laid flat, too.
+    return !looks_only_first_ && is_brief_ && !is_certain_ && lay_flat() && search();
+  }
+  void come_back() {
+    constexpr double far = 2.0;
+    const double gone = linked_.greatest_motion(size_);
+    if (gone <= far * size_) return;
+    const HXL3_kept_places found(linked_);
+    linked_.slide_back();
+    if (descend(linked_, true, HXL3_move_least) && linked_.greatest_motion(size_) < gone) return;
+    found.put_back();
+    let_members_follow();
+  }
   bool search() {
     misfits_.clear();
     if (descend_from_start() || descend_facing_mirrors()) return true;

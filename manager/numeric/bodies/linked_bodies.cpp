@@ -161,6 +161,16 @@ double HXL3_linked_bodies::greatest_motion(double size) const {
   return greatest;
 }
 
+void HXL3_linked_bodies::slide_back() const {
+  for (HXL3_g_node* body : bodies) {
+    HXL3_set_g_node* set = body->as_set_g_node();
+    const HXL3_vec_3d now = set ? set->centroid() : body->geometry->position();
+    const HXL3_vec_3d before = body->geometry->step_motion().inverse().apply_to_point(now);
+    body->geometry->apply_current(HXL3_transform_3d::translation_between(now, before));
+    if (set) set->rebase_free_members();
+  }
+}
+
 double HXL3_linked_bodies::size() const {
   HXL3_bounding_box near, all;  // known planes have their point anywhere
   for (const HXL3_d_node* d : constraints)

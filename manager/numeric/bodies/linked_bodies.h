@@ -47,6 +47,9 @@ struct HXL3_linked_bodies {
 
   double size() const;                        // of all that they hang on
   double greatest_motion(double size) const;  // of a body since the step began; turns count as in this size
+  // To where each stood when the step began, turned as it is now. What nothing holds, such as a part along
+  // its pin, may have gone anywhere: from there it finds a place close by.
+  void slide_back() const;
   struct change {
     double turned, shifted;  // the sums over all bodies
   };

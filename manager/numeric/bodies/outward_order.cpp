@@ -461,10 +461,15 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
   const bool can_lead_far = has_group || linked.change_since_start().turned > clearly;
   if (!can_lead_far || gone <= clearly * size_) return;
   for (HXL3_g_node* body : linked.bodies) for_each_node(*body, [](HXL3_g_node& node) { node.start_step(); });
-  if (HXL3_place_group(linked, size_, true) == HXL3_placed::there &&
-      linked.greatest_motion(size_) < nearer * gone)
-    return;
+  const auto is_nearer = [&] {
+    return HXL3_place_group(linked, size_, true) == HXL3_placed::there &&
+           linked.greatest_motion(size_) < nearer * gone;
+  };
+  if (is_nearer()) return;
   move_all_to(part, places);
+  if (gone <= size_) return;
+  linked.slide_back();
+  if (!is_nearer()) move_all_to(part, places);
 }
 
 HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) const {
