@@ -138,14 +138,20 @@ std::vector<double> possible_values(const dimension& d) {
   return values;
 }
 
+// One of its own ends can't tell in which sense it turns.
+const geometry* hinge_of(const dimension& d) {
+  return d.hinge == d.first.on || d.hinge == d.second.on ? nullptr : d.hinge;
+}
+
 double angle_of(const dimension& d) {
+  const geometry* hinge = hinge_of(d);
   const vec& a = d.first.on->along;
   const vec& b = d.second.on->along;
   const vec normal = cross(a, b);
-  const auto leans_to_hinge = [&d](const vec& along) { return std::abs(dot(along, d.hinge->along)) > 1e-6; };
-  if (d.hinge == nullptr || leans_to_hinge(a) || leans_to_hinge(b))
+  const auto leans_to_hinge = [hinge](const vec& along) { return std::abs(dot(along, hinge->along)) > 1e-6; };
+  if (hinge == nullptr || leans_to_hinge(a) || leans_to_hinge(b))
     return std::atan2(length(normal), dot(a, b));
-  return std::atan2(dot(normal, d.hinge->along), dot(a, b));
+  return std::atan2(dot(normal, hinge->along), dot(a, b));
 }
 
 // What the dimension measures, on the reading that is nearest to what was asked for.
@@ -245,7 +251,8 @@ bool holds(const dimension& d) {
       // Without a hinge it is the angle between two directions, which has no sense of turning.
       return d.driven_by != nullptr ||
              std::abs(std::remainder(
-                 (d.hinge != nullptr ? d.value : std::abs(std::remainder(d.value, 2 * std::numbers::pi))) -
+                 (hinge_of(d) != nullptr ? d.value
+                                         : std::abs(std::remainder(d.value, 2 * std::numbers::pi))) -
                      angle_of(d),
                  2 * std::numbers::pi)) < angle_tolerance;
     case HXL3_CONCENTRIC: return are_concentric(a, b) && is_aligned(d);

@@ -374,10 +374,11 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     HXL3_linked_nodes open = linked;
     std::erase_if(open.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
     std::erase_if(open.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
-    if (std::ranges::all_of(open.constraints, HXL3_does_hold)) return true;
+    const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
+    if (unmet == open.constraints.end()) return true;
     std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
     leave_out_repeated(contradicting);
-    if (contradicting.empty()) contradicting = {*std::ranges::find_if_not(open.constraints, HXL3_does_hold)};
+    if (contradicting.empty()) contradicting = {*unmet};
     if (!is_known(contradicting) && !impossible_.find(contradicting, open, may_move)) return may_move;
     if (!take_up(examine(std::move(contradicting), open, linked), open)) return false;
   }
@@ -452,11 +453,13 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
     // Those that needn't contradict each other go where they hold, and then others may. Where nothing pulls,
     // they only got stuck on their way.
     constexpr int most_looks = 5;
-    for (int i = 0; i < most_looks && !std::ranges::all_of(linked.constraints, HXL3_does_hold); ++i) {
+    for (int i = 0; i < most_looks; ++i) {
+      const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
+      if (unmet == linked.constraints.end()) break;
       std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
       leave_out_repeated(contradicting);
       if (contradicting.empty() && are_bodies_alone && linked.constraints.size() <= most_tried)
-        contradicting = {*std::ranges::find_if_not(linked.constraints, HXL3_does_hold)};
+        contradicting = {*unmet};
       if (contradicting.empty()) break;
       if (!impossible_.find(contradicting, linked, true)) continue;
       if (!go_where_all_hold(linked)) has_found |= take_up_as_drawn(std::move(contradicting), linked);
