@@ -33,10 +33,12 @@ int patience_with(const HXL3_normal_equations& normal) {
 // too: there the equations bend as much as they slope, and a damped step would hardly lead on.
 class descent {
  public:
-  descent(HXL3_equation_system& system, HXL3_normal_equations& normal, int most_patience = 30)
+  descent(HXL3_equation_system& system, HXL3_normal_equations& normal, int most_patience = 30,
+          double least_gain = 0.0)
       : system_(system),
         normal_(normal),
         patience_(std::min(patience_with(normal), most_patience)),
+        least_gain_(least_gain),
         step_(system.column_count()),
         last_step_(system.column_count()) {}
 
@@ -80,7 +82,7 @@ class descent {
     normal_.read(system_);
     for (double growth = 2.0; damping_ < 1e16; damping_ *= growth, growth *= 2.0) {
       const double expected = propose();
-      if (!(expected > 0.0)) break;
+      if (!(expected > least_gain_ * half_square_)) break;
       system_.save(before_step_);
       const double before = half_square_;
       double after = arrive_by(step_);
@@ -168,6 +170,7 @@ class descent {
   HXL3_equation_system& system_;
   HXL3_normal_equations& normal_;
   const int patience_;
+  const double least_gain_;  // that a step has to promise, as a share of what is left
   std::vector<double> step_, last_step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step
   HXL3_group_places before_step_, after_step_;
@@ -280,9 +283,10 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
 
 HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   constexpr int patience = 6;
+  constexpr double least_gain = 0.03;
   HXL3_group_places start;
   system.save(start);
-  descent search(system, normal, patience);
+  descent search(system, normal, patience, least_gain);
   const HXL3_iteration_end end = run_once(search, system);
   if (end != HXL3_iteration_end::stuck) return end;
   const bool is_slow = search.is_slow();
