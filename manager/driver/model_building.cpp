@@ -401,7 +401,8 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
 // A geometry without constraints has come into a solved set, or left it. What was placed outwards is followed
 // body by body, and wouldn't learn of it.
 void HXL3_idimension_system::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
-  if (outward_order_->is_known()) return reset();
+  const bool has_order = !node_lists.resolved_g_nodes.is_empty();  // none where something didn't hold
+  if (outward_order_->is_known() || !has_order) return reset();
   const auto place = [this](HXL3_g_node& node) {
     return node.mark_resolved(false) != HXL3_resolvability::not_now && resolve_node(node);
   };

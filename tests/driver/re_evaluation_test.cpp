@@ -447,4 +447,16 @@ TEST(re_evaluation, holds_a_set_whose_only_member_that_could_move_is_gone) {
   }
 }
 
+TEST(re_evaluation, goes_on_where_a_member_leaves_its_set_though_something_has_failed) {
+  application app;
+  auto* member = app.point({});
+  app.set({member});
+  auto* impossible = app.linear({}, 4);
+  app.evaluate();
+  app.move_to_set(member, nullptr);
+  app.re_evaluate();
+  EXPECT_EQ(app.status(member), HXL3_G_UNDER_DEFINED);
+  EXPECT_NE(app.status(impossible), HXL3_D_SOLVED);
+}
+
 }  // namespace
