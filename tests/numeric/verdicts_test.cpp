@@ -519,4 +519,14 @@ TEST(contradiction, is_told_of_all_that_take_part) {
   }
 }
 
+TEST(contradiction, may_have_only_numbers_to_blame) {
+  application app;
+  auto *ring = app.ellipse(5 * x, z, x, 2, 1), *plane_across = app.plane(5 * x, x);
+  app.fixed(app.set({ring, plane_across}));
+  auto *a = app.distance(ring, plane_across, 2), *b = app.distance(ring, plane_across, 5);
+  app.linear({{1, app.value_of(a)}, {-1, app.value_of(b)}});
+  app.evaluate();
+  for (auto* each : {a, b}) EXPECT_TRUE(is_blamed(app.status(each)));
+}
+
 }  // namespace

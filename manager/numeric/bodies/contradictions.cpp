@@ -229,7 +229,7 @@ HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
 }
 
 // Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
-// several, that on which the fewest others hang.
+// several, that on which the fewest others hang. None where the worst only holds to what stays already.
 HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
                                  const std::vector<HXL3_v_node*>& all) {
   std::vector<HXL3_basic_g_node*> suspects = contradicting.nodes;
@@ -358,7 +358,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     for (const contradiction& each : known)
       if (each.is_in(linked)) {
         found_.push_back(each);
-        found_.back().node = find_at_fault(each.few, linked.constraints);
+        if (HXL3_basic_g_node* node = find_at_fault(each.few, linked.constraints)) found_.back().node = node;
       }
     return true;
   }
@@ -515,7 +515,7 @@ bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& 
   if (make_room(found.few.constraints)) return true;
   if (found.few.nodes.empty()) return false;
   found.node = find_at_fault(found.few, linked.constraints);
-  found.stays = can_stay(*found.node, linked, found.few.constraints);
+  found.stays = found.node && can_stay(*found.node, linked, found.few.constraints);
   found_.push_back(std::move(found));
   choose_left_out();
   return true;
