@@ -46,7 +46,7 @@ sort_key key_of_geometry(HXL3_g_node& g) {
 }
 
 sort_key key_of_variable(HXL3_variable_g_node& variable) {
-  const int use = variable.is_angle() ? 0 : !variable.main_node() ? 1 : variable.is_length() ? 2 : 3;
+  const int use = variable.is_angle() ? 0 : !variable.main_node() ? 1 : variable.main_dimension() ? 2 : 3;
   return {&variable, {4, variable.links.count(), use}, -variable.value()};
 }
 

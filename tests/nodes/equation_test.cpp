@@ -183,6 +183,12 @@ TEST(equation, leaves_no_length_below_nothing) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_NEAR(length(p->at) + length(q->at), 3, 1e-6);
+
+  auto* ball = app.sphere({}, 2);
+  auto* impossible = app.linear({{1, app.value_of(app.radius(ball, 2))}}, 4);
+  app.evaluate();
+  EXPECT_NE(app.status(impossible), HXL3_D_SOLVED);
+  EXPECT_EQ(ball->radius, 2);
 }
 
 // An arm that turns about an upright axis, and slides along it unless it is held.

@@ -62,7 +62,7 @@ HXL3_r_node* HXL3_variable_g_node::main_radius() const {
 
 bool HXL3_variable_g_node::is_angle() const { return main_link_ && main_node()->is_angle_like(); }
 
-bool HXL3_variable_g_node::is_length() const { return main_dimension() && !is_angle(); }
+bool HXL3_variable_g_node::is_length() const { return main_link_ && !is_angle(); }
 
 // --- Its value ---
 

@@ -50,7 +50,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   HXL3_d_node* main_dimension() const;
   HXL3_r_node* main_radius() const;
   bool is_angle() const;   // the main node measures an angle
-  bool is_length() const;  // the main node is a dimension that measures a length
+  bool is_length() const;  // the main node measures one
 
   // --- Its value ---
 
