@@ -130,6 +130,11 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*f
   return HXL3_INCREMENTAL;
 }
 
+bool HXL3_idimension_system::rests_without_geometry() const {
+  return is_computed() && node_lists.unknown_g_nodes.is_empty() && node_lists.resolved_g_nodes.is_empty() &&
+         node_lists.unresolved_g_nodes.is_empty() && !outward_order_->is_taken_out();
+}
+
 bool HXL3_idimension_system::place_as_before(HXL3_evaluate_mode asked) {
   const bool is_placed_outward = outward_order_->is_known();
   news found;

@@ -217,12 +217,9 @@ class HXL3_idimension_system {
   bool place_as_before(HXL3_evaluate_mode asked);
   bool keeps_order(HXL3_evaluate_mode asked);
   void keep_sides();
-  bool rests_without_geometry() const {  // evaluated, and nothing in it has a place or a value to find
-    return is_computed() && node_lists.unknown_g_nodes.is_empty() && node_lists.resolved_g_nodes.is_empty() &&
-           node_lists.unresolved_g_nodes.is_empty();
-  }
-  void adapt_tolerance();  // to the size of the model
-  void ask_all_again();    // before the next evaluation, whatever the application says
+  bool rests_without_geometry() const;  // evaluated, and nothing in it has a place or a value to find
+  void adapt_tolerance();               // to the size of the model
+  void ask_all_again();                 // before the next evaluation, whatever the application says
   void reset_constraints();
   void clear_marks();
   HXL3_driver_state undone_state() const;

@@ -459,4 +459,18 @@ TEST(re_evaluation, goes_on_where_a_member_leaves_its_set_though_something_has_f
   EXPECT_NE(app.status(impossible), HXL3_D_SOLVED);
 }
 
+TEST(re_evaluation, follows_values_beside_an_equation_that_has_lost_its_variable) {
+  application app;
+  auto *end = app.point({}), *unrelated = app.point(7 * x);
+  auto* length = app.distance(end, app.point(x), 1);
+  auto* lost = app.number(1);
+  app.linear({{1, lost}}, -4);
+  app.erase(lost);
+  app.evaluate();
+  app.erase(unrelated);
+  length->value = 2;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied(length));
+}
+
 }  // namespace
