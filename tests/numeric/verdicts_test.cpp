@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <random>
 #include <vector>
 
 #include "application/application.h"
@@ -479,7 +480,48 @@ TEST(contradiction, is_not_told_of_a_straight_chain_that_is_too_long) {
   }
 }
 
-// A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.
+// Each joint of a mast hangs on three below it, and a cable leads from its top to the ground.
+struct mast {
+  application app;
+  std::vector<in_memory::dimension*> asked;
+
+  mast(unsigned seed, double drawn_off, double too_long) {
+    std::mt19937 random(seed);
+    const auto up_to = [&random](double most) {
+      return most * (2.0 * static_cast<double>(random()) / 4294967295.0 - 1.0);
+    };
+    const auto beside = [&up_to](vec at, double most) {
+      for (double* each : {&at.x, &at.y, &at.z}) *each += up_to(most);
+      return at;
+    };
+    std::vector<vec> places{{}, 10 * x, 10 * y};
+    std::vector<geometry*> joints;
+    for (const vec& at : places) joints.push_back(app.fixed(app.point(at)));
+    const auto add_bar = [&](int a, int b, double more) {
+      asked.push_back(app.distance(joints[a], joints[b], length(places[a] - places[b]) + more));
+    };
+    for (int i = 3; i < 20; ++i) {
+      places.push_back(beside({5, 5, 6.0 + 2 * i}, 4));
+      joints.push_back(app.point(beside(places[i], drawn_off)));
+      for (const int below : {i - 1, i - 2, std::max(0, i - 5)}) add_bar(i, below, 0);
+    }
+    add_bar(19, 0, too_long);
+    app.evaluate();
+  }
+};
+
+TEST(contradiction, of_a_cable_that_is_too_long_is_told_of_a_whole_mast) {
+  for (unsigned seed : {0, 1, 5}) {
+    mast braced(seed, 0, 0.05);
+    for (auto* each : braced.asked) EXPECT_EQ(braced.app.status(each), HXL3_D_OVER_DEFINED) << seed;
+  }
+}
+
+// Some joints lie almost flat between those that hold them, and were drawn on their other side.
+TEST(contradiction, is_not_told_of_a_mast_that_is_drawn_roughly) {
+  for (unsigned seed : {216, 270, 279, 490}) EXPECT_TRUE(mast(seed, 0.01, 0).app.satisfied()) << seed;
+}
+
 TEST(contradiction, is_not_told_where_a_ball_has_to_shrink) {
   application app;
   auto *centre = app.fixed(app.point({1, 0, 4})), *ball = app.sphere({-3, 5, -5}, 2);
@@ -490,6 +532,7 @@ TEST(contradiction, is_not_told_where_a_ball_has_to_shrink) {
   EXPECT_NEAR(ball->radius, 1, 1e-6);
 }
 
+// A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.
 TEST(contradiction, is_told_of_all_that_take_part) {
   const vec corners[] = {{}, 4 * x, 4 * x + 3 * y, 3 * y};
   const auto draw = [&](application& app, int left_out) {

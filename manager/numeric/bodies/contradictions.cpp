@@ -19,6 +19,7 @@
 #include "model/relations.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/held_points.h"
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/kept_sides.h"
@@ -491,6 +492,9 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   for (HXL3_basic_g_node* body : lost.bodies)
     if (std::vector<HXL3_v_node*> ring = HXL3_find_open_ring(*body, around.constraints); !ring.empty())
       return take_up_as_drawn(std::move(ring), around);
+  if (std::vector<HXL3_v_node*> pulling = HXL3_find_pulling_distances(lost.around);
+      pulling.size() > most_tried)
+    return take_up_as_drawn(std::move(pulling), around);
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();

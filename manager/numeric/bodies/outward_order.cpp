@@ -498,25 +498,20 @@ void HXL3_outward_order::move_all_to(std::span<const step> part,
 
 void HXL3_outward_order::note_lost(std::span<const step> group) {
   if (!lost_.bodies.empty()) return;
-  std::unordered_map<const HXL3_g_node*, int> groups;
-  for (int i = 0, first = 0; i < std::ssize(steps_); ++i) {
-    if (steps_[i].number_in_group == 0) first = i;
-    groups[steps_[i].body] = first;
-  }
-  HXL3_linked_nodes& around = lost_.around;
-  std::vector<int> waiting{groups[group.front().body]};
   for (const step& each : group) lost_.bodies.push_back(each.body);
-  std::vector<char> is_reached(steps_.size());
-  while (!waiting.empty()) {
-    const int first = waiting.back();
-    waiting.pop_back();
-    if (std::exchange(is_reached[first], true)) continue;
-    for (const step& each : group_at(first)) around.nodes.push_back(each.body);
+  std::unordered_set<const HXL3_basic_g_node*> reached(lost_.bodies.begin(), lost_.bodies.end());
+  HXL3_linked_nodes& around = lost_.around;
+  for (int first = static_cast<int>(steps_.size()) - 1; first >= 0; --first) {
+    if (steps_[first].number_in_group != 0) continue;
+    const std::span<const step> holding = group_at(first);
+    if (std::ranges::none_of(holding, [&reached](const step& each) { return reached.contains(each.body); }))
+      continue;
+    for (const step& each : holding) around.nodes.push_back(each.body);
     for (HXL3_d_node* d : held_by(steps_[first])) {
       around.constraints.push_back(d);
-      for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) waiting.push_back(groups[body]);
+      for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) reached.insert(body);
     }
-    for (const step& each : group_at(first))
+    for (const step& each : holding)
       for (HXL3_hr_node& entry : each.body->radius_entries) around.constraints.push_back(&entry.r_node);
   }
 }
