@@ -46,6 +46,7 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
 void HXL3_idimension_system::finish_outward() {
   if (!outward_order_->is_taken_out()) return;
   outward_order_->put_back(node_lists);
+  if (state == HXL3_driver_state::reset) state = HXL3_driver_state::resolved;  // all were out
   outward_order_->settle();
 }
 

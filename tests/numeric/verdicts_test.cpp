@@ -572,4 +572,18 @@ TEST(contradiction, may_have_only_numbers_to_blame) {
   for (auto* each : {a, b}) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
+TEST(contradiction, is_found_where_there_was_a_number_once) {
+  application app;
+  auto *ball = app.sphere({-3.3, 3.6, -1.8}, 0.5), *p = app.point({3, 4, 2});
+  app.radius(ball, 1);
+  auto* far_off = app.distance(p, ball, 9)->to_boundary();
+  app.distance(ball, p, 1);
+  app.concentric(ball, p);
+  auto* unrelated = app.distance(p, app.line({2.8, 1, 2}, y), 0.2);
+  app.erase(app.number(1));
+  app.evaluate();
+  EXPECT_TRUE(is_blamed(app.status(far_off)));
+  EXPECT_TRUE(app.satisfied(unrelated));
+}
+
 }  // namespace
