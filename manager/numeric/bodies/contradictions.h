@@ -76,6 +76,7 @@ class HXL3_contradictions {
 
   HXL3_impossible_few impossible_;
   std::vector<contradiction> found_;
+  // Where all hold that hang together with a constraint: it may be far off.
   std::vector<std::pair<HXL3_v_node*, HXL3_kept_places>> found_places_;
   std::vector<const HXL3_v_node*> seen_as_drawn_;  // one of each group that was looked at so
   std::vector<HXL3_g_node*> fixed_;

@@ -70,7 +70,7 @@ bool HXL3_impossible_few::can_never_hold(const constraints& some) {
     return HXL3_is_on_impossible_ring(*node, some);
   };
   return is_open_ring(some) || ask_for_two_gaps(some) ||
-         (some.size() <= HXL3_impossible_few::most && std::ranges::any_of(HXL3_nodes_at(some), is_on_ring));
+         (some.size() <= most && std::ranges::any_of(HXL3_nodes_at(some), is_on_ring));
 }
 
 // With the nodes that they join.
