@@ -669,11 +669,13 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  // Among many, or where images may look either way, a brief search often misses the only place.
-  constexpr std::size_t many = 10;
-  const auto is_mirrored = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_SYMMETRIC); };
-  const bool may_be_hidden =
-      linked.constraints.size() >= many || std::ranges::any_of(linked.constraints, is_mirrored);
+  // Among many, and sooner where something may lie flat or look either way, a brief search often misses the
+  // only place.
+  const auto has_any = [&linked](auto is_such) { return std::ranges::any_of(linked.constraints, is_such); };
+  const std::size_t many = has_any([](const HXL3_d_node* d) { return d->is_dimension(HXL3_SYMMETRIC); }) ? 1
+                           : has_any([](const HXL3_d_node* d) { return may_lie_flat(*d); })              ? 5
+                                                                                                         : 10;
+  const bool may_be_hidden = linked.constraints.size() >= many;
   return joint_search(linked, joint_search::effort::brief, descents).run() ||
          (descents == HXL3_look::all && may_be_hidden &&
           joint_search(linked, joint_search::effort::thorough).run());
