@@ -18,10 +18,12 @@ constexpr double least_damping = 1e-13;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
 
 // In steps: a descent that takes longer to halve its squares leads nowhere. Steps are dear where much hangs
-// on much in a large group. There a solution is reached in few of them, or mostly not at all.
-int patience_with(const HXL3_normal_equations& normal) {
-  constexpr double most_products = 4e8;
-  return static_cast<int>(std::clamp(most_products / normal.products_a_step(), 5.0, 30.0));
+// on much in a large group, and where curves change their shapes. There a solution is reached in few of them,
+// or mostly not at all.
+int patience_with(const HXL3_equation_system& system, const HXL3_normal_equations& normal) {
+  constexpr double most_products = 4e8, least = 5.0;
+  if (!system.shapes().is_empty()) return static_cast<int>(least);
+  return static_cast<int>(std::clamp(most_products / normal.products_a_step(), least, 30.0));
 }
 
 // The method of Levenberg and Marquardt. Every step is one of least squares, so it makes no difference
@@ -37,7 +39,7 @@ class descent {
           double least_gain = 0.0)
       : system_(system),
         normal_(normal),
-        patience_(std::min(patience_with(normal), most_patience)),
+        patience_(std::min(patience_with(system, normal), most_patience)),
         least_gain_(least_gain),
         step_(system.column_count()),
         last_step_(system.column_count()) {}
@@ -134,13 +136,14 @@ class descent {
   // Where the equations hardly tell one way from another, the steps go to and fro across a valley. Two of
   // them together lead along it (the parallel tangents of Shah, Buehler and Kempthorne 1964).
   double follow_valley(double after) {
+    constexpr double worthwhile = 0.99;  // a way that leads far off may fall ever so little for ever
     way_.resize(step_.size());
     std::ranges::transform(last_step_, step_, way_.begin(), std::plus());
     for (;;) {
       system_.save(after_step_);
       system_.shorten_to_limit(way_);
       const double further = arrive_by(way_);
-      if (!(further < after)) break;
+      if (!(further < worthwhile * after)) break;
       after = further;
       for (double& column : way_) column *= 2.0;
     }
