@@ -272,14 +272,12 @@ bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
 
 }  // namespace
 
-bool HXL3_surely_contradict(const HXL3_linked_bodies& linked) {
-  constexpr std::size_t most_bodies = 300;  // of more, it takes as long to find a place
-  if (linked.bodies.size() > most_bodies) return false;
+bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look) {
   const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
                               {linked.constraints.begin(), linked.constraints.end()}};
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
-  return !contradicting.empty() && HXL3_impossible_few().find(contradicting, all, false) &&
-         are_few(contradicting, has_no_wrong_side);
+  if (contradicting.empty() || !HXL3_impossible_few().find(contradicting, all, false)) return false;
+  return are_few(contradicting, has_no_wrong_side) || (!is_last_look && contradicting.size() <= most_tried);
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {

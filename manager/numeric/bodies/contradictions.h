@@ -84,5 +84,6 @@ class HXL3_contradictions {
   HXL3_typed_list<HXL3_r_node> radii_out_;
 };
 
-// Some few of their constraints, for which there is soon found to be no place.
-bool HXL3_surely_contradict(const HXL3_linked_bodies& linked);
+// Some few of their constraints, for which there is soon found to be no place. On the last look it has to be
+// certain; before that, a search for a place of all together can still follow.
+bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look);

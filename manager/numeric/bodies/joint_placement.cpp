@@ -30,7 +30,7 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
     // Of a few it is found out first whether they contradict each other.
     if (!thoroughly && linked.constraints.size() <= HXL3_impossible_few::most)
       HXL3_search_joint_place(linked, HXL3_look::first);
-    else if (!HXL3_surely_contradict(linked))
+    else if (!HXL3_surely_contradict(linked, thoroughly))
       HXL3_search_joint_place(linked, HXL3_look::all);
   }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
