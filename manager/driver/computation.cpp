@@ -24,6 +24,10 @@ void HXL3_idimension_system::compute() {
 
 void HXL3_idimension_system::hand_out() {
   finish_outward();
+  // Where the application has chosen the places, they may be far.
+  const bool may_come_back = !is_place_chosen_ && node_lists.soft_reference_nodes.is_empty();
+  if (may_come_back && !outward_order_->is_complete() && HXL3_bring_back(node_lists))
+    HXL3_note_mirror_solutions(node_lists);
   judge();
   output_results();
   state = HXL3_driver_state::computed;

@@ -117,4 +117,37 @@ TEST(joint_search, places_axes_that_are_nearly_parallel) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Its carriage may slide along both pins, and nothing says how far.
+TEST(joint_search, keeps_a_carriage_near_its_cage) {
+  application app;
+  const motion cage = motion::translation({-18, 2, -21}) *
+                      motion::rotation({10, 20, 30}, unit({-2, 1, -1}), 2.2),
+               carriage =
+                   motion::translation({33, 38, 49}) * motion::rotation({10, 20, 30}, unit({-2, 1, 1}), -2.1);
+  std::vector<geometry*> of_house, of_cage, of_carriage;
+  const auto pin = [&](std::vector<geometry*>& holder, const motion& held_at, std::vector<geometry*>& part,
+                       const motion& part_at, const vec& at, const vec& along) {
+    holder.push_back(app.line(held_at(at), held_at.turn(along)));
+    part.push_back(app.line(part_at(at), part_at.turn(along)));
+    app.coincident(holder.back(), part.back());
+  };
+  for (const double side : {-20, 20}) pin(of_house, {}, of_cage, cage, {side, 0, 0}, z);
+  for (const double height : {30, 35}) pin(of_cage, cage, of_carriage, carriage, {0, 0, height}, y);
+  of_house.push_back(app.plane({}, z));
+  of_cage.push_back(app.plane(cage({0, 0, 30}), cage.turn(z)));
+  app.distance(of_house.back(), of_cage.back(), 30);
+  of_house.push_back(app.plane({0, 0, -5}, z));
+  of_carriage.push_back(app.point(carriage({5, 5, 45})));
+  app.distance(of_house.back(), of_carriage.back(), 50);
+  for (const auto* members : {&of_house, &of_cage, &of_carriage}) {
+    geometry* part = app.set({});
+    for (geometry* g : *members) app.move_to_set(g, part);
+    if (members == &of_house) app.fixed(part);
+  }
+  const vec start = of_carriage.back()->at;
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(of_carriage.back()->at - start), 300);
+}
+
 }  // namespace

@@ -64,3 +64,12 @@ bool HXL3_bring_together_near(const HXL3_node_lists& lists) {
       has_moved = true;
   return has_moved;
 }
+
+bool HXL3_bring_back(const HXL3_node_lists& lists) {
+  bool has_moved = false;
+  for (HXL3_linked_bodies& linked : HXL3_find_moved_bodies(lists)) {
+    std::erase_if(linked.constraints, [](HXL3_d_node* d) { return !d->is_met_as_given(); });
+    has_moved |= linked.can_be_placed() && HXL3_come_back(linked);
+  }
+  return has_moved;
+}

@@ -12,3 +12,6 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly);
 // one has gone much further than their constraints were off are placed all at once, if that leaves them
 // closer to where they started. False when there were none.
 bool HXL3_bring_together_near(const HXL3_node_lists& lists);
+
+// Whatever road has led there: what has flown off comes back.
+bool HXL3_bring_back(const HXL3_node_lists& lists);

@@ -115,6 +115,18 @@ class joint_search {
     come_back();
     return true;
   }
+  bool settle_here() { return descend(linked_, true, HXL3_move_least); }
+  // How far from holding all is here.
+  double greatest_error() {
+    double error = 0.0;
+    descend(linked_, true, [&error](HXL3_equation_system& system, HXL3_normal_equations&) {
+      if (!system.evaluate()) return HXL3_iteration_end::undefined;
+      for (const HXL3_equation_system::equation& equation : system.equations())
+        error = std::max(error, std::abs(equation.residual));
+      return HXL3_iteration_end::stuck;
+    });
+    return error;
+  }
   // To where clearly less has turned, or else moved, since the start.
   bool move_least() {
     constexpr double clearly = 0.5;
@@ -175,7 +187,7 @@ class joint_search {
     if (gone <= far * size_) return;
     const HXL3_kept_places found(linked_);
     linked_.slide_back();
-    if (descend(linked_, true, HXL3_move_least) && linked_.greatest_motion(size_) < gone) return;
+    if (settle_here() && linked_.greatest_motion(size_) < gone) return;
     found.put_back();
     let_members_follow();
   }
@@ -684,4 +696,26 @@ bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents)
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {
   return joint_search(linked, joint_search::effort::thorough).move_least() ||
          joint_search(linked, joint_search::effort::thorough).find_nearer();
+}
+
+bool HXL3_come_back(const HXL3_linked_bodies& linked) {
+  constexpr double far = 2.0, nearer = 0.5;  // in sizes, and of the way
+  constexpr std::size_t few = 30;
+  const auto way = [&linked] { return linked.greatest_motion(0.0); };
+  const double gone = way(), size = linked.size();
+  if (gone <= HXL3_linear_resolution() || size > (2.0 + 1.0 / far) * gone) return false;
+  const HXL3_kept_places found(linked);
+  linked.slide_back();
+  if (std::min(gone, size) > far * linked.size() &&
+      gone > far * joint_search(linked, joint_search::effort::thorough).greatest_error()) {
+    if (joint_search(linked, joint_search::effort::thorough).settle_here() && way() < nearer * gone)
+      return true;
+    found.put_back();
+    linked.slide_back();
+    if (linked.constraints.size() <= few && joint_search(linked, joint_search::effort::brief).run() &&
+        way() < nearer * gone)
+      return true;
+  }
+  found.put_back();
+  return false;
 }

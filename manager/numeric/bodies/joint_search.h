@@ -17,3 +17,7 @@ bool HXL3_has_no_wrong_side(const HXL3_d_node& d);
 // Placed one after the other, a body may have to go far for a small difference between two others, where all
 // would fit close to their places. Then they are placed like that, and it answers true.
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked);
+
+// What nothing holds, such as a part along its pin, may have flown off. True when it has now found a place
+// nearer to where it was.
+bool HXL3_come_back(const HXL3_linked_bodies& linked);

@@ -11,6 +11,7 @@
 #include "numeric/bodies/closed_groups.h"
 #include "numeric/bodies/common_motion.h"
 #include "numeric/bodies/joined_bodies.h"
+#include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/local_change.h"
 #include "numeric/bodies/loose_order.h"
@@ -89,10 +90,12 @@ class HXL3_outward_order::search {
       }
       const auto placed = std::span(order_.steps_).subspan(before);
       for (step& each : placed) each.is_loose = true;
-      if (order_.place_loose(placed))
-        for (const step& each : placed) order_.settle(each, false);
-      else
+      if (!order_.place_loose(placed)) {
         take_back(before);
+        continue;
+      }
+      HXL3_come_back(order_.linked_in(placed));
+      for (const step& each : placed) order_.settle(each, false);
     }
   }
 
@@ -461,15 +464,10 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
   const bool can_lead_far = has_group || linked.change_since_start().turned > clearly;
   if (!can_lead_far || gone <= clearly * size_) return;
   for (HXL3_g_node* body : linked.bodies) for_each_node(*body, [](HXL3_g_node& node) { node.start_step(); });
-  const auto is_nearer = [&] {
-    return HXL3_place_group(linked, size_, true) == HXL3_placed::there &&
-           linked.greatest_motion(size_) < nearer * gone;
-  };
-  if (is_nearer()) return;
+  if (HXL3_place_group(linked, size_, true) == HXL3_placed::there &&
+      linked.greatest_motion(size_) < nearer * gone)
+    return;
   move_all_to(part, places);
-  if (gone <= size_) return;
-  linked.slide_back();
-  if (!is_nearer()) move_all_to(part, places);
 }
 
 HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) const {
