@@ -232,8 +232,10 @@ std::optional<HXL3_tied_numbers> HXL3_idimension_system::tell_numbers_anew(HXL3_
                is_new = number.list() == &node_lists.unknown_g_nodes;
     if (is_same_graph ? is_told != was_told : !is_told || !(was_told || is_new)) return {};
     if (!is_told) number.solve_state = before[i].first;
-    if (HXL3_v_node* driven = number.main_node(); driven && number.value() != before[i].second)
-      changes.note(*driven);
+    HXL3_v_node* driven = number.main_node();
+    if (!driven || number.value() == before[i].second) continue;
+    if (HXL3_nodes_at(*driven).size() == 1) return {};  // known geometry can't follow
+    changes.note(*driven);
   }
   return tied;
 }

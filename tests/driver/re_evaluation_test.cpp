@@ -473,4 +473,15 @@ TEST(re_evaluation, follows_values_beside_an_equation_that_has_lost_its_variable
   EXPECT_TRUE(app.satisfied(length));
 }
 
+TEST(re_evaluation, tells_that_fixed_geometry_cannot_follow_a_number) {
+  application app;
+  auto *a = app.fixed(app.point({})), *b = app.point(4 * x);
+  auto* between = app.distance(a, b, 4);
+  app.evaluate();
+  app.linear({{1, app.value_of(between)}}, -1);
+  app.fixed(b);
+  app.evaluate();
+  EXPECT_NE(app.status(between), HXL3_D_SOLVED);
+}
+
 }  // namespace
