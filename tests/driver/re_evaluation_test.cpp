@@ -481,7 +481,7 @@ TEST(re_evaluation, tells_that_fixed_geometry_cannot_follow_a_number) {
   app.linear({{1, app.value_of(between)}}, -1);
   app.fixed(b);
   app.evaluate();
-  EXPECT_NE(app.status(between), HXL3_D_SOLVED);
+  EXPECT_EQ(app.status(between), HXL3_D_OVER_DEFINED);
 }
 
 }  // namespace
