@@ -150,4 +150,20 @@ TEST(joint_search, keeps_a_carriage_near_its_cage) {
   EXPECT_LT(length(of_carriage.back()->at - start), 300);
 }
 
+// From where the distance counts depends on whether the two are parallel.
+TEST(joint_search, leads_a_circle_beside_an_axis) {
+  application app;
+  auto *line = app.fixed(app.line({5, 5, 1}, -y)), *other = app.fixed(app.circle({6, 1, 6}, -y, 3.1));
+  auto *plane = app.plane({4.157, 0, 0}, x), *axis = app.line({4, 7.25, 2.25}, y);
+  auto* circle = app.circle({3.25, 5.25, 4.75}, unit(vec{0.053, -1, -0.032}), 2);
+  app.distance(plane, line, 1);
+  app.distance(line, circle, std::sqrt(20));
+  app.parallel(circle, other);
+  app.distance(other, axis, std::sqrt(20));
+  app.distance(circle, axis, std::sqrt(10));
+  app.distance(axis, plane, 0);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace

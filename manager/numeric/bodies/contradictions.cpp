@@ -180,12 +180,16 @@ bool has_no_wrong_side(HXL3_v_node* v) {
   return d && HXL3_has_no_wrong_side(*d);
 }
 
-// Nothing has to be turned over, as it may have to be where all was drawn anywhere.
+// Nothing has to be turned over, as it may have to be where all was drawn anywhere. From where a distance to
+// a circle counts depends on what is parallel, which isn't known yet.
 bool is_drawn_as_it_lies(HXL3_v_node* v) {
   constexpr double hardly = 0.3;
   const HXL3_d_node* d = v->as_d_node();
   if (!d || d->is_dimension(HXL3_SYMMETRIC)) return false;
-  const HXL3_geometry &first = *d->given_g_node_1()->geometry, &second = *d->given_g_node_2()->geometry;
+  const HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
+  const bool has_circle = end1.type == HXL3_g_node_type::circle || end2.type == HXL3_g_node_type::circle;
+  if (has_circle && d->is_dimension(HXL3_DISTANCE)) return false;
+  const HXL3_geometry &first = *end1.geometry, &second = *end2.geometry;
   if (!first.has_direction() || !second.has_direction()) return true;
   const HXL3_phase_scope as_drawn(0);
   const double sine = HXL3_direction_sine(first, second);
