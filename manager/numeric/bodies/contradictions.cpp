@@ -2,14 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <iterator>
-#include <limits>
-#include <map>
 #include <numeric>
-#include <optional>
 #include <ranges>
-#include <span>
 #include <tuple>
 #include <unordered_map>
 #include <unordered_set>

@@ -92,6 +92,13 @@ bool HXL3_has_no_wrong_side(const HXL3_d_node& d) {
 
 namespace {
 
+double greatest_residual(const HXL3_equation_system& system) {
+  double greatest = 0.0;
+  for (const HXL3_equation_system::equation& equation : system.equations())
+    greatest = std::max(greatest, std::abs(equation.residual));
+  return greatest;
+}
+
 class joint_search {
  public:
   // How long it looks where there may be no place.
@@ -123,8 +130,7 @@ class joint_search {
     double error = 0.0;
     descend(linked_, true, [&error](HXL3_equation_system& system, HXL3_normal_equations&) {
       if (!system.evaluate()) return HXL3_iteration_end::undefined;
-      for (const HXL3_equation_system::equation& equation : system.equations())
-        error = std::max(error, std::abs(equation.residual));
+      error = greatest_residual(system);
       return HXL3_iteration_end::stuck;
     });
     return error;
@@ -156,10 +162,8 @@ class joint_search {
     const double gone = linked_.greatest_motion(size_);
     const auto approach = [gone](HXL3_equation_system& system, HXL3_normal_equations& normal) {
       if (!system.evaluate()) return HXL3_iteration_end::undefined;
-      double error = 0.0;
-      for (const HXL3_equation_system::equation& equation : system.equations())
-        error = std::max(error, std::abs(equation.residual));
-      return gone > far * error ? HXL3_balance(system, normal) : HXL3_iteration_end::stuck;
+      return gone > far * greatest_residual(system) ? HXL3_balance(system, normal)
+                                                    : HXL3_iteration_end::stuck;
     };
     go_to_start();
     stay_flat();
