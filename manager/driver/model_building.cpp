@@ -267,9 +267,10 @@ void HXL3_idimension_system::erase_v(HXL3_variable_g_node* v) {
 
 namespace {
 
+// Its radii may hang on a copy.
 bool is_unconstrained(const HXL3_g_node& g) {
   return g.h_nodes.is_empty() && g.set_aside_h_nodes.is_empty() && g.radius_entries.is_empty() &&
-         g.symmetries.empty() && g.point_of_splines.empty() && !g.is_referred_to();
+         !g.radial_copy && g.symmetries.empty() && g.point_of_splines.empty() && !g.is_referred_to();
 }
 
 // Only its own constraints go with it.
@@ -387,7 +388,7 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
     return !node || (!node->level_not_0() && !node->outer_set);
   };
   const bool is_quiet = is_prepared() && !g->level_not_0() && is_free(present) && is_free(target) &&
-                        g->h_nodes.is_empty() && g->set_aside_h_nodes.is_empty();
+                        g->h_nodes.is_empty() && g->set_aside_h_nodes.is_empty() && !g->radial_copy;
   drag_data.reset();
   expect_any_change();
   if (!is_quiet) reset();

@@ -14,6 +14,7 @@
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/outward_order.h"
@@ -176,9 +177,12 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   };
   if (std::ranges::any_of(moved->bodies, should_stay)) return small_step::impossible;
   if (!is_all || outward_order_->carries_others(*moved)) return small_step::leaves_others;
-  // What was only held by touching others may come free.
-  const auto may_come_free = [this](const HXL3_g_node* body) {
-    return body->status.current == HXL3_G_WELL_DEFINED && !outward_order_->holds(*body);
+  // What was only held by touching others may come free, and so may a member that its set turned about.
+  const auto may_come_free = [this](HXL3_g_node* body) {
+    const auto stands = [](const HXL3_g_node* node) { return node->status.current == HXL3_G_WELL_DEFINED; };
+    const HXL3_set_g_node* set = body->as_set_g_node();
+    return (stands(body) || (set && std::ranges::any_of(set->own_members(), stands))) &&
+           !outward_order_->holds(*body);
   };
   const bool are_freedoms_known = std::ranges::none_of(moved->bodies, may_come_free) &&
                                   std::ranges::none_of(changes.constraints(), takes_more_at_this_value);

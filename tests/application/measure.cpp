@@ -84,13 +84,13 @@ double between(const element& a, const element& b) {
   return length(normal) > 1e-7 ? std::abs(dot(apart, unit(normal))) : length(cross(apart, b.along));
 }
 
-// The golden section between two neighbours of a smallest value.
+// The golden section between two neighbours of a smallest value. Beyond some place f may have none.
 double smallest_between(const std::function<double(double)>& f, double low, double high) {
   const double ratio = (std::sqrt(5.0) - 1) / 2;
   double a = high - ratio * (high - low), b = low + ratio * (high - low);
   double at_a = f(a), at_b = f(b);
   while (high - low > 1e-13 * (1 + std::abs(low))) {
-    if (at_a < at_b) {
+    if (!(at_b <= at_a)) {
       high = std::exchange(b, a);
       at_b = at_a;
       at_a = f(a = high - ratio * (high - low));
@@ -100,7 +100,7 @@ double smallest_between(const std::function<double(double)>& f, double low, doub
       at_b = f(b = low + ratio * (high - low));
     }
   }
-  return 0.5 * (low + high);
+  return low;
 }
 
 // Between two samples f may turn back for a short way. It does so where it is flattest, if at all.

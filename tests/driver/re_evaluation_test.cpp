@@ -459,6 +459,16 @@ TEST(re_evaluation, goes_on_where_a_member_leaves_its_set_though_something_has_f
   EXPECT_NE(app.status(impossible), HXL3_D_SOLVED);
 }
 
+TEST(re_evaluation, asks_nothing_of_a_radius_that_has_joined_a_set) {
+  application app;
+  auto* ring = app.circle({}, {0, 0, 1}, 1);
+  dimension* const radii[] = {app.radius(ring, 1), app.radius(ring, 2)};
+  app.evaluate();
+  app.set({ring});
+  app.re_evaluate();
+  for (dimension* each : radii) EXPECT_EQ(app.status(each), HXL3_D_BETWEEN_SET_MEMBERS);
+}
+
 TEST(re_evaluation, follows_values_beside_an_equation_that_has_lost_its_variable) {
   application app;
   auto *end = app.point({}), *unrelated = app.point(7 * x);

@@ -234,6 +234,20 @@ TEST(verdict, changes_where_a_point_comes_to_lie_on_another) {
   EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
 }
 
+// It goes round the post, and no longer turns on it.
+TEST(verdict, changes_for_the_member_that_its_set_turned_about) {
+  application app;
+  auto *shaft = app.cylinder({}, x, 2), *other = app.cylinder({5, 0, 2}, x, 3);
+  app.set({shaft, other});
+  app.angle(app.fixed(app.plane({}, x)), shaft, 0);
+  auto* beside = app.distance(app.fixed(app.point(4 * x)), shaft, 0);
+  app.evaluate();
+  EXPECT_EQ(app.status(shaft), HXL3_G_WELL_DEFINED);
+  beside->value = 1;
+  app.re_evaluate();
+  EXPECT_EQ(app.status(shaft), HXL3_G_UNDER_DEFINED);
+}
+
 // Nothing is fixed, so nothing can be well defined.
 TEST(verdict, after_a_move_leaves_free_geometry_free) {
   application app;
@@ -345,6 +359,31 @@ TEST(contradiction, is_told_alike_of_axes_that_have_come_side_by_side) {
 }
 
 // Where the two meet, a distance between them could grow in any direction.
+// The edge is further from the ring than the others allow, until it goes there: that has no part in it.
+TEST(contradiction, is_told_alike_whatever_else_is_drawn_apart) {
+  application app;
+  auto *axis = app.line({0, 2, 7}, x), *rim = app.fixed(app.circle({5, 2, 7}, x, 2)),
+       *ring = app.circle({3, 5, 7}, x, 1), *edge = app.line({7, 1, 1}, y);
+  const auto constraints = {app.distance(ring, axis, std::sqrt(18)), app.distance(edge, ring, 7.2),
+                            app.concentric(rim, axis), app.distance(ring, rim, std::sqrt(13))};
+  app.evaluate();
+  std::vector<int> told;
+  for (auto* each : constraints) told.push_back(app.status(each));
+  EXPECT_EQ(told,
+            (std::vector<int>{HXL3_D_OVER_DEFINED, HXL3_D_SOLVED, HXL3_D_OVER_DEFINED, HXL3_D_OVER_DEFINED}));
+}
+
+// Whether the ring stands upright isn't up to one of the two.
+TEST(contradiction, of_two_angles_spares_the_distance) {
+  application app;
+  auto *wall = app.fixed(app.plane({}, x)), *ring = app.circle(-5 * x, y, 3);
+  const auto angles = {app.angle(wall, ring, 0), app.angle(wall, ring, 2)};
+  auto* distance = app.distance(wall, ring, 5);
+  app.evaluate();
+  for (auto* each : angles) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
+  EXPECT_EQ(app.status(distance), HXL3_D_SOLVED);
+}
+
 TEST(contradiction, has_the_same_reason_wherever_it_is_drawn) {
   for (int i = 0; i < 40; ++i) {
     const vec at{std::sin(i), 3 * std::cos(2 * i), 1}, along = unit({std::cos(3 * i), std::sin(5 * i), 0.7});

@@ -177,17 +177,28 @@ directions directions_together(const HXL3_d_node& d) {
   return lies_together && has_circle ? directions::parallel : directions::perpendicular;
 }
 
+// Of several angles that contradict each other, it isn't up to one of them.
+bool is_angled(const HXL3_g_node& circle, const HXL3_g_node& plane) {
+  bool has_angle = false;
+  for (const HXL3_h_node& half : HXL3_open_h_nodes(circle)) {
+    const HXL3_d_node& d = half.d_node();
+    double value = 0.0;
+    if (half.partner()->owner() != &plane || !d.is_dimension(HXL3_ANGLE) || !d.stated_value(value)) continue;
+    if (HXL3_is_zero_angle(std::sin(value))) return false;
+    has_angle = true;
+  }
+  return has_angle;
+}
+
 // At a distance from a plane a circle counts as its axis, which runs along the plane. But it can also lie
 // flat, if other constraints ask for that or it nearly does now.
 directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, const HXL3_g_node& plane) {
   constexpr double nearly_flat = 0.1;
   if (d.depends_on(circle)) return directions::free;
   if (circle.is_parallel(plane)) return directions::parallel;
-  double value = 0.0;
-  const HXL3_d_node* angle = circle.find_open_d_node_to(plane, HXL3_ANGLE);
   const bool is_upright = (circle.geometry->parallel_class() != plane.geometry->parallel_class() &&
                            circle.is_perpendicular(plane)) ||
-                          (angle && angle->stated_value(value) && !HXL3_is_zero_angle(std::sin(value)));
+                          is_angled(circle, plane);
   const bool is_flat = !is_upright && HXL3_direction_sine(*circle.geometry, *plane.geometry) < nearly_flat;
   return is_flat ? directions::parallel : directions::perpendicular;
 }

@@ -54,6 +54,7 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const HXL3_linked_nodes&
   HXL3_v_node* found = nullptr;
   std::ptrdiff_t fewest = std::numeric_limits<std::ptrdiff_t>::max();
   for (HXL3_v_node* v : linked.constraints) {
+    if (std::ranges::find(some, v) != some.end()) continue;
     const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
     const auto others = std::ranges::count_if(joined, [&](auto* node) { return !nodes.contains(node); });
     if (others >= fewest || HXL3_does_hold(v)) continue;
@@ -112,13 +113,22 @@ bool HXL3_impossible_few::have_hidden_place(const constraints& some, const HXL3_
   return is_found;
 }
 
-// What the others contradict each other without has no part in it, as far as the first descents tell.
-void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked) {
-  for (std::size_t i = 0; i < few.size();) {
+// What the others contradict each other without has no part in it, as far as the first descents tell. The
+// last ones may be known to have.
+void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked,
+                                             std::size_t known_guilty) {
+  for (std::size_t i = 0; i + known_guilty < few.size();) {
     constraints others = few;
     others.erase(others.begin() + i);
     have_place(others, linked, HXL3_look::first) ? void(++i) : few.swap(others);
   }
+}
+
+// The others had a place before the last one came. What was added on the way there may not be needed.
+void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked_nodes& linked) {
+  constraints fewer = few;
+  leave_out_innocent(fewer, linked, 1);
+  if (fewer.size() < few.size() && !have_place(fewer, linked)) few = std::move(fewer);
 }
 
 namespace {
@@ -137,6 +147,7 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
                                bool (*are_few)(const constraints&)) {
   const HXL3_kept_places start(linked.with_numbers());
   HXL3_look descents = HXL3_look::first;
+  bool has_grown = false;
   while (are_few(few)) {
     if (find_place(few, linked, descents)) {
       HXL3_v_node* more = find_unmet_beside(few, linked);
@@ -145,7 +156,9 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
         return false;
       }
       few.push_back(more);  // which may hold close to there
+      has_grown = true;
     } else if (descents == HXL3_look::all || is_open_ring(few)) {
+      if (has_grown) leave_out_needless(few, linked);
       break;
     } else {
       leave_out_innocent(few, linked);
