@@ -419,6 +419,18 @@ TEST(constraint_balance, takes_nothing_from_a_curve_that_can_bend) {
   EXPECT_EQ(balance(app).taken, 0);
 }
 
+// The places where the distances end may go round together, which isn't a freedom of the rings.
+TEST(constraint_balance, does_not_count_places_on_curves) {
+  const auto ring = [](double t) {
+    const vec out{2 * std::cos(t), 2 * std::sin(t), 0};
+    return in_memory::curve_point{out, {-out.y, out.x, 0}, -out};
+  };
+  application app;
+  auto *one = app.curve(ring, {0, 6.2}), *other = app.curve(ring, {0, 6.2});
+  for (int i = 0; i < 3; ++i) app.distance(one, other, 0);
+  EXPECT_EQ(balance(app).taken, 2);
+}
+
 TEST(constraint_balance, is_known_after_the_undo_of_the_first_evaluation) {
   application app;
   app.distance(app.point(4 * x), app.fixed(app.point({})), 5);

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "foundation/dense_kernels.h"
+#include "foundation/eq_elt.h"
 #include "foundation/random.h"
 #include "foundation/singular_values.h"
 #include "nodes/dimensions/d_node.h"
@@ -61,6 +62,7 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked)
     stated_.state_held_members(*set);
     idle_motions_ += 6 - set->dof_count();
   }
+  node_columns_ = system_.column_count();
   for (HXL3_v_node* v : linked.constraints)
     if (HXL3_d_node* d = v->as_d_node()) {
       stated_.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
@@ -98,6 +100,25 @@ int rank_of(const HXL3_dense_matrix& slopes) {
   HXL3_svd svd;
   if (!HXL3_svd_decompose(slopes, svd)) return 0;
   return static_cast<int>(std::ranges::count_if(svd.values, [](double value) { return value > least; }));
+}
+
+// From this column on. Few columns have anything to do with the equations of one constraint.
+int rank_of(const equations& own, int first_column) {
+  std::vector<int> felt;
+  for (const HXL3_equation_system::equation* each : own)
+    std::ranges::copy_if(each->columns, std::back_inserter(felt),
+                         [first_column](int column) { return column >= first_column; });
+  std::ranges::sort(felt);
+  felt.erase(std::unique(felt.begin(), felt.end()), felt.end());
+  if (felt.empty()) return 0;
+  HXL3_dense_matrix slopes(static_cast<int>(std::max(own.size(), felt.size())),
+                           static_cast<int>(felt.size()));
+  for (std::size_t i = 0; i < own.size(); ++i)
+    for (std::size_t k = 0; k < own[i]->columns.size(); ++k)
+      if (own[i]->columns[k] >= first_column)
+        slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, own[i]->columns[k]) - felt.begin()] +=
+            own[i]->derivatives[k];
+  return rank_of(slopes);
 }
 
 }  // namespace
@@ -170,21 +191,8 @@ int HXL3_mobility::freedoms_taken_twice() {
   std::unordered_map<const HXL3_v_node*, equations> of_each;
   for (const HXL3_equation_system::equation& each : system_.equations())
     of_each[stated_.original(each.row->constraint())].push_back(&each);
-  for (const auto& [v, own] : of_each) {
-    // Few columns have anything to do with it.
-    std::vector<int> felt;
-    for (const HXL3_equation_system::equation* each : own)
-      felt.insert(felt.end(), each->columns.begin(), each->columns.end());
-    std::ranges::sort(felt);
-    felt.erase(std::unique(felt.begin(), felt.end()), felt.end());
-    HXL3_dense_matrix slopes(static_cast<int>(std::max(own.size(), felt.size())),
-                             static_cast<int>(felt.size()));
-    for (std::size_t i = 0; i < own.size(); ++i)
-      for (std::size_t k = 0; k < own[i]->columns.size(); ++k)
-        slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, own[i]->columns[k]) - felt.begin()] +=
-            own[i]->derivatives[k];
-    twice += std::max(rank_of(slopes), 1);  // where it takes nothing, the others leave no choice
-  }
+  for (const auto& [v, own] : of_each)
+    twice += std::max(rank_of(own, 0), 1);  // where it takes nothing, the others leave no choice
   go_back();
   return twice;
 }
@@ -286,7 +294,26 @@ void HXL3_mobility::go_back() {
   if (!system_.shapes().is_empty()) system_.evaluate();
 }
 
-int HXL3_mobility::freedoms_left() { return system_.column_count() - freedoms_taken() - idle_motions_; }
+// Where curves touch, the place where a dimension ends may run along both of them, and nothing moves.
+int HXL3_mobility::freedoms_left() {
+  const int taken = freedoms_taken();
+  std::vector<HXL3_eq_elt> places(system_.column_count() - node_columns_);
+  std::vector<std::pair<HXL3_eq_elt*, const HXL3_equation_system::equation*>> ending_there;
+  for (const HXL3_equation_system::equation& each : system_.equations()) {
+    HXL3_eq_elt* first = nullptr;
+    for (int column : each.columns) {
+      if (column < node_columns_) continue;
+      HXL3_eq_elt& place = places[column - node_columns_];
+      first ? HXL3_eq_elt::join(*first, place) : void(first = &place);
+    }
+    if (first) ending_there.emplace_back(first, &each);
+  }
+  std::unordered_map<const HXL3_eq_elt*, equations> of_each;
+  for (const auto& [place, equation] : ending_there) of_each[place->find()].push_back(equation);
+  int places_led = 0;
+  for (const auto& [place, own] : of_each) places_led += rank_of(own, node_columns_);
+  return node_columns_ - idle_motions_ - (taken - places_led);
+}
 
 bool HXL3_mobility::read_equations() {
   constexpr double hardly_felt = 0.03;

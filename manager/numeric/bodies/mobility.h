@@ -97,6 +97,7 @@ class HXL3_mobility {
   HXL3_group_places start_;
   HXL3_group_places pulled_;  // to where they could be as well
   columns units_;             // of the columns: in these, each is felt as much as the others
+  int node_columns_ = 0;      // the others are places where dimensions end
   int idle_motions_ = 0;      // of rigid sets, that move none of their members
   bool is_defined_ = false;
 };
