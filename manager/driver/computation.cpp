@@ -30,6 +30,7 @@ void HXL3_idimension_system::hand_out() {
     HXL3_note_mirror_solutions(node_lists);
   judge();
   output_results();
+  is_place_chosen_ = false;  // it is there
   state = HXL3_driver_state::computed;
 }
 
