@@ -18,6 +18,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/stated_constraints.h"
+#include "numeric/dependent_shapes.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
 #include "numeric/minimisation.h"
@@ -327,6 +328,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
   }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+  HXL3_follow_shapes(moving_.constraints);
 }
 
 // Only out of reach they are taken as near as they get, and by as little as the hand has moved. Where that

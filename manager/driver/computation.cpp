@@ -8,7 +8,6 @@
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
-#include "nodes/spline_g_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/joint_placement.h"
 #include "numeric/bodies/outward_order.h"
@@ -92,10 +91,19 @@ void HXL3_idimension_system::settle() {
   for (HXL3_basic_g_node& node : resolved) settle_node(node);
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
+  follow_shapes();
 
   bool has_moved_more = HXL3_place_failed_together(node_lists, searches_thoroughly_);
   if (!is_place_chosen_) has_moved_more |= HXL3_bring_together_near(node_lists);
   if (has_moved_more) HXL3_note_mirror_solutions(node_lists);
+}
+
+// What a shape follows may have been placed after it.
+void HXL3_idimension_system::follow_shapes() {
+  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+    if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) g->reset_subtree(true);
+  });
 }
 
 void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node) {
@@ -162,11 +170,13 @@ class places_alone {
 
 bool HXL3_idimension_system::look_back() {
   finish_outward();
+  follow_shapes();
   const places_alone only(node_lists, outward_order_->is_complete());
   return contradictions_->look_back(node_lists);
 }
 
 void HXL3_idimension_system::judge() {
+  follow_shapes();
   const places_alone only(node_lists, outward_order_->is_complete());
   HXL3_judge(node_lists, *contradictions_);
 }
@@ -174,10 +184,6 @@ void HXL3_idimension_system::judge() {
 // --- Results ---
 
 void HXL3_idimension_system::output_results() {
-  if (node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
-    HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
-      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->rebuild_geometry();
-    });
   for (HXL3_d_node& d : node_lists.d_nodes) d.move_help_points();
   HXL3_set_phase(1);
   output_statuses(was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);

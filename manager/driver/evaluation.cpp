@@ -12,6 +12,7 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
+#include "nodes/spline_g_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/outward_order.h"
 #include "preproc/preproc.h"
@@ -79,6 +80,9 @@ void HXL3_idimension_system::loosen_bodies() {
   reset();
   for (HXL3_set_g_node* set : determined) node_lists.determined_sets.append(set);
   hold_determined_sets();
+  if (node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
+    for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->follow_points();
 }
 
 namespace {

@@ -233,6 +233,7 @@ class HXL3_idimension_system {
   void follow_originals();
   void settle();
   void settle_node(HXL3_basic_g_node& node);
+  void follow_shapes();
 
   bool look_back();  // at what contradicts itself; false when others could still hold
   void judge();

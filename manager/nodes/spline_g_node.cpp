@@ -105,6 +105,11 @@ void HXL3_spline_g_node::prepare_internal_nodes() {
       point.move_record = move_record;
       if (move_record) point.apply_move_record();
     }
+  follow_points();
+}
+
+void HXL3_spline_g_node::follow_points() {
+  if (!follows_points()) return;
   std::unordered_map<HXL3_g_node*, const HXL3_d_node*> dependences;
   for (shaping_point& each : shaping_points_) {
     const HXL3_d_node*& dependence = dependences[each.node];

@@ -29,6 +29,7 @@ class HXL3_spline_g_node : public HXL3_g_node {
   // --- An evaluation ---
 
   void prepare_internal_nodes();  // what ties the curve and its points to each other this time
+  void follow_points();           // where they stand now
   void rebuild_geometry() override;
   void erase_auxiliary() override;
   void output_to_application() override;

@@ -68,3 +68,9 @@ std::vector<int> HXL3_dependent_shapes::all_columns() const {
 void HXL3_dependent_shapes::follow() const {
   for (HXL3_g_node* shape : shapes_) shape->reset_subtree(false);
 }
+
+void HXL3_follow_shapes(std::span<HXL3_d_node* const> constraints) {
+  HXL3_g_node* last = nullptr;
+  for (const HXL3_d_node* d : constraints)
+    if (d->is_dependence() && d->g_node_1() != last) (last = d->g_node_1())->reset_subtree(false);
+}

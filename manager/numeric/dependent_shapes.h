@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "numeric/subdiagram_geometry_entry.h"
@@ -39,3 +40,6 @@ class HXL3_dependent_shapes {
   std::vector<dependence> dependences_;
   std::vector<HXL3_g_node*> shapes_;  // each after those that it follows
 };
+
+// The shapes that follow others by one of these constraints.
+void HXL3_follow_shapes(std::span<HXL3_d_node* const> constraints);

@@ -49,6 +49,11 @@ void HXL3_moving_pair::move(int end, const HXL3_transform_3d& motion, double rad
   moved_[end] = {motion, radius};
 }
 
+void HXL3_moving_pair::change_shape(int end) {
+  cores_.change_shape(end);
+  if (boundaries_) boundaries_->change_shape(end);
+}
+
 HXL3_nearest_places HXL3_moving_pair::nearest_places() { return nearest_places({}); }
 
 HXL3_dir_3d HXL3_way_between(const HXL3_place_search& search, const HXL3_place_search::result& found) {

@@ -38,6 +38,8 @@ class HXL3_moving_pair {
 
   // An end, 0 or 1, from where it was at first. The radius is that of a circle, cylinder or sphere.
   void move(int end, const HXL3_transform_3d& motion, double radius);
+  // What is evaluated by parameter may have another shape now.
+  void change_shape(int end);
 
   HXL3_nearest_places nearest_places();
   // Where and which way they have to part or to approach to be so far apart, by the shortest shift: what

@@ -40,6 +40,11 @@ void HXL3_place_search::move(int which, const HXL3_transform_3d& motion, double 
   are_cells_seen_ = false;
 }
 
+void HXL3_place_search::change_shape(int end) {
+  ends_[end].is_cut_up = false;
+  are_cells_seen_ = false;
+}
+
 // --- Cells ---
 
 namespace {

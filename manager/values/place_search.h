@@ -6,7 +6,7 @@
 #include "values/endless_cone.h"
 #include "values/moving_place.h"
 
-// Searches for the nearest places of two values, whose shapes it samples once.
+// Searches for the nearest places of two values, whose shapes it samples once, until they change.
 //
 // Each value is cut into cells, so small that the derivatives at its middle tell where a cell runs. From
 // those that may hold the nearest places Newton's method descends to where the distance is least.
@@ -27,6 +27,7 @@ class HXL3_place_search {
 
   const HXL3_moving_place& place_of(int end) const { return ends_[end].place; }
   void move(int end, const HXL3_transform_3d& motion, double radius);
+  void change_shape(int end);
 
   // How the second one has to turn before any shift can part it from a cone, to the asked sides of both.
   std::optional<HXL3_endless_cone::turn> turn_for_way_out(const std::array<int, 2>& sides);

@@ -1,6 +1,7 @@
 #include "application/model.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace in_memory {
 
@@ -16,6 +17,8 @@ void geometry::move(const motion& by) {
 // The algorithm of de Boor.
 vec spline::at(double t) const {
   const auto n = static_cast<std::ptrdiff_t>(points.size()), p = std::ptrdiff_t{degree};
+  const double low = knots[p], high = knots[n];
+  if (is_periodic) t -= (high - low) * std::floor((t - low) / (high - low));
   const auto inside = knots.begin() + p + 1;
   const std::ptrdiff_t span = std::upper_bound(inside, knots.begin() + n, t) - knots.begin() - 1;
   std::vector<std::pair<vec, double>> row;  // weighted
@@ -25,8 +28,8 @@ vec spline::at(double t) const {
   }
   for (std::ptrdiff_t r = 1; r <= p; ++r)
     for (std::ptrdiff_t i = p; i >= r; --i) {
-      const double low = knots[span - p + i], high = knots[span + 1 + i - r];
-      const double part = (t - low) / (high - low);
+      const double from = knots[span - p + i], to = knots[span + 1 + i - r];
+      const double part = (t - from) / (to - from);
       row[i].first = (1 - part) * row[i - 1].first + part * row[i].first;
       row[i].second = (1 - part) * row[i - 1].second + part * row[i].second;
     }

@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <utility>
 
 #include "application/application.h"
 
@@ -368,6 +369,31 @@ TEST(spline_curve, keeps_the_points_that_it_runs_through_when_it_is_rigid) {
   EXPECT_EQ(found[0], curve);
   app.erase(nodes[2]);
   EXPECT_TRUE(curve->is_erased) << "it can't be without its points";
+}
+
+TEST(flexible_spline, keeps_its_distance_while_what_shapes_it_moves) {
+  for (const double y : {-3.0, -1.0, 4.0})
+    for (const bool has_points : {false, true}) {
+      application app;
+      std::vector<geometry*> shaping;
+      spline description{.degree = 2, .points = {{0, 0, 0}, {2, 2, 0}, {4, 0, 0}, {6, 2, 0}, {8, 0, 0}}};
+      if (has_points) {
+        for (const vec& each : std::exchange(description.points, {})) shaping.push_back(app.point(each));
+        description.nodes = shaping;
+        geometry* hung = app.point({2, 5, 0});
+        app.set({shaping[1], hung});
+        app.distance(hung, app.fixed(app.point({2, 9, 0})), 3);
+      }
+      description.is_flexible = true;
+      geometry* point = app.point({3, y, 1});
+      app.distance(app.spline(description), point, 3);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      for (const double part : {0.5, 1.0}) {
+        app.drag({point}, motion::translation(part * vec{1, 1.5, -1}));
+        EXPECT_TRUE(app.satisfied()) << y << ' ' << has_points << ' ' << part;
+      }
+    }
 }
 
 }  // namespace

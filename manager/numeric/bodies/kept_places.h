@@ -7,6 +7,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/dependent_shapes.h"
 
 // Where bodies are, and what numbers say, so that trials can begin there again.
 class HXL3_kept_places {
@@ -29,11 +30,11 @@ class HXL3_kept_places {
       geometry->set_transform(change.motion);
       geometry->set_value(change.value);
     }
-    reset_help_points();
+    follow();
   }
   void go_as_drawn() const {
     for (const auto& [geometry, change] : places_) geometry->clear_change();
-    reset_help_points();
+    follow();
   }
   // To where the last step began, with these radii.
   void undo_step() const {
@@ -42,7 +43,7 @@ class HXL3_kept_places {
       geometry->set_undo_change();
       geometry->set_value(change.value);
     }
-    reset_help_points();
+    follow();
   }
 
  private:
@@ -53,7 +54,9 @@ class HXL3_kept_places {
   void put_numbers_back() const {
     for (const auto& [variable, value] : numbers_) variable->set_value(value);
   }
-  void reset_help_points() const {
+  // What has its shape or its place from these.
+  void follow() const {
+    HXL3_follow_shapes(constraints_);
     for (HXL3_d_node* d : constraints_)
       if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
   }

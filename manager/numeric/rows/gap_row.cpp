@@ -79,6 +79,8 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
     if (const std::optional<HXL3_nearest_places> there = contact_->places()) found = *there;
   } else {
     move(pair_);
+    if (!are_rigid_)
+      for (const int end : {0, 1}) pair_.change_shape(end);
     found = pair_.places_for(std::abs(asked_.value()));
   }
   answers_[answer_count_++ % answers_.size()] = {motions, numbers, found, points_of_shapes(found)};
