@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 #include <utility>
 #include <vector>
 
@@ -338,6 +339,38 @@ TEST(outward_evaluation_of_loose_geometry, keeps_a_mast_from_folding) {
   double furthest = 0;
   for (int i = 0; i < count; ++i) furthest = std::max(furthest, length(joints[i]->at - drawn[i]));
   EXPECT_LT(furthest, 10);
+}
+
+// Joints with more bars than they need, drawn a little beside their places. Placed one by one, some go to the
+// other side of those that hold them, and leave the next one no place.
+TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_frame_together) {
+  constexpr int count = 150;
+  for (int seed = 0; seed < 20; ++seed) {
+    std::mt19937 random(seed);
+    const auto anywhere = [&random] {
+      vec at;
+      for (double* part : {&at.x, &at.y, &at.z}) *part = static_cast<double>(random()) / 4294967296.0;
+      return at;
+    };
+    application app(1e-8, 10);
+    std::vector<geometry*> joints;
+    std::vector<vec> places;
+    for (int i = 0; i < count; ++i) {
+      places.push_back(anywhere());
+      const bool is_fixed = i < 3 && seed % 2 == 0;
+      joints.push_back(app.point(places[i] + (is_fixed ? 0.0 : 0.01) * anywhere()));
+      if (is_fixed) app.fixed(joints[i]);
+      int bars_left = is_fixed ? 0 : i % 4 == 0 ? 4 : 3;
+      for (int k = i - 1; k >= 0 && bars_left > 0; --k) {
+        const double apart = length(places[i] - places[k]);
+        if (apart > 0.45) continue;
+        app.distance(joints[i], joints[k], apart);
+        --bars_left;
+      }
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
 }
 
 // What hangs on two joints of a net stays beside them when they are lifted. Carried along, all was so taut

@@ -12,6 +12,7 @@
 #include "numeric/bodies/common_motion.h"
 #include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/joint_search.h"
+#include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/local_change.h"
 #include "numeric/bodies/loose_order.h"
@@ -20,8 +21,21 @@
 
 namespace {
 
+bool is_point(const HXL3_basic_g_node* node) { return node->type == HXL3_g_node_type::point; }
+
 int freedoms_taken(const HXL3_d_node& d) {
   return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
+}
+
+// So many points that hold each other that it isn't proven whether they contradict themselves.
+bool are_in_frame(const HXL3_lost_bodies& lost) {
+  const auto& [nodes, constraints] = lost.around;
+  if (constraints.size() <= HXL3_impossible_few::most || !std::ranges::all_of(nodes, is_point)) return false;
+  int left = 3 * static_cast<int>(nodes.size());
+  for (HXL3_v_node* v : constraints)
+    if (const HXL3_d_node* d = v->as_d_node()) left -= freedoms_taken(*d);
+  constexpr int as_one = 6;
+  return left <= as_one;
 }
 
 }  // namespace
@@ -38,7 +52,6 @@ class HXL3_outward_order::search {
         is_queued_(is_placed_),
         was_loose_(is_placed_),
         pairings_left_(is_placed_) {
-    const auto is_point = [](const HXL3_g_node* body) { return body->type == HXL3_g_node_type::point; };
     needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
     if (!unsettled.empty()) model_.leave_out_parts_of(unsettled);
     missing_.reserve(model_.bodies.size());
@@ -250,6 +263,22 @@ class HXL3_outward_order::search {
   void try_next(std::span<const int> group) {
     if (const HXL3_placed found = place_together(group); found != HXL3_placed::there) give_up(group, found);
   }
+  // With all points that hang together with them by such as have their places.
+  bool place_frame_with(std::span<const int> group) {
+    std::vector<int> points(group.begin(), group.end());
+    std::vector<char> is_reached(is_placed_.size());
+    for (const int body : group) is_reached[body] = true;
+    for (std::size_t next = 0; next < points.size(); ++next) {
+      if (!is_point(model_.bodies[points[next]])) return false;
+      for (const joint& each : model_.joints_of(points[next]))
+        if (each.other != none && is_placed_[each.other] && !std::exchange(is_reached[each.other], true))
+          points.push_back(each.other);
+    }
+    HXL3_linked_bodies frame;
+    for (const step& each : std::span(order_.steps_).subspan(first_step_))
+      if (is_reached[each.body->tag]) order_.add_to(frame, each);
+    return order_.place_all_from_start(frame, true);
+  }
   // When they don't all hold each other, they haven't gone anywhere.
   HXL3_placed place_together(std::span<const int> group) {
     const std::span<const step> entered = enter(group);
@@ -260,7 +289,10 @@ class HXL3_outward_order::search {
   // What is loose waits until more of its neighbours are known.
   void give_up(std::span<const int> group, HXL3_placed found) {
     if (found == HXL3_placed::lost) {
-      order_.note_lost(enter(group));
+      const std::span<const step> entered = enter(group);
+      HXL3_lost_bodies lost = order_.find_lost(entered);
+      if (are_in_frame(lost) && place_frame_with(group)) return hold(entered, group);
+      order_.note(std::move(lost));
       take_back(order_.steps_.size() - group.size());
     }
     for (const int number : group) {
@@ -370,11 +402,17 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   const std::span<const step> first = group_at(static_cast<int>(&part.front() - steps_.data()));
   if (!turns_over(motion_of_holder(first)) && correct_nearby(all, [](HXL3_basic_g_node&) {}))
     return !leads_mirror_far(part);
-  const std::vector<HXL3_geometry_change> start = places_of(part);
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
-    if (!place_loose_group(group, part.size() > 1))
-      return (group.size() < part.size() && place_all_from(part, start)) || (note_lost(group), false);
+    if (!place_loose_group(group, part.size() > 1)) {
+      HXL3_lost_bodies lost = find_lost(group);
+      constexpr std::size_t many = 300;
+      const bool are_many = part.size() >= many && !std::ranges::all_of(part, is_point, &step::body);
+      if (group.size() < part.size() && place_all_from_start(linked_in(part), are_many || are_in_frame(lost)))
+        return true;
+      note(std::move(lost));
+      return false;
+    }
     i += group.size();
   }
   if (leads_mirror_far(part)) return false;
@@ -425,20 +463,17 @@ bool HXL3_outward_order::leads_mirror_far(std::span<const step> part) const {
 }
 
 // What those before have done to one of them may add up until it finds no place any more. Together they
-// needn't go there. What doesn't just lie on planes the graph places sooner if it is points, and if there are
-// few, it finds how the least moves.
-bool HXL3_outward_order::place_all_from(std::span<const step> part,
-                                        const std::vector<HXL3_geometry_change>& start) {
-  constexpr std::size_t few_bodies = 300, most_bodies = 10000;
-  const std::vector<HXL3_geometry_change> reached = places_of(part);
-  move_all_to(part, start);
-  const HXL3_linked_bodies linked = linked_in(part);
-  if (HXL3_shift_onto_planes(linked.bodies, linked.constraints)) return true;
-  const auto is_point = [](const step& each) { return each.body->type == HXL3_g_node_type::point; };
-  if (part.size() >= few_bodies && part.size() <= most_bodies && !std::ranges::all_of(part, is_point) &&
-      HXL3_place_group(linked, size_, true) == HXL3_placed::there)
+// needn't go there. Mostly what doesn't just lie on planes is left to the graph, which finds how the least
+// moves.
+bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here) {
+  constexpr std::size_t most_bodies = 10000;
+  const HXL3_kept_places reached(linked);
+  reached.undo_step();
+  if (are_placed_here && linked.bodies.size() <= most_bodies
+          ? HXL3_place_group(linked, size_, true) == HXL3_placed::there
+          : HXL3_shift_onto_planes(linked.bodies, linked.constraints))
     return true;
-  move_all_to(part, reached);
+  reached.put_back();
   return false;
 }
 
@@ -473,16 +508,17 @@ void HXL3_outward_order::bring_nearer(std::span<const step> part) {
 HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) const {
   HXL3_linked_bodies linked;
   linked.bodies.reserve(part.size());
-  for (const step& each : part) {
-    linked.bodies.push_back(each.body);
-    const std::span<HXL3_d_node* const> held = held_by(each);
-    linked.constraints.insert(linked.constraints.end(), held.begin(), held.end());
-    if (const HXL3_tied_numbers* with = numbers_of(each)) {
-      linked.numbers.insert(linked.numbers.end(), with->numbers.begin(), with->numbers.end());
-      linked.equations.insert(linked.equations.end(), with->equations.begin(), with->equations.end());
-    }
-  }
+  for (const step& each : part) add_to(linked, each);
   return linked;
+}
+void HXL3_outward_order::add_to(HXL3_linked_bodies& linked, const step& placed) const {
+  linked.bodies.push_back(placed.body);
+  const std::span<HXL3_d_node* const> held = held_by(placed);
+  linked.constraints.insert(linked.constraints.end(), held.begin(), held.end());
+  if (const HXL3_tied_numbers* with = numbers_of(placed)) {
+    linked.numbers.insert(linked.numbers.end(), with->numbers.begin(), with->numbers.end());
+    linked.equations.insert(linked.equations.end(), with->equations.begin(), with->equations.end());
+  }
 }
 std::vector<HXL3_geometry_change> HXL3_outward_order::places_of(std::span<const step> part) {
   std::vector<HXL3_geometry_change> places;
@@ -494,11 +530,12 @@ void HXL3_outward_order::move_all_to(std::span<const step> part,
   for (std::size_t i = 0; i < part.size(); ++i) move_to(*part[i].body, places[i]);
 }
 
-void HXL3_outward_order::note_lost(std::span<const step> group) {
-  if (!lost_.bodies.empty()) return;
-  for (const step& each : group) lost_.bodies.push_back(each.body);
-  std::unordered_set<const HXL3_basic_g_node*> reached(lost_.bodies.begin(), lost_.bodies.end());
-  HXL3_linked_nodes& around = lost_.around;
+HXL3_lost_bodies HXL3_outward_order::find_lost(std::span<const step> group) const {
+  HXL3_lost_bodies lost;
+  if (!lost_.bodies.empty()) return lost;
+  for (const step& each : group) lost.bodies.push_back(each.body);
+  std::unordered_set<const HXL3_basic_g_node*> reached(lost.bodies.begin(), lost.bodies.end());
+  HXL3_linked_nodes& around = lost.around;
   for (int first = static_cast<int>(steps_.size()) - 1; first >= 0; --first) {
     if (steps_[first].number_in_group != 0) continue;
     const std::span<const step> holding = group_at(first);
@@ -512,6 +549,7 @@ void HXL3_outward_order::note_lost(std::span<const step> group) {
     for (const step& each : holding)
       for (HXL3_hr_node& entry : each.body->radius_entries) around.constraints.push_back(&entry.r_node);
   }
+  return lost;
 }
 
 // What is almost as it should be changes in a few places only.

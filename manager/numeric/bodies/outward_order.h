@@ -7,6 +7,7 @@
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "foundation/undoable_transform.h"
@@ -111,16 +112,20 @@ class HXL3_outward_order {
   bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
   const HXL3_tied_numbers* numbers_of(const step& first) const;
   bool place_loose_group(std::span<const step> group, bool is_among_many);
-  bool place_all_from(std::span<const step> part, const std::vector<HXL3_geometry_change>& start);
+  bool place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here);
   void bring_nearer(std::span<const step> part);
   bool leads_mirror_far(std::span<const step> part) const;
   HXL3_linked_bodies linked_in(std::span<const step> part) const;
+  void add_to(HXL3_linked_bodies& linked, const step& placed) const;
   static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
   static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
                                                           const preparation& prepare);
   void settle(const step& placed, bool is_held);
-  void note_lost(std::span<const step> group);
+  HXL3_lost_bodies find_lost(std::span<const step> group) const;  // empty when some are known
+  void note(HXL3_lost_bodies lost) {
+    if (lost_.bodies.empty()) lost_ = std::move(lost);
+  }
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;

@@ -87,17 +87,14 @@ class group_placement {
   HXL3_placed place_loose(HXL3_normal_equations& normal) {
     HXL3_group_places start;
     system_.save(start);
-    constexpr std::size_t some = 60;
     const bool has_numbers = !numbers_.empty();
     if (has_numbers && bodies_.size() <= some &&
         HXL3_move_least(system_, normal) == HXL3_iteration_end::solved)
       return HXL3_placed::there;
     if (!shift(normal)) {
-      constexpr std::size_t many = 300;  // for which turns would take longer than the graph
-      if (bodies_.size() > many) return HXL3_placed::lost;
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
-      if (HXL3_balance(system_, normal) != HXL3_iteration_end::solved || !is_near()) return HXL3_placed::lost;
+      if (!balance(normal) || !is_near()) return HXL3_placed::lost;
       turn_back(normal, start);
     }
     std::ranges::fill(normal.held(), false);
@@ -106,6 +103,20 @@ class group_placement {
     normal.solve(damping, step);
     sharpen(step);
     return HXL3_placed::there;
+  }
+
+  // False when the equations then pull against each other.
+  bool balance(HXL3_normal_equations& normal) {
+    constexpr std::size_t many = 300;  // whose turns would take longer than the graph
+    constexpr double almost = 1e3;     // in resolutions; what contradicts itself ends further off
+    const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
+    if (can_turn && bodies_.size() > many) return false;
+    if (!can_turn && bodies_.size() > some) {
+      const HXL3_iteration_end end = HXL3_descend_briefly(system_, normal);
+      if (end == HXL3_iteration_end::solved || HXL3_greatest_error(system_) > almost)
+        return end == HXL3_iteration_end::solved;
+    }
+    return HXL3_balance(system_, normal) == HXL3_iteration_end::solved;
   }
 
   // False when turns are needed; then it hasn't gone anywhere.
@@ -148,6 +159,7 @@ class group_placement {
     });
   }
 
+  static constexpr std::size_t some = 60;  // of more bodies, each step is dear
   static constexpr double damping = 1e-9;
   static constexpr double weight[] = {1.0, 1e3, 1e5, 1.0};  // of each kind of column
 
