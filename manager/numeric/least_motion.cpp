@@ -88,6 +88,16 @@ class least_motion {
     return false;
   }
 
+  bool go_bit_by_bit() {
+    system_.save(start_);
+    read_asked();
+    steps_left_ = 5 * most_steps;
+    if (descend(kind::size, false)) return true;
+    system_.restore(start_);
+    system_.evaluate();
+    return false;
+  }
+
  private:
   static constexpr int none = -1;
   static constexpr double far = 30.0, close = 2.0;  // beside what is to be corrected
@@ -341,6 +351,10 @@ HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& norm
 
 bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   return least_motion(system, normal).go_straight();
+}
+
+bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return least_motion(system, normal).go_bit_by_bit();
 }
 
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {

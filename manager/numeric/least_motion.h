@@ -12,6 +12,10 @@ HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_eq
 // then everything is as it was.
 bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
+// The same where something that held has changed: what is asked for changes from that bit by bit, as far as
+// steps lead astray.
+bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal);
+
 // Turns what isn't held to where it looks the way that it should, nearly, as far as places have no say in
 // that. The system is evaluated before and after.
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly);

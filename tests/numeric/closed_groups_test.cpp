@@ -11,7 +11,7 @@ namespace {
 
 using in_memory::dimension, in_memory::geometry;
 
-const vec x{1, 0, 0}, z{0, 0, 1};
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
 
 struct bar {
   geometry *start, *end, *set;
@@ -74,6 +74,31 @@ TEST(closed_groups, move_only_when_a_change_leads_to_them) {
   EXPECT_TRUE(model.app.satisfied());
   for (std::size_t i = 0; i < model.bars.size(); ++i)
     EXPECT_EQ(length(middle(model.bars[i]) - before[i]) > 1e-3, i >= 6) << i;
+}
+
+TEST(closed_groups, stay_unfolded_however_far_a_change_leads) {  // the seat of a chair on crossed legs
+  application app;
+  geometry *table = app.fixed(app.plane({}, z)), *floor = app.fixed(app.plane({}, y));
+  const double half = 5, height = std::sqrt(400 - 4 * half * half);
+  const bar leg = add_bar(app, {-half, 0, 0}, {half, height, 0}),
+            other = add_bar(app, {half, 0, 0}, {-half, height, 0});
+  const bar seat = add_bar(app, leg.end->at, leg.end->at + x);
+  const auto add = [&](const bar& to, geometry* part) { return app.move_to_set(part, to.set), part; };
+  geometry* top = add(seat, app.plane(leg.end->at, y));
+  for (const bar& each : {leg, other, seat}) app.coincident(add(each, app.plane({}, z)), table);
+  app.concentric(add(leg, app.line({0, height / 2, 0}, z)), add(other, app.line({0, height / 2, 0}, z)));
+  app.concentric(leg.start, app.fixed(app.line(leg.start->at, z)));
+  app.concentric(leg.end, seat.start);
+  app.coincident(other.start, floor);
+  app.coincident(other.end, top);
+  dimension* lift = app.distance(top, floor, height);
+  app.evaluate();
+  for (const double changed : {19.7, 8.0, 19.7, 14.0, 19.7, 3.0}) {
+    lift->value = changed;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(other.start->at.x, std::sqrt(400 - changed * changed) - half, 1e-6) << changed;
+  }
 }
 
 TEST(closed_groups, keep_angles_about_an_axis_in_their_sense) {

@@ -393,6 +393,19 @@ bool turns_over(const HXL3_transform_3d& motion) {
   return x.x + y.y + z.z < 1.0;
 }
 
+// Of all together, in radians.
+double turn_between(const std::vector<HXL3_geometry_change>& from,
+                    const std::vector<HXL3_geometry_change>& to) {
+  double sum = 0.0;
+  for (std::size_t i = 0; i < to.size(); ++i) {
+    const HXL3_rotation &a = from[i].motion.rotation, &b = to[i].motion.rotation;
+    const double cosine =
+        0.5 * (dot(a.row[0], b.row[0]) + dot(a.row[1], b.row[1]) + dot(a.row[2], b.row[2]) - 1.0);
+    sum += std::acos(std::clamp(cosine, -1.0, 1.0));
+  }
+  return sum;
+}
+
 }  // namespace
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
@@ -697,6 +710,24 @@ HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_l
   return place_from_here(group, may_be_loose);
 }
 
+// From one solution to the next. Where steps that are long pass by the nearest one, legs fold up or cross.
+HXL3_placed HXL3_outward_order::place_after_change(std::span<const step> group) {
+  constexpr double far = 0.2, clearly_nearer = 0.9;
+  if (group.size() == 1 || numbers_of(group.front())) return place(group, false);
+  const std::vector<HXL3_geometry_change> before = places_of(group);
+  const HXL3_placed found = place(group, false);
+  const std::vector<HXL3_geometry_change> reached = places_of(group);
+  const double turned = turn_between(before, reached);
+  if (found == HXL3_placed::there && turned < far) return found;
+  move_all_to(group, before);
+  const HXL3_linked_bodies linked = linked_in(group);
+  if (HXL3_lead_group(linked, linked.size()) == HXL3_placed::there &&
+      (found != HXL3_placed::there || turn_between(before, places_of(group)) < clearly_nearer * turned))
+    return HXL3_placed::there;
+  move_all_to(group, reached);
+  return found;
+}
+
 HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
   return group.size() == 1 && !numbers_of(first) ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
@@ -861,7 +892,8 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
         prepare(*number);
         moved.numbers.push_back(number);
       }
-    if (is_loose ? !place_loose_group(group, true) : place(group, false) != HXL3_placed::there) return {};
+    if (is_loose ? !place_loose_group(group, true) : place_after_change(group) != HXL3_placed::there)
+      return {};
     for (const step& each : group)
       note_moved(*each.body, [&](const HXL3_g_node& g) { have_all_kept(g, next); });
   }

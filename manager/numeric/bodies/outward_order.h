@@ -105,6 +105,7 @@ class HXL3_outward_order {
   HXL3_transform_3d motion_of_holder(std::span<const step> group) const;
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   HXL3_placed place(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_after_change(std::span<const step> group);
   HXL3_placed place_from_here(std::span<const step> group, bool may_be_loose);
   HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
   void number_steps(std::size_t from = 0);

@@ -43,6 +43,14 @@ class group_placement {
     HXL3_add_rows_as_drawn(system_, rows);
   }
 
+  HXL3_placed lead() {
+    if (system_.column_count() > static_cast<int>(kinds_.size()) || !system_.evaluate())
+      return HXL3_placed::lost;
+    HXL3_normal_equations normal(system_);
+    if (!HXL3_go_bit_by_bit(system_, normal)) return HXL3_placed::lost;
+    system_.commit();
+    return HXL3_placed::there;
+  }
   HXL3_placed place(bool may_be_loose) {
     const bool has_places = system_.column_count() > static_cast<int>(kinds_.size());
     if (has_places || !system_.evaluate()) return HXL3_placed::lost;  // places on curves are solved for, too
@@ -170,18 +178,15 @@ class group_placement {
   double error_ = 0.0;                   // at the start
 };
 
-}  // namespace
-
-HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
+HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
   const auto& [bodies, constraints, numbers, equations, radii] = linked;
-  if (may_be_loose && numbers.empty() && HXL3_shift_onto_planes(bodies, constraints))
-    return HXL3_placed::there;
   std::vector<HXL3_geometry_change> before;
   for (const HXL3_g_node* body : bodies)
     before.push_back({body->geometry->current_transform(), body->geometry->current_value()});
   std::vector<double> numbers_before;
   for (const HXL3_variable_g_node* number : numbers) numbers_before.push_back(number->value());
-  const HXL3_placed found = group_placement(linked, size).place(may_be_loose);
+  group_placement placement(linked, size);
+  const HXL3_placed found = how(placement);
   if (found != HXL3_placed::there) return found;
   let_members_follow(bodies);
   const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
@@ -201,4 +206,15 @@ HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool
   for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i]->set_value(numbers_before[i]);
   let_members_follow(bodies);
   return HXL3_placed::lost;
+}
+
+}  // namespace
+
+HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
+  if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
+    return HXL3_placed::there;
+  return place(linked, size, [&](group_placement& p) { return p.place(may_be_loose); });
+}
+HXL3_placed HXL3_lead_group(const HXL3_linked_bodies& linked, double size) {
+  return place(linked, size, [&](group_placement& p) { return p.lead(); });
 }
