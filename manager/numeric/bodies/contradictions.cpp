@@ -191,19 +191,20 @@ bool is_drawn_as_it_lies(HXL3_v_node* v) {
   return d->implies_parallel() ? sine < hardly : !d->implies_perpendicular() || sine > 1.0 - hardly;
 }
 
-bool are_few(const std::vector<HXL3_v_node*>& some, bool (*is_plain)(HXL3_v_node*)) {
-  return HXL3_impossible_few::can_never_hold(some) ||
+bool are_few(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
+             bool (*is_plain)(HXL3_v_node*)) {
+  return HXL3_impossible_few::can_never_hold(some, linked) ||
          (some.size() <= most_at_once && std::ranges::all_of(some, is_plain));
 }
 
 // Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
-bool are_told_soon(const std::vector<HXL3_v_node*>& few) {
-  return are_few(few, [](HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); });
+bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  return are_few(few, linked, [](HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); });
 }
 
 // On other sides there may be one that only a thorough search finds.
 bool have_hidden_place(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  return !are_few(few, has_no_wrong_side) && HXL3_impossible_few::have_hidden_place(few, linked);
+  return !are_few(few, linked, has_no_wrong_side) && HXL3_impossible_few::have_hidden_place(few, linked);
 }
 
 int freedoms_of(HXL3_basic_g_node* node) {
@@ -276,7 +277,8 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look)
                               {linked.constraints.begin(), linked.constraints.end()}};
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
   if (contradicting.empty() || !HXL3_impossible_few().find(contradicting, all, false)) return false;
-  return are_few(contradicting, has_no_wrong_side) || (!is_last_look && contradicting.size() <= most_tried);
+  return are_few(contradicting, all, has_no_wrong_side) ||
+         (!is_last_look && contradicting.size() <= most_tried);
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -507,7 +509,7 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
   return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
-         are_told_soon(contradicting) && !have_hidden_place(contradicting, around) &&
+         are_told_soon(contradicting, around) && !have_hidden_place(contradicting, around) &&
          take_up_as_drawn(std::move(contradicting), around);
 }
 

@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/certain_contradiction.h"
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/plane_rings.h"
 #include "numeric/bodies/point_rings.h"
@@ -66,12 +67,9 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const HXL3_linked_nodes&
 
 }  // namespace
 
-bool HXL3_impossible_few::can_never_hold(const constraints& some) {
-  const auto is_on_ring = [&some](HXL3_basic_g_node* node) {
-    return HXL3_is_on_impossible_ring(*node, some);
-  };
+bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
   return is_open_ring(some) || ask_for_two_gaps(some) ||
-         (some.size() <= most && std::ranges::any_of(HXL3_nodes_at(some), is_on_ring));
+         (some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked)));
 }
 
 // With the nodes that they join.
@@ -93,7 +91,7 @@ bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_
 
 bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_nodes& linked,
                                      HXL3_look descents) {
-  if (can_never_hold(some)) return false;
+  if (can_never_hold(some, linked)) return false;
   const HXL3_linked_bodies few = joined_by(some, linked);
   if (descents == HXL3_look::first) return HXL3_find_joint_place(few, descents);
 
@@ -133,6 +131,52 @@ void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked
 
 namespace {
 
+// The nearest first, up to so many.
+constraints find_near(const constraints& some, const HXL3_linked_nodes& linked, std::size_t most) {
+  constraints near = some;
+  std::unordered_set<HXL3_v_node*> known(some.begin(), some.end());
+  std::unordered_set<HXL3_basic_g_node*> reached = HXL3_nodes_at(some);
+  for (std::size_t before = 0; before != near.size() && near.size() < most;) {
+    before = near.size();
+    const std::unordered_set<HXL3_basic_g_node*> from = reached;
+    for (HXL3_v_node* v : linked.constraints) {
+      const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+      const auto is_reached = [&from](HXL3_basic_g_node* node) { return from.contains(node); };
+      if (near.size() == most || std::ranges::none_of(joined, is_reached) || !known.insert(v).second)
+        continue;
+      near.push_back(v);
+      reached.insert(joined.begin(), joined.end());
+    }
+  }
+  return near;
+}
+
+}  // namespace
+
+// Those that contradict each other where that is known without a search, as near to the few as possible.
+bool HXL3_impossible_few::find_known(constraints& few, const HXL3_linked_nodes& linked) {
+  constraints near = find_near(few, linked, most), needed;
+  if (!can_never_hold(near, linked)) return false;
+  const auto is_enough = [&](std::size_t count) {
+    constraints some(near.begin(), near.begin() + count);
+    some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
+    return can_never_hold(some, linked);
+  };
+  while (!is_enough(0)) {
+    std::size_t too_few = 0;
+    for (std::size_t enough = near.size(); enough - too_few > 1;) {
+      const std::size_t half = (too_few + enough) / 2;
+      (is_enough(half) ? enough : too_few) = half;
+    }
+    needed.insert(needed.begin(), near[too_few]);
+    near.resize(too_few);
+  }
+  few = std::move(needed);
+  return true;
+}
+
+namespace {
+
 // All hold where the smaller sets have led. A search from the start mostly finds a nearer place.
 void stay_near(const HXL3_linked_nodes& linked, const HXL3_kept_places& start) {
   const HXL3_linked_bodies all = linked.with_numbers();
@@ -144,11 +188,12 @@ void stay_near(const HXL3_linked_nodes& linked, const HXL3_kept_places& start) {
 }  // namespace
 
 bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move,
-                               bool (*are_few)(const constraints&)) {
+                               bool (*are_few)(const constraints&, const HXL3_linked_nodes&)) {
+  if (find_known(few, linked)) return true;
   const HXL3_kept_places start(linked.with_numbers());
   HXL3_look descents = HXL3_look::first;
   bool has_grown = false;
-  while (are_few(few)) {
+  while (are_few(few, linked)) {
     if (find_place(few, linked, descents)) {
       HXL3_v_node* more = find_unmet_beside(few, linked);
       if (!more) {
@@ -157,7 +202,7 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
       }
       few.push_back(more);  // which may hold close to there
       has_grown = true;
-    } else if (descents == HXL3_look::all || is_open_ring(few)) {
+    } else if (descents == HXL3_look::all) {
       if (has_grown) leave_out_needless(few, linked);
       break;
     } else {

@@ -14,7 +14,8 @@ class HXL3_impossible_few {
   using constraints = std::vector<HXL3_v_node*>;
   static constexpr std::size_t most = 30;  // of more, it takes too long to leave out each by itself
 
-  static bool can_never_hold(const constraints& some);  // which is known without a search
+  // Which is known without a search.
+  static bool can_never_hold(const constraints& some, const HXL3_linked_nodes& linked);
   // Whether they hold together anywhere. Their bodies stay as they are.
   bool have_place(const constraints& some, const HXL3_linked_nodes& linked,
                   HXL3_look descents = HXL3_look::all);
@@ -27,13 +28,15 @@ class HXL3_impossible_few {
   // long as they are few.
   bool find(
       constraints& few, const HXL3_linked_nodes& linked, bool may_move,
-      bool (*are_few)(const constraints&) = [](const constraints& some) { return some.size() <= most; });
+      bool (*are_few)(const constraints&, const HXL3_linked_nodes&) =
+          [](const constraints& some, const HXL3_linked_nodes&) { return some.size() <= most; });
 
   void forget() { proven_.clear(); }
 
  private:
   static HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked);
   bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
+  static bool find_known(constraints& few, const HXL3_linked_nodes& linked);
   void leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked, std::size_t known_guilty = 0);
   void leave_out_needless(constraints& few, const HXL3_linked_nodes& linked);
 

@@ -6,7 +6,6 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "foundation/undoable.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
@@ -119,7 +118,6 @@ class ring_search {
 
 std::vector<HXL3_d_node*> HXL3_find_impossible_ring(HXL3_g_node& body,
                                                     const std::vector<HXL3_v_node*>& constraints) {
-  const HXL3_phase_scope as_drawn(0);
   return ring_search(body, constraints).run();
 }
 

@@ -1,0 +1,324 @@
+#include "numeric/bodies/certain_contradiction.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <span>
+
+#include "foundation/tolerance.h"
+#include "numeric/bodies/certain_links.h"
+#include "numeric/bodies/shared_directions.h"
+
+namespace {
+
+using tie = HXL3_certain_link;
+using shape = tie::shape;
+
+constexpr double hardly = 1e-6;  // of lengths and angles: so near, something may still hold
+
+double near_length(double length) { return 10.0 * HXL3_linear_resolution() + hardly * length; }
+
+bool are_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  return HXL3_is_same_angle(HXL3_line_angle(a, b), 0.0);
+}
+bool are_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return HXL3_is_same_angle(dot(a, b), 0.0); }
+
+struct range {
+  double least = 0.0, most = std::numeric_limits<double>::infinity();
+};
+using ranges = std::vector<range>;
+
+// --- Along a shared direction ---
+
+// Whether its ends have a known distance along the direction, or at least one that they don't exceed.
+bool counts_along(const tie& each, const HXL3_shared_direction& along) {
+  const HXL3_dir_3d *first = along.on(each.ends[0].on), *second = along.on(each.ends[1].on);
+  if (!each.gap || !first || !second) return false;
+  const auto counts = [&each](const tie::end& end, const HXL3_dir_3d& way) {
+    return end.is == shape::plane  ? are_parallel(way, end.along)
+           : end.is == shape::line ? each.has(shape::plane) || are_square(way, end.along)
+                                   : true;
+  };
+  return counts(each.ends[0], *first) && counts(each.ends[1], *second);
+}
+
+// Bodies lie in line along a direction, each either way, and each before or behind the last one.
+class line_up {
+ public:
+  line_up(const std::vector<tie>& links, const HXL3_shared_direction& along)
+      : along_(along), places_(along.body_count()) {
+    double longest = 0.0;
+    for (const tie& each : links) {
+      if (!counts_along(each, along)) continue;
+      links_.push_back(&each);
+      longest = std::max({longest, *each.gap, length(each.ends[0].at), length(each.ends[1].at)});
+    }
+    rounding_ = static_cast<double>(links_.size() + 1) * near_length(longest);
+  }
+
+  bool can_be() {
+    std::vector<bool> is_done(places_.size());
+    for (std::size_t body = 0; body < places_.size(); ++body) {
+      if (is_done[body]) continue;
+      places_[body] = {1.0, 0.0};
+      if (!place_next()) return false;
+      for (std::size_t i = 0; i < places_.size(); ++i) is_done[i] = is_done[i] || places_[i];
+      std::ranges::fill(places_, std::nullopt);  // nothing tells where the others lie from here
+    }
+    return true;
+  }
+
+ private:
+  struct place {
+    double way, at;  // 1 or -1 for how it looks, and where its origin is
+  };
+
+  double at(const tie::end& end) const { return places_[end.on]->at + along_at(end, places_[end.on]->way); }
+  double along_at(const tie::end& end, double way) const { return way * dot(*along_.on(end.on), end.at); }
+
+  // All that hang on those that are placed.
+  bool place_next() {
+    if (steps_left_-- <= 0) return true;  // there may be a way
+    const auto next = std::ranges::find_if(links_, [this](const tie* each) {
+      return is_exact(*each) &&
+             places_[each->ends[0].on].has_value() != places_[each->ends[1].on].has_value();
+    });
+    if (next == links_.end()) return true;
+    const tie::end& known = (*next)->ends[places_[(*next)->ends[0].on] ? 0 : 1];
+    const tie::end& open = (*next)->other_than(known);
+    const double gap = *(*next)->gap;
+    for (const double way : {1.0, -1.0})
+      for (const double ahead : {gap, -gap}) {
+        places_[open.on] = {way, at(known) + ahead - along_at(open, way)};
+        if (std::ranges::all_of(links_, [this](const tie* each) { return does_hold(*each); }) && place_next())
+          return true;
+        if (gap == 0.0) break;
+      }
+    places_[open.on].reset();
+    return false;
+  }
+  static bool is_exact(const tie& each) { return *each.gap == 0.0 || each.has(shape::plane); }
+  bool does_hold(const tie& each) const {
+    if (!places_[each.ends[0].on] || !places_[each.ends[1].on]) return true;
+    const double apart = std::abs(at(each.ends[0]) - at(each.ends[1]));
+    return apart <= *each.gap + rounding_ && (!is_exact(each) || apart >= *each.gap - rounding_);
+  }
+
+  const HXL3_shared_direction& along_;
+  std::vector<const tie*> links_;
+  std::vector<std::optional<place>> places_;
+  double rounding_;
+  int steps_left_ = 1000;
+};
+
+// --- Round in a ring ---
+
+// What is seen of the way between two ends: how far it turns, how far it leads, or how far across a
+// direction.
+struct view {
+  enum { turn, whole, across, along } of;
+  const HXL3_shared_direction* direction = nullptr;
+
+  std::optional<double> size_of(const tie& each) const {
+    if (of == turn) return each.angle;
+    if (of == whole) return each.is_all(shape::point) ? each.gap : std::nullopt;
+    if (of == along) return counts_along(each, *direction) ? each.gap : std::nullopt;
+    const auto counts = [this](const tie::end& end) {
+      const HXL3_dir_3d* way = direction->on(end.on);
+      return way && (end.is == shape::point || (end.is == shape::line && are_parallel(*way, end.along)));
+    };
+    return counts(each.ends[0]) && counts(each.ends[1]) ? each.gap : std::nullopt;
+  }
+  // Not only that it is no more than that.
+  bool is_exact(const tie& each) const {
+    return of == turn || of == whole || *each.gap == 0.0 ||
+           each.has(of == along ? shape::plane : shape::line);
+  }
+  double between(const tie::end& a, const tie::end& b) const {  // on one body
+    if (of == turn) return HXL3_line_angle(a.along, b.along);
+    const HXL3_vec_3d way = b.at - a.at;
+    if (of == whole) return length(way);
+    return of == along ? std::abs(dot(way, *direction->on(a.on))) : length(cross(way, *direction->on(a.on)));
+  }
+};
+
+// The pieces of a way from one end to the other.
+struct way_round {
+  std::vector<double> pieces = {};
+  double slack = 0.0;  // by so much other pieces may lead on or back
+  double rounding = 0.0;
+
+  void add(double piece) {
+    pieces.push_back(piece);
+    rounding += near_length(piece);
+  }
+  // How far it can lead: the longest piece can't be longer than all others together.
+  range reach() const {
+    const double sum = std::accumulate(pieces.begin(), pieces.end(), 0.0);
+    const double off = slack + rounding;
+    return {2.0 * std::ranges::max(pieces) - sum - off, sum + off};
+  }
+  // The same in line, where each piece leads on or back.
+  ranges reach_in_line() const {
+    constexpr std::size_t most = 64;
+    std::vector<double> sums{0.0};
+    for (const double piece : pieces) {
+      std::vector<double> next;
+      for (const double sum : sums) next.insert(next.end(), {sum + piece, std::abs(sum - piece)});
+      std::ranges::sort(next);
+      next.erase(std::ranges::unique(next, [this](double a, double b) { return b - a < rounding; }).begin(),
+                 next.end());
+      if (next.size() > most) return {{}};
+      sums = std::move(next);
+    }
+    const double off = slack + rounding * static_cast<double>(1 + pieces.size());
+    ranges found;
+    for (const double sum : sums) found.push_back({std::max(0.0, sum - off), sum + off});
+    return found;
+  }
+};
+
+class reasoning {
+ public:
+  explicit reasoning(const HXL3_linked_bodies& linked) : links_(HXL3_find_certain_links(linked)) {}
+
+  bool finds_contradiction() {
+    HXL3_shared_directions directions;
+    return !directions.find(links_) || !can_be(std::move(directions), 1);
+  }
+
+ private:
+  // In one of the ways that angles leave.
+  bool can_be(HXL3_shared_directions directions, std::size_t ways_before) {
+    constexpr std::size_t most_ways = 16;
+    if (const auto choice = directions.find_choice(links_);
+        choice && ways_before * choice->ways.size() <= most_ways) {
+      const auto& [first, second] = choice->by->ends;
+      return std::ranges::any_of(choice->ways, [&](const HXL3_dir_3d& way) {
+        HXL3_shared_directions turned = directions;
+        return turned.share(first.on, way, second.on, second.along) && turned.find(links_) &&
+               can_be(std::move(turned), ways_before * choice->ways.size());
+      });
+    }
+    return std::ranges::all_of(directions.all(),
+                               [this](const auto& each) { return line_up(links_, each).can_be(); }) &&
+           std::ranges::all_of(links_, [&](const tie& each) {
+             return (!each.angle || has_angle(each, directions)) && (!each.gap || has_gap(each, directions));
+           });
+  }
+
+  bool has_angle(const tie& asked, const HXL3_shared_directions& directions) const {
+    return can_reach(*asked.angle, asked, {view::turn}) &&
+           std::ranges::all_of(directions.all(), [&](const HXL3_shared_direction& each) {
+             const HXL3_dir_3d *first = each.on(asked.ends[0].on), *second = each.on(asked.ends[1].on);
+             if (!first || !second) return true;
+             const double angle1 = HXL3_line_angle(*first, asked.ends[0].along),
+                          angle2 = HXL3_line_angle(*second, asked.ends[1].along);
+             return is_in(*asked.angle, {std::abs(angle1 - angle2) - hardly, angle1 + angle2 + hardly});
+           });
+  }
+  static bool is_in(double size, const range& known) { return known.least <= size && size <= known.most; }
+
+  // Planes have done that when they were lined up.
+  bool has_gap(const tie& asked, const HXL3_shared_directions& directions) const {
+    if (asked.has(shape::plane)) return true;
+    const bool are_points = asked.is_all(shape::point);
+    if (are_points && !can_reach(*asked.gap, asked, {view::whole})) return false;
+    std::vector<const HXL3_shared_direction*> along;
+    for (const HXL3_shared_direction& each : directions.all()) {
+      const view beside{view::across, &each};
+      if (beside.size_of(asked)) {
+        const ranges ahead = are_points ? reach_along(asked, each) : ranges{{0.0, 0.0}};
+        if (!is_made_of(*asked.gap, std::vector{ahead, ranges{reach(asked, beside)}})) return false;
+      }
+      if (counts_along(asked, each)) along.push_back(&each);
+    }
+    return std::ranges::all_of(along, [&](auto* first) { return fits_to_squares(asked, *first, along); });
+  }
+  // Along directions that are square to each other.
+  bool fits_to_squares(const tie& asked, const HXL3_shared_direction& first,
+                       const std::vector<const HXL3_shared_direction*>& others) const {
+    const std::size_t count = asked.has(shape::line) ? 2 : 3;
+    const int on = asked.ends[0].on;
+    std::vector<const HXL3_shared_direction*> square{&first};
+    for (const HXL3_shared_direction* each : others)
+      if (square.size() < count &&
+          std::ranges::all_of(square, [&](auto* known) { return are_square(*known->on(on), *each->on(on)); }))
+        square.push_back(each);
+    std::vector<ranges> parts(count, ranges{{}});  // one that is missing can be anything
+    std::ranges::transform(square, parts.begin(), [&](auto* each) { return reach_along(asked, *each); });
+    return is_made_of(*asked.gap, parts);
+  }
+  static bool is_made_of(double size, std::span<const ranges> parts, const range& before = {0.0, 0.0}) {
+    if (parts.empty()) return is_in(size, before);
+    return before.least <= size && std::ranges::any_of(parts.front(), [&](const range& next) {
+             return is_made_of(size, parts.subspan(1),
+                               {std::hypot(before.least, next.least), std::hypot(before.most, next.most)});
+           });
+  }
+
+  bool can_reach(double size, const tie& asked, const view& seen) const {
+    return is_in(size, reach(asked, seen));
+  }
+  range reach(const tie& asked, const view& seen) const {
+    range found;
+    for (const way_round& way : go_round(asked, seen)) {
+      const range here = way.reach();
+      found = {std::max(found.least, here.least), std::min(found.most, here.most)};
+    }
+    return found;
+  }
+  ranges reach_along(const tie& asked, const HXL3_shared_direction& direction) const {
+    const std::vector<way_round> ways = go_round(asked, {view::along, &direction});
+    return ways.empty() ? ranges{{}} : ways.front().reach_in_line();
+  }
+
+  // From one end to the other by each of the ways that lead there without the link itself, the shortest
+  // first.
+  std::vector<way_round> go_round(const tie& asked, const view& seen) const {
+    struct step {
+      const tie* by;
+      const tie::end* to;
+      int before;
+    };
+    std::vector<step> gone;
+    std::vector<int> reached{asked.ends[0].on};
+    const int goal = asked.ends[1].on;
+    const auto leave = [&](int from, int before) {
+      for (const tie& next : links_) {
+        const tie::end* out = &next == &asked || !seen.size_of(next) ? nullptr : next.end_on(from);
+        if (!out) continue;
+        const tie::end& in = next.other_than(*out);
+        if (in.on != goal && std::ranges::count(reached, in.on) > 0) continue;
+        reached.push_back(in.on);
+        gone.push_back({&next, &in, before});
+      }
+    };
+    const auto follow_back = [&](int last) {
+      way_round way;
+      const tie::end* at = &asked.ends[1];
+      for (int i = last; i >= 0; i = gone[i].before) {
+        way.add(seen.between(*at, *gone[i].to));
+        const double size = *seen.size_of(*gone[i].by);
+        seen.is_exact(*gone[i].by) ? way.add(size) : void(way.slack += size);
+        at = &gone[i].by->other_than(*gone[i].to);
+      }
+      way.add(seen.between(*at, asked.ends[0]));
+      return way;
+    };
+    std::vector<way_round> ways;
+    leave(asked.ends[0].on, -1);
+    for (int i = 0; i < std::ssize(gone); ++i)
+      gone[i].to->on == goal ? ways.push_back(follow_back(i)) : leave(gone[i].to->on, i);
+    return ways;
+  }
+
+  const std::vector<tie> links_;
+};
+
+}  // namespace
+
+bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
+  return reasoning(linked).finds_contradiction();
+}

@@ -1,0 +1,112 @@
+#include "numeric/bodies/certain_links.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "foundation/tolerance.h"
+#include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/linked_bodies.h"
+
+namespace {
+
+using tie = HXL3_certain_link;
+using shape = tie::shape;
+
+class tie_reader {
+ public:
+  explicit tie_reader(const HXL3_linked_bodies& linked)
+      : bodies_(linked.bodies), origins_(linked.bodies.size() + 1) {}
+
+  std::optional<tie> read(const HXL3_d_node& d) {
+    const HXL3_dimension_data* data = d.dimension_data();
+    if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return {};
+    const std::optional<tie::end> end1 = read_end(*d.given_g_node_1()), end2 = read_end(*d.given_g_node_2());
+    if (!end1 || !end2 || end1->on == end2->on) return {};
+    tie found{{*end1, *end2}, {}, {}};
+    return say_what_it_asks(found, d) ? std::optional(found) : std::nullopt;
+  }
+
+ private:
+  std::optional<tie::end> read_end(HXL3_g_node& g) {
+    using enum HXL3_g_node_type;
+    constexpr std::uint32_t points = HXL3_kind_bit(point) | HXL3_kind_bit(sphere);
+    constexpr std::uint32_t lines = HXL3_kind_bit(line) | HXL3_kind_bit(cylinder);
+    if (!g.has_type(points | lines | HXL3_kind_bit(plane))) return {};
+    const auto body = std::ranges::find(bodies_, HXL3_free_body_of(g));
+    const int on = body == bodies_.end() ? 0 : static_cast<int>(body - bodies_.begin()) + 1;
+    const HXL3_vec_3d at = g.geometry->position();
+    if (!origins_[on]) origins_[on] = at;
+    const shape is = g.has_type(points) ? shape::point : g.has_type(lines) ? shape::line : shape::plane;
+    return tie::end{on, is, at - *origins_[on], is == shape::point ? HXL3_dir_3d() : g.geometry->direction()};
+  }
+
+  // False when it is nothing of this kind.
+  static bool say_what_it_asks(tie& found, const HXL3_d_node& d) {
+    constexpr double right_angle = std::numbers::pi / 2.0;
+    const bool have_directions = !found.has(shape::point), have_planes = found.has(shape::plane);
+    const bool have_radii =
+        d.given_g_node_1()->geometry->has_radius() || d.given_g_node_2()->geometry->has_radius();
+    double value = 0.0;
+    switch (d.dimension_type()) {
+      case HXL3_PARALLEL: found.angle = 0.0; return have_directions;
+      case HXL3_PERPENDICULAR: found.angle = right_angle; return have_directions;
+      case HXL3_ANGLE:
+        if (!have_directions || d.angle_axis() || !d.stated_value(value)) return false;
+        found.angle = std::abs(std::remainder(value, std::numbers::pi));
+        return true;
+      case HXL3_COINCIDENT:
+      case HXL3_CONCENTRIC:
+        if (!d.is_concentric() || (have_radii && have_planes)) return false;
+        found.gap = 0.0;
+        break;
+      case HXL3_DISTANCE:
+        if (have_radii || !d.stated_value(value)) return false;
+        found.gap = std::abs(value);
+        if (found.is_all(shape::line)) return true;  // they may cross
+        break;
+      default: return false;
+    }
+    if (have_directions) found.angle = found.ends[0].is == found.ends[1].is ? 0.0 : right_angle;
+    return true;
+  }
+
+  const std::vector<HXL3_g_node*>& bodies_;
+  std::vector<std::optional<HXL3_vec_3d>> origins_;
+};
+
+// What lies on two places of one body is as far apart as these.
+void add_joined(std::vector<tie>& links) {
+  constexpr std::size_t most = 60;
+  const auto is_place = [](const tie& each) {
+    return each.gap == 0.0 && (each.is_all(shape::point) || each.is_all(shape::line));
+  };
+  for (std::size_t i = 1; i < links.size(); ++i)
+    for (std::size_t k = 0; k < i; ++k)
+      for (const int a : {0, 1})
+        for (const int b : {0, 1}) {
+          const tie first = links[i], second = links[k];
+          const tie::end &here = first.ends[a], &there = second.ends[b], &one = first.ends[1 - a],
+                         &other = second.ends[1 - b];
+          if (links.size() >= most || !is_place(first) || !is_place(second) || here.is != there.is ||
+              here.on != there.on || one.on == other.on)
+            continue;
+          const HXL3_vec_3d way = there.at - here.at;
+          if (here.is == shape::point) {
+            links.push_back({{one, other}, {}, length(way)});
+          } else if (length(cross(here.along, there.along)) <= 10.0 * HXL3_angular_resolution()) {
+            links.push_back({{one, other}, 0.0, length(cross(way, here.along))});
+          }
+        }
+}
+
+}  // namespace
+
+std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked) {
+  std::vector<HXL3_certain_link> links;
+  tie_reader reader(linked);
+  for (const HXL3_d_node* d : linked.constraints)
+    if (const std::optional<tie> found = reader.read(*d)) links.push_back(*found);
+  add_joined(links);
+  return links;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "foundation/vec_3d.h"
+
+struct HXL3_linked_bodies;
+
+// What a constraint between two bodies says that is certain wherever they are, and on whichever side of each
+// other its ends are. Round geometry counts as its axis or centre.
+struct HXL3_certain_link {
+  enum class shape { point, line, plane };
+  struct end {
+    int on;  // the body: 0 is all that is known, which is one
+    shape is;
+    HXL3_vec_3d at;  // from a place on the body
+    HXL3_dir_3d along;
+  };
+  end ends[2];
+  std::optional<double> angle;  // between their directions, whichever way they point
+  std::optional<double> gap;    // where they are nearest
+
+  bool has(shape asked) const { return ends[0].is == asked || ends[1].is == asked; }
+  bool is_all(shape asked) const { return ends[0].is == asked && ends[1].is == asked; }
+  const end* end_on(int body) const {
+    return ends[0].on == body ? &ends[0] : ends[1].on == body ? &ends[1] : nullptr;
+  }
+  const end& other_than(const end& one) const { return &one == &ends[0] ? ends[1] : ends[0]; }
+};
+
+// Only these bodies move.
+std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked);

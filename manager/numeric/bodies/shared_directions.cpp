@@ -1,0 +1,161 @@
+#include "numeric/bodies/shared_directions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "foundation/tolerance.h"
+
+namespace {
+
+constexpr double hardly = 1e-5;  // apart: so near, two directions may still be meant to be one
+constexpr double clearly = 1e-3;
+constexpr double right_angle = std::numbers::pi / 2.0;
+
+bool are_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  return HXL3_is_same_angle(HXL3_line_angle(a, b), 0.0);
+}
+
+// On a body that has both.
+bool are_square(const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
+  for (int body = 0; body < a.body_count(); ++body)
+    if (a.on(body) && b.on(body))
+      return HXL3_is_same_angle(HXL3_line_angle(*a.on(body), *b.on(body)), right_angle);
+  return false;
+}
+
+}  // namespace
+
+double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  return std::atan2(length(cross(a, b)), std::abs(dot(a, b)));
+}
+bool HXL3_is_same_angle(double a, double b) { return std::abs(a - b) <= 10.0 * HXL3_angular_resolution(); }
+
+bool HXL3_shared_direction::add(int body, const HXL3_dir_3d& along) {
+  if (const HXL3_dir_3d* known = on(body)) return HXL3_line_angle(*known, along) < hardly;
+  if (body >= std::ssize(along_)) along_.resize(body + 1);
+  along_[body] = along;
+  return true;
+}
+bool HXL3_shared_direction::add(const HXL3_shared_direction& other) {
+  for (int body = 0; body < other.body_count(); ++body)
+    if (other.on(body) && !add(body, *other.on(body))) return false;
+  return true;
+}
+
+bool HXL3_shared_directions::find(const std::vector<HXL3_certain_link>& links) {
+  return std::ranges::all_of(links,
+                             [this](const HXL3_certain_link& each) {
+                               const auto& [first, second] = each.ends;
+                               return !each.angle || !HXL3_is_same_angle(*each.angle, 0.0) ||
+                                      share(first.on, first.along, second.on, second.along);
+                             }) &&
+         find_across();
+}
+
+bool HXL3_shared_directions::share(int body1, const HXL3_dir_3d& along1, int body2,
+                                   const HXL3_dir_3d& along2) {
+  HXL3_shared_direction *first = find(body1, along1), *second = find(body2, along2);
+  if (!first && !second) first = &all_.emplace_back();
+  if (!first) std::swap(first, second);
+  if (!first->add(body1, along1) || !first->add(body2, along2)) return false;
+  if (!second || second == first) return true;
+  const HXL3_shared_direction joined = *second;
+  if (!first->add(joined)) return false;
+  all_.erase(all_.begin() + (second - all_.data()));
+  return true;
+}
+
+HXL3_shared_direction* HXL3_shared_directions::find(int body, const HXL3_dir_3d& along) {
+  const auto found = std::ranges::find_if(all_, [&](const HXL3_shared_direction& each) {
+    return each.on(body) && are_parallel(*each.on(body), along);
+  });
+  return found == all_.end() ? nullptr : &*found;
+}
+
+bool HXL3_shared_directions::find_across() {
+  constexpr std::size_t most = 12;
+  constexpr int most_looks = 3;  // each goes on from what the last one has found
+  for (int look = 0; look < most_looks; ++look)
+    for (std::size_t i = 1; i < all_.size() && all_.size() < most; ++i)
+      for (std::size_t k = 0; k < i && i < all_.size(); ++k)
+        if (!share_across(i, k)) return false;
+  return true;
+}
+
+// Two are at the same angle on each body, and there is only one that is square to both.
+bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
+  const HXL3_shared_direction first = all_[i], second = all_[k];
+  HXL3_shared_direction across;
+  std::optional<double> angle;
+  int on = 0;
+  for (int body = 0; body < first.body_count(); ++body) {
+    const HXL3_dir_3d *along = first.on(body), *other = second.on(body);
+    if (!along || !other) continue;
+    const double here = HXL3_line_angle(*along, *other);
+    if (std::abs(here - angle.value_or(here)) > hardly) return false;
+    if (here < clearly) return true;
+    angle = here;
+    on = body;
+    across.add(body, unit(cross(*along, *other)));
+  }
+  if (!angle) return true;
+  const HXL3_dir_3d here = *across.on(on);
+  for (const HXL3_shared_direction& each : all_)
+    if (are_square(each, first) && are_square(each, second) && !across.add(each)) return false;
+  for (int body = 0; body < across.body_count(); ++body)
+    if (across.on(body) && !share(on, here, body, *across.on(body))) return false;
+  return true;
+}
+
+bool HXL3_shared_directions::share_two(int body1, int body2) const {
+  return std::ranges::count_if(
+             all_, [&](const HXL3_shared_direction& each) { return each.on(body1) && each.on(body2); }) > 1;
+}
+
+namespace {
+
+// None where it doesn't tell.
+std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_link& turned,
+                                                  const HXL3_shared_direction& about) {
+  const auto& [a, b] = turned.ends;
+  const HXL3_dir_3d *axis = about.on(a.on), *other_axis = about.on(b.on);
+  if (!axis || !other_axis || HXL3_line_angle(*axis, a.along) < clearly ||
+      HXL3_line_angle(*other_axis, b.along) < clearly)
+    return {};
+  const double along_a = dot(a.along, *axis), along_b = dot(b.along, *other_axis);
+  const HXL3_vec_3d beside = a.along - along_a * *axis;
+  const double across_a = length(beside), across_b = std::sqrt(std::max(0.0, 1.0 - along_b * along_b));
+  const HXL3_vec_3d x = beside / across_a, y = cross(*axis, x);
+  std::vector<HXL3_dir_3d> ways;
+  for (const double cosine : {std::cos(*turned.angle), -std::cos(*turned.angle)}) {
+    const double ahead = (cosine - along_a * along_b) / across_a;
+    const double square = across_b * across_b - ahead * ahead;
+    if (std::abs(square) < hardly) return {};  // rounding decides
+    if (square < 0.0) continue;
+    const double aside = std::sqrt(square);
+    for (const double side : {aside, -aside}) {
+      const HXL3_dir_3d way = unit(along_b * *axis + ahead * x + side * y);
+      if (std::ranges::none_of(ways, [&way](const HXL3_dir_3d& known) { return are_parallel(known, way); }))
+        ways.push_back(way);
+    }
+  }
+  return ways;
+}
+
+}  // namespace
+
+std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choice(
+    const std::vector<HXL3_certain_link>& links) const {
+  std::optional<choice> best;
+  for (const HXL3_certain_link& each : links) {
+    if (!each.angle || HXL3_is_same_angle(*each.angle, 0.0) || share_two(each.ends[0].on, each.ends[1].on))
+      continue;
+    for (const HXL3_shared_direction& about : all_) {
+      std::optional<std::vector<HXL3_dir_3d>> ways = find_ways(each, about);
+      if (ways && (!best || ways->size() < best->ways.size())) best = {&each, std::move(*ways)};
+    }
+  }
+  return best;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "numeric/bodies/certain_links.h"
+
+// Between lines, whichever way they point.
+double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
+// Within the resolution, but for rounding.
+bool HXL3_is_same_angle(double a, double b);
+
+// One on each of several bodies, all parallel wherever these are.
+class HXL3_shared_direction {
+ public:
+  const HXL3_dir_3d* on(int body) const {
+    return body < std::ssize(along_) && along_[body] ? &*along_[body] : nullptr;
+  }
+  // False when it is known there, and another one.
+  bool add(int body, const HXL3_dir_3d& along);
+  bool add(const HXL3_shared_direction& other);
+  int body_count() const { return static_cast<int>(along_.size()); }
+
+ private:
+  std::vector<std::optional<HXL3_dir_3d>> along_;
+};
+
+// Faces and axes that have to be parallel share a direction, and with two of these, bodies share a third one
+// that is square to both.
+class HXL3_shared_directions {
+ public:
+  // False when they can't be as the links ask, and then nothing can.
+  bool find(const std::vector<HXL3_certain_link>& links);
+  // Also when the second one lies like that.
+  bool share(int body1, const HXL3_dir_3d& along1, int body2, const HXL3_dir_3d& along2);
+
+  // Bodies that share one direction can only turn about it. Then an angle leaves few ways to lie: where the
+  // second end may look, seen from the first body. That with the fewest.
+  struct choice {
+    const HXL3_certain_link* by;
+    std::vector<HXL3_dir_3d> ways;
+  };
+  std::optional<choice> find_choice(const std::vector<HXL3_certain_link>& links) const;
+
+  const std::vector<HXL3_shared_direction>& all() const { return all_; }
+
+ private:
+  bool find_across();
+  bool share_across(std::size_t i, std::size_t k);
+  HXL3_shared_direction* find(int body, const HXL3_dir_3d& along);
+  bool share_two(int body1, int body2) const;
+
+  std::vector<HXL3_shared_direction> all_;
+};

@@ -1,0 +1,107 @@
+#include "numeric/bodies/certain_contradiction.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <vector>
+
+#include "application/application.h"
+#include "numeric/bodies/linked_bodies.h"
+
+using namespace in_memory;
+
+namespace {
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// A block of 4 by 4 by 4 with an axis upright through its middle.
+struct block {
+  geometry *left, *right, *back, *top, *bottom, *axis, *corner;
+  geometry* body;
+
+  block(application& app, const vec& middle)
+      : left(app.plane(middle - 2 * x, -x)),
+        right(app.plane(middle + 2 * x, x)),
+        back(app.plane(middle + 2 * y, y)),
+        top(app.plane(middle + 2 * z, z)),
+        bottom(app.plane(middle - 2 * z, -z)),
+        axis(app.line(middle, z)),
+        corner(app.point(middle + vec{2, 2, 2})),
+        body(app.set({left, right, back, top, bottom, axis, corner})) {}
+};
+
+struct scene {
+  application app;
+  block ground{app, {0, 0, 0}}, a{app, {9, 1, 1}}, b{app, {3, 8, 2}};
+};
+
+using constraints = std::vector<dimension*>;
+
+struct contradiction_case {
+  const char* says;
+  bool do_contradict;
+  std::function<constraints(scene&)> ask;
+};
+
+const contradiction_case cases[] = {
+    {"faces at 3 and 7 of a block that is 4 wide", false,
+     [](scene& s) -> constraints {
+       return {s.app.distance(s.a.left, s.ground.right, 3), s.app.distance(s.a.right, s.ground.right, 7)};
+     }},
+    {"faces at 3 and 8 of it", true,
+     [](scene& s) -> constraints {
+       return {s.app.distance(s.a.left, s.ground.right, 3), s.app.distance(s.a.right, s.ground.right, 8)};
+     }},
+    {"two blocks side by side on an axis, and 1 between faces that are level", true,
+     [](scene& s) -> constraints {
+       return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.b.axis, s.ground.axis),
+               s.app.distance(s.a.right, s.b.right, 1)};
+     }},
+    {"the same with 4, where one looks the other way", false,
+     [](scene& s) -> constraints {
+       return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.b.axis, s.ground.axis),
+               s.app.distance(s.a.right, s.b.right, 4)};
+     }},
+    {"an axis upright and square to a face at its foot", true,
+     [](scene& s) -> constraints {
+       return {s.app.parallel(s.a.axis, s.ground.axis), s.app.parallel(s.a.right, s.ground.top)};
+     }},
+    {"a face turned by 0.5 and another by 0.7 about one axis", true,
+     [](scene& s) -> constraints {
+       return {s.app.parallel(s.a.axis, s.ground.axis), s.app.angle(s.a.right, s.ground.right, 0.5),
+               s.app.angle(s.a.back, s.ground.back, 0.7)};
+     }},
+    {"both by 0.5", false,
+     [](scene& s) -> constraints {
+       return {s.app.parallel(s.a.axis, s.ground.axis), s.app.angle(s.a.right, s.ground.right, 0.5),
+               s.app.angle(s.a.back, s.ground.back, 0.5)};
+     }},
+    {"corners nearer than the blocks are above each other", true,
+     [](scene& s) -> constraints {
+       return {s.app.distance(s.a.top, s.ground.top, 6), s.app.distance(s.a.corner, s.ground.corner, 5)};
+     }},
+    {"corners of blocks on one axis farther than they reach round it", true,
+     [](scene& s) -> constraints {
+       return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.a.top, s.ground.top),
+               s.app.distance(s.a.corner, s.ground.corner, 6)};
+     }},
+    {"a rod longer than the way between its ends", true,
+     [](scene& s) -> constraints {
+       return {s.app.coincident(s.a.corner, s.ground.corner), s.app.coincident(s.b.corner, s.a.corner),
+               s.app.distance(s.b.corner, s.ground.corner, 1)};
+     }},
+};
+
+}  // namespace
+
+TEST(certain_contradiction, is_told_from_directions_and_lengths) {
+  for (const contradiction_case& each : cases) {
+    scene s;
+    s.app.fixed(s.ground.body);
+    HXL3_linked_bodies linked{{s.app.node(s.a.body), s.app.node(s.b.body)}, {}};
+    for (dimension* d : each.ask(s)) linked.constraints.push_back(s.app.node(d));
+    EXPECT_EQ(HXL3_certainly_contradict(linked), each.do_contradict) << each.says;
+    s.app.evaluate();
+    EXPECT_EQ(static_cast<bool>(s.app.satisfied()), !each.do_contradict) << each.says;
+  }
+}
