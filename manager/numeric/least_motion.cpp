@@ -11,6 +11,7 @@
 
 #include "foundation/dense_kernels.h"
 #include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/linked_bodies.h"
 
 namespace {
 
@@ -342,9 +343,13 @@ class least_motion {
 
 HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,
                        std::initializer_list<kind> kinds) {
+  HXL3_group_places start;
+  system.save(start);
   const HXL3_iteration_end end = least_motion(system, normal).run(kinds);
   std::ranges::fill(normal.weights(), 1.0);
-  return end;
+  if (end != HXL3_iteration_end::solved || HXL3_keep_radii(system, normal)) return end;
+  system.restore(start);
+  return HXL3_iteration_end::stuck;
 }
 
 }  // namespace
@@ -381,4 +386,32 @@ HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equ
 }
 HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   return run(system, normal, {kind::shift});
+}
+
+bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  constexpr double hardly_any = 1e-3;
+  HXL3_group_places found;
+  system.save(found);
+  HXL3_group_places kept = found;
+  std::vector<std::pair<HXL3_solved_number*, HXL3_parameter_range>> changed;
+  bool has_vanished = false;
+  for (HXL3_group_places::mover& each : kept.movers) {
+    HXL3_g_node* g = each.node->as_any_g_node();
+    if (!g || !HXL3_may_have_any_radius(*g)) continue;
+    const double before = each.start_number - g->geometry->growth_since_start();
+    if (HXL3_is_zero_length(each.number - before)) continue;
+    has_vanished |= each.number < hardly_any * before;
+    each.number = before;
+    HXL3_solved_number& radius = system.entry(*each.node).number;
+    changed.emplace_back(&radius, radius.range);
+    radius.range = {before, before, false};
+  }
+  if (changed.empty()) return true;
+  system.restore(kept);
+  const bool is_solved = HXL3_descend(system, normal) == HXL3_iteration_end::solved;
+  for (const auto& [radius, range] : changed) radius->range = range;
+  if (is_solved) return true;
+  system.restore(found);
+  system.evaluate();
+  return !has_vanished;
 }

@@ -19,3 +19,7 @@ bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& nor
 // Turns what isn't held to where it looks the way that it should, nearly, as far as places have no say in
 // that. The system is evaluated before and after.
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly);
+
+// Where the equations hold with other radii than before: to a place next to there with those that they had.
+// False where a radius has to vanish: what is that small would touch anything.
+bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal);

@@ -12,6 +12,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"
+#include "numeric/least_motion.h"
 #include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 #include "search/subdiagram_visitor.h"
@@ -116,7 +117,8 @@ bool HXL3_subdiagram::attempt() {
   HXL3_equation_system system(size());
   add_equations(system);
   HXL3_normal_equations normal(system);
-  if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
+  if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved || !HXL3_keep_radii(system, normal))
+    return false;
   freedoms_ = system.column_count() - HXL3_rank_of(system, normal) - idle_motions();
 
   system.save(trial_solution_);
@@ -138,7 +140,7 @@ namespace {
 
 bool iterate(HXL3_equation_system& system) {
   HXL3_normal_equations normal(system);
-  return HXL3_iterate(system, normal) == HXL3_iteration_end::solved;
+  return HXL3_iterate(system, normal) == HXL3_iteration_end::solved && HXL3_keep_radii(system, normal);
 }
 
 // In resolutions; infinite where the equations aren't defined.

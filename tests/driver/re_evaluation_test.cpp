@@ -494,4 +494,17 @@ TEST(re_evaluation, tells_that_fixed_geometry_cannot_follow_a_number) {
   EXPECT_EQ(app.status(between), HXL3_D_OVER_DEFINED);
 }
 
+TEST(re_evaluation, tells_that_a_torus_has_no_other_radius) {
+  application app;
+  geometry *ring = app.torus({1, 0, 4}, {0, 0, 1}, 2, 0.5), *wall = app.plane({-4, 3, -2}, {1, 0, 0});
+  app.distance(wall, app.fixed(app.point({1, 2, 3})), 1);
+  app.distance(wall, ring, 1);
+  dimension* radius = app.radius(ring, 2);
+  app.evaluate();
+  EXPECT_EQ(app.status(radius), HXL3_D_SOLVED);
+  radius->value = 4;
+  app.re_evaluate();
+  EXPECT_NE(app.status(radius), HXL3_D_SOLVED);
+}
+
 }  // namespace

@@ -359,4 +359,14 @@ TEST(a_distance_without_end, moves_nothing) {
   }
 }
 
+TEST(least_motion, keeps_radii_that_need_not_change) {
+  application app;
+  geometry* ring = app.circle({-0.82, 1.9, -2.54}, y, 1);
+  app.tangent(ring, app.fixed(app.sphere({2.24, -0.71, 0.64}, 1)));
+  app.tangent(ring, app.fixed(app.sphere({-0.57, 1.53, 1.75}, 1)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(ring->radius, 1, 1e-9);
+}
+
 }  // namespace

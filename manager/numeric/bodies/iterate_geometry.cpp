@@ -9,6 +9,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/iteration.h"
+#include "numeric/least_motion.h"
 #include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 
@@ -62,7 +63,7 @@ class geometry_iteration {
     for (HXL3_g_node* node : unknowns_) system.add_unknown(*node);
     HXL3_add_rows(system, constraints_);
     HXL3_normal_equations normal(system);
-    return HXL3_iterate(system, normal) == HXL3_iteration_end::solved;
+    return HXL3_iterate(system, normal) == HXL3_iteration_end::solved && HXL3_keep_radii(system, normal);
   }
 
   std::vector<HXL3_g_node*> unknowns_;

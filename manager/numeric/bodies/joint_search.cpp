@@ -628,6 +628,8 @@ class joint_search {
       HXL3_add_rows(system, held_members_of(moving));
       HXL3_normal_equations normal(system);
       end = iterate(system, normal);
+      if (end == HXL3_iteration_end::solved && !HXL3_keep_radii(system, normal))
+        end = HXL3_iteration_end::stuck;
       errors_.clear();
       misfit_ = 0.0;
       for (const HXL3_equation_system::equation& equation : system.equations()) {

@@ -897,8 +897,11 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     for (const step& each : group)
       note_moved(*each.body, [&](const HXL3_g_node& g) { have_all_kept(g, next); });
   }
-  for (HXL3_v_node* v : changes.constraints())
-    if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};  // it drives nothing
+  // What drives nothing, and the radius of what can't grow.
+  for (HXL3_v_node* v : changes.constraints()) {
+    if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};
+    if (const HXL3_r_node* r = v->as_r_node(); r && !r->is_met_as_given()) return {};
+  }
   return moved;
 }
 

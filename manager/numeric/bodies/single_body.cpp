@@ -98,8 +98,12 @@ bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
     // What is hardly held still moves on where its constraints hold already.
     if (error <= 1.0 && (length <= nothing || length > shrinking * last)) {
       if (length <= nothing) take_step();  // directions far out have to be exact
-      commit();
       normal_ = here;
+      if (last_kind == HXL3_column_kind::size && !find_taken()[column_count_ - 1]) {
+        HXL3_normal_equations normal(*system_);
+        if (!HXL3_keep_radii(*system_, normal)) return false;
+      }
+      commit();
       return true;
     }
     if (!(length <= shrinking * last) || (error > 1.0 && left > most_left)) return false;
