@@ -148,6 +148,7 @@ bool solve_at_once(eng_s* package) {
   package->isuptodate(n, stale);
   const std::vector<eng_d*> failing(stale, stale + n);
   delete[] stale;
+  if (failing.empty()) package->setuptodate(1);
   return report_released(package, failing);
 }
 
@@ -192,7 +193,7 @@ bool solve_statically(eng_s* package) {
   }
   if (has_fixer) PAQUET_A_FIXER = package;
   // What fails is tried and told again.
-  if (!stops && failing_dimensions(package).empty()) package->setuptodate(1);
+  if (!stops && package->isuptodate() == 0 && failing_dimensions(package).empty()) package->setuptodate(1);
   return stops;
 }
 
