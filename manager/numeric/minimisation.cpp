@@ -60,9 +60,13 @@ class held_descent {
     if (!system_.evaluate()) return;
     way_left_ = longest;
     stay_here();
+    const HXL3_group_places start = here_;
+    const double at_start = distance_;
     radius_ = std::min(distance_, way_left_);
     for (int i = 0; i < max_steps && distance_ > tiny_ && way_left_ > tiny_; ++i)
       if (!advance()) break;
+    if ((at_start - distance_) * (at_start + distance_) <= 2.0 * hardly_more_than_rounding())
+      system_.restore(start);  // what turns freely would do so for nothing
   }
 
   // How strongly the equations hold each column where it ends.
@@ -88,17 +92,21 @@ class held_descent {
 
   double lost_in_rounding() const { return 1e-16 * distance_ * distance_; }
 
+  double hardly_more_than_rounding() const { return 1e3 * lost_in_rounding(); }
+
   // False when nothing is left to gain.
   bool advance() {
     constexpr double noise = 1e-11;
     constexpr std::size_t enough_to_slip = 30;
+    constexpr int most_idle = 8;  // what has slipped off a summit gains more by then
     double expected = propose(pull_, noise * distance_, 2 * step_.size());
     if (length(step_) < tiny_)  // a summit is in balance too
       expected = propose(any_slight_pull(), 1e-3 * slight_pull_, enough_to_slip);
     const double way = length(step_);
     if (way < tiny_) return false;
     try_step(expected, way);
-    return way > rough_ || expected > lost_in_rounding();
+    n_idle_ = expected > hardly_more_than_rounding() ? 0 : n_idle_ + 1;
+    return n_idle_ < most_idle && (way > rough_ || expected > lost_in_rounding());
   }
 
   void try_step(double expected, double way) {
@@ -265,6 +273,7 @@ class held_descent {
   double flat_ = 0.0;         // a curvature that can't be told from none
   double slight_pull_ = 0.0;  // too weak to move anything but what stands on a summit
   double radius_ = 0.0;       // of the next step
+  int n_idle_ = 0;            // steps that gain hardly more than rounding
   double way_left_ = std::numeric_limits<double>::infinity();
   columns forces_;     // of the equations
   columns pull_;       // of springs and forces

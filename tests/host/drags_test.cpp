@@ -24,6 +24,33 @@ struct sliding_box : host {
   double distance_from(const vec& place) const { return length(corner->at - place); }
 };
 
+TEST(drag, turns_nothing_where_the_hand_leads_nowhere) {  // a cart is pushed, and lifted off its road
+  for (const double heading : {0.3, 1.0, 1.7, 2.4}) {
+    host cad(1e-3);
+    const motion aside = motion::rotation({}, {0, 0, 1}, heading);
+    const vec across = aside.turn({0, 1, 0});
+    object *ground = cad.body(), *frame = cad.body();
+    object* road = cad.plane(ground, {0, 0, 10}, {0, 0, 1});
+    object* middle = cad.plane(frame, {0, 0, 350}, across);
+    cad.fix(ground);
+    cad.constrain(ZYR_CODE_PERPENDICULARITY, middle, road);
+    std::vector<object*> spokes;
+    for (const double along : {-400.0, 820.0}) {
+      const vec hub = aside({along, 0, 350});
+      object* wheel = cad.body();
+      cad.coincide(cad.line(wheel, hub, across), cad.line(frame, hub, across));
+      cad.coincide(cad.plane(wheel, hub, across), middle);
+      cad.constrain(ZYR_CODE_TANGENCY, cad.sphere(wheel, hub, 340), road);
+      spokes.push_back(cad.plane(wheel, hub, {0, 0, 1}));
+    }
+    EXPECT_TRUE(cad.solve());
+    for (const vec& step : {vec{20, 0, 0}, vec{0, 0, 20}})
+      for (int i = 0; i < 20; ++i) cad.drag({frame}, motion::translation(step));
+    for (const object* spoke : spokes) EXPECT_LT(length(spoke->along - vec{0, 0, 1}), 1e-9);
+    cad.end_drag();
+  }
+}
+
 TEST(drag, goes_with_the_hand_where_the_constraints_allow_it) {
   sliding_box cad;
   for (int i = 0; i < 5; ++i) {
