@@ -114,35 +114,6 @@ class line_up {
 
 // --- Round in a ring ---
 
-// What is seen of the way between two ends: how far it turns, how far it leads, or how far across a
-// direction.
-struct view {
-  enum { turn, whole, across, along } of;
-  const HXL3_shared_direction* direction = nullptr;
-
-  std::optional<double> size_of(const tie& each) const {
-    if (of == turn) return each.angle;
-    if (of == whole) return each.is_all(shape::point) ? each.gap : std::nullopt;
-    if (of == along) return counts_along(each, *direction) ? each.gap : std::nullopt;
-    const auto counts = [this](const tie::end& end) {
-      const HXL3_dir_3d* way = direction->on(end.on);
-      return way && (end.is == shape::point || (end.is == shape::line && are_parallel(*way, end.along)));
-    };
-    return counts(each.ends[0]) && counts(each.ends[1]) ? each.gap : std::nullopt;
-  }
-  // Not only that it is no more than that.
-  bool is_exact(const tie& each) const {
-    return of == turn || of == whole || *each.gap == 0.0 ||
-           each.has(of == along ? shape::plane : shape::line);
-  }
-  double between(const tie::end& a, const tie::end& b) const {  // on one body
-    if (of == turn) return HXL3_line_angle(a.along, b.along);
-    const HXL3_vec_3d way = b.at - a.at;
-    if (of == whole) return length(way);
-    return of == along ? std::abs(dot(way, *direction->on(a.on))) : length(cross(way, *direction->on(a.on)));
-  }
-};
-
 // The pieces of a way from one end to the other.
 struct way_round {
   std::vector<double> pieces = {};
@@ -179,6 +150,109 @@ struct way_round {
   }
 };
 
+// What is seen of the ways between the ends of links: how far they turn, how far they lead, or how far along
+// or across a direction.
+class view {
+ public:
+  enum kind { turn, whole, along, across };
+
+  view(kind of, const std::vector<tie>& links, const HXL3_shared_direction* direction = nullptr)
+      : of_(of), direction_(direction) {
+    for (const tie& each : links)
+      if (const std::optional<double> size = size_of(each)) links_.push_back({&each, *size, is_exact(each)});
+  }
+
+  bool tells(const tie& asked) const {
+    return std::ranges::any_of(links_, [&asked](const seen& each) { return each.by == &asked; });
+  }
+  // How far it can be from one end to the other, as the others tell.
+  range reach(const tie& asked) const {
+    range found;
+    for (const way_round& way : go_round(asked)) {
+      const range here = way.reach();
+      found = {std::max(found.least, here.least), std::min(found.most, here.most)};
+    }
+    return found;
+  }
+  ranges reach_in_line(const tie& asked) const {
+    const std::vector<way_round> ways = go_round(asked);
+    return ways.empty() ? ranges{{}} : ways.front().reach_in_line();
+  }
+
+ private:
+  struct seen {
+    const tie* by;
+    double size;
+    bool is_exact;  // and not only no more than that
+  };
+
+  std::optional<double> size_of(const tie& each) const {
+    if (of_ == turn) return each.angle;
+    if (of_ == whole) return each.is_all(shape::point) ? each.gap : std::nullopt;
+    if (of_ == along) return counts_along(each, *direction_) ? each.gap : std::nullopt;
+    const auto counts = [this](const tie::end& end) {
+      const HXL3_dir_3d* way = direction_->on(end.on);
+      return way && (end.is == shape::point || (end.is == shape::line && are_parallel(*way, end.along)));
+    };
+    return counts(each.ends[0]) && counts(each.ends[1]) ? each.gap : std::nullopt;
+  }
+  bool is_exact(const tie& each) const {
+    return of_ == turn || of_ == whole || *each.gap == 0.0 ||
+           each.has(of_ == along ? shape::plane : shape::line);
+  }
+  double between(const tie::end& a, const tie::end& b) const {  // on one body
+    if (of_ == turn) return HXL3_line_angle(a.along, b.along);
+    const HXL3_vec_3d way = b.at - a.at;
+    if (of_ == whole) return length(way);
+    const HXL3_dir_3d& direction = *direction_->on(a.on);
+    return of_ == along ? std::abs(dot(way, direction)) : length(cross(way, direction));
+  }
+
+  // From one end to the other by each of the ways that lead there without the link itself, the shortest
+  // first.
+  std::vector<way_round> go_round(const tie& asked) const {
+    struct step {
+      const seen* by;
+      const tie::end* to;
+      int before;
+    };
+    std::vector<step> gone;
+    std::vector<int> reached{asked.ends[0].on};
+    const int goal = asked.ends[1].on;
+    const auto leave = [&](int from, int before) {
+      for (const seen& next : links_) {
+        const tie::end* out = next.by == &asked ? nullptr : next.by->end_on(from);
+        if (!out) continue;
+        const tie::end& in = next.by->other_than(*out);
+        if (in.on != goal && std::ranges::count(reached, in.on) > 0) continue;
+        reached.push_back(in.on);
+        gone.push_back({&next, &in, before});
+      }
+    };
+    const auto follow_back = [&](int last) {
+      way_round way;
+      const tie::end* at = &asked.ends[1];
+      for (int i = last; i >= 0; i = gone[i].before) {
+        const seen& by = *gone[i].by;
+        way.add(between(*at, *gone[i].to));
+        by.is_exact ? way.add(by.size) : void(way.slack += by.size);
+        at = &by.by->other_than(*gone[i].to);
+      }
+      way.add(between(*at, asked.ends[0]));
+      return way;
+    };
+    std::vector<way_round> ways;
+    leave(asked.ends[0].on, -1);
+    for (int i = 0; i < std::ssize(gone); ++i)
+      gone[i].to->on == goal ? ways.push_back(follow_back(i)) : leave(gone[i].to->on, i);
+    return ways;
+  }
+
+  const kind of_;
+  const HXL3_shared_direction* const direction_;
+  std::vector<seen> links_;
+};
+
 class reasoning {
  public:
   explicit reasoning(const HXL3_linked_bodies& linked) : links_(HXL3_find_certain_links(linked)) {}
@@ -203,115 +277,75 @@ class reasoning {
     }
     return std::ranges::all_of(directions.all(),
                                [this](const auto& each) { return line_up(links_, each).can_be(); }) &&
-           std::ranges::all_of(links_, [&](const tie& each) {
-             return (!each.angle || has_angle(each, directions)) && (!each.gap || has_gap(each, directions));
-           });
+           do_turns_fit(directions) && do_gaps_fit(directions);
   }
 
-  bool has_angle(const tie& asked, const HXL3_shared_directions& directions) const {
-    return can_reach(*asked.angle, asked, {view::turn}) &&
-           std::ranges::all_of(directions.all(), [&](const HXL3_shared_direction& each) {
-             const HXL3_dir_3d *first = each.on(asked.ends[0].on), *second = each.on(asked.ends[1].on);
-             if (!first || !second) return true;
-             const double angle1 = HXL3_line_angle(*first, asked.ends[0].along),
-                          angle2 = HXL3_line_angle(*second, asked.ends[1].along);
-             return is_in(*asked.angle, {std::abs(angle1 - angle2) - hardly, angle1 + angle2 + hardly});
-           });
+  bool do_turns_fit(const HXL3_shared_directions& directions) const {
+    const view turns(view::turn, links_);
+    return std::ranges::all_of(links_, [&](const tie& each) {
+      return !each.angle ||
+             (is_in(*each.angle, turns.reach(each)) &&
+              std::ranges::all_of(directions.all(), [&](const auto& known) {
+                const HXL3_dir_3d *first = known.on(each.ends[0].on), *second = known.on(each.ends[1].on);
+                if (!first || !second) return true;
+                const double angle1 = HXL3_line_angle(*first, each.ends[0].along),
+                             angle2 = HXL3_line_angle(*second, each.ends[1].along);
+                return is_in(*each.angle, {std::abs(angle1 - angle2) - hardly, angle1 + angle2 + hardly});
+              }));
+    });
   }
-  static bool is_in(double size, const range& known) { return known.least <= size && size <= known.most; }
 
-  // Planes have done that when they were lined up.
-  bool has_gap(const tie& asked, const HXL3_shared_directions& directions) const {
-    if (asked.has(shape::plane)) return true;
-    const bool are_points = asked.is_all(shape::point);
-    if (are_points && !can_reach(*asked.gap, asked, {view::whole})) return false;
-    std::vector<const HXL3_shared_direction*> along;
+  // In whichever parts they are seen. Planes have been lined up already.
+  bool do_gaps_fit(const HXL3_shared_directions& directions) const {
+    const view whole(view::whole, links_);
+    std::vector<view> ahead, beside;
     for (const HXL3_shared_direction& each : directions.all()) {
-      const view beside{view::across, &each};
-      if (beside.size_of(asked)) {
-        const ranges ahead = are_points ? reach_along(asked, each) : ranges{{0.0, 0.0}};
-        if (!is_made_of(*asked.gap, std::vector{ahead, ranges{reach(asked, beside)}})) return false;
-      }
-      if (counts_along(asked, each)) along.push_back(&each);
+      ahead.emplace_back(view::along, links_, &each);
+      beside.emplace_back(view::across, links_, &each);
     }
-    return std::ranges::all_of(along, [&](auto* first) { return fits_to_squares(asked, *first, along); });
+    return std::ranges::all_of(links_, [&](const tie& each) {
+      if (!each.gap || each.has(shape::plane)) return true;
+      const bool are_points = each.is_all(shape::point);
+      if (are_points && !is_in(*each.gap, whole.reach(each))) return false;
+      std::vector<std::size_t> square;
+      for (std::size_t i = 0; i < ahead.size(); ++i) {
+        if (beside[i].tells(each) &&
+            !is_made_of(*each.gap, std::vector{are_points ? ahead[i].reach_in_line(each) : ranges{{0.0, 0.0}},
+                                               ranges{beside[i].reach(each)}}))
+          return false;
+        if (ahead[i].tells(each)) square.push_back(i);
+      }
+      return fits_to_squares(each, directions, ahead, square);
+    });
   }
   // Along directions that are square to each other.
-  bool fits_to_squares(const tie& asked, const HXL3_shared_direction& first,
-                       const std::vector<const HXL3_shared_direction*>& others) const {
+  static bool fits_to_squares(const tie& asked, const HXL3_shared_directions& directions,
+                              const std::vector<view>& ahead, const std::vector<std::size_t>& telling) {
     const std::size_t count = asked.has(shape::line) ? 2 : 3;
-    const int on = asked.ends[0].on;
-    std::vector<const HXL3_shared_direction*> square{&first};
-    for (const HXL3_shared_direction* each : others)
-      if (square.size() < count &&
-          std::ranges::all_of(square, [&](auto* known) { return are_square(*known->on(on), *each->on(on)); }))
-        square.push_back(each);
-    std::vector<ranges> parts(count, ranges{{}});  // one that is missing can be anything
-    std::ranges::transform(square, parts.begin(), [&](auto* each) { return reach_along(asked, *each); });
-    return is_made_of(*asked.gap, parts);
+    const auto are_square_there = [&](std::size_t i, std::size_t k) {
+      return are_square(*directions.all()[i].on(asked.ends[0].on), *directions.all()[k].on(asked.ends[0].on));
+    };
+    std::vector<ranges> reached;
+    for (const std::size_t i : telling) reached.push_back(ahead[i].reach_in_line(asked));
+    for (std::size_t first = 0; first < telling.size(); ++first) {
+      std::vector<std::size_t> square{first};
+      for (std::size_t k = 0; k < telling.size() && square.size() < count; ++k)
+        if (std::ranges::all_of(square,
+                                [&](std::size_t i) { return are_square_there(telling[i], telling[k]); }))
+          square.push_back(k);
+      std::vector<ranges> parts(count, ranges{{}});  // one that is missing can be anything
+      std::ranges::transform(square, parts.begin(), [&](std::size_t i) { return reached[i]; });
+      if (!is_made_of(*asked.gap, parts)) return false;
+    }
+    return true;
   }
+  static bool is_in(double size, const range& known) { return known.least <= size && size <= known.most; }
   static bool is_made_of(double size, std::span<const ranges> parts, const range& before = {0.0, 0.0}) {
     if (parts.empty()) return is_in(size, before);
     return before.least <= size && std::ranges::any_of(parts.front(), [&](const range& next) {
              return is_made_of(size, parts.subspan(1),
                                {std::hypot(before.least, next.least), std::hypot(before.most, next.most)});
            });
-  }
-
-  bool can_reach(double size, const tie& asked, const view& seen) const {
-    return is_in(size, reach(asked, seen));
-  }
-  range reach(const tie& asked, const view& seen) const {
-    range found;
-    for (const way_round& way : go_round(asked, seen)) {
-      const range here = way.reach();
-      found = {std::max(found.least, here.least), std::min(found.most, here.most)};
-    }
-    return found;
-  }
-  ranges reach_along(const tie& asked, const HXL3_shared_direction& direction) const {
-    const std::vector<way_round> ways = go_round(asked, {view::along, &direction});
-    return ways.empty() ? ranges{{}} : ways.front().reach_in_line();
-  }
-
-  // From one end to the other by each of the ways that lead there without the link itself, the shortest
-  // first.
-  std::vector<way_round> go_round(const tie& asked, const view& seen) const {
-    struct step {
-      const tie* by;
-      const tie::end* to;
-      int before;
-    };
-    std::vector<step> gone;
-    std::vector<int> reached{asked.ends[0].on};
-    const int goal = asked.ends[1].on;
-    const auto leave = [&](int from, int before) {
-      for (const tie& next : links_) {
-        const tie::end* out = &next == &asked || !seen.size_of(next) ? nullptr : next.end_on(from);
-        if (!out) continue;
-        const tie::end& in = next.other_than(*out);
-        if (in.on != goal && std::ranges::count(reached, in.on) > 0) continue;
-        reached.push_back(in.on);
-        gone.push_back({&next, &in, before});
-      }
-    };
-    const auto follow_back = [&](int last) {
-      way_round way;
-      const tie::end* at = &asked.ends[1];
-      for (int i = last; i >= 0; i = gone[i].before) {
-        way.add(seen.between(*at, *gone[i].to));
-        const double size = *seen.size_of(*gone[i].by);
-        seen.is_exact(*gone[i].by) ? way.add(size) : void(way.slack += size);
-        at = &gone[i].by->other_than(*gone[i].to);
-      }
-      way.add(seen.between(*at, asked.ends[0]));
-      return way;
-    };
-    std::vector<way_round> ways;
-    leave(asked.ends[0].on, -1);
-    for (int i = 0; i < std::ssize(gone); ++i)
-      gone[i].to->on == goal ? ways.push_back(follow_back(i)) : leave(gone[i].to->on, i);
-    return ways;
   }
 
   const std::vector<tie> links_;

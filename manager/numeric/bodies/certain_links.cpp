@@ -75,29 +75,54 @@ class tie_reader {
   std::vector<std::optional<HXL3_vec_3d>> origins_;
 };
 
+// A body with a single one can follow it, wherever the others are.
+void leave_out_loose(std::vector<tie>& links, std::size_t body_count) {
+  for (std::size_t before = 0; before != links.size();) {
+    before = links.size();
+    std::vector<int> ties(body_count + 1);
+    for (const tie& each : links)
+      for (const tie::end& end : each.ends) ++ties[end.on];
+    std::erase_if(links, [&ties](const tie& each) {
+      return std::ranges::any_of(each.ends,
+                                 [&](const tie::end& end) { return end.on > 0 && ties[end.on] == 1; });
+    });
+  }
+}
+
+bool is_same(const tie::end& a, const tie::end& b) {
+  return a.on == b.on && a.is == b.is && length(a.at - b.at) == 0.0 && length(a.along - b.along) == 0.0;
+}
+
 // What lies on two places of one body is as far apart as these.
+std::optional<tie> join(const tie& first, const tie& second, int at_first, int at_second) {
+  const tie::end &here = first.ends[at_first], &there = second.ends[at_second];
+  const tie::end &one = first.ends[1 - at_first], &other = second.ends[1 - at_second];
+  if (here.is != there.is || here.on != there.on || one.on == other.on) return {};
+  const HXL3_vec_3d way = there.at - here.at;
+  if (here.is == shape::point) return tie{{one, other}, {}, length(way)};
+  const bool are_parallel = length(cross(here.along, there.along)) <= 10.0 * HXL3_angular_resolution();
+  return are_parallel ? std::optional(tie{{one, other}, 0.0, length(cross(way, here.along))}) : std::nullopt;
+}
+
 void add_joined(std::vector<tie>& links) {
   constexpr std::size_t most = 60;
   const auto is_place = [](const tie& each) {
     return each.gap == 0.0 && (each.is_all(shape::point) || each.is_all(shape::line));
   };
+  const auto is_known = [&links](const tie& joined) {
+    return std::ranges::any_of(links, [&joined](const tie& each) {
+      return (is_same(each.ends[0], joined.ends[0]) && is_same(each.ends[1], joined.ends[1])) ||
+             (is_same(each.ends[0], joined.ends[1]) && is_same(each.ends[1], joined.ends[0]));
+    });
+  };
   for (std::size_t i = 1; i < links.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
-      for (const int a : {0, 1})
-        for (const int b : {0, 1}) {
-          const tie first = links[i], second = links[k];
-          const tie::end &here = first.ends[a], &there = second.ends[b], &one = first.ends[1 - a],
-                         &other = second.ends[1 - b];
-          if (links.size() >= most || !is_place(first) || !is_place(second) || here.is != there.is ||
-              here.on != there.on || one.on == other.on)
-            continue;
-          const HXL3_vec_3d way = there.at - here.at;
-          if (here.is == shape::point) {
-            links.push_back({{one, other}, {}, length(way)});
-          } else if (length(cross(here.along, there.along)) <= 10.0 * HXL3_angular_resolution()) {
-            links.push_back({{one, other}, 0.0, length(cross(way, here.along))});
-          }
-        }
+      if (is_place(links[i]) && is_place(links[k]))
+        for (const int a : {0, 1})
+          for (const int b : {0, 1})
+            if (const std::optional<tie> joined = join(links[i], links[k], a, b);
+                joined && links.size() < most && !is_known(*joined))
+              links.push_back(*joined);
 }
 
 }  // namespace
@@ -107,6 +132,7 @@ std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies&
   tie_reader reader(linked);
   for (const HXL3_d_node* d : linked.constraints)
     if (const std::optional<tie> found = reader.read(*d)) links.push_back(*found);
+  leave_out_loose(links, linked.bodies.size());
   add_joined(links);
   return links;
 }

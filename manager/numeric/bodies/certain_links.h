@@ -29,5 +29,6 @@ struct HXL3_certain_link {
   const end& other_than(const end& one) const { return &one == &ends[0] ? ends[1] : ends[0]; }
 };
 
-// Only these bodies move.
+// Only these bodies move. What can't take part in a contradiction is left out, and what follows from others
+// added.
 std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked);

@@ -275,6 +275,8 @@ bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
 bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look) {
   const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
                               {linked.constraints.begin(), linked.constraints.end()}};
+  if (!all.constraints.empty() && !HXL3_impossible_few::find_known(*all.constraints.front(), all).empty())
+    return true;
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
   if (contradicting.empty() || !HXL3_impossible_few().find(contradicting, all, false)) return false;
   return are_few(contradicting, all, has_no_wrong_side) ||
@@ -376,10 +378,13 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     std::erase_if(open.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
     const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
     if (unmet == open.constraints.end()) return true;
-    std::vector<HXL3_v_node*> contradicting = HXL3_mobility(open).find_contradicting();
-    leave_out_repeated(contradicting);
-    if (contradicting.empty()) contradicting = {*unmet};
-    if (!is_known(contradicting) && !impossible_.find(contradicting, open, may_move)) return may_move;
+    std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, open);
+    if (contradicting.empty()) {
+      contradicting = HXL3_mobility(open).find_contradicting();
+      leave_out_repeated(contradicting);
+      if (contradicting.empty()) contradicting = {*unmet};
+      if (!is_known(contradicting) && !impossible_.find(contradicting, open, may_move)) return may_move;
+    }
     if (!take_up(examine(std::move(contradicting), open, linked), open)) return false;
   }
   return false;
@@ -456,7 +461,12 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
     for (int i = 0; i < most_looks; ++i) {
       const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
       if (unmet == linked.constraints.end()) break;
-      std::vector<HXL3_v_node*> contradicting = HXL3_mobility(linked).find_contradicting();
+      std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, linked);
+      if (!contradicting.empty()) {
+        has_found |= take_up_as_drawn(std::move(contradicting), linked);
+        break;
+      }
+      contradicting = HXL3_mobility(linked).find_contradicting();
       leave_out_repeated(contradicting);
       if (contradicting.empty() && are_bodies_alone && linked.constraints.size() <= most_tried)
         contradicting = {*unmet};
@@ -496,6 +506,10 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     return take_up_as_drawn(std::move(pulling), around);
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
+  if (!alone.constraints.empty())
+    if (std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(*alone.constraints.front(), around);
+        !known.empty())
+      return take_up_as_drawn(std::move(known), around);
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   leave_out_repeated(contradicting);

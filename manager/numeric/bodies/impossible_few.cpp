@@ -131,21 +131,16 @@ void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked
 
 namespace {
 
-// The nearest first, up to so many.
-constraints find_near(const constraints& some, const HXL3_linked_nodes& linked, std::size_t most) {
-  constraints near = some;
-  std::unordered_set<HXL3_v_node*> known(some.begin(), some.end());
-  std::unordered_set<HXL3_basic_g_node*> reached = HXL3_nodes_at(some);
-  for (std::size_t before = 0; before != near.size() && near.size() < most;) {
-    before = near.size();
-    const std::unordered_set<HXL3_basic_g_node*> from = reached;
+// Up to so many, the nearest first.
+constraints find_near(HXL3_v_node& one, const HXL3_linked_nodes& linked, std::size_t most) {
+  constraints near{&one};
+  std::unordered_set<HXL3_v_node*> known{&one};
+  for (std::size_t i = 0; i < near.size(); ++i) {
+    const std::unordered_set<HXL3_basic_g_node*> here = HXL3_nodes_at({near[i]});
     for (HXL3_v_node* v : linked.constraints) {
-      const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
-      const auto is_reached = [&from](HXL3_basic_g_node* node) { return from.contains(node); };
-      if (near.size() == most || std::ranges::none_of(joined, is_reached) || !known.insert(v).second)
-        continue;
-      near.push_back(v);
-      reached.insert(joined.begin(), joined.end());
+      const auto is_here = [&here](HXL3_basic_g_node* node) { return here.contains(node); };
+      if (near.size() == most) return near;
+      if (std::ranges::any_of(HXL3_nodes_at(*v), is_here) && known.insert(v).second) near.push_back(v);
     }
   }
   return near;
@@ -153,10 +148,12 @@ constraints find_near(const constraints& some, const HXL3_linked_nodes& linked, 
 
 }  // namespace
 
-// Those that contradict each other where that is known without a search, as near to the few as possible.
-bool HXL3_impossible_few::find_known(constraints& few, const HXL3_linked_nodes& linked) {
-  constraints near = find_near(few, linked, most), needed;
-  if (!can_never_hold(near, linked)) return false;
+HXL3_impossible_few::constraints HXL3_impossible_few::find_known(HXL3_v_node& unmet,
+                                                                 const HXL3_linked_nodes& linked) {
+  // Among few, it doesn't matter which was met first.
+  constraints near = linked.constraints.size() <= most ? linked.constraints : find_near(unmet, linked, most);
+  if (!can_never_hold(near, linked)) return {};
+  constraints needed;
   const auto is_enough = [&](std::size_t count) {
     constraints some(near.begin(), near.begin() + count);
     some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
@@ -171,8 +168,7 @@ bool HXL3_impossible_few::find_known(constraints& few, const HXL3_linked_nodes& 
     needed.insert(needed.begin(), near[too_few]);
     near.resize(too_few);
   }
-  few = std::move(needed);
-  return true;
+  return needed;
 }
 
 namespace {
@@ -189,7 +185,6 @@ void stay_near(const HXL3_linked_nodes& linked, const HXL3_kept_places& start) {
 
 bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move,
                                bool (*are_few)(const constraints&, const HXL3_linked_nodes&)) {
-  if (find_known(few, linked)) return true;
   const HXL3_kept_places start(linked.with_numbers());
   HXL3_look descents = HXL3_look::first;
   bool has_grown = false;

@@ -16,6 +16,8 @@ class HXL3_impossible_few {
 
   // Which is known without a search.
   static bool can_never_hold(const constraints& some, const HXL3_linked_nodes& linked);
+  // Near to one that doesn't hold. None where it isn't known.
+  static constraints find_known(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
   // Whether they hold together anywhere. Their bodies stay as they are.
   bool have_place(const constraints& some, const HXL3_linked_nodes& linked,
                   HXL3_look descents = HXL3_look::all);
@@ -36,7 +38,6 @@ class HXL3_impossible_few {
  private:
   static HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked);
   bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
-  static bool find_known(constraints& few, const HXL3_linked_nodes& linked);
   void leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked, std::size_t known_guilty = 0);
   void leave_out_needless(constraints& few, const HXL3_linked_nodes& linked);
 
