@@ -248,6 +248,21 @@ TEST(verdict, changes_for_the_member_that_its_set_turned_about) {
   EXPECT_EQ(app.status(shaft), HXL3_G_UNDER_DEFINED);
 }
 
+// It starts through the wall, and touches it with its end.
+TEST(verdict, on_what_touches_only_where_it_has_ended_is_solved) {
+  application app;
+  auto* wave = app.curve(
+      [](double t) {
+        return in_memory::curve_point{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
+      },
+      {0, 6});
+  wave->move(motion::translation(-4 * x));
+  auto* touches = app.tangent(app.fixed(app.plane({}, x)), wave);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(touches), HXL3_D_SOLVED);
+}
+
 // Nothing is fixed, so nothing can be well defined.
 TEST(verdict, after_a_move_leaves_free_geometry_free) {
   application app;

@@ -122,11 +122,17 @@ void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked
   }
 }
 
-// The others had a place before the last one came. What was added on the way there may not be needed.
+// The others had a place before the last one came. What was added on the way there may not be needed. Where
+// that leaves some that have a place, it went wrong with the first one that was left out.
 void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked_nodes& linked) {
-  constraints fewer = few;
-  leave_out_innocent(fewer, linked, 1);
-  if (fewer.size() < few.size() && !have_place(fewer, linked)) few = std::move(fewer);
+  for (std::size_t known_guilty : {1, 2}) {
+    constraints fewer = few;
+    leave_out_innocent(fewer, linked, known_guilty);
+    if (fewer.size() == few.size()) return;
+    if (!have_place(fewer, linked)) return few.swap(fewer);
+    const auto first_out = std::ranges::mismatch(few, fewer).in1;
+    std::rotate(first_out, first_out + 1, few.end());
+  }
 }
 
 namespace {
