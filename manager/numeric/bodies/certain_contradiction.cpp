@@ -19,11 +19,6 @@ constexpr double hardly = 1e-6;  // of lengths and angles: so near, something ma
 
 double near_length(double length) { return 10.0 * HXL3_linear_resolution() + hardly * length; }
 
-bool are_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return HXL3_is_same_angle(HXL3_line_angle(a, b), 0.0);
-}
-bool are_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return HXL3_is_same_angle(dot(a, b), 0.0); }
-
 struct range {
   double least = 0.0, most = std::numeric_limits<double>::infinity();
 };
@@ -36,8 +31,8 @@ bool counts_along(const tie& each, const HXL3_shared_direction& along) {
   const HXL3_dir_3d *first = along.on(each.ends[0].on), *second = along.on(each.ends[1].on);
   if (!each.gap || !first || !second) return false;
   const auto counts = [&each](const tie::end& end, const HXL3_dir_3d& way) {
-    return end.is == shape::plane  ? are_parallel(way, end.along)
-           : end.is == shape::line ? each.has(shape::plane) || are_square(way, end.along)
+    return end.is == shape::plane  ? HXL3_lie_parallel(way, end.along)
+           : end.is == shape::line ? each.has(shape::plane) || HXL3_lie_square(way, end.along)
                                    : true;
   };
   return counts(each.ends[0], *first) && counts(each.ends[1], *second);
@@ -192,7 +187,7 @@ class view {
     if (of_ == along) return counts_along(each, *direction_) ? each.gap : std::nullopt;
     const auto counts = [this](const tie::end& end) {
       const HXL3_dir_3d* way = direction_->on(end.on);
-      return way && (end.is == shape::point || (end.is == shape::line && are_parallel(*way, end.along)));
+      return way && (end.is == shape::point || (end.is == shape::line && HXL3_lie_parallel(*way, end.along)));
     };
     return counts(each.ends[0]) && counts(each.ends[1]) ? each.gap : std::nullopt;
   }
@@ -323,7 +318,8 @@ class reasoning {
                               const std::vector<view>& ahead, const std::vector<std::size_t>& telling) {
     const std::size_t count = asked.has(shape::line) ? 2 : 3;
     const auto are_square_there = [&](std::size_t i, std::size_t k) {
-      return are_square(*directions.all()[i].on(asked.ends[0].on), *directions.all()[k].on(asked.ends[0].on));
+      return HXL3_lie_square(*directions.all()[i].on(asked.ends[0].on),
+                             *directions.all()[k].on(asked.ends[0].on));
     };
     std::vector<ranges> reached;
     for (const std::size_t i : telling) reached.push_back(ahead[i].reach_in_line(asked));

@@ -10,6 +10,18 @@
 
 namespace {
 
+bool is_zero(double sine) { return std::abs(sine) <= 10.0 * HXL3_angular_resolution(); }
+
+}  // namespace
+
+double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  return std::atan2(length(cross(a, b)), std::abs(dot(a, b)));
+}
+bool HXL3_lie_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(length(cross(a, b))); }
+bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(dot(a, b)); }
+
+namespace {
+
 using tie = HXL3_certain_link;
 using shape = tie::shape;
 
@@ -100,7 +112,7 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
   if (here.is != there.is || here.on != there.on || one.on == other.on) return {};
   const HXL3_vec_3d way = there.at - here.at;
   if (here.is == shape::point) return tie{{one, other}, {}, length(way)};
-  const bool are_parallel = length(cross(here.along, there.along)) <= 10.0 * HXL3_angular_resolution();
+  const bool are_parallel = HXL3_lie_parallel(here.along, there.along);
   return are_parallel ? std::optional(tie{{one, other}, 0.0, length(cross(way, here.along))}) : std::nullopt;
 }
 

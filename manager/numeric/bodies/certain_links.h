@@ -7,6 +7,12 @@
 
 struct HXL3_linked_bodies;
 
+// Between lines, whichever way they point.
+double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
+// Within the resolution, but for rounding. What else is known of the directions doesn't count.
+bool HXL3_lie_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
+bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
+
 // What a constraint between two bodies says that is certain wherever they are, and on whichever side of each
 // other its ends are. Round geometry counts as its axis or centre.
 struct HXL3_certain_link {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <utility>
 
 #include "foundation/tolerance.h"
@@ -11,26 +10,15 @@ namespace {
 
 constexpr double hardly = 1e-5;  // apart: so near, two directions may still be meant to be one
 constexpr double clearly = 1e-3;
-constexpr double right_angle = std::numbers::pi / 2.0;
-
-bool are_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return HXL3_is_same_angle(HXL3_line_angle(a, b), 0.0);
-}
 
 // On a body that has both.
 bool are_square(const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
   for (int body = 0; body < a.body_count(); ++body)
-    if (a.on(body) && b.on(body))
-      return HXL3_is_same_angle(HXL3_line_angle(*a.on(body), *b.on(body)), right_angle);
+    if (a.on(body) && b.on(body)) return HXL3_lie_square(*a.on(body), *b.on(body));
   return false;
 }
 
 }  // namespace
-
-double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return std::atan2(length(cross(a, b)), std::abs(dot(a, b)));
-}
-bool HXL3_is_same_angle(double a, double b) { return std::abs(a - b) <= 10.0 * HXL3_angular_resolution(); }
 
 bool HXL3_shared_direction::add(int body, const HXL3_dir_3d& along) {
   if (const HXL3_dir_3d* known = on(body)) return HXL3_line_angle(*known, along) < hardly;
@@ -48,7 +36,7 @@ bool HXL3_shared_directions::find(const std::vector<HXL3_certain_link>& links) {
   return std::ranges::all_of(links,
                              [this](const HXL3_certain_link& each) {
                                const auto& [first, second] = each.ends;
-                               return !each.angle || !HXL3_is_same_angle(*each.angle, 0.0) ||
+                               return !each.angle || !HXL3_is_zero_angle(*each.angle) ||
                                       share(first.on, first.along, second.on, second.along);
                              }) &&
          find_across();
@@ -57,10 +45,12 @@ bool HXL3_shared_directions::find(const std::vector<HXL3_certain_link>& links) {
 bool HXL3_shared_directions::share(int body1, const HXL3_dir_3d& along1, int body2,
                                    const HXL3_dir_3d& along2) {
   HXL3_shared_direction *first = find(body1, along1), *second = find(body2, along2);
+  if (first && first == second) return true;
+  has_changed_ = true;
   if (!first && !second) first = &all_.emplace_back();
   if (!first) std::swap(first, second);
   if (!first->add(body1, along1) || !first->add(body2, along2)) return false;
-  if (!second || second == first) return true;
+  if (!second) return true;
   const HXL3_shared_direction joined = *second;
   if (!first->add(joined)) return false;
   all_.erase(all_.begin() + (second - all_.data()));
@@ -69,7 +59,7 @@ bool HXL3_shared_directions::share(int body1, const HXL3_dir_3d& along1, int bod
 
 HXL3_shared_direction* HXL3_shared_directions::find(int body, const HXL3_dir_3d& along) {
   const auto found = std::ranges::find_if(all_, [&](const HXL3_shared_direction& each) {
-    return each.on(body) && are_parallel(*each.on(body), along);
+    return each.on(body) && HXL3_lie_parallel(*each.on(body), along);
   });
   return found == all_.end() ? nullptr : &*found;
 }
@@ -77,10 +67,13 @@ HXL3_shared_direction* HXL3_shared_directions::find(int body, const HXL3_dir_3d&
 bool HXL3_shared_directions::find_across() {
   constexpr std::size_t most = 12;
   constexpr int most_looks = 3;  // each goes on from what the last one has found
-  for (int look = 0; look < most_looks; ++look)
+  for (int look = 0; look < most_looks; ++look) {
+    has_changed_ = false;
     for (std::size_t i = 1; i < all_.size() && all_.size() < most; ++i)
       for (std::size_t k = 0; k < i && i < all_.size(); ++k)
         if (!share_across(i, k)) return false;
+    if (!has_changed_) break;
+  }
   return true;
 }
 
@@ -137,7 +130,8 @@ std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_link& turne
     const double aside = std::sqrt(square);
     for (const double side : {aside, -aside}) {
       const HXL3_dir_3d way = unit(along_b * *axis + ahead * x + side * y);
-      if (std::ranges::none_of(ways, [&way](const HXL3_dir_3d& known) { return are_parallel(known, way); }))
+      if (std::ranges::none_of(ways,
+                               [&way](const HXL3_dir_3d& known) { return HXL3_lie_parallel(known, way); }))
         ways.push_back(way);
     }
   }
@@ -150,7 +144,7 @@ std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choic
     const std::vector<HXL3_certain_link>& links) const {
   std::optional<choice> best;
   for (const HXL3_certain_link& each : links) {
-    if (!each.angle || HXL3_is_same_angle(*each.angle, 0.0) || share_two(each.ends[0].on, each.ends[1].on))
+    if (!each.angle || HXL3_is_zero_angle(*each.angle) || share_two(each.ends[0].on, each.ends[1].on))
       continue;
     for (const HXL3_shared_direction& about : all_) {
       std::optional<std::vector<HXL3_dir_3d>> ways = find_ways(each, about);

@@ -5,11 +5,6 @@
 
 #include "numeric/bodies/certain_links.h"
 
-// Between lines, whichever way they point.
-double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
-// Within the resolution, but for rounding.
-bool HXL3_is_same_angle(double a, double b);
-
 // One on each of several bodies, all parallel wherever these are.
 class HXL3_shared_direction {
  public:
@@ -51,4 +46,5 @@ class HXL3_shared_directions {
   bool share_two(int body1, int body2) const;
 
   std::vector<HXL3_shared_direction> all_;
+  bool has_changed_ = false;
 };
