@@ -53,12 +53,14 @@ class tie_reader {
     return tie::end{on, is, at - *origins_[on], is == shape::point ? HXL3_dir_3d() : g.geometry->direction()};
   }
 
+  static bool has_known_radius(HXL3_g_node& g) { return !g.radius_free() && g.radius_entries.is_empty(); }
+
   // False when it is nothing of this kind.
   static bool say_what_it_asks(tie& found, const HXL3_d_node& d) {
     constexpr double right_angle = std::numbers::pi / 2.0;
     const bool have_directions = !found.has(shape::point), have_planes = found.has(shape::plane);
-    const bool have_radii =
-        d.given_g_node_1()->geometry->has_radius() || d.given_g_node_2()->geometry->has_radius();
+    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    HXL3_g_node* const rounded = g1.geometry->has_radius() ? &g1 : g2.geometry->has_radius() ? &g2 : nullptr;
     double value = 0.0;
     switch (d.dimension_type()) {
       case HXL3_PARALLEL: found.angle = 0.0; return have_directions;
@@ -69,13 +71,17 @@ class tie_reader {
         return true;
       case HXL3_COINCIDENT:
       case HXL3_CONCENTRIC:
-        if (!d.is_concentric() || (have_radii && have_planes)) return false;
+        if (!d.is_concentric() || (rounded && have_planes)) return false;
         found.gap = 0.0;
         break;
       case HXL3_DISTANCE:
-        if (have_radii || !d.stated_value(value)) return false;
+        if (rounded || !d.stated_value(value)) return false;
         found.gap = std::abs(value);
         if (found.is_all(shape::line)) return true;  // they may cross
+        break;
+      case HXL3_TANGENT:
+        if (!have_planes || !rounded || !has_known_radius(*rounded)) return false;
+        found.gap = rounded->geometry->radius();
         break;
       default: return false;
     }
