@@ -284,9 +284,11 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
   return run_once(search, system);
 }
 
-HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+namespace {
+
+HXL3_iteration_end descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                   double least_gain) {
   constexpr int patience = 6;
-  constexpr double least_gain = 0.03;
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal, patience, least_gain);
@@ -300,6 +302,16 @@ HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_norma
     if (run_once(search, system) == HXL3_iteration_end::solved) return HXL3_iteration_end::solved;
   }
   return is_slow ? HXL3_iteration_end::slow : HXL3_iteration_end::stuck;
+}
+
+}  // namespace
+
+HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return descend_briefly(system, normal, 0.03);
+}
+
+HXL3_iteration_end HXL3_descend_hastily(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return descend_briefly(system, normal, 0.7);
 }
 
 HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -21,6 +21,9 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
 // The same for what mostly has no solution: it gives up where steps lead on slowly. Along a curve it also
 // starts on the next pieces.
 HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal);
+// For one of many starts: it gives up where the next step doesn't promise most of what is left, as it does
+// near a solution.
+HXL3_iteration_end HXL3_descend_hastily(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
 // Takes it to the nearest place where the equations are balanced, whether they hold there or pull against
 // each other.

@@ -202,11 +202,6 @@ bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes
   return are_few(few, linked, [](HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); });
 }
 
-// On other sides there may be one that only a thorough search finds.
-bool have_hidden_place(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  return !are_few(few, linked, has_no_wrong_side) && HXL3_impossible_few::have_hidden_place(few, linked);
-}
-
 int freedoms_of(HXL3_basic_g_node* node) {
   if (const HXL3_set_g_node* set = node->as_set_g_node()) return set->dof_count();
   const HXL3_g_node* g = node->as_any_g_node();
@@ -523,8 +518,7 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
   return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
-         are_told_soon(contradicting, around) && !have_hidden_place(contradicting, around) &&
-         take_up_as_drawn(std::move(contradicting), around);
+         are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
 }
 
 // False when nothing can be done about it.

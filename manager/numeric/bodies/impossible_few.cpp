@@ -103,14 +103,6 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
   return is_found;
 }
 
-bool HXL3_impossible_few::have_hidden_place(const constraints& some, const HXL3_linked_nodes& linked) {
-  const HXL3_linked_bodies few = joined_by(some, linked);
-  const HXL3_kept_places here(few);
-  const bool is_found = HXL3_search_joint_place(few, HXL3_look::all);
-  if (is_found) here.put_back();
-  return is_found;
-}
-
 // What the others contradict each other without has no part in it, as far as the first descents tell. The
 // last ones may be known to have.
 void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked,

@@ -22,9 +22,6 @@ class HXL3_impossible_few {
   bool have_place(const constraints& some, const HXL3_linked_nodes& linked,
                   HXL3_look descents = HXL3_look::all);
 
-  // The same after that, by a thorough search.
-  static bool have_hidden_place(const constraints& some, const HXL3_linked_nodes& linked);
-
   // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place
   // takes part as well. Where nothing does, it answers false, and they stay there if they may. Goes on as
   // long as they are few.

@@ -185,7 +185,7 @@ class joint_search {
     flat_.clear();
     if (looks_only_first_ ? descend_from_start() : search()) return true;
     // The few that seem to contradict each other are looked at laid flat, too.
-    return !looks_only_first_ && is_brief_ && !is_certain_ && lay_flat() && search();
+    return !looks_only_first_ && is_brief_ && lay_flat() && search();
   }
   void come_back() {
     constexpr double far = 2.0;
@@ -202,8 +202,8 @@ class joint_search {
     if (descend_from_start() || descend_facing_mirrors()) return true;
     const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
     const bool is_simple = std::ranges::all_of(linked_.constraints, has_no_wrong_side);
-    if (is_brief_ && scatter()) return true;
-    if (is_certain_ || (is_brief_ && is_simple)) return false;
+    if (is_brief_ && throw_one_by_one()) return true;
+    if (is_brief_ && is_simple) return false;
     if (!assemble()) return descend_on_other_sides();
     return is_brief_ || choose_nearer();
   }
@@ -272,7 +272,7 @@ class joint_search {
     const int most_attempts = !has_choices_ ? 1 : is_brief_ ? 2 : 4;
     for (int i = 1;; ++i) {
       if (descend(true)) return true;
-      if (i == most_attempts || note_misfit(misfits_) > 1) return false;
+      if (i == most_attempts || note_misfit() > 1) return false;
       descend(false);
       read_sides();
     }
@@ -327,17 +327,10 @@ class joint_search {
     }
     return false;
   }
-  // As if it were there, and its directions the same or opposite, where that is said.
-  void read_side_from(HXL3_d_node& d, bool is_across, std::optional<bool> is_opposite = {}) {
+  // As if it were there.
+  void read_side_from(HXL3_d_node& d, bool is_across) {
     HXL3_g_node& body = *HXL3_free_bodies_at(d).front();
     const HXL3_kept_places here(body);
-    if (is_opposite) {
-      const auto [own, other] = ends_from(d, body);
-      const HXL3_dir_3d way = *is_opposite ? -other->direction() : other->direction();
-      body.geometry->apply_current(HXL3_transform_3d::align_about(own->position(), own->direction(), way));
-      let_members_follow();
-      senses_[&d] = HXL3_current_alignment(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PARALLEL);
-    }
     if (is_across) body.geometry->apply_current(HXL3_transform_3d::translation_by(way_across(d, body)));
     let_members_follow();
     HXL3_read_sides(d);
@@ -346,130 +339,64 @@ class joint_search {
   }
 
   // How many descents have ended as far from a solution as the last one.
-  std::ptrdiff_t note_misfit(std::vector<double>& misfits) const {
+  std::ptrdiff_t note_misfit() {
     constexpr double same = 1e-2;
-    misfits.push_back(misfit_);
+    misfits_.push_back(misfit_);
     return std::ranges::count_if(
-        misfits, [this](double known) { return std::abs(known - misfit_) <= same * misfit_; });
+        misfits_, [this](double known) { return std::abs(known - misfit_) <= same * misfit_; });
   }
 
-  // --- From anywhere, in each way in which they can lie to each other ---
+  // --- From where one of them is somewhere else ---
 
-  // What a constraint leaves open, as bits of such a way: whether its directions are opposite, and whether it
-  // is held across. 0 where there is no choice.
-  struct choice {
-    HXL3_d_node* of;
-    unsigned opposite, across;
-  };
-  // False where they may also lie otherwise.
-  bool list_choices() {
-    constexpr unsigned most_ways = 1u << 12;
-    bool is_all = linked_.numbers.empty() && std::ranges::none_of(linked_.bodies, [](HXL3_g_node* body) {
-                    return HXL3_may_have_any_radius(*body);
-                  });
-    choices_.clear();
-    ways_ = 1;
-    const auto next_bit = [this](bool is_open) {
-      const unsigned bit = is_open ? ways_ : 0;
-      ways_ += bit;
-      return bit;
-    };
-    for (HXL3_d_node* d : linked_.constraints) {
-      is_all &= ways_ < most_ways && !d->is_dimension(HXL3_SYMMETRIC) && !may_lie_flat(*d) &&
-                d->given_g_node_1()->n_parameters() == 0 && d->given_g_node_2()->n_parameters() == 0;
-      if (ways_ >= most_ways || d->is_dimension(HXL3_SYMMETRIC) || HXL3_free_bodies_at(*d).empty()) continue;
-      const bool is_parallel = d->is_dimension(HXL3_PARALLEL) || d->implies_parallel();
-      const unsigned opposite = next_bit(is_parallel && !d->symmetry_sign());
-      const unsigned across = next_bit(has_sides(*d));
-      if (opposite || across) choices_.push_back({d, opposite, across});
-    }
-    return is_all;
-  }
-  void choose(unsigned way) {
+  // Most start near a place of theirs, and one of those that are pulled at where they get stuck lies on a
+  // wrong side or looks the wrong way. Every other time all go first where they hold without that pull.
+  // Mostly the first ten tell, but not always: how often they end as far from a place says little.
+  bool throw_one_by_one() {
+    constexpr int most_starts = 50;
+    constexpr double nearly = 1e-3;
+    go_to_start();
+    is_as_inferred_ = false;
     read_sides();
-    for (const choice& each : choices_)
-      read_side_from(*each.of, (way & each.across) != 0,
-                     each.opposite ? std::optional((way & each.opposite) != 0) : std::nullopt);
+    is_thrown_ = true;
+    bool is_found = descend(linked_, true, HXL3_descend_hastily);
+    // Where little tells one direction from another, it goes on for long.
+    if (!is_found && std::sqrt(misfit_) < nearly * size_) is_found = descend(linked_, true, HXL3_iterate);
+    HXL3_random random;
+    std::vector<pull> pulls = find_pulls();
+    for (int i = 0; i < most_starts && !is_found && !pulls.empty(); ++i) {
+      const double which = random.uniform() * static_cast<double>(pulls.size());
+      const auto [by, at] = pulls[static_cast<std::size_t>(which)];
+      go_to_start();
+      throw_somewhere(*at, random);
+      let_members_follow();
+      read_sides();
+      if (i % 2 == 1) {
+        left_out_ = by;
+        descend(linked_, true, HXL3_descend_hastily);
+        left_out_ = nullptr;
+        read_sides();
+      }
+      is_found = descend(linked_, true, HXL3_descend_hastily);
+      if (std::vector<pull> next = find_pulls(); !next.empty()) pulls = std::move(next);
+    }
+    is_thrown_ = false;
+    return is_found;
   }
-
-  // Some choices that lead nowhere, whatever the others are.
-  struct dead_end {
-    unsigned made_by, choices;
-    std::vector<double> misfits = {};
-    bool is_certain = false;
-
-    bool is_on(unsigned way) const { return (way & made_by) == choices; }
+  struct pull {
+    HXL3_d_node* by;
+    HXL3_g_node* at;
   };
-  // By those that pull at each other where the last descent got stuck.
-  dead_end& find_dead_end(std::vector<dead_end>& known, unsigned way) {
+  // Where the last descent got stuck.
+  std::vector<pull> find_pulls() {
     constexpr double clearly = 1e-3;
     double greatest = 0.0;
     for (const auto& [v, error] : errors_) greatest = std::max(greatest, error);
-    unsigned pulling = 0;
-    for (const choice& each : choices_)
-      if (errors_[each.of] >= clearly * greatest) pulling |= each.opposite | each.across;
-    const auto found = std::ranges::find_if(
-        known, [&](const dead_end& end) { return end.made_by == pulling && end.is_on(way); });
-    return found != known.end() ? *found : known.emplace_back(pulling, way & pulling);
-  }
-
-  bool scatter() {
-    const bool is_all = list_choices();
-    is_scattered_ = true;
-    is_as_inferred_ = false;
-    resting_ = find_resting();
-    const bool is_found = try_ways();
-    is_certain_ = !is_found && is_all && is_no_way_left_;
-    is_scattered_ = false;
-    resting_ = nullptr;
-    senses_.clear();
-    return is_found;
-  }
-  // A few bodies mostly find a place so, if there is one. In each way nearly all starts lead to the same
-  // place: where several get stuck there, it has no other.
-  bool try_ways() {
-    constexpr unsigned few_ways = 32;
-    const int most_starts = ways_ > few_ways ? 16 : 36;
-    const int most_alike = ways_ == 1 ? 8 : 3;
-    std::vector<dead_end> known;
-    const auto is_closed = [&known](unsigned way) {
-      return std::ranges::any_of(known,
-                                 [way](const dead_end& end) { return end.is_certain && end.is_on(way); });
-    };
-    is_no_way_left_ = false;
-    HXL3_random random;
-    unsigned way = 0;
-    for (int i = 0; i < most_starts && !is_no_way_left_; ++i) {
-      go_to_start();
-      for (HXL3_g_node* body : linked_.bodies)
-        if (body != resting_) throw_somewhere(*body, random);
-      let_members_follow();
-      choose(way);
-      if (descend(linked_, true, once_)) return true;
-      dead_end& end = find_dead_end(known, way);
-      end.is_certain = note_misfit(end.misfits) >= most_alike;
-      unsigned passed = 0;
-      do way = (way + 1) % ways_;
-      while (is_closed(way) && ++passed < ways_);
-      is_no_way_left_ = passed == ways_;
-    }
-    return false;
-  }
-  // Where nothing ties them to what is known, one of them can stay: that on which most hang.
-  HXL3_g_node* find_resting() const {
-    if (!held_members_.nodes().empty()) return nullptr;
-    std::unordered_map<const HXL3_g_node*, int> ties;
-    for (const HXL3_d_node* d : linked_.constraints)
-      for (HXL3_g_node* end : HXL3_ends_of(*d)) {
-        if (!end) continue;
-        const HXL3_g_node* body = HXL3_free_body_of(*end);
-        if (!body) return nullptr;
-        ++ties[body];
-      }
-    HXL3_g_node* most = nullptr;
-    for (HXL3_g_node* body : linked_.bodies)
-      if (body->as_set_g_node() && (!most || ties[body] > ties[most])) most = body;
-    return most;
+    std::vector<pull> found;
+    for (HXL3_d_node* d : linked_.constraints)
+      if (errors_[d] >= clearly * greatest)
+        for (HXL3_g_node* body : HXL3_free_bodies_at(*d))
+          if (std::ranges::count(linked_.bodies, body) > 0) found.push_back({d, body});
+    return found;
   }
   // Across what it is held from, or not.
   void throw_somewhere(HXL3_g_node& body, HXL3_random& random) const {
@@ -495,7 +422,7 @@ class joint_search {
     if (linked_.constraints.size() > most_constraints) return false;
     go_to_start();
     is_as_inferred_ = false;
-    attempts_left_ = is_brief_ ? 20 : 60;
+    attempts_left_ = is_brief_ ? 30 : 60;
     HXL3_linked_bodies asked = linked_;  // for what is asked so far
     std::erase_if(asked.constraints, [](const HXL3_d_node* d) { return d->variable_link; });
     const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(asked);
@@ -603,8 +530,8 @@ class joint_search {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS) && !moving.radii) continue;  // the radii say that
-      const auto chosen = senses_.find(d);
-      const HXL3_alignment sense = chosen != senses_.end() ? chosen->second : sense_of(*d);
+      if (d == left_out_) continue;
+      const HXL3_alignment sense = sense_of(*d);
       const bool is_stated = (with_sides || !has_sides(*d)) && !open_.contains(d);
       const bool lies_flat = flat_.contains(d);
       is_stated ? stated.state(*d, sense, lies_flat) : stated.state_directions(*d, sense, lies_flat);
@@ -619,9 +546,8 @@ class joint_search {
     {
       // Else what can't lie at its distance would hold nearly, ever further off and ever less tilted.
       constexpr double firm = 30.0;
-      HXL3_equation_system system(is_scattered_ ? firm * size_ : size_);
-      for (HXL3_g_node* body : moving.bodies)
-        if (body != resting_) system.add_unknown(*body);
+      HXL3_equation_system system(is_thrown_ ? firm * size_ : size_);
+      for (HXL3_g_node* body : moving.bodies) system.add_unknown(*body);
       for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
       for (HXL3_variable_g_node* variable : moving.numbers) system.add_unknown(*variable);
       HXL3_add_rows(system, stated.nodes());
@@ -639,7 +565,6 @@ class joint_search {
         double& error = errors_[stated.original(statement)];
         error = std::max(error, std::abs(equation.residual));
       }
-      if (is_scattered_ && end == HXL3_iteration_end::slow) misfit_ = 0.0;  // it would become ever less
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     let_members_follow();
@@ -668,16 +593,11 @@ class joint_search {
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   std::unordered_set<HXL3_d_node*> flat_;  // said to be so
   HXL3_stated_constraints held_members_;   // of free sets, which can only turn about them
-  std::unordered_map<const HXL3_d_node*, HXL3_alignment> senses_;  // that were chosen
-  std::vector<choice> choices_;
-  unsigned ways_ = 1;  // to choose
-  bool is_no_way_left_ = false;
-  bool is_scattered_ = false;
-  HXL3_g_node* resting_ = nullptr;                         // isn't moved
+  const HXL3_d_node* left_out_ = nullptr;  // of a descent
+  bool is_thrown_ = false;                 // one of them, anywhere
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
   std::vector<double> misfits_;  // of all that got stuck
-  bool is_certain_ = false;      // that there is no place
   const std::vector<rotation> rotations_ = spread_rotations();
   int attempts_left_ = 0;  // to place a body beside others
 };
@@ -689,16 +609,7 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  // Among many, and sooner where something may lie flat or look either way, a brief search often misses the
-  // only place.
-  const auto has_any = [&linked](auto is_such) { return std::ranges::any_of(linked.constraints, is_such); };
-  const std::size_t many = has_any([](const HXL3_d_node* d) { return d->is_dimension(HXL3_SYMMETRIC); }) ? 1
-                           : has_any([](const HXL3_d_node* d) { return may_lie_flat(*d); })              ? 5
-                                                                                                         : 10;
-  const bool may_be_hidden = linked.constraints.size() >= many;
-  return joint_search(linked, joint_search::effort::brief, descents).run() ||
-         (descents == HXL3_look::all && may_be_hidden &&
-          joint_search(linked, joint_search::effort::thorough).run());
+  return joint_search(linked, joint_search::effort::brief, descents).run();
 }
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {
