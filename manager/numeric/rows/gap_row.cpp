@@ -50,7 +50,9 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
       asked_(asked_value(d)),
       pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()),
             HXL3_sides_asked_by(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry), true),
-      are_rigid_(system.shapes().is_empty()) {
+      are_rigid_(system.shapes().is_empty()),
+      is_bent_{!system.shapes().columns_of(*d.g_node_1()).empty(),
+               !system.shapes().columns_of(*d.g_node_2()).empty()} {
   if (const std::optional<HXL3_contact>& contact = d.dimension_data()->contact)
     contact_.emplace(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), *contact);
 }
@@ -79,8 +81,8 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
     if (const std::optional<HXL3_nearest_places> there = contact_->places()) found = *there;
   } else {
     move(pair_);
-    if (!are_rigid_)
-      for (const int end : {0, 1}) pair_.change_shape(end);
+    for (const int end : {0, 1})
+      if (is_bent_[end]) pair_.change_shape(end);
     found = pair_.places_for(std::abs(asked_.value()));
   }
   answers_[answer_count_++ % answers_.size()] = {motions, numbers, found, points_of_shapes(found)};

@@ -34,6 +34,7 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   std::array<HXL3_vec_3d, 2> points_of_shapes(const HXL3_nearest_places& places) const;
   HXL3_nearest_places find_places() const;
   const bool are_rigid_;
+  const std::array<bool, 2> is_bent_;  // by others that are solved for
   mutable std::array<answer, 4> answers_;
   mutable std::size_t answer_count_ = 0;
 };
