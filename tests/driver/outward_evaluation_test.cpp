@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
+#include <numeric>
 #include <random>
 #include <utility>
 #include <vector>
@@ -341,17 +343,19 @@ TEST(outward_evaluation_of_loose_geometry, keeps_a_mast_from_folding) {
   EXPECT_LT(furthest, 10);
 }
 
+vec point_in_cube(std::mt19937& random) {
+  vec at;
+  for (double* part : {&at.x, &at.y, &at.z}) *part = static_cast<double>(random()) / 4294967296.0;
+  return at;
+}
+
 // Joints with more bars than they need, drawn a little beside their places. Placed one by one, some go to the
 // other side of those that hold them, and leave the next one no place.
 TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_frame_together) {
   constexpr int count = 150;
   for (int seed = 0; seed < 20; ++seed) {
     std::mt19937 random(seed);
-    const auto anywhere = [&random] {
-      vec at;
-      for (double* part : {&at.x, &at.y, &at.z}) *part = static_cast<double>(random()) / 4294967296.0;
-      return at;
-    };
+    const auto anywhere = [&random] { return point_in_cube(random); };
     application app(1e-8, 10);
     std::vector<geometry*> joints;
     std::vector<vec> places;
@@ -367,6 +371,41 @@ TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_frame_together) 
         app.distance(joints[i], joints[k], apart);
         --bars_left;
       }
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
+// The same with plates that have their corners at the joints.
+TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_shell_together) {
+  constexpr int count = 100;
+  for (int seed = 0; seed < 10; ++seed) {
+    std::mt19937 random(seed);
+    application app(1e-8, 10);
+    std::vector<vec> places;
+    std::vector<geometry*> joints;
+    const auto add_plate = [&](std::initializer_list<int> corners, double off) {
+      const motion away = motion::translation(off * point_in_cube(random)) *
+                          motion::rotation(places[*corners.begin()], unit(point_in_cube(random)), off);
+      geometry* plate = app.set({});
+      for (const int i : corners) {
+        geometry* corner = app.point(away(places[i]));
+        app.move_to_set(corner, plate);
+        i < std::ssize(joints) ? void(app.coincident(corner, joints[i])) : joints.push_back(corner);
+      }
+      return plate;
+    };
+    for (int i = 0; i < 3; ++i) places.push_back(point_in_cube(random));
+    app.fixed(add_plate({0, 1, 2}, 0));
+    for (int i = 3; i < count; ++i) {
+      places.push_back(point_in_cube(random));
+      std::vector<int> others(i);
+      std::iota(others.rbegin(), others.rend(), 0);
+      std::ranges::stable_partition(others,
+                                    [&](int other) { return length(places[i] - places[other]) < 0.6; });
+      add_plate({i, others[0], others[1]}, 0.01);
+      i % 3 == 0 && i > 3 ? add_plate({i, others[2], others[3]}, 0.01) : add_plate({i, others[2]}, 0.01);
     }
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << seed;

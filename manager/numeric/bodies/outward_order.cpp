@@ -27,15 +27,23 @@ int freedoms_taken(const HXL3_d_node& d) {
   return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
 }
 
-// So many points that hold each other that it isn't proven whether they contradict themselves.
+bool is_between_points(const HXL3_d_node& d) {
+  return is_point(d.given_g_node_1()) && is_point(d.given_g_node_2()) && !d.is_dimension(HXL3_SYMMETRIC);
+}
+
+// So many that hold each other by points that it isn't proven whether they contradict themselves.
 bool are_in_frame(const HXL3_lost_bodies& lost) {
   const auto& [nodes, constraints] = lost.around;
-  if (constraints.size() <= HXL3_impossible_few::most || !std::ranges::all_of(nodes, is_point)) return false;
-  int left = 3 * static_cast<int>(nodes.size());
-  for (HXL3_v_node* v : constraints)
-    if (const HXL3_d_node* d = v->as_d_node()) left -= freedoms_taken(*d);
+  if (constraints.size() <= HXL3_impossible_few::most) return false;
   constexpr int as_one = 6;
-  return left <= as_one;
+  int left = -as_one;
+  for (HXL3_basic_g_node* node : nodes) left += node->as_any_g_node()->geometry->n_dof();
+  for (HXL3_v_node* v : constraints) {
+    const HXL3_d_node* d = v->as_d_node();
+    if (!d || !is_between_points(*d)) return false;
+    left -= freedoms_taken(*d);
+  }
+  return left <= 0;
 }
 
 }  // namespace
@@ -263,17 +271,17 @@ class HXL3_outward_order::search {
   void try_next(std::span<const int> group) {
     if (const HXL3_placed found = place_together(group); found != HXL3_placed::there) give_up(group, found);
   }
-  // With all points that hang together with them by such as have their places.
+  // With all that hangs together with them by points, and has its place.
   bool place_frame_with(std::span<const int> group) {
-    std::vector<int> points(group.begin(), group.end());
+    std::vector<int> reached(group.begin(), group.end());
     std::vector<char> is_reached(is_placed_.size());
     for (const int body : group) is_reached[body] = true;
-    for (std::size_t next = 0; next < points.size(); ++next) {
-      if (!is_point(model_.bodies[points[next]])) return false;
-      for (const joint& each : model_.joints_of(points[next]))
-        if (each.other != none && is_placed_[each.other] && !std::exchange(is_reached[each.other], true))
-          points.push_back(each.other);
-    }
+    for (std::size_t next = 0; next < reached.size(); ++next)
+      for (const joint& each : model_.joints_of(reached[next])) {
+        if (each.other == none || !is_placed_[each.other]) continue;
+        if (!is_between_points(*each.constraint)) return false;
+        if (!std::exchange(is_reached[each.other], true)) reached.push_back(each.other);
+      }
     HXL3_linked_bodies frame;
     for (const step& each : std::span(order_.steps_).subspan(first_step_))
       if (is_reached[each.body->tag]) order_.add_to(frame, each);
