@@ -263,10 +263,9 @@ class reasoning {
     constexpr std::size_t most_ways = 16;
     if (const auto choice = directions.find_choice(links_);
         choice && ways_before * choice->ways.size() <= most_ways) {
-      const auto& [first, second] = choice->by->ends;
       return std::ranges::any_of(choice->ways, [&](const HXL3_dir_3d& way) {
         HXL3_shared_directions turned = directions;
-        return turned.share(first.on, way, second.on, second.along) && turned.find(links_) &&
+        return turned.share(choice->first, choice->along, choice->second, way) && turned.find(links_) &&
                can_be(std::move(turned), ways_before * choice->ways.size());
       });
     }

@@ -1,6 +1,7 @@
 #include "numeric/bodies/shared_directions.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -109,30 +110,40 @@ bool HXL3_shared_directions::share_two(int body1, int body2) const {
 
 namespace {
 
-// None where it doesn't tell.
+// Square to each other: the first one, and that which the second has beside it.
+std::array<HXL3_dir_3d, 3> frame_of(const HXL3_dir_3d& first, const HXL3_dir_3d& second) {
+  const HXL3_dir_3d beside = unit(second - dot(second, first) * first);
+  return {first, beside, unit(cross(first, beside))};
+}
+
+// Where the second body has a direction of the first one, in each way to turn about the one that they share.
+// None where the angle doesn't tell.
 std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_link& turned,
-                                                  const HXL3_shared_direction& about) {
+                                                  const HXL3_shared_direction& about,
+                                                  const HXL3_dir_3d& looked_for) {
   const auto& [a, b] = turned.ends;
   const HXL3_dir_3d *axis = about.on(a.on), *other_axis = about.on(b.on);
   if (!axis || !other_axis || HXL3_line_angle(*axis, a.along) < clearly ||
       HXL3_line_angle(*other_axis, b.along) < clearly)
     return {};
-  const double along_a = dot(a.along, *axis), along_b = dot(b.along, *other_axis);
-  const HXL3_vec_3d beside = a.along - along_a * *axis;
-  const double across_a = length(beside), across_b = std::sqrt(std::max(0.0, 1.0 - along_b * along_b));
-  const HXL3_vec_3d x = beside / across_a, y = cross(*axis, x);
+  const std::array<HXL3_dir_3d, 3> here = frame_of(*axis, a.along);
+  const double along_a = dot(a.along, here[0]), across_a = dot(a.along, here[1]);
   std::vector<HXL3_dir_3d> ways;
-  for (const double cosine : {std::cos(*turned.angle), -std::cos(*turned.angle)}) {
-    const double ahead = (cosine - along_a * along_b) / across_a;
-    const double square = across_b * across_b - ahead * ahead;
-    if (std::abs(square) < hardly) return {};  // rounding decides
-    if (square < 0.0) continue;
-    const double aside = std::sqrt(square);
-    for (const double side : {aside, -aside}) {
-      const HXL3_dir_3d way = unit(along_b * *axis + ahead * x + side * y);
-      if (std::ranges::none_of(ways,
-                               [&way](const HXL3_dir_3d& known) { return HXL3_lie_parallel(known, way); }))
-        ways.push_back(way);
+  for (const HXL3_dir_3d& way_of_axis : {*other_axis, -*other_axis}) {
+    const std::array<HXL3_dir_3d, 3> there = frame_of(way_of_axis, b.along);
+    const double along_b = dot(b.along, there[0]), across_b = dot(b.along, there[1]);
+    for (const double cosine : {std::cos(*turned.angle), -std::cos(*turned.angle)}) {
+      const double ahead = (cosine - along_a * along_b) / (across_a * across_b);
+      if (std::abs(1.0 - std::abs(ahead)) < hardly) return {};  // rounding decides
+      if (std::abs(ahead) > 1.0) continue;
+      for (const double aside : {std::sqrt(1.0 - ahead * ahead), -std::sqrt(1.0 - ahead * ahead)}) {
+        const double x = dot(looked_for, here[1]), y = dot(looked_for, here[2]);
+        const HXL3_dir_3d way = unit(dot(looked_for, here[0]) * there[0] +
+                                     (x * ahead + y * aside) * there[1] + (y * ahead - x * aside) * there[2]);
+        if (std::ranges::none_of(ways,
+                                 [&](const HXL3_dir_3d& known) { return HXL3_lie_parallel(known, way); }))
+          ways.push_back(way);
+      }
     }
   }
   return ways;
@@ -144,11 +155,17 @@ std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choic
     const std::vector<HXL3_certain_link>& links) const {
   std::optional<choice> best;
   for (const HXL3_certain_link& each : links) {
-    if (!each.angle || HXL3_is_zero_angle(*each.angle) || share_two(each.ends[0].on, each.ends[1].on))
-      continue;
+    const auto& [first, second] = each.ends;
+    if (!each.angle || HXL3_is_zero_angle(*each.angle) || share_two(first.on, second.on)) continue;
     for (const HXL3_shared_direction& about : all_) {
-      std::optional<std::vector<HXL3_dir_3d>> ways = find_ways(each, about);
-      if (ways && (!best || ways->size() < best->ways.size())) best = {&each, std::move(*ways)};
+      // One that others know, too, tells more.
+      const auto other = std::ranges::find_if(all_, [&](const HXL3_shared_direction& known) {
+        return &known != &about && known.on(first.on) && about.on(first.on);
+      });
+      const HXL3_dir_3d& along = other == all_.end() ? first.along : *other->on(first.on);
+      std::optional<std::vector<HXL3_dir_3d>> ways = find_ways(each, about, along);
+      if (ways && (!best || ways->size() < best->ways.size()))
+        best = {first.on, along, second.on, std::move(*ways)};
     }
   }
   return best;

@@ -29,10 +29,12 @@ class HXL3_shared_directions {
   // Also when the second one lies like that.
   bool share(int body1, const HXL3_dir_3d& along1, int body2, const HXL3_dir_3d& along2);
 
-  // Bodies that share one direction can only turn about it. Then an angle leaves few ways to lie: where the
-  // second end may look, seen from the first body. That with the fewest.
+  // Bodies that share one direction can only turn about it. Then an angle leaves few ways to lie: where one
+  // has a direction of the other. That with the fewest.
   struct choice {
-    const HXL3_certain_link* by;
+    int first;
+    HXL3_dir_3d along;
+    int second;
     std::vector<HXL3_dir_3d> ways;
   };
   std::optional<choice> find_choice(const std::vector<HXL3_certain_link>& links) const;
