@@ -357,13 +357,19 @@ TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_frame_together) 
     std::mt19937 random(seed);
     const auto anywhere = [&random] { return point_in_cube(random); };
     application app(1e-8, 10);
+    geometry* paper = app.fixed(app.plane({}, {0, 0, 1}));
+    const bool is_flat = seed % 3 == 0;
     std::vector<geometry*> joints;
     std::vector<vec> places;
     for (int i = 0; i < count; ++i) {
       places.push_back(anywhere());
+      if (is_flat) places[i].z = 0;
       const bool is_fixed = i < 3 && seed % 2 == 0;
       joints.push_back(app.point(places[i] + (is_fixed ? 0.0 : 0.01) * anywhere()));
-      if (is_fixed) app.fixed(joints[i]);
+      if (is_fixed)
+        app.fixed(joints[i]);
+      else if (is_flat)
+        app.coincident(joints[i], paper);
       int bars_left = is_fixed ? 0 : i % 4 == 0 ? 4 : 3;
       for (int k = i - 1; k >= 0 && bars_left > 0; --k) {
         const double apart = length(places[i] - places[k]);

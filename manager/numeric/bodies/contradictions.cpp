@@ -22,6 +22,14 @@
 #include "numeric/bodies/plane_rings.h"
 #include "numeric/bodies/point_rings.h"
 
+bool HXL3_is_about_points(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  if (!d || d->variable_link) return false;
+  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
+  const int points = int{is_point(d->given_g_node_1())} + int{is_point(d->given_g_node_2())};
+  return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
+}
+
 namespace {
 
 constexpr std::size_t most_at_once = 10;  // of more, a place isn't found so soon
@@ -161,15 +169,6 @@ void add_repeated(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linke
                        [&](HXL3_v_node* v) { return said.say(*v) && !known.contains(v); });
 }
 
-// They have no sides, and nothing turns round.
-bool is_about_points(HXL3_v_node* v) {
-  const HXL3_d_node* d = v->as_d_node();
-  if (!d || d->variable_link) return false;
-  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
-  const int points = int{is_point(d->given_g_node_1())} + int{is_point(d->given_g_node_2())};
-  return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
-}
-
 bool has_no_wrong_side(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   return d && HXL3_has_no_wrong_side(*d);
@@ -213,7 +212,7 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
   const auto freedoms = contradicting.nodes | std::views::transform(freedoms_of);
   if (std::ssize(contradicting.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0))
     return true;
-  if (std::ranges::all_of(contradicting.constraints, is_about_points))
+  if (std::ranges::all_of(contradicting.constraints, HXL3_is_about_points))
     return HXL3_mobility(contradicting).are_points_held_twice();
   return std::ranges::none_of(contradicting.constraints, has_value) ||
          HXL3_is_on_impossible_ring(*contradicting.nodes.front(), contradicting.constraints) ||
@@ -508,7 +507,7 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   leave_out_repeated(contradicting);
-  if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_about_points)) {
+  if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, HXL3_is_about_points)) {
     // What presses in a straight line only does so until something gives way to a side.
     const bool can_buckle = HXL3_kind_of_ring(contradicting) == HXL3_ring_kind::closing &&
                             HXL3_mobility(alone).freedoms_left() > 0;

@@ -84,6 +84,9 @@ class HXL3_contradictions {
   HXL3_typed_list<HXL3_r_node> radii_out_;
 };
 
+// Such have no sides, and nothing turns round.
+bool HXL3_is_about_points(HXL3_v_node* v);
+
 // Some few of their constraints, for which there is soon found to be no place. On the last look it has to be
 // certain; before that, a search for a place of all together can still follow.
 bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look);

@@ -27,10 +27,6 @@ int freedoms_taken(const HXL3_d_node& d) {
   return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
 }
 
-bool is_between_points(const HXL3_d_node& d) {
-  return is_point(d.given_g_node_1()) && is_point(d.given_g_node_2()) && !d.is_dimension(HXL3_SYMMETRIC);
-}
-
 // So many that hold each other by points that it isn't proven whether they contradict themselves.
 bool are_in_frame(const HXL3_lost_bodies& lost) {
   const auto& [nodes, constraints] = lost.around;
@@ -39,9 +35,8 @@ bool are_in_frame(const HXL3_lost_bodies& lost) {
   int left = -as_one;
   for (HXL3_basic_g_node* node : nodes) left += node->as_any_g_node()->geometry->n_dof();
   for (HXL3_v_node* v : constraints) {
-    const HXL3_d_node* d = v->as_d_node();
-    if (!d || !is_between_points(*d)) return false;
-    left -= freedoms_taken(*d);
+    if (!HXL3_is_about_points(v)) return false;
+    left -= freedoms_taken(*v->as_d_node());
   }
   return left <= 0;
 }
@@ -279,7 +274,7 @@ class HXL3_outward_order::search {
     for (std::size_t next = 0; next < reached.size(); ++next)
       for (const joint& each : model_.joints_of(reached[next])) {
         if (each.other == none || !is_placed_[each.other]) continue;
-        if (!is_between_points(*each.constraint)) return false;
+        if (!HXL3_is_about_points(each.constraint)) return false;
         if (!std::exchange(is_reached[each.other], true)) reached.push_back(each.other);
       }
     HXL3_linked_bodies frame;
