@@ -135,7 +135,7 @@ struct way_round {
       std::ranges::sort(next);
       next.erase(std::ranges::unique(next, [this](double a, double b) { return b - a < rounding; }).begin(),
                  next.end());
-      if (next.size() > most) return {{}};
+      if (next.size() > most) return {reach()};
       sums = std::move(next);
     }
     const double off = slack + rounding * static_cast<double>(1 + pieces.size());
