@@ -42,6 +42,11 @@ bool has_value(HXL3_v_node* v) {
   return !d || !d->is_logical();
 }
 
+bool is_one_of(const std::vector<const HXL3_v_node*>& some, const HXL3_linked_nodes& linked) {
+  return std::ranges::any_of(some,
+                             [&linked](const HXL3_v_node* v) { return contains(linked.constraints, v); });
+}
+
 // Those that the constraints join.
 void keep_joined(HXL3_linked_nodes& linked) {
   const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(linked.constraints);
@@ -324,15 +329,14 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
     std::ranges::copy_if(known, std::back_inserter(here),
                          [&linked](const contradiction& each) { return each.is_in(linked); });
     const std::size_t before = found_.size();
-    const bool is_seen = std::ranges::any_of(
-        seen_as_drawn_, [&linked](const HXL3_v_node* v) { return contains(linked.constraints, v); });
+    const std::size_t known_before = known_as_drawn_.size();
     const bool are_few_failed =
         linked.constraints.size() <= most_tried && !std::ranges::all_of(linked.constraints, HXL3_does_hold);
-    if (!is_seen && (are_few_failed || !here.empty())) {
-      seen_as_drawn_.push_back(linked.constraints.front());
+    if (!is_one_of(seen_as_drawn_, linked) && (are_few_failed || !here.empty())) {
       HXL3_kept_places(linked.with_numbers()).go_as_drawn();
       const bool has_place = find_again(linked, here, !has_evaluated) && found_.size() == before;
       if (has_place) found_places_.emplace_back(linked.constraints.front(), linked.with_numbers());
+      if (known_as_drawn_.size() == known_before) seen_as_drawn_.push_back(linked.constraints.front());
       has_looked = true;
     }
     if (found_.size() == before) found_.insert(found_.end(), here.begin(), here.end());
@@ -373,6 +377,11 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
     if (unmet == open.constraints.end()) return true;
     std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, open);
+    // At first, whether all others hold is seen when they are placed without these.
+    if (contradicting.empty() && may_move && i > 0 && !is_one_of(known_as_drawn_, linked)) {
+      known_as_drawn_.push_back(linked.constraints.front());
+      return true;
+    }
     if (contradicting.empty()) {
       contradicting = HXL3_mobility(open).find_contradicting();
       leave_out_repeated(contradicting);
@@ -618,5 +627,6 @@ void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
   seen_as_drawn_.clear();
+  known_as_drawn_.clear();
   found_places_.clear();
 }

@@ -78,7 +78,8 @@ class HXL3_contradictions {
   std::vector<contradiction> found_;
   // Where all hold that hang together with a constraint: it may be far off.
   std::vector<std::pair<HXL3_v_node*, HXL3_kept_places>> found_places_;
-  std::vector<const HXL3_v_node*> seen_as_drawn_;  // one of each group that was looked at so
+  std::vector<const HXL3_v_node*> seen_as_drawn_;   // one of each group that was looked at so
+  std::vector<const HXL3_v_node*> known_as_drawn_;  // the same, only for what is known without a search
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;
