@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <numeric>
 #include <span>
@@ -250,7 +251,10 @@ class view {
 
 class reasoning {
  public:
-  explicit reasoning(const HXL3_linked_bodies& linked) : links_(HXL3_find_certain_links(linked)) {}
+  explicit reasoning(std::vector<tie> links) : links_(std::move(links)) {
+    HXL3_leave_out_loose(links_);
+    HXL3_add_joined(links_);
+  }
 
   bool finds_contradiction() {
     HXL3_shared_directions directions;
@@ -343,11 +347,34 @@ class reasoning {
            });
   }
 
-  const std::vector<tie> links_;
+  std::vector<tie> links_;
 };
 
 }  // namespace
 
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
-  return reasoning(linked).finds_contradiction();
+  return reasoning(HXL3_find_certain_links(linked)).finds_contradiction();
+}
+
+std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
+  std::vector<tie> links = HXL3_find_certain_links(linked), needed;
+  HXL3_leave_out_loose(links);
+  const auto is_enough = [&](std::size_t count) {
+    std::vector<tie> some(links.begin(), links.begin() + count);
+    some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
+    return reasoning(std::move(some)).finds_contradiction();
+  };
+  if (!is_enough(links.size())) return {};
+  while (!is_enough(0)) {
+    std::size_t too_few = 0;
+    for (std::size_t enough = links.size(); enough - too_few > 1;) {
+      const std::size_t half = (too_few + enough) / 2;
+      (is_enough(half) ? enough : too_few) = half;
+    }
+    needed.insert(needed.begin(), links[too_few]);
+    links.resize(too_few);
+  }
+  std::vector<HXL3_d_node*> constraints;
+  std::ranges::transform(needed, std::back_inserter(constraints), &tie::by);
+  return constraints;
 }

@@ -30,12 +30,12 @@ class tie_reader {
   explicit tie_reader(const HXL3_linked_bodies& linked)
       : bodies_(linked.bodies), origins_(linked.bodies.size() + 1) {}
 
-  std::optional<tie> read(const HXL3_d_node& d) {
+  std::optional<tie> read(HXL3_d_node& d) {
     const HXL3_dimension_data* data = d.dimension_data();
     if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return {};
     const std::optional<tie::end> end1 = read_end(*d.given_g_node_1()), end2 = read_end(*d.given_g_node_2());
     if (!end1 || !end2 || end1->on == end2->on) return {};
-    tie found{{*end1, *end2}, {}, {}};
+    tie found{{*end1, *end2}, {}, {}, &d};
     return say_what_it_asks(found, d) ? std::optional(found) : std::nullopt;
   }
 
@@ -93,25 +93,10 @@ class tie_reader {
   std::vector<std::optional<HXL3_vec_3d>> origins_;
 };
 
-// A body with a single one can follow it, wherever the others are.
-void leave_out_loose(std::vector<tie>& links, std::size_t body_count) {
-  for (std::size_t before = 0; before != links.size();) {
-    before = links.size();
-    std::vector<int> ties(body_count + 1);
-    for (const tie& each : links)
-      for (const tie::end& end : each.ends) ++ties[end.on];
-    std::erase_if(links, [&ties](const tie& each) {
-      return std::ranges::any_of(each.ends,
-                                 [&](const tie::end& end) { return end.on > 0 && ties[end.on] == 1; });
-    });
-  }
-}
-
 bool is_same(const tie::end& a, const tie::end& b) {
   return a.on == b.on && a.is == b.is && length(a.at - b.at) == 0.0 && length(a.along - b.along) == 0.0;
 }
 
-// What lies on two places of one body is as far apart as these.
 std::optional<tie> join(const tie& first, const tie& second, int at_first, int at_second) {
   const tie::end &here = first.ends[at_first], &there = second.ends[at_second];
   const tie::end &one = first.ends[1 - at_first], &other = second.ends[1 - at_second];
@@ -122,10 +107,36 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
   return are_parallel ? std::optional(tie{{one, other}, 0.0, length(cross(way, here.along))}) : std::nullopt;
 }
 
-void add_joined(std::vector<tie>& links) {
+}  // namespace
+
+std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked) {
+  std::vector<HXL3_certain_link> links;
+  tie_reader reader(linked);
+  for (HXL3_d_node* d : linked.constraints)
+    if (const std::optional<tie> found = reader.read(*d)) links.push_back(*found);
+  return links;
+}
+
+void HXL3_leave_out_loose(std::vector<HXL3_certain_link>& links) {
+  for (std::size_t before = 0; before != links.size();) {
+    before = links.size();
+    std::vector<int> ties;
+    for (const tie& each : links)
+      for (const tie::end& end : each.ends) {
+        if (end.on >= std::ssize(ties)) ties.resize(end.on + 1);
+        ++ties[end.on];
+      }
+    std::erase_if(links, [&ties](const tie& each) {
+      return std::ranges::any_of(each.ends,
+                                 [&](const tie::end& end) { return end.on > 0 && ties[end.on] == 1; });
+    });
+  }
+}
+
+void HXL3_add_joined(std::vector<HXL3_certain_link>& links) {
   constexpr std::size_t most = 60;
-  const auto is_place = [](const tie& each) {
-    return each.gap == 0.0 && (each.is_all(shape::point) || each.is_all(shape::line));
+  const auto is_place = [](const tie& each) {  // lines that only cross are none
+    return each.gap == 0.0 && (each.is_all(shape::point) || (each.is_all(shape::line) && each.angle));
   };
   const auto is_known = [&links](const tie& joined) {
     return std::ranges::any_of(links, [&joined](const tie& each) {
@@ -141,16 +152,4 @@ void add_joined(std::vector<tie>& links) {
             if (const std::optional<tie> joined = join(links[i], links[k], a, b);
                 joined && links.size() < most && !is_known(*joined))
               links.push_back(*joined);
-}
-
-}  // namespace
-
-std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked) {
-  std::vector<HXL3_certain_link> links;
-  tie_reader reader(linked);
-  for (const HXL3_d_node* d : linked.constraints)
-    if (const std::optional<tie> found = reader.read(*d)) links.push_back(*found);
-  leave_out_loose(links, linked.bodies.size());
-  add_joined(links);
-  return links;
 }

@@ -5,6 +5,7 @@
 
 #include "foundation/vec_3d.h"
 
+class HXL3_d_node;
 struct HXL3_linked_bodies;
 
 // Between lines, whichever way they point.
@@ -26,6 +27,7 @@ struct HXL3_certain_link {
   end ends[2];
   std::optional<double> angle;  // between their directions, whichever way they point
   std::optional<double> gap;    // where they are nearest
+  HXL3_d_node* by = nullptr;    // none when it follows from others
 
   bool has(shape asked) const { return ends[0].is == asked || ends[1].is == asked; }
   bool is_all(shape asked) const { return ends[0].is == asked && ends[1].is == asked; }
@@ -35,6 +37,9 @@ struct HXL3_certain_link {
   const end& other_than(const end& one) const { return &one == &ends[0] ? ends[1] : ends[0]; }
 };
 
-// Only these bodies move. What can't take part in a contradiction is left out, and what follows from others
-// added.
+// Only these bodies move.
 std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked);
+// A body with a single one can follow it, wherever the others are.
+void HXL3_leave_out_loose(std::vector<HXL3_certain_link>& links);
+// What lies on two places of one body is as far apart as these.
+void HXL3_add_joined(std::vector<HXL3_certain_link>& links);

@@ -36,17 +36,18 @@ std::optional<double> asked_gap(const HXL3_d_node& d) {
   return std::abs(value);
 }
 
-// Between the same two, which is known without a search.
-bool ask_for_two_gaps(const constraints& some) {
-  std::map<std::pair<HXL3_g_node*, HXL3_g_node*>, double> gaps;
+// Between the same two, which is known without a search. None when there aren't any.
+constraints find_two_gaps(const constraints& some) {
+  std::map<std::pair<HXL3_g_node*, HXL3_g_node*>, std::pair<HXL3_v_node*, double>> gaps;
   for (HXL3_v_node* v : some) {
     const HXL3_d_node* d = v->as_d_node();
     const std::optional<double> gap = d ? asked_gap(*d) : std::nullopt;
     if (!gap) continue;
     const std::pair ends = std::minmax({d->given_g_node_1(), d->given_g_node_2()});
-    if (!HXL3_equal_lengths(gaps.try_emplace(ends, *gap).first->second, *gap)) return true;
+    const auto [first, first_gap] = gaps.try_emplace(ends, v, *gap).first->second;
+    if (!HXL3_equal_lengths(first_gap, *gap)) return {first, v};
   }
-  return false;
+  return {};
 }
 
 // Of what doesn't hold beside them, that which joins the fewest others. Null when there is none.
@@ -68,7 +69,7 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const HXL3_linked_nodes&
 }  // namespace
 
 bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
-  return is_open_ring(some) || ask_for_two_gaps(some) ||
+  return is_open_ring(some) || !find_two_gaps(some).empty() ||
          (some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked)));
 }
 
@@ -149,24 +150,11 @@ constraints find_near(HXL3_v_node& one, const HXL3_linked_nodes& linked, std::si
 HXL3_impossible_few::constraints HXL3_impossible_few::find_known(HXL3_v_node& unmet,
                                                                  const HXL3_linked_nodes& linked) {
   // Among few, it doesn't matter which was met first.
-  constraints near = linked.constraints.size() <= most ? linked.constraints : find_near(unmet, linked, most);
-  if (!can_never_hold(near, linked)) return {};
-  constraints needed;
-  const auto is_enough = [&](std::size_t count) {
-    constraints some(near.begin(), near.begin() + count);
-    some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
-    return can_never_hold(some, linked);
-  };
-  while (!is_enough(0)) {
-    std::size_t too_few = 0;
-    for (std::size_t enough = near.size(); enough - too_few > 1;) {
-      const std::size_t half = (too_few + enough) / 2;
-      (is_enough(half) ? enough : too_few) = half;
-    }
-    needed.insert(needed.begin(), near[too_few]);
-    near.resize(too_few);
-  }
-  return needed;
+  const constraints near =
+      linked.constraints.size() <= most ? linked.constraints : find_near(unmet, linked, most);
+  if (constraints two = find_two_gaps(near); !two.empty()) return two;
+  const std::vector<HXL3_d_node*> found = HXL3_find_certain_contradiction(joined_by(near, linked));
+  return {found.begin(), found.end()};
 }
 
 namespace {
