@@ -62,6 +62,11 @@ const contradiction_case cases[] = {
        return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.b.axis, s.ground.axis),
                s.app.distance(s.a.right, s.b.right, 4)};
      }},
+    {"axes that cross a third one, square to each other", false,
+     [](scene& s) -> constraints {
+       return {s.app.distance(s.a.axis, s.ground.axis, 0), s.app.distance(s.b.axis, s.ground.axis, 0),
+               s.app.perpendicular(s.a.axis, s.b.axis)};
+     }},
     {"an axis upright and square to a face at its foot", true,
      [](scene& s) -> constraints {
        return {s.app.parallel(s.a.axis, s.ground.axis), s.app.parallel(s.a.right, s.ground.top)};
@@ -104,4 +109,22 @@ TEST(certain_contradiction, is_told_from_directions_and_lengths) {
     s.app.evaluate();
     EXPECT_EQ(static_cast<bool>(s.app.satisfied()), !each.do_contradict) << each.says;
   }
+}
+
+TEST(certain_contradiction, is_not_seen_in_directions_that_are_nearly_parallel) {
+  const motion turn = motion::rotation({3, 1, 2}, unit({1, 2, 3}), 0.7);
+  for (const double resolution : {1e-8, 1e-3})
+    for (double tilt = 1e-7; tilt < 0.1; tilt *= 1.3) {
+      application app(resolution);
+      geometry *ground = app.fixed(app.set({})), *body = app.set({});
+      HXL3_linked_bodies linked{{app.node(body)}, {}};
+      for (const vec& along : {x, z, unit(z + tilt * x + 0.1 * tilt * y)}) {
+        geometry *here = app.line({}, along), *there = app.line({}, along);
+        there->move(turn);
+        app.move_to_set(here, ground);
+        app.move_to_set(there, body);
+        linked.constraints.push_back(app.node(app.parallel(here, there)));
+      }
+      EXPECT_FALSE(HXL3_certainly_contradict(linked)) << tilt << " within " << resolution;
+    }
 }

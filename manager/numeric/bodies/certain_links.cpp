@@ -10,7 +10,7 @@
 
 namespace {
 
-bool is_zero(double sine) { return std::abs(sine) <= 10.0 * HXL3_angular_resolution(); }
+bool is_zero(double sine) { return std::abs(sine) <= 1e-10; }  // but for rounding
 
 }  // namespace
 
@@ -110,6 +110,8 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
 }  // namespace
 
 std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked) {
+  constexpr double coarse = 2e-8;  // what holds within it may be too far off to tell more from it
+  if (HXL3_angular_resolution() > coarse) return {};
   std::vector<HXL3_certain_link> links;
   tie_reader reader(linked);
   for (HXL3_d_node* d : linked.constraints)

@@ -10,7 +10,7 @@ struct HXL3_linked_bodies;
 
 // Between lines, whichever way they point.
 double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
-// Within the resolution, but for rounding. What else is known of the directions doesn't count.
+// But for rounding, however coarse the resolution is. What else is known of the directions doesn't count.
 bool HXL3_lie_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
 bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
 

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double hardly = 1e-5;  // apart: so near, two directions may still be meant to be one
-constexpr double clearly = 1e-3;
+constexpr double clearly = 0.1;  // from here on, what follows from two is hardly less exact than they are
 
 // On a body that has both.
 bool are_square(const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
@@ -134,7 +134,7 @@ std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_link& turne
     const double along_b = dot(b.along, there[0]), across_b = dot(b.along, there[1]);
     for (const double cosine : {std::cos(*turned.angle), -std::cos(*turned.angle)}) {
       const double ahead = (cosine - along_a * along_b) / (across_a * across_b);
-      if (std::abs(1.0 - std::abs(ahead)) < hardly) return {};  // rounding decides
+      if (std::abs(1.0 - std::abs(ahead)) < 1.0 - std::cos(clearly)) return {};  // rounding decides
       if (std::abs(ahead) > 1.0) continue;
       for (const double aside : {std::sqrt(1.0 - ahead * ahead), -std::sqrt(1.0 - ahead * ahead)}) {
         const double x = dot(looked_for, here[1]), y = dot(looked_for, here[2]);
