@@ -303,40 +303,38 @@ class reasoning {
     }
     return std::ranges::all_of(links_, [&](const tie& each) {
       if (!each.gap || each.has(shape::plane)) return true;
-      const bool are_points = each.is_all(shape::point);
-      if (are_points && !is_in(*each.gap, whole.reach(each))) return false;
-      std::vector<std::size_t> square;
+      if (each.is_all(shape::point) && !is_in(*each.gap, whole.reach(each))) return false;
+      std::vector<part> parts;
       for (std::size_t i = 0; i < ahead.size(); ++i) {
-        if (beside[i].tells(each) &&
-            !is_made_of(*each.gap, std::vector{are_points ? ahead[i].reach_in_line(each) : ranges{{0.0, 0.0}},
-                                               ranges{beside[i].reach(each)}}))
+        const bool is_ahead = ahead[i].tells(each);  // else its lines lie along the direction
+        const ranges here = is_ahead ? ahead[i].reach_in_line(each) : ranges{{0.0, 0.0}};
+        if (beside[i].tells(each) && !is_made_of(*each.gap, std::vector{here, ranges{beside[i].reach(each)}}))
           return false;
-        if (ahead[i].tells(each)) square.push_back(i);
+        if (is_ahead) parts.push_back({*directions.all()[i].on(each.ends[0].on), here});
       }
-      return fits_to_squares(each, directions, ahead, square);
+      return fits_to_squares(each, parts);
     });
   }
-  // Along directions that are square to each other.
-  static bool fits_to_squares(const tie& asked, const HXL3_shared_directions& directions,
-                              const std::vector<view>& ahead, const std::vector<std::size_t>& telling) {
+  struct part {
+    HXL3_dir_3d along;
+    ranges reached;
+  };
+  // With each part, those that are square to it and to each other.
+  static bool fits_to_squares(const tie& asked, const std::vector<part>& parts) {
     const std::size_t count = asked.has(shape::line) ? 2 : 3;
-    const auto are_square_there = [&](std::size_t i, std::size_t k) {
-      return HXL3_lie_square(*directions.all()[i].on(asked.ends[0].on),
-                             *directions.all()[k].on(asked.ends[0].on));
-    };
-    std::vector<ranges> reached;
-    for (const std::size_t i : telling) reached.push_back(ahead[i].reach_in_line(asked));
-    for (std::size_t first = 0; first < telling.size(); ++first) {
-      std::vector<std::size_t> square{first};
-      for (std::size_t k = 0; k < telling.size() && square.size() < count; ++k)
-        if (std::ranges::all_of(square,
-                                [&](std::size_t i) { return are_square_there(telling[i], telling[k]); }))
-          square.push_back(k);
-      std::vector<ranges> parts(count, ranges{{}});  // one that is missing can be anything
-      std::ranges::transform(square, parts.begin(), [&](std::size_t i) { return reached[i]; });
-      if (!is_made_of(*asked.gap, parts)) return false;
-    }
-    return true;
+    return std::ranges::all_of(parts, [&](const part& first) {
+      std::vector<HXL3_dir_3d> square{first.along};
+      std::vector<ranges> reached{first.reached};
+      for (const part& next : parts)
+        if (square.size() < count && std::ranges::all_of(square, [&next](const HXL3_dir_3d& each) {
+              return HXL3_lie_square(each, next.along);
+            })) {
+          square.push_back(next.along);
+          reached.push_back(next.reached);
+        }
+      reached.resize(count, ranges{{}});  // one that is missing can be anything
+      return is_made_of(*asked.gap, reached);
+    });
   }
   static bool is_in(double size, const range& known) { return known.least <= size && size <= known.most; }
   static bool is_made_of(double size, std::span<const ranges> parts, const range& before = {0.0, 0.0}) {
