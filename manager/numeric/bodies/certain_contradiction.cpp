@@ -8,6 +8,7 @@
 #include <span>
 
 #include "foundation/tolerance.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/certain_links.h"
 #include "numeric/bodies/shared_directions.h"
 
@@ -24,6 +25,15 @@ struct range {
   double least = 0.0, most = std::numeric_limits<double>::infinity();
 };
 using ranges = std::vector<range>;
+
+ranges common_to(const ranges& some, const ranges& others) {
+  ranges common;
+  for (const range& a : some)
+    for (const range& b : others)
+      if (std::max(a.least, b.least) <= std::min(a.most, b.most))
+        common.push_back({std::max(a.least, b.least), std::min(a.most, b.most)});
+  return common;
+}
 
 // --- Along a shared direction ---
 
@@ -54,58 +64,79 @@ class line_up {
   }
 
   bool can_be() {
-    std::vector<bool> is_done(places_.size());
+    std::vector<bool> is_reached(places_.size());
     for (std::size_t body = 0; body < places_.size(); ++body) {
-      if (is_done[body]) continue;
+      if (is_reached[body]) continue;
+      steps_left_ = 1000;
       places_[body] = {1.0, 0.0};
-      if (!place_next()) return false;
-      for (std::size_t i = 0; i < places_.size(); ++i) is_done[i] = is_done[i] || places_[i];
-      std::ranges::fill(places_, std::nullopt);  // nothing tells where the others lie from here
+      if (!place(order_from(static_cast<int>(body), is_reached))) return false;
     }
     return true;
   }
 
  private:
-  struct place {
-    double way, at;  // 1 or -1 for how it looks, and where its origin is
+  struct place_on_line {
+    double way = 1.0, at = 0.0;  // 1 or -1 for how it looks, and where its origin is
+  };
+  // The next body, beside one that is placed, and what it has to fit to.
+  struct step {
+    const tie* by;
+    const tie::end* open;
+    std::vector<const tie*> closing;
   };
 
-  double at(const tie::end& end) const { return places_[end.on]->at + along_at(end, places_[end.on]->way); }
+  // All that hang on the first one. That with the most ties to those before it comes next.
+  std::vector<step> order_from(int first, std::vector<bool>& is_reached) const {
+    std::vector<bool> is_here(places_.size());
+    is_here[first] = is_reached[first] = true;
+    std::vector<step> order;
+    for (;;) {
+      std::vector<std::vector<const tie*>> ties(places_.size());
+      for (const tie* each : links_)
+        for (const tie::end& end : each->ends)
+          if (!is_here[end.on] && is_here[each->other_than(end).on]) ties[end.on].push_back(each);
+      const auto find_exact = [](const std::vector<const tie*>& some) {
+        return std::ranges::find_if(some, is_exact);
+      };
+      for (std::vector<const tie*>& each : ties)
+        if (find_exact(each) == each.end()) each.clear();
+      const auto next = std::ranges::max_element(ties, {}, &std::vector<const tie*>::size);
+      if (next == ties.end() || next->empty()) return order;
+      const int body = static_cast<int>(next - ties.begin());
+      const tie* by = *find_exact(*next);
+      order.push_back({by, by->end_on(body), std::move(*next)});
+      is_here[body] = is_reached[body] = true;
+    }
+  }
+
+  double at(const tie::end& end) const { return places_[end.on].at + along_at(end, places_[end.on].way); }
   double along_at(const tie::end& end, double way) const { return way * dot(*along_.on(end.on), end.at); }
 
-  // All that hang on those that are placed.
-  bool place_next() {
-    if (steps_left_-- <= 0) return true;  // there may be a way
-    const auto next = std::ranges::find_if(links_, [this](const tie* each) {
-      return is_exact(*each) &&
-             places_[each->ends[0].on].has_value() != places_[each->ends[1].on].has_value();
-    });
-    if (next == links_.end()) return true;
-    const tie::end& known = (*next)->ends[places_[(*next)->ends[0].on] ? 0 : 1];
-    const tie::end& open = (*next)->other_than(known);
-    const double gap = *(*next)->gap;
+  bool place(std::span<const step> next) {
+    if (next.empty() || steps_left_-- <= 0) return true;  // there may be a way
+    const auto& [by, open, closing] = next.front();
+    const double known = at(by->other_than(*open)), gap = *by->gap;
     for (const double way : {1.0, -1.0})
       for (const double ahead : {gap, -gap}) {
-        places_[open.on] = {way, at(known) + ahead - along_at(open, way)};
-        if (std::ranges::all_of(links_, [this](const tie* each) { return does_hold(*each); }) && place_next())
+        places_[open->on] = {way, known + ahead - along_at(*open, way)};
+        if (std::ranges::all_of(closing, [this](const tie* each) { return does_hold(*each); }) &&
+            place(next.subspan(1)))
           return true;
         if (gap == 0.0) break;
       }
-    places_[open.on].reset();
     return false;
   }
-  static bool is_exact(const tie& each) { return *each.gap == 0.0 || each.has(shape::plane); }
+  static bool is_exact(const tie* each) { return *each->gap == 0.0 || each->has(shape::plane); }
   bool does_hold(const tie& each) const {
-    if (!places_[each.ends[0].on] || !places_[each.ends[1].on]) return true;
     const double apart = std::abs(at(each.ends[0]) - at(each.ends[1]));
-    return apart <= *each.gap + rounding_ && (!is_exact(each) || apart >= *each.gap - rounding_);
+    return apart <= *each.gap + rounding_ && (!is_exact(&each) || apart >= *each.gap - rounding_);
   }
 
   const HXL3_shared_direction& along_;
   std::vector<const tie*> links_;
-  std::vector<std::optional<place>> places_;
+  std::vector<place_on_line> places_;
   double rounding_;
-  int steps_left_ = 1000;
+  int steps_left_ = 0;
 };
 
 // --- Round in a ring ---
@@ -171,8 +202,9 @@ class view {
     return found;
   }
   ranges reach_in_line(const tie& asked) const {
-    const std::vector<way_round> ways = go_round(asked);
-    return ways.empty() ? ranges{{}} : ways.front().reach_in_line();
+    ranges found{{}};
+    for (const way_round& way : go_round(asked)) found = common_to(found, way.reach_in_line());
+    return found;
   }
 
  private:
@@ -354,9 +386,35 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
   return reasoning(HXL3_find_certain_links(linked)).finds_contradiction();
 }
 
-std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
+namespace {
+
+// Up to so many, the nearest to one first. What is known leads everywhere, and isn't passed.
+std::vector<tie> find_near(const HXL3_v_node& one, const std::vector<tie>& links, std::size_t most) {
+  std::vector<tie> near;
+  std::vector<bool> is_near(links.size());
+  const auto add = [&](std::size_t i) {
+    near.push_back(links[i]);
+    is_near[i] = true;
+  };
+  const auto start = std::ranges::find(links, &one, &tie::by);
+  add(start == links.end() ? 0 : start - links.begin());
+  for (std::size_t i = 0; i < near.size() && near.size() < most; ++i)
+    for (std::size_t k = 0; k < links.size() && near.size() < most; ++k)
+      if (!is_near[k] && std::ranges::any_of(near[i].ends, [&](const tie::end& end) {
+            return end.on > 0 && links[k].end_on(end.on);
+          }))
+        add(k);
+  return near;
+}
+
+}  // namespace
+
+std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
+                                                          const HXL3_v_node& unmet) {
+  constexpr std::size_t most = 30;  // among few, it doesn't matter which was met first
   std::vector<tie> links = HXL3_find_certain_links(linked), needed;
   HXL3_leave_out_loose(links);
+  if (links.size() > most) links = find_near(unmet, links, most);
   const auto is_enough = [&](std::size_t count) {
     std::vector<tie> some(links.begin(), links.begin() + count);
     some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <unordered_map>
 
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
@@ -27,8 +28,9 @@ using shape = tie::shape;
 
 class tie_reader {
  public:
-  explicit tie_reader(const HXL3_linked_bodies& linked)
-      : bodies_(linked.bodies), origins_(linked.bodies.size() + 1) {}
+  explicit tie_reader(const HXL3_linked_bodies& linked) : origins_(linked.bodies.size() + 1) {
+    for (const HXL3_g_node* body : linked.bodies) numbers_.emplace(body, numbers_.size() + 1);
+  }
 
   std::optional<tie> read(HXL3_d_node& d) {
     const HXL3_dimension_data* data = d.dimension_data();
@@ -45,8 +47,8 @@ class tie_reader {
     constexpr std::uint32_t points = HXL3_kind_bit(point) | HXL3_kind_bit(sphere);
     constexpr std::uint32_t lines = HXL3_kind_bit(line) | HXL3_kind_bit(cylinder);
     if (!g.has_type(points | lines | HXL3_kind_bit(plane))) return {};
-    const auto body = std::ranges::find(bodies_, HXL3_free_body_of(g));
-    const int on = body == bodies_.end() ? 0 : static_cast<int>(body - bodies_.begin()) + 1;
+    const auto body = numbers_.find(HXL3_free_body_of(g));
+    const int on = body == numbers_.end() ? 0 : static_cast<int>(body->second);
     const HXL3_vec_3d at = g.geometry->position();
     if (!origins_[on]) origins_[on] = at;
     const shape is = g.has_type(points) ? shape::point : g.has_type(lines) ? shape::line : shape::plane;
@@ -89,7 +91,7 @@ class tie_reader {
     return true;
   }
 
-  const std::vector<HXL3_g_node*>& bodies_;
+  std::unordered_map<const HXL3_g_node*, std::size_t> numbers_;
   std::vector<std::optional<HXL3_vec_3d>> origins_;
 };
 
@@ -105,6 +107,23 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
   if (here.is == shape::point) return tie{{one, other}, {}, length(way)};
   const bool are_parallel = HXL3_lie_parallel(here.along, there.along);
   return are_parallel ? std::optional(tie{{one, other}, 0.0, length(cross(way, here.along))}) : std::nullopt;
+}
+
+// Where an axis goes through a face that it is square to, there is a point: a hinge is held there.
+std::optional<tie::end> meet(const tie::end& line, const tie::end& plane) {
+  if (line.on != plane.on || !HXL3_lie_parallel(line.along, plane.along)) return {};
+  const HXL3_vec_3d at = line.at + dot(plane.at - line.at, line.along) * line.along;
+  return tie::end{line.on, shape::point, at, {}};
+}
+std::optional<tie> find_hinge(const tie& axes, const tie& faces) {
+  if (!axes.is_all(shape::line) || axes.gap != 0.0 || !axes.angle || !faces.is_all(shape::plane) ||
+      !faces.gap)
+    return {};
+  const tie::end* face = faces.end_on(axes.ends[0].on);
+  if (!face) return {};
+  const std::optional<tie::end> first = meet(axes.ends[0], *face),
+                                second = meet(axes.ends[1], faces.other_than(*face));
+  return first && second ? std::optional(tie{{*first, *second}, {}, *faces.gap}) : std::nullopt;
 }
 
 }  // namespace
@@ -146,6 +165,11 @@ void HXL3_add_joined(std::vector<HXL3_certain_link>& links) {
              (is_same(each.ends[0], joined.ends[1]) && is_same(each.ends[1], joined.ends[0]));
     });
   };
+  const std::size_t count = links.size();
+  for (std::size_t i = 0; i < count; ++i)
+    for (std::size_t k = 0; k < count; ++k)
+      if (const std::optional<tie> hinge = find_hinge(links[i], links[k]); hinge && links.size() < most)
+        links.push_back(*hinge);
   for (std::size_t i = 1; i < links.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       if (is_place(links[i]) && is_place(links[k]))

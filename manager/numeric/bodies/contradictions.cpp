@@ -274,8 +274,9 @@ bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
 bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look) {
   const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
                               {linked.constraints.begin(), linked.constraints.end()}};
-  if (!all.constraints.empty() && !HXL3_impossible_few::find_known(*all.constraints.front(), all).empty())
-    return true;
+  const auto unmet = std::ranges::find_if_not(all.constraints, HXL3_does_hold);
+  if (unmet == all.constraints.end()) return false;
+  if (!HXL3_impossible_few::find_known(**unmet, all).empty()) return true;
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
   if (contradicting.empty() || !HXL3_impossible_few().find(contradicting, all, false)) return false;
   return are_few(contradicting, all, has_no_wrong_side) ||
@@ -509,9 +510,9 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     return take_up_as_drawn(std::move(pulling), around);
   HXL3_linked_nodes alone{lost.bodies, {}};
   std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
-  if (!alone.constraints.empty())
-    if (std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(*alone.constraints.front(), around);
-        !known.empty())
+  if (const auto unmet = std::ranges::find_if_not(alone.constraints, HXL3_does_hold);
+      unmet != alone.constraints.end())
+    if (std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(**unmet, around); !known.empty())
       return take_up_as_drawn(std::move(known), around);
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);

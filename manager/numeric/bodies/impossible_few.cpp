@@ -128,32 +128,10 @@ void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked
   }
 }
 
-namespace {
-
-// Up to so many, the nearest first.
-constraints find_near(HXL3_v_node& one, const HXL3_linked_nodes& linked, std::size_t most) {
-  constraints near{&one};
-  std::unordered_set<HXL3_v_node*> known{&one};
-  for (std::size_t i = 0; i < near.size(); ++i) {
-    const std::unordered_set<HXL3_basic_g_node*> here = HXL3_nodes_at({near[i]});
-    for (HXL3_v_node* v : linked.constraints) {
-      const auto is_here = [&here](HXL3_basic_g_node* node) { return here.contains(node); };
-      if (near.size() == most) return near;
-      if (std::ranges::any_of(HXL3_nodes_at(*v), is_here) && known.insert(v).second) near.push_back(v);
-    }
-  }
-  return near;
-}
-
-}  // namespace
-
 HXL3_impossible_few::constraints HXL3_impossible_few::find_known(HXL3_v_node& unmet,
                                                                  const HXL3_linked_nodes& linked) {
-  // Among few, it doesn't matter which was met first.
-  const constraints near =
-      linked.constraints.size() <= most ? linked.constraints : find_near(unmet, linked, most);
-  if (constraints two = find_two_gaps(near); !two.empty()) return two;
-  const std::vector<HXL3_d_node*> found = HXL3_find_certain_contradiction(joined_by(near, linked));
+  if (constraints two = find_two_gaps(linked.constraints); !two.empty()) return two;
+  const std::vector<HXL3_d_node*> found = HXL3_find_certain_contradiction(linked.with_numbers(), unmet);
   return {found.begin(), found.end()};
 }
 
