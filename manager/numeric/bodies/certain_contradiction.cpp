@@ -9,12 +9,12 @@
 
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
-#include "numeric/bodies/certain_links.h"
+#include "numeric/bodies/certain_ties.h"
 #include "numeric/bodies/shared_directions.h"
 
 namespace {
 
-using tie = HXL3_certain_link;
+using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
 constexpr double hardly = 1e-6;  // of lengths and angles: so near, something may still hold
@@ -52,15 +52,15 @@ bool counts_along(const tie& each, const HXL3_shared_direction& along) {
 // Bodies lie in line along a direction, each either way, and each before or behind the last one.
 class line_up {
  public:
-  line_up(const std::vector<tie>& links, const HXL3_shared_direction& along)
+  line_up(const std::vector<tie>& ties, const HXL3_shared_direction& along)
       : along_(along), places_(along.body_count()) {
     double longest = 0.0;
-    for (const tie& each : links) {
+    for (const tie& each : ties) {
       if (!counts_along(each, along)) continue;
-      links_.push_back(&each);
+      ties_.push_back(&each);
       longest = std::max({longest, *each.gap, length(each.ends[0].at), length(each.ends[1].at)});
     }
-    rounding_ = static_cast<double>(links_.size() + 1) * near_length(longest);
+    rounding_ = static_cast<double>(ties_.size() + 1) * near_length(longest);
   }
 
   bool can_be() {
@@ -91,18 +91,18 @@ class line_up {
     is_here[first] = is_reached[first] = true;
     std::vector<step> order;
     for (;;) {
-      std::vector<std::vector<const tie*>> ties(places_.size());
-      for (const tie* each : links_)
+      std::vector<std::vector<const tie*>> held(places_.size());
+      for (const tie* each : ties_)
         for (const tie::end& end : each->ends)
-          if (!is_here[end.on] && is_here[each->other_than(end).on]) ties[end.on].push_back(each);
+          if (!is_here[end.on] && is_here[each->other_than(end).on]) held[end.on].push_back(each);
       const auto find_exact = [](const std::vector<const tie*>& some) {
         return std::ranges::find_if(some, is_exact);
       };
-      for (std::vector<const tie*>& each : ties)
+      for (std::vector<const tie*>& each : held)
         if (find_exact(each) == each.end()) each.clear();
-      const auto next = std::ranges::max_element(ties, {}, &std::vector<const tie*>::size);
-      if (next == ties.end() || next->empty()) return order;
-      const int body = static_cast<int>(next - ties.begin());
+      const auto next = std::ranges::max_element(held, {}, &std::vector<const tie*>::size);
+      if (next == held.end() || next->empty()) return order;
+      const int body = static_cast<int>(next - held.begin());
       const tie* by = *find_exact(*next);
       order.push_back({by, by->end_on(body), std::move(*next)});
       is_here[body] = is_reached[body] = true;
@@ -133,7 +133,7 @@ class line_up {
   }
 
   const HXL3_shared_direction& along_;
-  std::vector<const tie*> links_;
+  std::vector<const tie*> ties_;
   std::vector<place_on_line> places_;
   double rounding_;
   int steps_left_ = 0;
@@ -177,20 +177,20 @@ struct way_round {
   }
 };
 
-// What is seen of the ways between the ends of links: how far they turn, how far they lead, or how far along
+// What is seen of the ways between the ends of ties: how far they turn, how far they lead, or how far along
 // or across a direction.
 class view {
  public:
   enum kind { turn, whole, along, across };
 
-  view(kind of, const std::vector<tie>& links, const HXL3_shared_direction* direction = nullptr)
+  view(kind of, const std::vector<tie>& ties, const HXL3_shared_direction* direction = nullptr)
       : of_(of), direction_(direction) {
-    for (const tie& each : links)
-      if (const std::optional<double> size = size_of(each)) links_.push_back({&each, *size, is_exact(each)});
+    for (const tie& each : ties)
+      if (const std::optional<double> size = size_of(each)) ties_.push_back({&each, *size, is_exact(each)});
   }
 
   bool tells(const tie& asked) const {
-    return std::ranges::any_of(links_, [&asked](const seen& each) { return each.by == &asked; });
+    return std::ranges::any_of(ties_, [&asked](const seen& each) { return each.by == &asked; });
   }
   // How far it can be from one end to the other, as the others tell.
   range reach(const tie& asked) const {
@@ -236,7 +236,7 @@ class view {
     return of_ == along ? std::abs(dot(way, direction)) : length(cross(way, direction));
   }
 
-  // From one end to the other by each of the ways that lead there without the link itself, the shortest
+  // From one end to the other by each of the ways that lead there without the tie itself, the shortest
   // first.
   std::vector<way_round> go_round(const tie& asked) const {
     struct step {
@@ -248,7 +248,7 @@ class view {
     std::vector<int> reached{asked.ends[0].on};
     const int goal = asked.ends[1].on;
     const auto leave = [&](int from, int before) {
-      for (const seen& next : links_) {
+      for (const seen& next : ties_) {
         const tie::end* out = next.by == &asked ? nullptr : next.by->end_on(from);
         if (!out) continue;
         const tie::end& in = next.by->other_than(*out);
@@ -278,41 +278,41 @@ class view {
 
   const kind of_;
   const HXL3_shared_direction* const direction_;
-  std::vector<seen> links_;
+  std::vector<seen> ties_;
 };
 
 class reasoning {
  public:
-  explicit reasoning(std::vector<tie> links) : links_(std::move(links)) {
-    HXL3_leave_out_loose(links_);
-    HXL3_add_joined(links_);
+  explicit reasoning(std::vector<tie> ties) : ties_(std::move(ties)) {
+    HXL3_leave_out_loose(ties_);
+    HXL3_add_joined(ties_);
   }
 
   bool finds_contradiction() {
     HXL3_shared_directions directions;
-    return !directions.find(links_) || !can_be(std::move(directions), 1);
+    return !directions.find(ties_) || !can_be(std::move(directions), 1);
   }
 
  private:
   // In one of the ways that angles leave.
   bool can_be(HXL3_shared_directions directions, std::size_t ways_before) {
     constexpr std::size_t most_ways = 16;
-    if (const auto choice = directions.find_choice(links_);
+    if (const auto choice = directions.find_choice(ties_);
         choice && ways_before * choice->ways.size() <= most_ways) {
       return std::ranges::any_of(choice->ways, [&](const HXL3_dir_3d& way) {
         HXL3_shared_directions turned = directions;
-        return turned.share(choice->first, choice->along, choice->second, way) && turned.find(links_) &&
+        return turned.share(choice->first, choice->along, choice->second, way) && turned.find(ties_) &&
                can_be(std::move(turned), ways_before * choice->ways.size());
       });
     }
     return std::ranges::all_of(directions.all(),
-                               [this](const auto& each) { return line_up(links_, each).can_be(); }) &&
+                               [this](const auto& each) { return line_up(ties_, each).can_be(); }) &&
            do_turns_fit(directions) && do_gaps_fit(directions);
   }
 
   bool do_turns_fit(const HXL3_shared_directions& directions) const {
-    const view turns(view::turn, links_);
-    return std::ranges::all_of(links_, [&](const tie& each) {
+    const view turns(view::turn, ties_);
+    return std::ranges::all_of(ties_, [&](const tie& each) {
       return !each.angle ||
              (is_in(*each.angle, turns.reach(each)) &&
               std::ranges::all_of(directions.all(), [&](const auto& known) {
@@ -327,13 +327,13 @@ class reasoning {
 
   // In whichever parts they are seen. Planes have been lined up already.
   bool do_gaps_fit(const HXL3_shared_directions& directions) const {
-    const view whole(view::whole, links_);
+    const view whole(view::whole, ties_);
     std::vector<view> ahead, beside;
     for (const HXL3_shared_direction& each : directions.all()) {
-      ahead.emplace_back(view::along, links_, &each);
-      beside.emplace_back(view::across, links_, &each);
+      ahead.emplace_back(view::along, ties_, &each);
+      beside.emplace_back(view::across, ties_, &each);
     }
-    return std::ranges::all_of(links_, [&](const tie& each) {
+    return std::ranges::all_of(ties_, [&](const tie& each) {
       if (!each.gap || each.has(shape::plane)) return true;
       if (each.is_all(shape::point) && !is_in(*each.gap, whole.reach(each))) return false;
       std::vector<part> parts;
@@ -377,31 +377,31 @@ class reasoning {
            });
   }
 
-  std::vector<tie> links_;
+  std::vector<tie> ties_;
 };
 
 }  // namespace
 
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
-  return reasoning(HXL3_find_certain_links(linked)).finds_contradiction();
+  return reasoning(HXL3_find_certain_ties(linked)).finds_contradiction();
 }
 
 namespace {
 
 // Up to so many, the nearest to one first. What is known leads everywhere, and isn't passed.
-std::vector<tie> find_near(const HXL3_v_node& one, const std::vector<tie>& links, std::size_t most) {
+std::vector<tie> find_near(const HXL3_v_node& one, const std::vector<tie>& ties, std::size_t most) {
   std::vector<tie> near;
-  std::vector<bool> is_near(links.size());
+  std::vector<bool> is_near(ties.size());
   const auto add = [&](std::size_t i) {
-    near.push_back(links[i]);
+    near.push_back(ties[i]);
     is_near[i] = true;
   };
-  const auto start = std::ranges::find(links, &one, &tie::by);
-  add(start == links.end() ? 0 : start - links.begin());
+  const auto start = std::ranges::find(ties, &one, &tie::by);
+  add(start == ties.end() ? 0 : start - ties.begin());
   for (std::size_t i = 0; i < near.size() && near.size() < most; ++i)
-    for (std::size_t k = 0; k < links.size() && near.size() < most; ++k)
+    for (std::size_t k = 0; k < ties.size() && near.size() < most; ++k)
       if (!is_near[k] && std::ranges::any_of(near[i].ends, [&](const tie::end& end) {
-            return end.on > 0 && links[k].end_on(end.on);
+            return end.on > 0 && ties[k].end_on(end.on);
           }))
         add(k);
   return near;
@@ -412,23 +412,23 @@ std::vector<tie> find_near(const HXL3_v_node& one, const std::vector<tie>& links
 std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
                                                           const HXL3_v_node& unmet) {
   constexpr std::size_t most = 30;  // among few, it doesn't matter which was met first
-  std::vector<tie> links = HXL3_find_certain_links(linked), needed;
-  HXL3_leave_out_loose(links);
-  if (links.size() > most) links = find_near(unmet, links, most);
+  std::vector<tie> ties = HXL3_find_certain_ties(linked), needed;
+  HXL3_leave_out_loose(ties);
+  if (ties.size() > most) ties = find_near(unmet, ties, most);
   const auto is_enough = [&](std::size_t count) {
-    std::vector<tie> some(links.begin(), links.begin() + count);
+    std::vector<tie> some(ties.begin(), ties.begin() + count);
     some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
     return reasoning(std::move(some)).finds_contradiction();
   };
-  if (!is_enough(links.size())) return {};
+  if (!is_enough(ties.size())) return {};
   while (!is_enough(0)) {
     std::size_t too_few = 0;
-    for (std::size_t enough = links.size(); enough - too_few > 1;) {
+    for (std::size_t enough = ties.size(); enough - too_few > 1;) {
       const std::size_t half = (too_few + enough) / 2;
       (is_enough(half) ? enough : too_few) = half;
     }
-    needed.insert(needed.begin(), links[too_few]);
-    links.resize(too_few);
+    needed.insert(needed.begin(), ties[too_few]);
+    ties.resize(too_few);
   }
   std::vector<HXL3_d_node*> constraints;
   std::ranges::transform(needed, std::back_inserter(constraints), &tie::by);

@@ -33,9 +33,9 @@ bool HXL3_shared_direction::add(const HXL3_shared_direction& other) {
   return true;
 }
 
-bool HXL3_shared_directions::find(const std::vector<HXL3_certain_link>& links) {
-  return std::ranges::all_of(links,
-                             [this](const HXL3_certain_link& each) {
+bool HXL3_shared_directions::find(const std::vector<HXL3_certain_tie>& ties) {
+  return std::ranges::all_of(ties,
+                             [this](const HXL3_certain_tie& each) {
                                const auto& [first, second] = each.ends;
                                return !each.angle || !HXL3_is_zero_angle(*each.angle) ||
                                       share(first.on, first.along, second.on, second.along);
@@ -118,7 +118,7 @@ std::array<HXL3_dir_3d, 3> frame_of(const HXL3_dir_3d& first, const HXL3_dir_3d&
 
 // Where the second body has a direction of the first one, in each way to turn about the one that they share.
 // None where the angle doesn't tell.
-std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_link& turned,
+std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_tie& turned,
                                                   const HXL3_shared_direction& about,
                                                   const HXL3_dir_3d& looked_for) {
   const auto& [a, b] = turned.ends;
@@ -152,9 +152,9 @@ std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_link& turne
 }  // namespace
 
 std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choice(
-    const std::vector<HXL3_certain_link>& links) const {
+    const std::vector<HXL3_certain_tie>& ties) const {
   std::optional<choice> best;
-  for (const HXL3_certain_link& each : links) {
+  for (const HXL3_certain_tie& each : ties) {
     const auto& [first, second] = each.ends;
     if (!each.angle || HXL3_is_zero_angle(*each.angle) || share_two(first.on, second.on)) continue;
     for (const HXL3_shared_direction& about : all_) {

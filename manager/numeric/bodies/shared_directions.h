@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "numeric/bodies/certain_links.h"
+#include "numeric/bodies/certain_ties.h"
 
 // One on each of several bodies, all parallel wherever these are.
 class HXL3_shared_direction {
@@ -24,8 +24,8 @@ class HXL3_shared_direction {
 // that is square to both.
 class HXL3_shared_directions {
  public:
-  // False when they can't be as the links ask, and then nothing can.
-  bool find(const std::vector<HXL3_certain_link>& links);
+  // False when they can't be as the ties ask, and then nothing can.
+  bool find(const std::vector<HXL3_certain_tie>& ties);
   // Also when the second one lies like that.
   bool share(int body1, const HXL3_dir_3d& along1, int body2, const HXL3_dir_3d& along2);
 
@@ -37,7 +37,7 @@ class HXL3_shared_directions {
     int second;
     std::vector<HXL3_dir_3d> ways;
   };
-  std::optional<choice> find_choice(const std::vector<HXL3_certain_link>& links) const;
+  std::optional<choice> find_choice(const std::vector<HXL3_certain_tie>& ties) const;
 
   const std::vector<HXL3_shared_direction>& all() const { return all_; }
 

@@ -1,4 +1,4 @@
-#include "numeric/bodies/certain_links.h"
+#include "numeric/bodies/certain_ties.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,7 +23,7 @@ bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zer
 
 namespace {
 
-using tie = HXL3_certain_link;
+using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
 class tie_reader {
@@ -128,54 +128,54 @@ std::optional<tie> find_hinge(const tie& axes, const tie& faces) {
 
 }  // namespace
 
-std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked) {
+std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked) {
   constexpr double coarse = 2e-8;  // what holds within it may be too far off to tell more from it
   if (HXL3_angular_resolution() > coarse) return {};
-  std::vector<HXL3_certain_link> links;
+  std::vector<HXL3_certain_tie> ties;
   tie_reader reader(linked);
   for (HXL3_d_node* d : linked.constraints)
-    if (const std::optional<tie> found = reader.read(*d)) links.push_back(*found);
-  return links;
+    if (const std::optional<tie> found = reader.read(*d)) ties.push_back(*found);
+  return ties;
 }
 
-void HXL3_leave_out_loose(std::vector<HXL3_certain_link>& links) {
-  for (std::size_t before = 0; before != links.size();) {
-    before = links.size();
-    std::vector<int> ties;
-    for (const tie& each : links)
+void HXL3_leave_out_loose(std::vector<HXL3_certain_tie>& ties) {
+  for (std::size_t before = 0; before != ties.size();) {
+    before = ties.size();
+    std::vector<int> counts;
+    for (const tie& each : ties)
       for (const tie::end& end : each.ends) {
-        if (end.on >= std::ssize(ties)) ties.resize(end.on + 1);
-        ++ties[end.on];
+        if (end.on >= std::ssize(counts)) counts.resize(end.on + 1);
+        ++counts[end.on];
       }
-    std::erase_if(links, [&ties](const tie& each) {
+    std::erase_if(ties, [&counts](const tie& each) {
       return std::ranges::any_of(each.ends,
-                                 [&](const tie::end& end) { return end.on > 0 && ties[end.on] == 1; });
+                                 [&](const tie::end& end) { return end.on > 0 && counts[end.on] == 1; });
     });
   }
 }
 
-void HXL3_add_joined(std::vector<HXL3_certain_link>& links) {
+void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
   constexpr std::size_t most = 60;
   const auto is_place = [](const tie& each) {  // lines that only cross are none
     return each.gap == 0.0 && (each.is_all(shape::point) || (each.is_all(shape::line) && each.angle));
   };
-  const auto is_known = [&links](const tie& joined) {
-    return std::ranges::any_of(links, [&joined](const tie& each) {
+  const auto is_known = [&ties](const tie& joined) {
+    return std::ranges::any_of(ties, [&joined](const tie& each) {
       return (is_same(each.ends[0], joined.ends[0]) && is_same(each.ends[1], joined.ends[1])) ||
              (is_same(each.ends[0], joined.ends[1]) && is_same(each.ends[1], joined.ends[0]));
     });
   };
-  const std::size_t count = links.size();
+  const std::size_t count = ties.size();
   for (std::size_t i = 0; i < count; ++i)
     for (std::size_t k = 0; k < count; ++k)
-      if (const std::optional<tie> hinge = find_hinge(links[i], links[k]); hinge && links.size() < most)
-        links.push_back(*hinge);
-  for (std::size_t i = 1; i < links.size(); ++i)
+      if (const std::optional<tie> hinge = find_hinge(ties[i], ties[k]); hinge && ties.size() < most)
+        ties.push_back(*hinge);
+  for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
-      if (is_place(links[i]) && is_place(links[k]))
+      if (is_place(ties[i]) && is_place(ties[k]))
         for (const int a : {0, 1})
           for (const int b : {0, 1})
-            if (const std::optional<tie> joined = join(links[i], links[k], a, b);
-                joined && links.size() < most && !is_known(*joined))
-              links.push_back(*joined);
+            if (const std::optional<tie> joined = join(ties[i], ties[k], a, b);
+                joined && ties.size() < most && !is_known(*joined))
+              ties.push_back(*joined);
 }

@@ -16,7 +16,7 @@ bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
 
 // What a constraint between two bodies says that is certain wherever they are, and on whichever side of each
 // other its ends are. Round geometry counts as its axis or centre.
-struct HXL3_certain_link {
+struct HXL3_certain_tie {
   enum class shape { point, line, plane };
   struct end {
     int on;  // the body: 0 is all that is known, which is one
@@ -38,8 +38,8 @@ struct HXL3_certain_link {
 };
 
 // Only these bodies move.
-std::vector<HXL3_certain_link> HXL3_find_certain_links(const HXL3_linked_bodies& linked);
+std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked);
 // A body with a single one can follow it, wherever the others are.
-void HXL3_leave_out_loose(std::vector<HXL3_certain_link>& links);
+void HXL3_leave_out_loose(std::vector<HXL3_certain_tie>& ties);
 // What lies on two places of one body is as far apart as these, and a hinge holds a point.
-void HXL3_add_joined(std::vector<HXL3_certain_link>& links);
+void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties);
