@@ -513,6 +513,28 @@ TEST(contradiction, of_a_chain_that_is_too_short_is_told_of_all_links) {
   for (auto* each : links) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
+// Balls on a rail, each touching the one before, drawn a little beside it. The 20th is asked to be somewhere.
+TEST(contradiction, of_a_row_of_balls_is_told_of_all_before_the_wrong_place) {
+  for (const double too_far : {0.0, 0.1, 5.0}) {
+    application app;
+    auto *rail = app.fixed(app.line({}, x)), *post = app.fixed(app.point({})),
+         *last = app.fixed(app.sphere({}, 1));
+    std::vector<in_memory::dimension*> before, behind;
+    for (int i = 1; i <= 40; ++i) {
+      auto* ball = app.sphere(2.0 * i * x + 0.01 * vec{std::sin(i), std::cos(i), std::sin(2 * i)}, 1);
+      app.concentric(ball, rail);
+      auto& row = i <= 20 ? before : behind;
+      row.push_back(app.radius(ball, 1));
+      row.push_back(app.tangent(ball, last));
+      if (i == 20) row.push_back(app.distance(ball, post, 40 + too_far));
+      last = ball;
+    }
+    app.evaluate();
+    for (auto* each : before) EXPECT_EQ(is_blamed(app.status(each)), too_far > 0) << too_far;
+    for (auto* each : behind) EXPECT_TRUE(app.satisfied(each)) << too_far;
+  }
+}
+
 // Bars of 1 between two posts, drawn in a straight line, the last one beyond its post. They can buckle.
 TEST(contradiction, is_not_told_of_a_straight_chain_that_is_too_long) {
   const struct {

@@ -184,7 +184,8 @@ bool has_no_wrong_side(HXL3_v_node* v) {
 bool is_drawn_as_it_lies(HXL3_v_node* v) {
   constexpr double hardly = 0.3;
   const HXL3_d_node* d = v->as_d_node();
-  if (!d || d->is_dimension(HXL3_SYMMETRIC)) return false;
+  if (!d) return v->as_r_node();
+  if (d->is_dimension(HXL3_SYMMETRIC)) return false;
   const HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
   const bool has_circle = end1.type == HXL3_g_node_type::circle || end2.type == HXL3_g_node_type::circle;
   if (has_circle && d->is_dimension(HXL3_DISTANCE)) return false;
@@ -202,8 +203,19 @@ bool are_few(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& lin
 }
 
 // Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
+bool is_told_soon(HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); }
 bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  return are_few(few, linked, [](HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); });
+  return are_few(few, linked, is_told_soon);
+}
+
+// Many are looked at in one descent. That doesn't lay axes side by side which lean against each other, though
+// others may hold them so.
+bool is_told_of_many(HXL3_v_node* v) {
+  if (!is_told_soon(v)) return false;
+  const HXL3_d_node* d = v->as_d_node();
+  if (!d || !d->is_dimension(HXL3_DISTANCE)) return true;
+  const HXL3_geometry &first = *d->given_g_node_1()->geometry, &second = *d->given_g_node_2()->geometry;
+  return !first.has_direction() || !second.has_direction() || HXL3_directions_parallel(first, second);
 }
 
 int freedoms_of(HXL3_basic_g_node* node) {
@@ -491,18 +503,22 @@ bool HXL3_contradictions::go_where_all_hold(const HXL3_linked_nodes& linked) con
 }
 
 bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.empty() || lost.bodies.size() > most_at_once) return false;
+  constexpr std::size_t most_lost = 100;
+  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
   const auto leads_there = [&lost](HXL3_v_node* v) {
     return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
   };
   HXL3_linked_nodes around = lost.around;
+  // A radius that was left out still holds its body there.
+  std::erase_if(around.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
   put_in_order(around);
-  for (HXL3_basic_g_node* body : lost.bodies) {
+  const auto first = lost.bodies | std::views::take(most_at_once);
+  for (HXL3_basic_g_node* body : first) {
     const std::vector<HXL3_d_node*> ring =
         HXL3_find_impossible_ring(*body->as_any_g_node(), around.constraints);
     if (!ring.empty()) return take_up_as_drawn({ring.begin(), ring.end()}, around);
   }
-  for (HXL3_basic_g_node* body : lost.bodies)
+  for (HXL3_basic_g_node* body : first)
     if (std::vector<HXL3_v_node*> ring = HXL3_find_open_ring(*body, around.constraints); !ring.empty())
       return take_up_as_drawn(std::move(ring), around);
   if (std::vector<HXL3_v_node*> pulling = HXL3_find_pulling_distances(lost.around);
@@ -526,6 +542,9 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   if (contradicting.empty() && around.nodes.size() <= most_tried)
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
+  if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_told_of_many))
+    return !impossible_.have_place(contradicting, around, HXL3_look::first) &&
+           take_up_as_drawn(std::move(contradicting), around);
   return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
          are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
 }
