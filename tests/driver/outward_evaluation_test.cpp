@@ -5,6 +5,7 @@
 #include <initializer_list>
 #include <numeric>
 #include <random>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -415,6 +416,37 @@ TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_shell_together) 
     }
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
+// The image alone can follow its model, or keep a distance from it, but not both.
+TEST(outward_evaluation_of_loose_geometry, finds_the_places_of_mirrored_bodies_together) {
+  for (const std::string held : {"mirror", "model", "nothing"}) {
+    SCOPED_TRACE(held);
+    application app;
+    geometry *model = app.set({}), *image = app.set({}), *mirror = app.plane({}, {1, 0, 0});
+    geometry* base = app.set({mirror, app.plane({}, {0, 1, 0})});
+    const motion away = motion::translation({0.1, -0.2, 0.1}) * motion::rotation({}, {1, 2, 3}, 0.05);
+    std::vector<geometry*> points, images;
+    for (int i = 0; i < 40; ++i) {
+      const vec at{4 + std::sin(i), 3 * std::cos(2 * i), 3 * std::sin(3 * i)};
+      points.push_back(app.point(at));
+      images.push_back(app.point(away({-at.x, at.y, at.z})));
+      app.move_to_set(points.back(), model);
+      app.move_to_set(images.back(), image);
+      app.symmetric(points.back(), images.back(), mirror);
+    }
+    const auto keep_apart = [&](int i, int k) {
+      const vec a = points[i]->at, b = points[k]->at;
+      app.distance(points[i], images[k], length(a - vec{-b.x, b.y, b.z}));
+    };
+    keep_apart(0, 7);
+    keep_apart(12, 30);
+    if (held == "mirror") app.fixed(base);
+    if (held == "model") app.fixed(model);
+    app.distance(mirror, images[20], points[20]->at.x);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
   }
 }
 

@@ -75,9 +75,11 @@ class loose_order {
  private:
   static constexpr int none = HXL3_joined_bodies::none;
 
-  // The bodies without a place that a joint leads to. All that has its place is one neighbour.
+  // The bodies without a place that a joint leads to. All that has its place is one neighbour. A mirror
+  // between one of each kind leads to both: what else joins the two bodies may ask for another place then.
   using neighbour = std::pair<int, int>;
   static constexpr neighbour held{none, none};
+  static constexpr int beside_held = none - 1;
 
   // The constraints to one neighbour, and the freedoms that they take once somebody has asked.
   struct tie {
@@ -93,10 +95,16 @@ class loose_order {
 
   neighbour neighbour_at(const HXL3_joined_bodies::joint& at) const {
     const auto without_place = [this](int body) { return body == none || is_placed_[body] ? none : body; };
-    return std::minmax({without_place(at.other), without_place(at.third)});
+    const neighbour found = std::minmax({without_place(at.other), without_place(at.third)});
+    if (found == held || found.first != none) return found;
+    const HXL3_g_node* mirror = at.constraint->symmetry_plane();
+    const auto has_place = [&](const HXL3_g_node* end) { return without_place(end->tag) == none; };
+    const bool leads_to_held = mirror && (has_place(mirror) || has_place(at.constraint->given_g_node_1()) ||
+                                          has_place(at.constraint->given_g_node_2()));
+    return {leads_to_held ? beside_held : none, found.second};
   }
   bool is_there(const neighbour& at) const {
-    const auto is_there = [this](int body) { return body == none || !is_gone_[body]; };
+    const auto is_there = [this](int body) { return body < 0 || !is_gone_[body]; };
     return is_there(at.first) && is_there(at.second);
   }
 
@@ -170,8 +178,10 @@ class loose_order {
     std::ranges::stable_sort(sorted, {}, &std::pair<neighbour, HXL3_d_node*>::first);
     // A mirror has to find its own place for each pair.
     const auto stands_alone = [&](const auto& each) {
-      return each.first != held && HXL3_joined_bodies::has_free_mirror(*each.second) &&
-             each.second->symmetry_plane()->tag == body;
+      const HXL3_g_node* mirror = each.second->symmetry_plane();
+      const int first = each.second->given_g_node_1()->tag, second = each.second->given_g_node_2()->tag;
+      return each.first != held && mirror && mirror->tag == body && first != second && first != body &&
+             second != body;
     };
     if (sorted.empty() ||
         (sorted.front().first == sorted.back().first && std::ranges::none_of(sorted, stands_alone)))

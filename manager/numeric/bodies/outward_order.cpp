@@ -409,6 +409,11 @@ double turn_between(const std::vector<HXL3_geometry_change>& from,
   return sum;
 }
 
+bool has_free_mirror(const HXL3_linked_bodies& linked) {
+  return std::ranges::any_of(linked.constraints,
+                             [](HXL3_d_node* d) { return HXL3_joined_bodies::has_free_mirror(*d); });
+}
+
 }  // namespace
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
@@ -424,8 +429,11 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
       HXL3_lost_bodies lost = find_lost(group);
       constexpr std::size_t many = 300;
       const bool are_many = part.size() >= many && !std::ranges::all_of(part, is_point, &step::body);
-      if (group.size() < part.size() && place_all_from_start(linked_in(part), are_many || are_in_frame(lost)))
-        return true;
+      if (group.size() < part.size()) {
+        const HXL3_linked_bodies linked = linked_in(part);
+        if (place_all_from_start(linked, are_many || has_free_mirror(linked) || are_in_frame(lost)))
+          return true;
+      }
       note(std::move(lost));
       return false;
     }
@@ -473,9 +481,7 @@ const HXL3_tied_numbers* HXL3_outward_order::numbers_of(const step& first) const
 bool HXL3_outward_order::leads_mirror_far(std::span<const step> part) const {
   constexpr double far = 0.02;
   const HXL3_linked_bodies linked = linked_in(part);
-  const auto has_free_mirror = [](HXL3_d_node* d) { return HXL3_joined_bodies::has_free_mirror(*d); };
-  return std::ranges::any_of(linked.constraints, has_free_mirror) &&
-         linked.greatest_motion(size_) > far * size_;
+  return has_free_mirror(linked) && linked.greatest_motion(size_) > far * size_;
 }
 
 // What those before have done to one of them may add up until it finds no place any more. Together they
