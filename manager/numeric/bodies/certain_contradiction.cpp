@@ -172,7 +172,10 @@ struct way_round {
     }
     const double off = slack + rounding * static_cast<double>(1 + pieces.size());
     ranges found;
-    for (const double sum : sums) found.push_back({std::max(0.0, sum - off), sum + off});
+    for (const double sum : sums) {
+      if (found.empty() || found.back().most < sum - off) found.push_back({std::max(0.0, sum - off), 0.0});
+      found.back().most = sum + off;
+    }
     return found;
   }
 };
