@@ -284,6 +284,8 @@ class view {
   std::vector<seen> ties_;
 };
 
+// --- Whether all that the ties say fits together ---
+
 class reasoning {
  public:
   explicit reasoning(std::vector<tie> ties) : ties_(std::move(ties)) {

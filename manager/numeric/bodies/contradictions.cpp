@@ -202,8 +202,8 @@ bool are_few(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& lin
          (some.size() <= most_at_once && std::ranges::all_of(some, is_plain));
 }
 
-// Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
 bool is_told_soon(HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); }
+// Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
 bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
   return are_few(few, linked, is_told_soon);
 }

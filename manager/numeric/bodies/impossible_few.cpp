@@ -10,7 +10,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/certain_contradiction.h"
 #include "numeric/bodies/kept_places.h"
-#include "numeric/bodies/plane_rings.h"
 #include "numeric/bodies/point_rings.h"
 
 namespace {
