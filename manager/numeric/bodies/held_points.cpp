@@ -10,7 +10,8 @@
 namespace {
 
 struct held_distance {
-  HXL3_vec_3d direction;      // towards the point that it holds
+  HXL3_vec_3d way;            // to the point that it holds
+  HXL3_vec_3d direction;      // of the way
   const HXL3_g_node* holder;  // null when that is known
 };
 
@@ -22,7 +23,16 @@ std::optional<held_distance> distance_on(const HXL3_g_node& point, HXL3_v_node* 
   if (HXL3_free_body_of(*end) != &point || other->type != HXL3_g_node_type::point) return {};
   const HXL3_vec_3d way = end->geometry->position() - other->geometry->position();
   if (is_zero(way)) return {};
-  return held_distance{way / length(way), HXL3_free_body_of(*other)};
+  return held_distance{way, way / length(way), HXL3_free_body_of(*other)};
+}
+
+// It was drawn so close to the plane of those that hold it that its place may be on the other side.
+bool may_be_across(const HXL3_g_node& point, const held_distance& a, const held_distance& b,
+                   const held_distance& c) {
+  const HXL3_geometry& g = *point.geometry;
+  const HXL3_vec_3d now = g.position(), drawn = g.step_motion().inverse().apply_to_point(now);
+  const HXL3_vec_3d normal = cross(b.way - a.way, c.way - a.way);
+  return std::abs(dot(a.way, normal)) <= 2.0 * length(now - drawn) * length(normal);
 }
 
 }  // namespace
@@ -49,7 +59,7 @@ std::vector<HXL3_v_node*> HXL3_find_pulling_distances(const HXL3_linked_nodes& h
     }
     const std::optional<held_distance> by[] = {distance_on(*point, next[0]), distance_on(*point, next[1]),
                                                distance_on(*point, next[2])};
-    if (!by[0] || !by[1] || !by[2]) return {};
+    if (!by[0] || !by[1] || !by[2] || may_be_across(*point, *by[0], *by[1], *by[2])) return {};
     const HXL3_vec_3d pull = pulls[point];
     pulls.erase(point);
     const double volume = dot(by[0]->direction, cross(by[1]->direction, by[2]->direction));

@@ -10,6 +10,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/closed_groups.h"
 #include "numeric/bodies/common_motion.h"
+#include "numeric/bodies/held_points.h"
 #include "numeric/bodies/joined_bodies.h"
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/kept_places.h"
@@ -294,7 +295,8 @@ class HXL3_outward_order::search {
     if (found == HXL3_placed::lost) {
       const std::span<const step> entered = enter(group);
       HXL3_lost_bodies lost = order_.find_lost(entered);
-      if (are_in_frame(lost) && place_frame_with(group)) return hold(entered, group);
+      if (are_in_frame(lost) && HXL3_find_pulling_distances(lost.around).empty() && place_frame_with(group))
+        return hold(entered, group);
       order_.note(std::move(lost));
       take_back(order_.steps_.size() - group.size());
     }
