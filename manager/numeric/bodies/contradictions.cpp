@@ -196,10 +196,12 @@ bool is_drawn_as_it_lies(HXL3_v_node* v) {
   return d->implies_parallel() ? sine < hardly : !d->implies_perpendicular() || sine > 1.0 - hardly;
 }
 
+// That none of them has a place is certain sooner where nothing can lie on a wrong side.
 bool are_few(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
              bool (*is_plain)(HXL3_v_node*)) {
   return HXL3_impossible_few::can_never_hold(some, linked) ||
-         (some.size() <= most_at_once && std::ranges::all_of(some, is_plain));
+         (some.size() <= most_at_once && std::ranges::all_of(some, is_plain)) ||
+         (some.size() <= most_tried && std::ranges::all_of(some, has_no_wrong_side));
 }
 
 bool is_told_soon(HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); }

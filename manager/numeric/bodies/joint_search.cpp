@@ -83,11 +83,19 @@ bool HXL3_has_no_wrong_side(const HXL3_d_node& d) {
   if (d.variable_link) return false;
   if (d.is_purely_angular()) return true;
   const HXL3_g_node &first = *d.given_g_node_1(), &second = *d.given_g_node_2();
-  constexpr std::uint32_t thin = HXL3_kind_bit(point) | HXL3_kind_bit(line);
-  constexpr std::uint32_t straight = thin | HXL3_kind_bit(plane);
+  constexpr std::uint32_t straight = HXL3_kind_bit(point) | HXL3_kind_bit(line) | HXL3_kind_bit(plane);
   if (!first.has_type(straight) || !second.has_type(straight)) return false;
-  if (d.is_dimension(HXL3_COINCIDENT)) return first.has_type(thin) || second.has_type(thin);
-  return d.is_dimension(HXL3_DISTANCE) && (first.type == point || second.type == point);
+  // The application may have chosen how they look, and on which side of a plane the other one lies.
+  const HXL3_dimension_data& data = *d.dimension_data();
+  const bool may_turn_over =
+      first.type == plane && second.type == plane && data.alignment() == HXL3_ALIGNMENT_NOT_SPECIFIED;
+  const auto has_chosen_side = [&data](const HXL3_g_node& end) {
+    return end.type == plane && data.half_space(*end.geometry) != HXL3_HALF_SPACE_NOT_SPECIFIED;
+  };
+  if (d.is_dimension(HXL3_COINCIDENT)) return !may_turn_over;
+  return d.is_dimension(HXL3_DISTANCE) &&
+         (first.type == point || second.type == point ||
+          (!may_turn_over && (has_chosen_side(first) || has_chosen_side(second))));
 }
 
 namespace {
