@@ -95,11 +95,6 @@ void read_again(const HXL3_linked_bodies& moving) {
   for (HXL3_d_node* d : moving.constraints) d->update_from_application();
 }
 
-void fit_merged_sets(const HXL3_linked_bodies& moving) {
-  for (HXL3_g_node* body : moving.bodies)
-    if (HXL3_set_g_node* set = body->as_set_g_node()) set->fit_merged_sets();
-}
-
 }  // namespace
 
 HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> asked,
@@ -119,7 +114,6 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
     if (more.bodies.empty()) break;
     if (goes_on) read_again(more);
     open_step(more);
-    if (goes_on) fit_merged_sets(more);
     drag_data->follow_hand();
   }
   const bool has_arrived = drag_data->has_arrived();
@@ -172,6 +166,9 @@ HXL3_idimension_system::news HXL3_idimension_system::begin_drag(std::unique_ptr<
 void HXL3_idimension_system::open_step(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [this](HXL3_g_node& node) { present_step_.bring(node); });
   for (HXL3_d_node* d : moving.constraints) present_step_.bring(*d);
+  // Where merged ones stand in a body is told by how they have moved in this step.
+  for (HXL3_g_node* body : moving.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) set->fit_merged_sets();
 }
 
 void HXL3_idimension_system::continue_drag() {
@@ -187,7 +184,6 @@ void HXL3_idimension_system::continue_drag() {
   present_step_.open();
   open_step(moving);
   for (HXL3_variable_g_node* variable : drag_data->variables()) present_step_.bring(*variable);
-  fit_merged_sets(moving);
 }
 
 void HXL3_idimension_system::output_drag() {

@@ -14,6 +14,7 @@
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 #include "numeric/bodies/contradictions.h"
+#include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/outward_order.h"
 #include "preproc/preproc.h"
 
@@ -426,8 +427,12 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
     HXL3_g_node* g = node.as_g_node();
     if (g && (g->is_first_of_dependence() || g->is_spline_g_node())) g->rebuild_geometry();
   });
+  // Values stay as they were changed, and needn't hold where all stands now.
+  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) {
+    if (v.reported.current == HXL3_D_SOLVED && !HXL3_does_hold(&v)) v.reported.current = HXL3_D_UNKNOWN;
+  });
   output_statuses(undo_mode);
-  expect_any_change();  // values stay as they were changed
+  expect_any_change();
   are_statuses_undone_ = true;
 }
 

@@ -181,6 +181,24 @@ TEST(drag, leaves_a_fixed_body_with_what_it_holds) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// What hangs on a curve is solved by the graph, where the lid becomes one with the box.
+TEST(drag, takes_a_lid_along_with_its_box) {
+  application app;
+  const vec right = {1, 0, 0}, beside = {3, 0, 0};
+  auto *rim = app.plane({}, up), *edge = app.line({}, up), *front = app.plane({}, right);
+  geometry* box = app.set({rim, edge, front});
+  auto *lid_rim = app.plane(beside, up), *lid_edge = app.line(beside, up),
+       *lid_front = app.plane(beside, right), *pin = app.point({0, 1, 0});
+  app.set({lid_rim, lid_edge, lid_front, pin});
+  app.coincident(rim, lid_rim);
+  app.coincident(edge, lid_edge);
+  app.parallel(front, lid_front);
+  app.coincident(pin, app.fixed(app.curve(in_memory::along_x)));
+  app.evaluate();
+  app.drag({box}, motion::translation({0.1, 2, 3}));
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, swings_a_body_about_its_fixed_member) {
   application app;
   geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0}),

@@ -47,6 +47,18 @@ TEST(evaluation, stays_undone_when_there_is_nothing_to_do_again) {
   EXPECT_EQ(equation->status, before);
 }
 
+TEST(evaluation, is_undone_without_a_word_on_what_has_changed_since) {
+  application app;
+  auto* gap = app.distance(app.fixed(app.point({})), app.point({4, 0, 0}), 5);
+  app.evaluate();
+  gap->value = 6;
+  app.evaluate();
+  app.undo();
+  EXPECT_EQ(gap->status, HXL3_D_UNKNOWN);
+  app.undo();
+  EXPECT_EQ(gap->status, HXL3_D_SOLVED);
+}
+
 // What is fixed now has no other place to go back to, and its body stays with it.
 TEST(evaluation, is_undone_around_what_was_fixed_since) {
   for (bool is_whole_body : {true, false}) {
