@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
+#include <numbers>
 #include <string>
 #include <vector>
 
@@ -99,6 +101,37 @@ TEST(joint_search, turns_a_block_to_the_way_in_which_its_distances_fit) {
     app.distance(side, app.fixed(app.plane(vec{1, 2, 0} + 2 * face, face)), 2);
     app.distance(corner, app.fixed(app.plane(vec{2, 0, 1} + 3 * wall, wall)), 3);
     app.coincident(rim, app.fixed(app.line({0, 1, 3}, edge)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
+// A row of blocks on a table, held by distances between their marks, and by the last corner. Each of them
+// tells only together with the others which way it looks and on which side it is.
+TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
+  constexpr int count = 4;
+  const auto ahead = [](int i) { return vec{3.0 * i + 0.1 * i * i, 0.3 * i, 0}; };
+  for (const std::vector<int>& turned :
+       std::vector<std::vector<int>>{{1}, {3}, {4}, {1, 2}, {1, 3}, {2, 3}}) {
+    application app;
+    geometry *table = app.fixed(app.plane({}, z)), *wall = app.fixed(app.plane({}, y)),
+             *mark = app.fixed(app.plane({}, x)), *post = app.fixed(app.point({0, 0, 1})), *corner = nullptr;
+    for (int i = 1; i <= count; ++i) {
+      const vec at = ahead(i), next = at + vec{0.7 + 0.2 * i, 0, 0};
+      const bool is_turned = std::ranges::count(turned, i) > 0;
+      const motion drawn = is_turned ? motion::rotation(at + x, z, std::numbers::pi) : motion{};
+      geometry *foot = app.plane(at, z), *side = app.plane(drawn(at), drawn.turn(y)),
+               *back = app.plane(drawn(at), drawn.turn(x)), *front = app.plane(drawn(next), drawn.turn(x));
+      corner = app.point(drawn(next + vec{0.3, 0.4, 2}));
+      app.set({foot, side, back, front, corner});
+      app.coincident(app.point(corner->at), corner);  // which goes with it
+      app.coincident(foot, table);
+      app.distance(side, wall, at.y);
+      app.distance(back, mark, i == 1 ? at.x : at.x - ahead(i - 1).x - 0.5 - 0.2 * i);
+      mark = front;
+    }
+    const vec last = ahead(count) + vec{0.7 + 0.2 * count + 0.3, 0.4, 2};
+    app.distance(corner, post, length(last - vec{0, 0, 1}));
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
   }

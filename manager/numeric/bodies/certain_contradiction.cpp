@@ -10,6 +10,7 @@
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/certain_ties.h"
+#include "numeric/bodies/line_up.h"
 #include "numeric/bodies/shared_directions.h"
 
 namespace {
@@ -17,9 +18,7 @@ namespace {
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
-constexpr double hardly = 1e-6;  // of lengths and angles: so near, something may still hold
-
-double near_length(double length) { return 10.0 * HXL3_linear_resolution() + hardly * length; }
+constexpr double hardly = 1e-6;  // of angles: so near, something may still hold
 
 struct range {
   double least = 0.0, most = std::numeric_limits<double>::infinity();
@@ -35,110 +34,6 @@ ranges common_to(const ranges& some, const ranges& others) {
   return common;
 }
 
-// --- Along a shared direction ---
-
-// Whether its ends have a known distance along the direction, or at least one that they don't exceed.
-bool counts_along(const tie& each, const HXL3_shared_direction& along) {
-  const HXL3_dir_3d *first = along.on(each.ends[0].on), *second = along.on(each.ends[1].on);
-  if (!each.gap || !first || !second) return false;
-  const auto counts = [&each](const tie::end& end, const HXL3_dir_3d& way) {
-    return end.is == shape::plane  ? HXL3_lie_parallel(way, end.along)
-           : end.is == shape::line ? each.has(shape::plane) || HXL3_lie_square(way, end.along)
-                                   : true;
-  };
-  return counts(each.ends[0], *first) && counts(each.ends[1], *second);
-}
-
-// Bodies lie in line along a direction, each either way, and each before or behind the last one.
-class line_up {
- public:
-  line_up(const std::vector<tie>& ties, const HXL3_shared_direction& along)
-      : along_(along), places_(along.body_count()) {
-    double longest = 0.0;
-    for (const tie& each : ties) {
-      if (!counts_along(each, along)) continue;
-      ties_.push_back(&each);
-      longest = std::max({longest, *each.gap, length(each.ends[0].at), length(each.ends[1].at)});
-    }
-    rounding_ = static_cast<double>(ties_.size() + 1) * near_length(longest);
-  }
-
-  bool can_be() {
-    std::vector<bool> is_reached(places_.size());
-    for (std::size_t body = 0; body < places_.size(); ++body) {
-      if (is_reached[body]) continue;
-      steps_left_ = 1000;
-      places_[body] = {1.0, 0.0};
-      if (!place(order_from(static_cast<int>(body), is_reached))) return false;
-    }
-    return true;
-  }
-
- private:
-  struct place_on_line {
-    double way = 1.0, at = 0.0;  // 1 or -1 for how it looks, and where its origin is
-  };
-  // The next body, beside one that is placed, and what it has to fit to.
-  struct step {
-    const tie* by;
-    const tie::end* open;
-    std::vector<const tie*> closing;
-  };
-
-  // All that hang on the first one. That with the most ties to those before it comes next.
-  std::vector<step> order_from(int first, std::vector<bool>& is_reached) const {
-    std::vector<bool> is_here(places_.size());
-    is_here[first] = is_reached[first] = true;
-    std::vector<step> order;
-    for (;;) {
-      std::vector<std::vector<const tie*>> held(places_.size());
-      for (const tie* each : ties_)
-        for (const tie::end& end : each->ends)
-          if (!is_here[end.on] && is_here[each->other_than(end).on]) held[end.on].push_back(each);
-      const auto find_exact = [](const std::vector<const tie*>& some) {
-        return std::ranges::find_if(some, is_exact);
-      };
-      for (std::vector<const tie*>& each : held)
-        if (find_exact(each) == each.end()) each.clear();
-      const auto next = std::ranges::max_element(held, {}, &std::vector<const tie*>::size);
-      if (next == held.end() || next->empty()) return order;
-      const int body = static_cast<int>(next - held.begin());
-      const tie* by = *find_exact(*next);
-      order.push_back({by, by->end_on(body), std::move(*next)});
-      is_here[body] = is_reached[body] = true;
-    }
-  }
-
-  double at(const tie::end& end) const { return places_[end.on].at + along_at(end, places_[end.on].way); }
-  double along_at(const tie::end& end, double way) const { return way * dot(*along_.on(end.on), end.at); }
-
-  bool place(std::span<const step> next) {
-    if (next.empty() || steps_left_-- <= 0) return true;  // there may be a way
-    const auto& [by, open, closing] = next.front();
-    const double known = at(by->other_than(*open)), gap = *by->gap;
-    for (const double way : {1.0, -1.0})
-      for (const double ahead : {gap, -gap}) {
-        places_[open->on] = {way, known + ahead - along_at(*open, way)};
-        if (std::ranges::all_of(closing, [this](const tie* each) { return does_hold(*each); }) &&
-            place(next.subspan(1)))
-          return true;
-        if (gap == 0.0) break;
-      }
-    return false;
-  }
-  static bool is_exact(const tie* each) { return *each->gap == 0.0 || each->has(shape::plane); }
-  bool does_hold(const tie& each) const {
-    const double apart = std::abs(at(each.ends[0]) - at(each.ends[1]));
-    return apart <= *each.gap + rounding_ && (!is_exact(&each) || apart >= *each.gap - rounding_);
-  }
-
-  const HXL3_shared_direction& along_;
-  std::vector<const tie*> ties_;
-  std::vector<place_on_line> places_;
-  double rounding_;
-  int steps_left_ = 0;
-};
-
 // --- Round in a ring ---
 
 // The pieces of a way from one end to the other.
@@ -149,7 +44,7 @@ struct way_round {
 
   void add(double piece) {
     pieces.push_back(piece);
-    rounding += near_length(piece);
+    rounding += HXL3_near_length(piece);
   }
   // How far it can lead: the longest piece can't be longer than all others together.
   range reach() const {
@@ -220,7 +115,7 @@ class view {
   std::optional<double> size_of(const tie& each) const {
     if (of_ == turn) return each.angle;
     if (of_ == whole) return each.is_all(shape::point) ? each.gap : std::nullopt;
-    if (of_ == along) return counts_along(each, *direction_) ? each.gap : std::nullopt;
+    if (of_ == along) return HXL3_counts_along(each, *direction_) ? each.gap : std::nullopt;
     const auto counts = [this](const tie::end& end) {
       const HXL3_dir_3d* way = direction_->on(end.on);
       return way && (end.is == shape::point || (end.is == shape::line && HXL3_lie_parallel(*way, end.along)));
@@ -311,7 +206,7 @@ class reasoning {
       });
     }
     return std::ranges::all_of(directions.all(),
-                               [this](const auto& each) { return line_up(ties_, each).can_be(); }) &&
+                               [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); }) &&
            do_turns_fit(directions) && do_gaps_fit(directions);
   }
 

@@ -6,6 +6,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/joint_search.h"
+#include "numeric/bodies/linked_blocks.h"
 #include "numeric/bodies/linked_nodes.h"
 
 namespace {
@@ -28,10 +29,11 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
   for (const HXL3_linked_bodies& linked : failed) {
     if (!linked.can_be_placed() || linked.hold()) continue;
     // Of a few it is found out first whether they contradict each other.
-    if (!thoroughly && linked.constraints.size() <= HXL3_impossible_few::most)
-      HXL3_search_joint_place(linked, HXL3_look::first);
-    else if (!HXL3_surely_contradict(linked, thoroughly))
-      HXL3_search_joint_place(linked, HXL3_look::all);
+    const bool are_few = linked.constraints.size() <= HXL3_impossible_few::most;
+    HXL3_place_by_blocks(linked, [&](const HXL3_linked_bodies& block) {
+      if (!thoroughly && are_few) return HXL3_search_joint_place(block, HXL3_look::first);
+      return !HXL3_surely_contradict(block, thoroughly) && HXL3_search_joint_place(block, HXL3_look::all);
+    });
   }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   return (has_numbers && place_failed_numbers(lists)) || !failed.empty();

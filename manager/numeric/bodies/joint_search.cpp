@@ -21,6 +21,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/kept_sides.h"
+#include "numeric/bodies/lined_up_places.h"
 #include "numeric/bodies/stated_constraints.h"
 #include "numeric/least_motion.h"
 #include "numeric/row_assembly.h"
@@ -191,6 +192,14 @@ class joint_search {
     go_to_start();
     if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
     flat_.clear();
+    go_to_start();
+    switch (HXL3_go_into_line(linked_)) {
+      case HXL3_line_up_end::impossible: return false;
+      case HXL3_line_up_end::lined_up:
+        if (descend_in_line()) return true;
+        break;
+      case HXL3_line_up_end::unknown: break;
+    }
     if (looks_only_first_ ? descend_from_start() : search()) return true;
     // The few that seem to contradict each other are looked at laid flat, too.
     return !looks_only_first_ && is_brief_ && lay_flat() && search();
@@ -247,6 +256,12 @@ class joint_search {
     return !flat_.empty();
   }
 
+  bool descend_in_line() {
+    is_as_inferred_ = false;
+    let_members_follow();
+    read_sides();
+    return descend(linked_, true, once_);
+  }
   bool descend_from_start() {
     for (bool as_inferred : {true, false}) {
       is_as_inferred_ = as_inferred;
