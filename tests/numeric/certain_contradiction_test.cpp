@@ -37,6 +37,18 @@ struct scene {
 
 using constraints = std::vector<dimension*>;
 
+constraints roll(scene& s, double apart) {
+  geometry *wide = s.app.cylinder({}, z, 3), *narrow = s.app.cylinder({9, 1, 1}, z, 1);
+  s.app.move_to_set(wide, s.ground.body);
+  s.app.move_to_set(narrow, s.a.body);
+  return {s.app.tangent(wide, narrow), s.app.parallel(wide, narrow), s.app.distance(wide, narrow, apart)};
+}
+constraints turn_to_line(scene& s, double beside) {
+  geometry* slanting = s.app.line({beside, 0, 0}, y + z);
+  s.app.move_to_set(slanting, s.ground.body);
+  return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.a.corner, slanting)};
+}
+
 struct contradiction_case {
   const char* says;
   bool do_contradict;
@@ -95,6 +107,19 @@ const contradiction_case cases[] = {
        return {s.app.coincident(s.a.corner, s.ground.corner), s.app.coincident(s.b.corner, s.a.corner),
                s.app.distance(s.b.corner, s.ground.corner, 1)};
      }},
+    {"rollers of radius 1 and 3 that touch, with axes at 3", true,
+     [](scene& s) -> constraints { return roll(s, 3); }},
+    {"at 2, one in the other", false, [](scene& s) -> constraints { return roll(s, 2); }},
+    {"at 4, side by side", false, [](scene& s) -> constraints { return roll(s, 4); }},
+    {"a face that touches a cone from tip to rim, and square to its axis", true,
+     [](scene& s) -> constraints {
+       geometry* cone = s.app.cone({}, z, 2, 0.5);
+       s.app.move_to_set(cone, s.ground.body);
+       return {s.app.tangent(cone, s.a.top), s.app.parallel(s.ground.axis, s.a.axis)};
+     }},
+    {"a corner that turns about an axis, on a slanting line that it reaches", false,
+     [](scene& s) -> constraints { return turn_to_line(s, 2.8); }},
+    {"on one that it doesn't", true, [](scene& s) -> constraints { return turn_to_line(s, 2.9); }},
 };
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/certain_ties.h"
+#include "numeric/bodies/certain_turns.h"
 #include "numeric/bodies/line_up.h"
 #include "numeric/bodies/shared_directions.h"
 
@@ -183,14 +184,11 @@ class view {
 
 class reasoning {
  public:
-  explicit reasoning(std::vector<tie> ties) : ties_(std::move(ties)) {
-    HXL3_leave_out_loose(ties_);
-    HXL3_add_joined(ties_);
-  }
+  explicit reasoning(std::vector<tie> ties) : ties_(std::move(ties)) { HXL3_add_joined(ties_); }
 
   bool finds_contradiction() {
     HXL3_shared_directions directions;
-    return !directions.find(ties_) || !can_be(std::move(directions), 1);
+    return !directions.find(ties_) || !can_be(std::move(directions), 1) || !HXL3_can_turn_to_fit(ties_);
   }
 
  private:
@@ -280,10 +278,24 @@ class reasoning {
   std::vector<tie> ties_;
 };
 
+// Whichever gap a few of them have, where two are possible.
+bool do_contradict(std::vector<tie> ties) {
+  constexpr std::size_t most = 4;
+  HXL3_leave_out_loose(ties);
+  std::vector<tie*> open;
+  for (tie& each : ties)
+    if (each.either_gap && open.size() < most) open.push_back(&each);
+  for (unsigned choice = 0; choice < 1u << open.size(); ++choice) {
+    for (std::size_t i = 0; i < open.size(); ++i) open[i]->gap = (*open[i]->either_gap)[choice >> i & 1u];
+    if (!reasoning(ties).finds_contradiction()) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
-  return reasoning(HXL3_find_certain_ties(linked)).finds_contradiction();
+  return do_contradict(HXL3_find_certain_ties(linked));
 }
 
 namespace {
@@ -318,7 +330,7 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
   const auto is_enough = [&](std::size_t count) {
     std::vector<tie> some(ties.begin(), ties.begin() + count);
     some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
-    return reasoning(std::move(some)).finds_contradiction();
+    return do_contradict(std::move(some));
   };
   if (!is_enough(ties.size())) return {};
   while (!is_enough(0)) {
@@ -331,6 +343,7 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
     ties.resize(too_few);
   }
   std::vector<HXL3_d_node*> constraints;
-  std::ranges::transform(needed, std::back_inserter(constraints), &tie::by);
+  for (const tie& each : needed)
+    if (constraints.empty() || constraints.back() != each.by) constraints.push_back(each.by);
   return constraints;
 }

@@ -4,10 +4,12 @@
 #include <cmath>
 #include <numbers>
 #include <unordered_map>
+#include <utility>
 
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "values/surface_3d.h"
 
 namespace {
 
@@ -26,19 +28,23 @@ namespace {
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
+bool is_cone(const HXL3_g_node& g) { return g.geometry->declared_kind() == HXL3_g_node_type::cone; }
+
 class tie_reader {
  public:
   explicit tie_reader(const HXL3_linked_bodies& linked) : origins_(linked.bodies.size() + 1) {
     for (const HXL3_g_node* body : linked.bodies) numbers_.emplace(body, numbers_.size() + 1);
   }
 
-  std::optional<tie> read(HXL3_d_node& d) {
+  void read(HXL3_d_node& d, std::vector<tie>& ties) {
     const HXL3_dimension_data* data = d.dimension_data();
-    if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return {};
-    const std::optional<tie::end> end1 = read_end(*d.given_g_node_1()), end2 = read_end(*d.given_g_node_2());
-    if (!end1 || !end2 || end1->on == end2->on) return {};
+    if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return;
+    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
+    if (!end1 || !end2 || end1->on == end2->on) return;
     tie found{{*end1, *end2}, {}, {}, &d};
-    return say_what_it_asks(found, d) ? std::optional(found) : std::nullopt;
+    if (say_what_it_asks(found, d)) ties.push_back(found);
+    if (holds_apex(d)) ties.push_back({{apex_or(g1, *end1), apex_or(g2, *end2)}, {}, 0.0, &d});
   }
 
  private:
@@ -46,23 +52,36 @@ class tie_reader {
     using enum HXL3_g_node_type;
     constexpr std::uint32_t points = HXL3_kind_bit(point) | HXL3_kind_bit(sphere);
     constexpr std::uint32_t lines = HXL3_kind_bit(line) | HXL3_kind_bit(cylinder);
-    if (!g.has_type(points | lines | HXL3_kind_bit(plane))) return {};
+    if (!g.has_type(points | lines | HXL3_kind_bit(plane)) && !is_cone(g)) return {};
     const auto body = numbers_.find(HXL3_free_body_of(g));
     const int on = body == numbers_.end() ? 0 : static_cast<int>(body->second);
     const HXL3_vec_3d at = g.geometry->position();
     if (!origins_[on]) origins_[on] = at;
-    const shape is = g.has_type(points) ? shape::point : g.has_type(lines) ? shape::line : shape::plane;
-    return tie::end{on, is, at - *origins_[on], is == shape::point ? HXL3_dir_3d() : g.geometry->direction()};
+    const shape is = g.has_type(points) ? shape::point : g.type == plane ? shape::plane : shape::line;
+    const HXL3_dir_3d along = is == shape::point ? HXL3_dir_3d() : g.geometry->direction();
+    return tie::end{on, is, at - *origins_[on], along, *origins_[on]};
   }
 
-  static bool has_known_radius(HXL3_g_node& g) { return !g.radius_free() && g.radius_entries.is_empty(); }
+  // On a plane that it touches all along, or in the cone that it fits into.
+  static bool holds_apex(const HXL3_d_node& d) {
+    const HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    if (!is_cone(g1) && !is_cone(g2)) return false;
+    return d.is_dimension(HXL3_COINCIDENT)
+               ? is_cone(g1) && is_cone(g2)
+               : d.is_dimension(HXL3_TANGENT) && (g1.geometry->is_plane() || g2.geometry->is_plane());
+  }
+  static tie::end apex_or(const HXL3_g_node& g, const tie::end& end) {
+    if (!is_cone(g)) return end;
+    return {end.on, shape::point, HXL3_cone_3d(*g.geometry).apex() - end.from, {}, end.from};
+  }
 
   // False when it is nothing of this kind.
   static bool say_what_it_asks(tie& found, const HXL3_d_node& d) {
     constexpr double right_angle = std::numbers::pi / 2.0;
     const bool have_directions = !found.has(shape::point), have_planes = found.has(shape::plane);
     HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
-    HXL3_g_node* const rounded = g1.geometry->has_radius() ? &g1 : g2.geometry->has_radius() ? &g2 : nullptr;
+    const bool have_cones = is_cone(g1) || is_cone(g2);
+    const bool are_round = have_cones || g1.geometry->has_radius() || g2.geometry->has_radius();
     double value = 0.0;
     switch (d.dimension_type()) {
       case HXL3_PARALLEL: found.angle = 0.0; return have_directions;
@@ -73,21 +92,45 @@ class tie_reader {
         return true;
       case HXL3_COINCIDENT:
       case HXL3_CONCENTRIC:
-        if (!d.is_concentric() || (rounded && have_planes)) return false;
-        found.gap = 0.0;
+        if (are_round && have_planes) return false;
+        if (d.is_concentric() || (is_cone(g1) && is_cone(g2)))
+          found.gap = 0.0;
+        else if (!say_touching(found, g1, g2))
+          return false;
         break;
       case HXL3_DISTANCE:
-        if (rounded || !d.stated_value(value)) return false;
+        if (!ends_at_centre(d, g1) || !ends_at_centre(d, g2) || !d.stated_value(value)) return false;
         found.gap = std::abs(value);
         if (found.is_all(shape::line)) return true;  // they may cross
         break;
       case HXL3_TANGENT:
-        if (!have_planes || !rounded || !has_known_radius(*rounded)) return false;
-        found.gap = rounded->geometry->radius();
+        if (have_cones && have_planes) {
+          const HXL3_g_node& cone = is_cone(g1) ? g1 : g2;
+          found.angle = right_angle - std::asin(cone.geometry->cone_sin_alpha());
+          return true;
+        }
+        if (!say_touching(found, g1, g2)) return false;
+        if (found.is_all(shape::line)) return true;
         break;
       default: return false;
     }
     if (have_directions) found.angle = found.ends[0].is == found.ends[1].is ? 0.0 : right_angle;
+    return true;
+  }
+  static bool ends_at_centre(const HXL3_d_node& d, const HXL3_g_node& g) {
+    return !is_cone(g) &&
+           (!g.geometry->has_radius() || d.dimension_data()->help_status(*g.geometry) == HXL3_DIM_TO_CENTRE);
+  }
+  static bool say_touching(tie& found, HXL3_g_node& g1, HXL3_g_node& g2) {
+    const auto has_known_radius = [](HXL3_g_node& g) {
+      return !is_cone(g) && !g.radius_free() && g.radius_entries.is_empty();
+    };
+    if (!has_known_radius(g1) || !has_known_radius(g2)) return false;
+    const double radius1 = g1.geometry->radius_or_none(), radius2 = g2.geometry->radius_or_none();
+    if (radius1 > 0.0 && radius2 > 0.0)
+      found.either_gap = {radius1 + radius2, std::abs(radius1 - radius2)};
+    else
+      found.gap = radius1 + radius2;
     return true;
   }
 
@@ -133,8 +176,7 @@ std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& l
   if (HXL3_angular_resolution() > coarse) return {};
   std::vector<HXL3_certain_tie> ties;
   tie_reader reader(linked);
-  for (HXL3_d_node* d : linked.constraints)
-    if (const std::optional<tie> found = reader.read(*d)) ties.push_back(*found);
+  for (HXL3_d_node* d : linked.constraints) reader.read(*d, ties);
   return ties;
 }
 
@@ -142,11 +184,14 @@ void HXL3_leave_out_loose(std::vector<HXL3_certain_tie>& ties) {
   for (std::size_t before = 0; before != ties.size();) {
     before = ties.size();
     std::vector<int> counts;
-    for (const tie& each : ties)
+    const HXL3_d_node* last = nullptr;  // its ties follow each other
+    for (const tie& each : ties) {
+      if (each.by == std::exchange(last, each.by)) continue;
       for (const tie::end& end : each.ends) {
         if (end.on >= std::ssize(counts)) counts.resize(end.on + 1);
         ++counts[end.on];
       }
+    }
     std::erase_if(ties, [&counts](const tie& each) {
       return std::ranges::any_of(each.ends,
                                  [&](const tie::end& end) { return end.on > 0 && counts[end.on] == 1; });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -23,11 +24,14 @@ struct HXL3_certain_tie {
     shape is;
     HXL3_vec_3d at;  // from a place on the body
     HXL3_dir_3d along;
+    HXL3_vec_3d from = {};  // that place
   };
   end ends[2];
   std::optional<double> angle;  // between their directions, whichever way they point
   std::optional<double> gap;    // where they are nearest
   HXL3_d_node* by = nullptr;    // none when it follows from others
+  // Where it isn't known which one: what is round can touch the other from outside or inside.
+  std::optional<std::array<double, 2>> either_gap = {};
 
   bool has(shape asked) const { return ends[0].is == asked || ends[1].is == asked; }
   bool is_all(shape asked) const { return ends[0].is == asked && ends[1].is == asked; }

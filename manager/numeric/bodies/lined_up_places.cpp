@@ -51,10 +51,8 @@ class moved_body {
 // In the order of the ties: what is known comes first, and stays.
 std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t count) {
   std::vector<moved_body> bodies(count);
-  for (const tie& each : ties) {
-    bodies[each.ends[0].on].start_from(each.by->given_g_node_1()->geometry->position() - each.ends[0].at);
-    bodies[each.ends[1].on].start_from(each.by->given_g_node_2()->geometry->position() - each.ends[1].at);
-  }
+  for (const tie& each : ties)
+    for (const tie::end& end : each.ends) bodies[end.on].start_from(end.from);
   bodies.front().hold();
   return bodies;
 }
@@ -117,7 +115,8 @@ class line_up_search {
     const auto is_held = [&](const tie::end& end) { return shared.on(end.on) && bodies[end.on].is_turned(); };
     const auto at = [&bodies](const tie::end& end) { return bodies[end.on].place_of(end.at); };
     for (tie& each : ties) {
-      if (!each.is_all(tie::shape::point) || !is_held(each.ends[0]) || !is_held(each.ends[1])) continue;
+      if (!each.gap || !each.is_all(tie::shape::point) || !is_held(each.ends[0]) || !is_held(each.ends[1]))
+        continue;
       const double across = length(cross(at(each.ends[0]) - at(each.ends[1]), along));
       if (across > *each.gap + HXL3_near_length(across)) return false;
       each.gap = std::sqrt(std::max(0.0, *each.gap * *each.gap - across * across));
