@@ -179,20 +179,22 @@ bool has_no_wrong_side(HXL3_v_node* v) {
   return d && HXL3_has_no_wrong_side(*d);
 }
 
+constexpr double nearly_parallel = 0.02;  // drawn like that, it is meant to be
+
 // Nothing has to be turned over, as it may have to be where all was drawn anywhere. From where a distance to
-// a circle counts depends on what is parallel, which isn't known yet.
+// a circle counts depends on whether the other is parallel to it.
 bool is_drawn_as_it_lies(HXL3_v_node* v) {
   constexpr double hardly = 0.3;
   const HXL3_d_node* d = v->as_d_node();
   if (!d) return v->as_r_node();
   if (d->is_dimension(HXL3_SYMMETRIC)) return false;
   const HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
-  const bool has_circle = end1.type == HXL3_g_node_type::circle || end2.type == HXL3_g_node_type::circle;
-  if (has_circle && d->is_dimension(HXL3_DISTANCE)) return false;
   const HXL3_geometry &first = *end1.geometry, &second = *end2.geometry;
   if (!first.has_direction() || !second.has_direction()) return true;
   const HXL3_phase_scope as_drawn(0);
   const double sine = HXL3_direction_sine(first, second);
+  const bool has_circle = end1.type == HXL3_g_node_type::circle || end2.type == HXL3_g_node_type::circle;
+  if (has_circle && d->is_dimension(HXL3_DISTANCE)) return sine < nearly_parallel;
   return d->implies_parallel() ? sine < hardly : !d->implies_perpendicular() || sine > 1.0 - hardly;
 }
 
@@ -217,7 +219,19 @@ bool is_told_of_many(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   if (!d || !d->is_dimension(HXL3_DISTANCE)) return true;
   const HXL3_geometry &first = *d->given_g_node_1()->geometry, &second = *d->given_g_node_2()->geometry;
-  return !first.has_direction() || !second.has_direction() || HXL3_directions_parallel(first, second);
+  return !first.has_direction() || !second.has_direction() ||
+         HXL3_direction_sine(first, second) < nearly_parallel;
+}
+
+// More than can be looked at one by one. Some of what they join can still move.
+bool do_many_contradict(const std::vector<HXL3_v_node*>& pulling, const HXL3_linked_nodes& linked,
+                        const HXL3_linked_nodes& moving, HXL3_impossible_few& impossible) {
+  // What presses in a straight line only does so until something gives way to a side.
+  if (std::ranges::all_of(pulling, HXL3_is_about_points))
+    return HXL3_kind_of_ring(pulling) != HXL3_ring_kind::closing ||
+           HXL3_mobility(moving).freedoms_left() == 0;
+  return std::ranges::all_of(pulling, is_told_of_many) &&
+         !impossible.have_place(pulling, linked, HXL3_look::first);
 }
 
 int freedoms_of(HXL3_basic_g_node* node) {
@@ -292,9 +306,15 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look)
   if (unmet == all.constraints.end()) return false;
   if (!HXL3_impossible_few::find_known(**unmet, all).empty()) return true;
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
-  if (contradicting.empty() || !HXL3_impossible_few().find(contradicting, all, false)) return false;
+  // Of more, a search for all finds hardly another place than one for those that pull.
+  constexpr std::size_t many = 100;
+  const bool are_among_many = all.constraints.size() > many;
+  HXL3_impossible_few impossible;
+  if (are_among_many && contradicting.size() > most_tried)
+    return do_many_contradict(contradicting, all, all, impossible);
+  if (contradicting.empty() || !impossible.find(contradicting, all, false)) return false;
   return are_few(contradicting, all, has_no_wrong_side) ||
-         (!is_last_look && contradicting.size() <= most_tried);
+         ((!is_last_look || are_among_many) && contradicting.size() <= most_tried);
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -489,7 +509,10 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (contradicting.empty() && are_bodies_alone && linked.constraints.size() <= most_tried)
         contradicting = {*unmet};
       if (contradicting.empty()) break;
+      const std::vector<HXL3_v_node*> pulling = contradicting;
       if (!impossible_.find(contradicting, linked, true)) continue;
+      // What forbids them other places wasn't found. Then it is told what pulls at this one.
+      if (contradicting.size() > most_tried) contradicting = pulling;
       if (!go_where_all_hold(linked)) has_found |= take_up_as_drawn(std::move(contradicting), linked);
       break;
     }
@@ -505,7 +528,7 @@ bool HXL3_contradictions::go_where_all_hold(const HXL3_linked_nodes& linked) con
 }
 
 bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
-  constexpr std::size_t most_lost = 100;
+  constexpr std::size_t most_lost = 1000;
   if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
   const auto leads_there = [&lost](HXL3_v_node* v) {
     return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
@@ -535,17 +558,11 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   leave_out_repeated(contradicting);
-  if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, HXL3_is_about_points)) {
-    // What presses in a straight line only does so until something gives way to a side.
-    const bool can_buckle = HXL3_kind_of_ring(contradicting) == HXL3_ring_kind::closing &&
-                            HXL3_mobility(alone).freedoms_left() > 0;
-    return !can_buckle && take_up_as_drawn(std::move(contradicting), around);
-  }
   if (contradicting.empty() && around.nodes.size() <= most_tried)
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
-  if (contradicting.size() > most_tried && std::ranges::all_of(contradicting, is_told_of_many))
-    return !impossible_.have_place(contradicting, around, HXL3_look::first) &&
+  if (contradicting.size() > most_tried)
+    return do_many_contradict(contradicting, around, alone, impossible_) &&
            take_up_as_drawn(std::move(contradicting), around);
   return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
          are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
@@ -556,7 +573,14 @@ bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& 
   if (make_room(found.few.constraints)) return true;
   if (found.few.nodes.empty()) return false;
   found.node = find_at_fault(found.few, linked.constraints);
-  found.stays = found.node && can_stay(*found.node, linked, found.few.constraints);
+  // One that stays forbids others their places, too, where many hang together: first it may be enough to
+  // leave out one of the constraints.
+  const auto is_met_again = [&found](const contradiction& each) {
+    return contains(each.few.nodes, found.node);
+  };
+  const bool may_stay =
+      found.few.constraints.size() <= most_tried || std::ranges::any_of(found_, is_met_again);
+  found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints);
   found_.push_back(std::move(found));
   choose_left_out();
   return true;
