@@ -84,6 +84,13 @@ void HXL3_idimension_system::loosen_bodies() {
   if (node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
     for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
       if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->follow_points();
+  // Which way directions look may have been inferred from it, too.
+  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+    HXL3_g_node* g = node.as_any_g_node();
+    if (!g) return;
+    g->geometry->relations() = {};
+    g->geometry->set_geometry_mark(0);
+  });
 }
 
 namespace {

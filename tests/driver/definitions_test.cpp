@@ -369,6 +369,65 @@ TEST(verdict, on_a_wrong_length_in_a_scaffold_blames_only_what_leads_there) {
   EXPECT_EQ(std::ranges::count_if(ties, is_blamed_here), 1);
 }
 
+// Beside a contradiction, directions may have been inferred from it. Then the finger would be told that it
+// can't stand on its side of the palm, and fly off.
+TEST(verdict, on_a_wrong_distance_leaves_a_robot_where_it_is) {
+  struct joint {
+    vec at, along;
+  };
+  const joint joints[] = {{{0, 0, 4}, z},   {{0, 0, 10}, y},  {{0, 0, 30}, y}, {{6, 0, 30}, x},
+                          {{20, 0, 30}, y}, {{26, 0, 30}, x}, {{28, 0, 30}, x}};
+  application app;
+  std::vector<dimension*> mates;
+  const auto lay = [&](geometry* face, geometry* on) {
+    mates.push_back(app.coincident(face, on)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN));
+  };
+  const auto keep = [&](geometry* face, geometry* from, double value, HXL3_alignment how,
+                        HXL3_half_space side) {
+    mates.push_back(app.distance(face, from, value)->aligned(how)->on_side(face, side));
+  };
+  geometry *const floor = app.plane({0, 0, 4}, z), *const back = app.plane({-5, 0, 0}, -x),
+                  *const side = app.plane({0, -5, 0}, -y);
+  geometry *axis = app.line(joints[0].at, z), *face = app.plane(joints[0].at, z), *shoulder = nullptr;
+  app.fixed(app.set({floor, back, side, axis, face}));
+  for (int i = 0; i < 6; ++i) {
+    const auto& [at, along] = joints[i];
+    geometry *const hole = app.line(at, along), *const bottom = app.plane(at, -along);
+    mates.push_back(app.coincident(axis, hole)->aligned());
+    lay(bottom, face);
+    axis = app.line(joints[i + 1].at, joints[i + 1].along);
+    face = app.plane(joints[i + 1].at, joints[i + 1].along);
+    if (i == 0) shoulder = axis;
+    app.set({hole, bottom, axis, face});
+  }
+  // The palm holds a work-piece, and has a finger.
+  geometry *const palm_back = app.plane({28, 0, 30}, -x), *const palm_front = app.plane({30, 0, 30}, x),
+                  *const palm_side = app.plane({29, 2, 30}, y), *const palm_top = app.plane({29, 0, 32}, z),
+                  *const palm_axis = app.line({28, 0, 30}, x), *const tip = app.point({33, 0, 30});
+  app.set({palm_back, palm_front, palm_side, palm_top, palm_axis, tip});
+  lay(palm_back, face);
+  mates.push_back(app.coincident(palm_axis, axis)->aligned());
+  geometry *const finger_back = app.plane({30, 1, 30}, -x), *const finger_side = app.plane({32, 0.7, 30}, -y),
+                  *const finger_top = app.plane({32, 1, 31}, z);
+  app.set({finger_back, finger_side, finger_top});
+  lay(finger_back, palm_front);
+  keep(finger_top, palm_top, 1, HXL3_ALIGNMENT_ALIGN, HXL3_HALF_SPACE_POSITIVE);
+  keep(finger_side, palm_side, 1.3, HXL3_ALIGNMENT_ANTI_ALIGN, HXL3_HALF_SPACE_NEGATIVE);
+  geometry *const work_bottom = app.plane({34, 0, 28}, -z), *const work_back = app.plane({33, 0, 30}, -x),
+                  *const work_side = app.plane({34, -0.7, 30}, -y), *const spot = app.point({33, 0, 30});
+  app.set({work_bottom, work_back, work_side, spot});
+  keep(work_bottom, floor, 24, HXL3_ALIGNMENT_ANTI_ALIGN, HXL3_HALF_SPACE_POSITIVE);
+  keep(work_back, back, 38, HXL3_ALIGNMENT_ALIGN, HXL3_HALF_SPACE_POSITIVE);
+  keep(work_side, side, 4.3, HXL3_ALIGNMENT_ALIGN, HXL3_HALF_SPACE_POSITIVE);
+  mates.push_back(app.coincident(tip, spot));
+  mates.push_back(app.parallel(palm_front, work_back)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN));
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  app.distance(shoulder, palm_side, 6.4);
+  app.evaluate();
+  for (dimension* each : mates) EXPECT_TRUE(app.satisfied(each));
+}
+
 // --- The balance of freedoms ---
 
 struct balance {
