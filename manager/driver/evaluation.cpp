@@ -339,15 +339,11 @@ namespace {
 
 // With other values, what has contradicted a merged body may hold it, too.
 bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
-  const auto is_merged = [](const HXL3_g_node* end) {
-    const HXL3_set_g_node* set = end->rigid_set();
-    return set && !set->merged_sets.empty();
-  };
   for (const HXL3_d_node& d : lists.d_nodes) {
     const HXL3_d_node_status found = d.reported.current;
     const bool has_failed = found != HXL3_D_SOLVED && found != HXL3_D_BETWEEN_SET_MEMBERS;
     if (has_failed && !d.is_internal() && !d.between_known &&
-        (is_merged(d.given_g_node_1()) || is_merged(d.given_g_node_2())))
+        (HXL3_is_merged(*d.given_g_node_1()) || HXL3_is_merged(*d.given_g_node_2())))
       return true;
   }
   return false;

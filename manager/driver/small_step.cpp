@@ -14,6 +14,7 @@
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/outward_order.h"
@@ -145,6 +146,13 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   const bool is_contradictory = !contradictions_->is_empty();
   if (is_contradictory && !is_only_led) return small_step::impossible;  // it may end with these changes
   if (!outward_order_->is_known()) return small_step::leaves_others;
+  // The order knows a merged body by what leads to it from outside, not by what holds its parts to each
+  // other.
+  const auto has_left_others = [](HXL3_basic_g_node* node) {
+    const HXL3_g_node* g = node->as_any_g_node();
+    return g && HXL3_is_merged(*g);
+  };
+  if (std::ranges::any_of(changes.geometry(), has_left_others)) return small_step::impossible;
   const bool is_all = outward_order_->covers(changes);
 
   HXL3_set_phase(1);

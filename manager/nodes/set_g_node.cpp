@@ -234,3 +234,8 @@ void HXL3_set_g_node::rebase_free_members() {
   for (HXL3_set_g_node* set : merged_sets)
     set->geometry->set_transform(geometry->current_transform() * set->merged_place->in_outer_set);
 }
+
+bool HXL3_is_merged(const HXL3_g_node& member) {
+  const HXL3_set_g_node* set = member.rigid_set();
+  return set && !set->merged_sets.empty();
+}

@@ -107,6 +107,9 @@ class HXL3_set_g_node : public HXL3_g_node {
   std::vector<HXL3_split_marker_g_node*> markers;   // that place parts of it, oldest first
 };
 
+// Whether others were merged with its rigid set.
+bool HXL3_is_merged(const HXL3_g_node& member);
+
 // The members that have yet to be placed with the set.
 inline auto HXL3_members_to_place(const HXL3_set_g_node& set) {
   return HXL3_views(HXL3_live_entries(set.member_list), [](HXL3_si_node& entry) {

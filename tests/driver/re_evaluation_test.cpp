@@ -507,4 +507,34 @@ TEST(re_evaluation, tells_that_a_torus_has_no_other_radius) {
   EXPECT_NE(app.status(radius), HXL3_D_SOLVED);
 }
 
+// A slide near its dead point is solved by the graph, where the frame becomes one with the floor and the
+// slide with both.
+TEST(re_evaluation, brings_back_a_body_that_has_become_one_with_others) {
+  application app;
+  const vec slope = unit({1, 2, 3}), start = {0, -4, 0}, beam = {0, 2, 0};
+  auto *floor = app.plane({}, z), *rail = app.line(start, x), *mark = app.point({}), *post = app.line({}, z),
+       *sill = app.line(beam, x);
+  app.fixed(app.set({floor, rail, mark, post, sill}));
+  auto *frame_post = app.line({}, z), *frame_sill = app.line(beam, x), *side = app.plane({}, slope);
+  app.set({frame_post, frame_sill, side});
+  auto *foot = app.plane({}, z), *groove = app.line(start, x), *knob = app.point({0.1, -4, 0}),
+       *face = app.plane(2 * slope, slope);
+  geometry* slide = app.set({foot, groove, knob, face});
+  const auto push = [slide](const motion& by) {
+    for (geometry* each : slide->members) each->move(by);
+  };
+  app.coincident(post, frame_post);
+  app.coincident(sill, frame_sill);
+  app.coincident(floor, foot);
+  app.coincident(rail, groove);
+  app.distance(knob, mark, std::hypot(0.1, 4));
+  app.distance(face, side, 2);
+  push(motion::translation({0.2, 0.2, 0.1}) * motion::rotation({}, slope, 0.05));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  push(motion::translation({0.3, 0.2, 0.1}));
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
