@@ -110,15 +110,10 @@ HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3
   return {side(g1), side(g2)};
 }
 
-// What touches is as near from either side, unless all of it lies on one of a plane, cylinder or sphere, or
-// outside of a torus.
+// What touches is as near from either side, unless all of it lies on one.
 bool touches_on_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  const HXL3_asked_sides sides = HXL3_sides_asked_by(dimension, g1, g2);
-  const auto has_side = [](const HXL3_geometry& g, int side, const HXL3_geometry& other) {
-    const bool is_solid = g.n_parameters() == 0 || (g.declared_kind() == kind::torus && side > 0);
-    return side != 0 && is_solid && other.solving_kind() != kind::point;
-  };
-  return has_side(g1, sides[0], g2) || has_side(g2, sides[1], g1);
+  const auto [side1, side2] = HXL3_sides_asked_by(dimension, g1, g2);
+  return (side1 != 0 && g2.solving_kind() != kind::point) || (side2 != 0 && g1.solving_kind() != kind::point);
 }
 
 }  // namespace
@@ -361,11 +356,17 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
     return HXL3_help_placement::agreed;
   }
   if (HXL3_ends_where_nearest(dimension, g1, g2)) {
-    const HXL3_nearest_places found =
-        HXL3_find_nearest_places(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2),
-                                 HXL3_sides_asked_by(dimension, g1, g2));
+    HXL3_moving_pair pair(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2),
+                          HXL3_sides_asked_by(dimension, g1, g2));
+    HXL3_nearest_places found = pair.nearest_places();
+    // What cuts a surface is 0 apart from it, too. What only touches it can get away at once.
+    if (HXL3_is_zero_length(dimension.value()) && HXL3_is_zero_length(found.apart))
+      found = pair.places_for(0.0, 1e5 * HXL3_linear_resolution());
     found.place(place1, place2);
-    return found.apart >= 0.0 ? HXL3_help_placement::agreed : HXL3_help_placement::reversed;
+    if (found.apart >= -HXL3_linear_resolution()) return HXL3_help_placement::agreed;
+    // Where they cut each other, no places tell how far they are from the asked side.
+    const bool do_meet = HXL3_is_zero_length(distance(found.first, found.second));
+    return do_meet ? HXL3_help_placement::failed : HXL3_help_placement::reversed;
   }
   if (dimension.type() == HXL3_TANGENT && HXL3_find_parallel_places(g1, place1, g2, place2))
     return HXL3_help_placement::agreed;

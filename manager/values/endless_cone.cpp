@@ -239,20 +239,21 @@ std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_for_way_out(const
     if (away == never) return std::nullopt;
   }
   if (away <= HXL3_angular_resolution()) return std::nullopt;
+  constexpr double more = 0.01;  // so that they don't meet again far off
   const HXL3_dir_3d axis = length(normal) > HXL3_singular ? unit(normal) : any_perpendicular(axis_);
-  return turn{oriented(leads_in, axis), away};
+  return turn{oriented(leads_in, axis), away + more};
 }
 
 std::vector<HXL3_vec_3d> HXL3_endless_cone::ways_out(const HXL3_moving_place& other,
                                                      const HXL3_free_directions& slides) const {
-  std::vector<HXL3_vec_3d> ways{-axis_};
+  std::vector<HXL3_vec_3d> ways{-axis_, axis_};  // the latter leads into it
   const auto add = [&ways](const std::array<HXL3_vec_3d, 2>& normals) {
     if (length(normals[0]) > 0.0) ways.insert(ways.end(), normals.begin(), normals.end());
   };
   if (other.is_cone()) {
     const HXL3_endless_cone second(other);
     add(common_normals(second));
-    ways.insert(ways.end(), {axis_, second.axis_, -second.axis_});  // into the one that is wider
+    ways.insert(ways.end(), {second.axis_, -second.axis_});
   } else if (slides.count() == 1) {
     add(normals_across(slides[0]));
   } else {

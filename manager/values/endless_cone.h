@@ -39,8 +39,9 @@ class HXL3_endless_cone {
   void shift(const HXL3_vec_3d& way) { apex_ += way; }
 
   // By how much what slides, or another cone, has to turn until a shift can take it out, and about which
-  // axis: as long as they have a way in common, they cut each other somewhere. None when a shift is enough,
-  // or nothing helps. The sides are those on which each shall have the other, see HXL3_asked_sides.
+  // axis: as long as they have a way in common, they cut each other somewhere. It is a bit more than it has
+  // to be, so that they don't meet again far off. None when a shift is enough, or nothing helps. The sides
+  // are those on which each shall have the other, see HXL3_asked_sides.
   struct turn {
     HXL3_dir_3d axis;
     double angle = 0.0;

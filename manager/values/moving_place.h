@@ -69,6 +69,9 @@ class HXL3_moving_place {
   // Answers whether its places aren't where they were.
   bool change_radius(double radius);
   int slide_count() const { return slide_count_; }
+  bool is_tube() const {  // endless, and closed around what is in it
+    return slide_count_ == 1 && (value_.cyl() || (value_.swp() && leads_round_[0]));
+  }
   HXL3_vec_3d slide(int i) const { return motion_.rotation * slides_[i]; }
   HXL3_surface_evaluation evaluate_at_start(const parameters& at, const pieces_at& on) const;
   HXL3_surface_evaluation moved(const HXL3_surface_evaluation& from_start) const;

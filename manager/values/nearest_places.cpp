@@ -14,12 +14,13 @@ namespace {
 // What is outside of a round one is so by its core, unless the other one has it inside.
 std::array<bool, 2> told_by_normal(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
                                    const HXL3_asked_sides& sides) {
-  const auto is_bent = [](const HXL3_geo_3d& value, int side) {
-    return side != 0 &&
-           (value.swp() || (value.sur() && (side < 0 || value.g_type() != HXL3_g_node_type::torus)));
+  const auto is_bent = [](const HXL3_geo_3d& value, int side, const HXL3_geo_3d& other) {
+    const bool has_core = value.g_type() == HXL3_g_node_type::torus && (side > 0 || other.sph());
+    return side != 0 && (value.swp() || value.sur()) && !has_core;
   };
   const auto is_outside = [](const HXL3_geo_3d& value, int side) { return side > 0 && !value.pla(); };
-  const bool is_first_bent = is_bent(first, sides[0]), is_second_bent = is_bent(second, sides[1]);
+  const bool is_first_bent = is_bent(first, sides[0], second),
+             is_second_bent = is_bent(second, sides[1], first);
   return {is_first_bent || (is_second_bent && is_outside(first, sides[0])),
           is_second_bent || (is_first_bent && is_outside(second, sides[1]))};
 }
@@ -113,7 +114,9 @@ HXL3_nearest_places HXL3_moving_pair::within(int round, const HXL3_vec_3d& shift
   const HXL3_moving_place &drum = cores_.place_of(round), &other = cores_.place_of(1 - round);
   const HXL3_free_directions free(drum, drum);
   const double r1 = drum.radius(), r2 = other.radius();
-  const HXL3_vec_3d core = drum.evaluate({}).point + (round == 0 ? -shift : shift);
+  HXL3_vec_3d core = drum.evaluate({}).point + (round == 0 ? -shift : shift);
+  if (drum.count() > 0)  // a torus around a ball
+    core = cores_.nearest(shift).places[round].point - (round == 0 ? shift : HXL3_vec_3d());
   const bool has_end = !other.is_cone() && HXL3_free_directions(drum, other).count() == free.count();
   HXL3_farthest_place far{other.evaluate({}).point, free.across(other.evaluate({}).point - core)};
   if (has_end) far = HXL3_find_farthest_place(other, core, free);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <limits>
 #include <optional>
 
 #include "values/help_point.h"
@@ -44,9 +45,10 @@ class HXL3_moving_pair {
   HXL3_nearest_places nearest_places();
   // Where and which way they have to part or to approach to be so far apart, by the shortest shift: what
   // `apart` lacks of the distance is its length. So it is below 0 for two that cut each other, and not a
-  // number when they do so wherever they are shifted. From a cone that runs through what is endless, too, the
-  // second one has to turn first: about `turn`, by what is lacking as it is seen from that far off.
-  HXL3_nearest_places places_for(double distance);
+  // number when they do so wherever they are shifted. From a cone that runs through what is endless, too, and
+  // into a tube, the second one has to turn first: about `turn`, by what is lacking as it is seen from that
+  // far off. No shift is longer than the farthest one.
+  HXL3_nearest_places places_for(double distance, double farthest = std::numeric_limits<double>::infinity());
   const HXL3_moving_place& place_of(int end) const { return cores_.place_of(end); }
 
  private:
@@ -56,7 +58,7 @@ class HXL3_moving_pair {
   HXL3_nearest_places by_boundaries(const HXL3_vec_3d& shift);
   HXL3_nearest_places before_plane(int plane, const HXL3_vec_3d& shift);
   HXL3_nearest_places within(int round, const HXL3_vec_3d& shift);
-  bool find_way_out(const HXL3_nearest_places& nearest, double distance, double cut);
+  bool find_way_out(const HXL3_nearest_places& nearest, double distance, double cut, double farthest);
   double way_out(const HXL3_vec_3d& direction, double distance, double longest);
   // The places next to which others are looked for.
   struct places_at {

@@ -38,15 +38,17 @@ HXL3_vec_3d shortest_past(const std::vector<shift_limit>& limits) {
 
 }  // namespace
 
-HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
+HXL3_nearest_places HXL3_moving_pair::places_for(double asked, double farthest) {
+  // What touches a surface is 0 apart from it, and so is what cuts it: a bit farther off the two differ.
+  const bool is_by_normal = by_normal_[0] || by_normal_[1];
+  const double distance = is_by_normal ? std::max(asked, 1e4 * HXL3_linear_resolution()) : asked;
   HXL3_nearest_places nearest = nearest_places();
   const double missing = distance - nearest.apart;
   if (missing <= HXL3_linear_resolution()) return nearest;
   if (const std::optional<HXL3_endless_cone::turn> turn = cores_.turn_for_way_out(sides_)) {
-    // A bit more than it has to, so that they don't meet again far off.
-    constexpr double more = 0.01;
-    const double far_off = std::max(distance, -nearest.apart) / more;
-    nearest.apart = distance - far_off * (turn->angle + more);
+    // As seen from far off: whatever shift follows once it has turned, less is lacking then.
+    const double far_off = HXL3_current_globals().model_size / std::min(turn->angle, 0.01);
+    nearest.apart = asked - far_off * turn->angle;
     nearest.turn = far_off * turn->axis;
     return nearest;
   }
@@ -54,16 +56,16 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
     if (sides_[end] != 0 && cores_.place_of(end).value().pla()) return nearest;
     if (sides_[end] < 0 && !by_normal_[end]) return go_on(missing * nearest.way, distance, 2.0 * missing);
   }
-  const double resolution = 1e-3 * missing;
+  const double resolution = 1e-3 * (is_by_normal ? std::min(missing, distance) : missing);
   // Outside of what is round, the cores count.
   const double depth = are_solid_ ? cores_.place_of(0).radius() + cores_.place_of(1).radius() : 0.0;
   const double cut = HXL3_linear_resolution() - depth;
-  if (std::abs(nearest.apart + depth) > resolution &&
+  if ((is_by_normal || std::abs(nearest.apart + depth) > resolution) &&
       nearest_places(missing * nearest.way).apart > distance - resolution)
     return nearest;
 
   look(care::roughly);
-  if (!has_way_out_ || !find_way_out(nearest, distance, cut)) {
+  if (!has_way_out_ || !find_way_out(nearest, distance, cut, farthest)) {
     has_way_out_ = false;
     look(care::everywhere);
     if (nearest.apart <= cut) nearest.apart = std::numeric_limits<double>::quiet_NaN();
@@ -72,18 +74,25 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double distance) {
   const double longest = 1.1 * std::max(length(*way_out_), missing);
   const HXL3_vec_3d shift = shortest_shift(*way_out_, distance, longest, cut, distance - resolution);
   look(care::everywhere);
-  const HXL3_nearest_places found = go_on(shift, distance, 2.0 * longest);
+  HXL3_nearest_places found = go_on(shift, distance, 2.0 * longest);
   way_out_ = (distance - found.apart) * found.way;
+  if (asked < distance) {  // back along the gap
+    const HXL3_vec_3d gap = found.second + *way_out_ - found.first,
+                      back = *way_out_ - (1.0 - asked / distance) * gap;
+    found.apart = asked - length(back);
+    found.way = unit_or(back, unit(gap));
+  }
   return found;
 }
 
 // The places beside the nearest ones don't let them part that far. So out by another way: the one of the last
 // time, or else past the other, or through it if that is shorter.
-bool HXL3_moving_pair::find_way_out(const HXL3_nearest_places& nearest, double distance, double cut) {
+bool HXL3_moving_pair::find_way_out(const HXL3_nearest_places& nearest, double distance, double cut,
+                                    double farthest) {
   if (way_out_ && nearest_places(*way_out_).apart <= cut) way_out_.reset();
   if (!way_out_) {
     const double apart = distance + cores_.place_of(0).radius() + cores_.place_of(1).radius();
-    double out = HXL3_current_globals().model_size;
+    double out = std::min(farthest, HXL3_current_globals().model_size);
     // Where they touch, both sides are as near up to rounding, which shan't choose.
     constexpr double fully = 1.0 - 1e-6;
     const auto try_way = [&](const HXL3_vec_3d& way) {

@@ -749,6 +749,17 @@ HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_ve
 // --- Ways out ---
 
 std::optional<HXL3_endless_cone::turn> HXL3_place_search::turn_for_way_out(const std::array<int, 2>& sides) {
+  for (const int end : {0, 1}) {
+    const moving_place &tube = place_of(end), &other = place_of(1 - end);
+    if (sides[end] >= 0 || !tube.is_tube() || other.slide_count() != 1) continue;
+    // What is endless runs along the tube that it lies in.
+    const HXL3_vec_3d along = tube.slide(0), now = other.slide(0);
+    const HXL3_vec_3d normal = cross(now, dot(now, along) < 0.0 ? -along : along);
+    const double sine = length(normal);
+    if (sine < HXL3_angular_resolution()) continue;
+    const HXL3_dir_3d axis = unit(normal);
+    return HXL3_endless_cone::turn{end == 0 ? axis : -axis, std::atan2(sine, std::abs(dot(now, along)))};
+  }
   if (cone_end_ < 0) return std::nullopt;
   see();
   std::optional<HXL3_endless_cone::turn> turn =

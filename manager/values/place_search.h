@@ -29,7 +29,8 @@ class HXL3_place_search {
   void move(int end, const HXL3_transform_3d& motion, double radius);
   void change_shape(int end);
 
-  // How the second one has to turn before any shift can part it from a cone, to the asked sides of both.
+  // How the second one has to turn before any shift can take it to the asked sides of both: out of a cone, or
+  // into a tube.
   std::optional<HXL3_endless_cone::turn> turn_for_way_out(const std::array<int, 2>& sides);
   // If the second one is shifted. What is near enough needn't be the nearest.
   result nearest(const HXL3_vec_3d& shift = {}, double near_enough = 0.0);

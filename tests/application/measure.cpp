@@ -562,7 +562,8 @@ double gap_on_side(const shape& a, int side, const shape& b) {
   if (a.member && a.radius == 0) {
     const sampled sheet(a);
     std::vector<double> at;
-    const double apart = least_distance(sheet, other, &at) - b.radius;
+    double apart = least_distance(sheet, other, &at) - b.radius;
+    if (apart > 0 && apart < 1e-2 && touch(a, b)) apart = 0;  // as in `gap`
     const element here = sheet.evaluate(at.data()), there = other.evaluate(at.data() + sheet.over().size());
     const vec normal = normal_to(tangents(sheet, at.data()));
     return side * dot(across_slides(there.at - here.at, here, there), normal) >= 0 ? apart : -apart;

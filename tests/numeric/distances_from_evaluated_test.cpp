@@ -454,12 +454,13 @@ TEST(distance_from_evaluated, of_nothing_leaves_all_outside_of_a_torus) {
     }
 }
 
+curve_point wide_oval(double t) {
+  const double c = std::cos(t), s = std::sin(t);
+  return {{3 * c, 2 * s, 0}, {-3 * s, 2 * c, 0}, {-3 * c, -2 * s, 0}};
+}
+
 // On that side lies all of the other one: it is a ring, which would cut the surface in between.
 TEST(distance_from_evaluated, ends_on_the_asked_side_of_what_is_bent) {
-  const auto oval = [](double t) {
-    const double c = std::cos(t), s = std::sin(t);
-    return curve_point{{3 * c, 2 * s, 0}, {-3 * s, 2 * c, 0}, {-3 * c, -2 * s, 0}};
-  };
   const auto egg = [](double u, double v) {
     const double cu = std::cos(u), su = std::sin(u), cv = std::cos(v), sv = std::sin(v);
     return surface_point{{3 * cu * cv, 2 * su * cv, 2 * sv},   {-3 * su * cv, 2 * cu * cv, 0},
@@ -478,7 +479,7 @@ TEST(distance_from_evaluated, ends_on_the_asked_side_of_what_is_bent) {
                 },
                 [](const vec& p) { return std::hypot(p.x, p.y) < 1 + p.z; }},
                {[&](application& app) {
-                  return app.sweep(oval, {0, 0, 1}, {0, 2 * pi, true});
+                  return app.sweep(wide_oval, {0, 0, 1}, {0, 2 * pi, true});
                 },
                 [](const vec& p) { return std::hypot(p.x / 3, p.y / 2) < 1; }},
                {[&](application& app) {
@@ -487,15 +488,21 @@ TEST(distance_from_evaluated, ends_on_the_asked_side_of_what_is_bent) {
                 [](const vec& p) { return std::hypot(p.x / 3, p.y / 2, p.z / 2) < 1; }}};
   int i = 0;
   for (const auto& [make, is_inside] : cases) {
-    for (const vec& from : {vec{0.3, 0.2, 0.1}, vec{2.5, 0.4, 0.3}, vec{5, 4, 3}})
-      for (const auto side : {HXL3_HALF_SPACE_POSITIVE, HXL3_HALF_SPACE_NEGATIVE}) {
-        application app;
-        geometry *bent = app.fixed(make(app)), *ring = app.ellipse(from, {0, 0.6, 0.8}, {1, 0, 0}, 0.4, 0.2);
-        app.distance(ring, bent, 0.3)->to_boundary()->on_side(bent, side);
-        app.evaluate();
-        EXPECT_TRUE(app.satisfied()) << i << ' ' << from.x;
-        EXPECT_EQ(is_inside(ring->at), side == HXL3_HALF_SPACE_NEGATIVE) << i << ' ' << from.x;
-      }
+    for (const double value : {0.3, 0.0})
+      for (const vec& from : {vec{0.3, 0.2, 0.1}, vec{2.5, 0.4, 0.3}, vec{5, 4, 3}})
+        for (const auto side : {HXL3_HALF_SPACE_POSITIVE, HXL3_HALF_SPACE_NEGATIVE}) {
+          application app;
+          geometry *bent = app.fixed(make(app)),
+                   *ring = app.ellipse(from, {0, 0.6, 0.8}, {1, 0, 0}, 0.4, 0.2);
+          app.distance(ring, bent, value)->to_boundary()->on_side(bent, side);
+          app.evaluate();
+          EXPECT_TRUE(app.satisfied()) << i << ' ' << from.x;
+          for (double t = 0; t < 2 * pi; t += 0.1) {  // it touches in between
+            const vec minor = cross(ring->along, ring->major),
+                      place = ring->at + 0.4 * std::cos(t) * ring->major + 0.2 * std::sin(t) * minor;
+            EXPECT_EQ(is_inside(place), side == HXL3_HALF_SPACE_NEGATIVE) << i << ' ' << from.x;
+          }
+        }
     // A plane lies inside of none.
     application app;
     geometry *bent = app.fixed(make(app)), *plane = app.plane({0.3, 0.2, 0.1}, {0, 0.6, 0.8});
@@ -503,6 +510,21 @@ TEST(distance_from_evaluated, ends_on_the_asked_side_of_what_is_bent) {
     app.evaluate();
     EXPECT_NE(app.status(asked), HXL3_D_SOLVED) << i++;
   }
+}
+
+TEST(distance_from_evaluated, turns_what_is_endless_along_the_tube_that_it_lies_in) {
+  for (const double value : {0.3, 0.0})
+    for (const vec& at : {vec{0.3, 0.2, 0}, vec{5, 4, 3}}) {
+      application app;
+      auto *tube = app.fixed(app.sweep(wide_oval, {0, 0, 1}, {0, 2 * pi, true})),
+           *rod = app.cylinder(at, {0.6, 0, 0.8}, 0.5);
+      app.radius(rod, 0.5);
+      app.distance(rod, tube, value)->to_boundary()->on_side(tube, HXL3_HALF_SPACE_NEGATIVE);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << value << ' ' << at.x;
+      EXPECT_NEAR(std::abs(rod->along.z), 1, 1e-9) << value << ' ' << at.x;
+      EXPECT_LT(std::hypot(rod->at.x / 3, rod->at.y / 2), 1) << value << ' ' << at.x;
+    }
 }
 
 TEST(distance_from_evaluated, turns_a_cone_to_the_asked_side_of_a_plane) {

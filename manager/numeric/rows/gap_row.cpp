@@ -89,6 +89,15 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
   return found;
 }
 
+// Two that run along each other are as near everywhere. So neither turns the other.
+HXL3_vec_3d HXL3_gap_row::beside_its_middle(int end, const HXL3_vec_3d& place,
+                                            const HXL3_geometry_eval_cache& geometry) const {
+  const HXL3_moving_place &own = pair_.place_of(end), &other = pair_.place_of(1 - end);
+  const bool run_along = own.slide_count() == 1 && other.slide_count() == 1 &&
+                         length(cross(own.slide(0), other.slide(0))) < HXL3_angular_resolution();
+  return run_along ? place + dot(geometry.point - place, own.slide(0)) * own.slide(0) : place;
+}
+
 bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
   const HXL3_nearest_places now = find_places();
   if (!std::isfinite(now.apart)) return false;
@@ -97,8 +106,8 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
     equations[0].turn_apart(first_, second_, now.turn);
     return true;
   }
-  equations[0].push(second_, now.second, now.way);
-  equations[0].push(first_, now.first, -now.way);
+  equations[0].push(second_, beside_its_middle(1, now.second, *second_), now.way);
+  equations[0].push(first_, beside_its_middle(0, now.first, *first_), -now.way);
   equations[0].change(asked_, asked_.value() < 0.0 ? 1.0 : -1.0);
   equations[0].change(radius1_, -dot(now.way, outwards(*first_, now.first)));
   equations[0].change(radius2_, dot(now.way, outwards(*second_, now.second)));

@@ -33,6 +33,8 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   };
   std::array<HXL3_vec_3d, 2> points_of_shapes(const HXL3_nearest_places& places) const;
   HXL3_nearest_places find_places() const;
+  HXL3_vec_3d beside_its_middle(int end, const HXL3_vec_3d& place,
+                                const HXL3_geometry_eval_cache& geometry) const;
   const bool are_rigid_;
   const std::array<bool, 2> is_bent_;  // by others that are solved for
   mutable std::array<answer, 4> answers_;
