@@ -18,6 +18,7 @@
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/kept_sides.h"
+#include "numeric/bodies/linked_blocks.h"
 #include "numeric/bodies/mobility.h"
 #include "numeric/bodies/plane_rings.h"
 #include "numeric/bodies/point_rings.h"
@@ -499,12 +500,13 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
     for (int i = 0; i < most_looks; ++i) {
       const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
       if (unmet == linked.constraints.end()) break;
-      std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, linked);
+      const HXL3_linked_nodes ring = HXL3_find_ring_around(**unmet, linked);
+      std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, ring);
       if (!contradicting.empty()) {
         has_found |= take_up_as_drawn(std::move(contradicting), linked);
         break;
       }
-      contradicting = HXL3_mobility(linked).find_contradicting();
+      contradicting = HXL3_mobility(ring).find_contradicting();
       leave_out_repeated(contradicting);
       if (contradicting.empty() && are_bodies_alone && linked.constraints.size() <= most_tried)
         contradicting = {*unmet};

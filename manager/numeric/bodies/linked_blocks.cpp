@@ -13,52 +13,71 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/linked_nodes.h"
 
 namespace {
+
+// Numbers of bodies and constraints. Body 0 is all that is known.
+struct ring {
+  int top;                               // on which it hangs
+  std::vector<int> bodies, constraints;  // without the top
+};
+
+// Each before those that hang on it. What ties a body only to itself is in none.
+std::vector<ring> find_rings(const std::vector<std::set<int>>& joined, int body_count) {
+  std::map<std::array<int, 2>, std::vector<int>> ties;
+  for (int i = 0; i < std::ssize(joined); ++i)
+    for (const int a : joined[i])
+      for (const int b : joined[i])
+        if (a < b) ties[{a, b}].push_back(i);
+  if (ties.empty() || ties.begin()->first[0] > 0) ties[{0, 1}] = {};  // nothing is: the first one stays
+  HXL3_graph graph{body_count, {}};
+  for (const auto& [ends, constraints] : ties) graph.edges.push_back(ends);
+  std::vector<ring> rings;
+  for (const HXL3_graph_block& each : HXL3_find_blocks(graph, body_count) | std::views::reverse) {
+    ring& found = rings.emplace_back(ring{each.top(), {}, {}});
+    std::set<int> known;  // a symmetry ties three
+    for (const HXL3_graph_arc& arc : each.arcs) {
+      if (arc.leads_on) found.bodies.push_back(arc.head);
+      for (const int constraint : ties[graph.edges[arc.edge]])
+        if (known.insert(constraint).second) found.constraints.push_back(constraint);
+    }
+  }
+  return rings;
+}
+
+using numbering = std::unordered_map<const HXL3_basic_g_node*, int>;
+numbering number(const auto& nodes) {
+  numbering numbers;
+  for (const auto* node : nodes) numbers.emplace(node, static_cast<int>(numbers.size()) + 1);
+  return numbers;
+}
+// Others are known.
+std::set<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
+  std::set<int> joined;
+  for (HXL3_g_node* end : HXL3_ends_of(d)) {
+    if (!end) continue;
+    const auto found = numbers.find(HXL3_free_body_of(*end));
+    joined.insert(found == numbers.end() ? 0 : found->second);
+  }
+  return joined;
+}
 
 struct block {
   HXL3_linked_bodies linked;
   HXL3_g_node* top;  // on which it hangs; none when that is known
 };
 
-// Each before those that hang on it. What ties a body only to itself is in none.
 std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
-  // All that is known counts as one body. It comes first, since the walk begins there.
-  const std::set<HXL3_g_node*> free(linked.bodies.begin(), linked.bodies.end());
-  std::vector<std::set<HXL3_g_node*>> joined;
-  for (const HXL3_d_node* d : linked.constraints) {
-    std::set<HXL3_g_node*>& here = joined.emplace_back();
-    for (HXL3_g_node* end : HXL3_ends_of(*d)) {
-      if (!end) continue;
-      HXL3_g_node* body = HXL3_free_body_of(*end);
-      here.insert(free.contains(body) ? body : nullptr);
-    }
-  }
-  std::vector<HXL3_g_node*> bodies = linked.bodies;
-  if (std::ranges::any_of(joined, [](const auto& some) { return some.contains(nullptr); }))
-    bodies.insert(bodies.begin(), nullptr);
-  std::unordered_map<const HXL3_g_node*, int> vertices;
-  for (const HXL3_g_node* body : bodies) vertices.emplace(body, static_cast<int>(vertices.size()));
-
-  std::map<std::array<int, 2>, std::vector<HXL3_d_node*>> ties;
-  for (std::size_t i = 0; i < joined.size(); ++i)
-    for (const HXL3_g_node* a : joined[i])
-      for (const HXL3_g_node* b : joined[i])
-        if (vertices[a] < vertices[b]) ties[{vertices[a], vertices[b]}].push_back(linked.constraints[i]);
-  const int count = static_cast<int>(bodies.size());
-  HXL3_graph graph{count, {}};
-  for (const auto& [ends, constraints] : ties) graph.edges.push_back(ends);
-
+  const numbering numbers = number(linked.bodies);
+  std::vector<std::set<int>> joined;
+  for (const HXL3_d_node* d : linked.constraints) joined.push_back(joined_by(*d, numbers));
   std::vector<block> blocks;
-  for (const HXL3_graph_block& each : HXL3_find_blocks(graph, count) | std::views::reverse) {
-    auto& [alone, top] = blocks.emplace_back(block{{.radii = linked.radii}, bodies[each.top()]});
-    if (top) alone.bodies.push_back(top);
-    std::set<const HXL3_d_node*> known;  // a symmetry ties three
-    for (const HXL3_graph_arc& arc : each.arcs) {
-      if (arc.leads_on) alone.bodies.push_back(bodies[arc.head]);
-      for (HXL3_d_node* d : ties[graph.edges[arc.edge]])
-        if (known.insert(d).second) alone.constraints.push_back(d);
-    }
+  for (const ring& each : find_rings(joined, static_cast<int>(linked.bodies.size()) + 1)) {
+    auto& [alone, top] = blocks.emplace_back(block{{.radii = linked.radii}, nullptr});
+    if (each.top > 0) alone.bodies.push_back(top = linked.bodies[each.top - 1]);
+    for (const int body : each.bodies) alone.bodies.push_back(linked.bodies[body - 1]);
+    for (const int constraint : each.constraints) alone.constraints.push_back(linked.constraints[constraint]);
   }
   return blocks;
 }
@@ -92,4 +111,28 @@ bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
   if (linked.hold()) return true;
   start.put_back();  // they share more than places, such as a radius
   return place(linked);
+}
+
+HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked) {
+  const numbering numbers = number(linked.nodes);
+  std::vector<std::set<int>> joined;
+  for (HXL3_v_node* v : linked.constraints) {
+    const HXL3_d_node* d = v->as_d_node();
+    std::set<int>& here = joined.emplace_back(d ? joined_by(*d, numbers) : std::set<int>());
+    for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v))  // a number may drive it
+      if (const auto found = numbers.find(node); found != numbers.end()) here.insert(found->second);
+  }
+  const auto at = std::ranges::find(linked.constraints, &one) - linked.constraints.begin();
+  for (const ring& each : find_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
+    if (std::ranges::find(each.constraints, at) == each.constraints.end()) continue;
+    std::set<int> here(each.bodies.begin(), each.bodies.end());
+    here.insert(each.top);
+    HXL3_linked_nodes found;
+    for (int i = 0; i < std::ssize(linked.nodes); ++i)
+      if (here.contains(i + 1)) found.nodes.push_back(linked.nodes[i]);
+    for (int i = 0; i < std::ssize(joined); ++i)
+      if (std::ranges::includes(here, joined[i])) found.constraints.push_back(linked.constraints[i]);
+    return found;
+  }
+  return linked;
 }

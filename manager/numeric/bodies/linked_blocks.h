@@ -2,10 +2,15 @@
 
 #include <functional>
 
+class HXL3_v_node;
 struct HXL3_linked_bodies;
+struct HXL3_linked_nodes;
 
 // What hangs on a single body can follow it wherever that goes. So only those that hold each other round a
 // ring have to find their places together: each such block is placed by itself where it doesn't hold, and
 // then they are put on each other. False when one of them finds no place; then all are where they were.
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
                           const std::function<bool(const HXL3_linked_bodies&)>& place);
+
+// What contradicts a constraint is in the same ring. All, where it is in none.
+HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked);
