@@ -54,6 +54,20 @@ TEST(definition, sees_that_a_level_line_between_two_points_can_rise) {
   EXPECT_EQ(app.status(line), HXL3_G_UNDER_DEFINED);
 }
 
+// As long as the rod stays above the peg, the plate can't tilt. Once it has slid aside, it has to.
+TEST(definition, sees_that_a_plate_tilts_while_it_slides) {
+  application app;
+  auto *plate = app.plane({}, z), *rod = app.line({}, x);
+  auto* body = app.set({plate, rod});
+  app.distance(plate, app.fixed(app.point({})), 0);
+  app.distance(plate, app.fixed(app.point(y + z)), 1);
+  app.distance(rod, app.fixed(app.point(x + z)), 1);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(body), HXL3_G_UNDER_DEFINED);
+  EXPECT_EQ(app.status(plate), HXL3_G_UNDER_DEFINED);
+}
+
 // Its eye and the ring are found together, and then the body may still turn about the eye.
 TEST(definition, of_a_body_that_hangs_by_one_point_is_left_open) {
   application app;

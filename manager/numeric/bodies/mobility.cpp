@@ -440,6 +440,19 @@ HXL3_transform_3d HXL3_mobility::motion_of(HXL3_g_node& node) {
   return body && body->geometry_entry ? body->geometry_entry->body.place().motion() : HXL3_transform_3d();
 }
 
+// Nothing pulls at what only gives way once others have gone a little, such as a plate that tilts while it
+// slides off the top of a ball.
+void HXL3_mobility::add_following(const std::vector<item>& resting, std::vector<movable>& found) {
+  if (resting.empty()) return;
+  const double least_way =
+      std::max(1e-3 * longest_trial * longest_trial * system_.size(), 0.01 * HXL3_linear_resolution());
+  return_to_constraints(1e-6);
+  for (const item& each : resting)
+    if (const auto [turned, moved] = distance_of(each); moved > least_way)
+      found.push_back({each.node, turned > 1e-3 * moved / radius()});
+  system_.restore(pulled_);
+}
+
 // Where something is stretched, it gives way at first, and then comes back. It may take others back with it,
 // so these are pulled again, from where they have come: there less gives way for an instant only. Short ways
 // may lead to another place near by, or back to where the constraints hold better.
@@ -463,11 +476,17 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
     if (step.empty()) break;
     system_.take_step(step.data());
     std::vector<std::pair<item, HXL3_felt_motion>> pulled;
+    std::vector<item> resting;
     for (const item& each : waiting)
       if (const HXL3_felt_motion far = distance_of(each); far.moved > least_way)
         pulled.emplace_back(each, far);
+      else
+        resting.push_back(each);
     return_to_constraints(i == 0 ? 2e-3 : 1e-5);  // those that are pulled again may be near an axis
-    if (i == 0) system_.save(pulled_);
+    if (i == 0) {
+      system_.save(pulled_);
+      if (!pulled.empty()) add_following(resting, found);
+    }
     waiting.clear();
     for (const auto& [each, far] : pulled) {
       const HXL3_felt_motion left = distance_of(each);

@@ -81,6 +81,7 @@ class HXL3_mobility {
   };
   std::vector<item> items();
   HXL3_felt_motion distance_of(const item& each) const;
+  void add_following(const std::vector<item>& resting, std::vector<movable>& found);
   columns random_step(HXL3_random& random);
   void keep_balanced(columns& pulls, double damping, int most_steps);
   std::vector<HXL3_v_node*> find_pulling(bool are_all_balanced);

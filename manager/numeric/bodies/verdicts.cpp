@@ -169,6 +169,8 @@ class verdicts {
     }
     HXL3_leave_out_loose_points(linked);
     if (linked.nodes.empty()) return;
+    // What is found must not depend on the order of the lists, which changes in a session.
+    std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     linked.stay_on_sides();
     HXL3_mobility mobility(linked);
     define(linked, mobility.find_movable());
