@@ -338,8 +338,10 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   weigh(system, normal.weights());
   HXL3_group_places start;
   system.save(start);
+  const bool may_grow = std::ranges::count(system.column_kinds(), HXL3_column_kind::size) > 0;
   const auto meets = [&] {
-    return HXL3_meet(system, normal, kept_at_first(system)) || HXL3_meet(system, normal);
+    return HXL3_meet(system, normal, kept_at_first(system, false)) ||
+           (may_grow && HXL3_meet(system, normal, kept_at_first(system, true))) || HXL3_meet(system, normal);
   };
   const bool is_led_back = been_there_ && lead_back(system, *std::exchange(been_there_, nullptr));
   if (is_led_back) {
@@ -387,12 +389,12 @@ void HXL3_drag_data::weigh(HXL3_equation_system& system, std::span<double> weigh
   }
 }
 
-// Everything is shifted, if that is enough: nothing turns or grows without need, and what shapes a curve
-// stays.
-std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system) const {
+// Everything is shifted, if that is enough, or else turned: nothing grows without need, and what shapes a
+// curve stays.
+std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system, bool may_turn) const {
   std::vector<char> kept(system.column_count());
-  std::ranges::transform(system.column_kinds(), kept.begin(), [](HXL3_column_kind kind) {
-    return kind == HXL3_column_kind::turn || kind == HXL3_column_kind::size;
+  std::ranges::transform(system.column_kinds(), kept.begin(), [may_turn](HXL3_column_kind kind) {
+    return (kind == HXL3_column_kind::turn && !may_turn) || kind == HXL3_column_kind::size;
   });
   for (const HXL3_d_node* d : moving_.constraints) {
     HXL3_g_node* shaping = d->is_dependence() ? HXL3_free_body_of(*d->given_g_node_2()) : nullptr;

@@ -462,6 +462,21 @@ TEST(drag, widens_a_circle_that_has_any_radius_but_not_the_dragged_one) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(drag, turns_a_belt_about_its_wheel_which_keeps_its_size) {
+  application app;
+  geometry *table = app.fixed(app.plane({}, up)), *wheel = app.circle({}, up, 2),
+           *belt = app.line({0, 2, 0}, {1, 0, 0}), *held = app.point({5, 2, 0});
+  app.coincident(wheel, table);
+  app.coincident(belt, table);
+  app.concentric(wheel, app.fixed(app.point({})));
+  app.tangent(belt, wheel);
+  app.coincident(held, belt);
+  EXPECT_TRUE(app.drag({held}, motion::translation({0, 1, 0})));
+  expect_near(held->at, {5, 3, 0});
+  EXPECT_EQ(wheel->radius, 2);
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, keeps_a_value_that_changes_on_the_way) {
   application app;
   geometry* point = app.point({3, 4, 0});
