@@ -512,6 +512,8 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
         contradicting = {*unmet};
       if (contradicting.empty()) break;
       const std::vector<HXL3_v_node*> pulling = contradicting;
+      // In a braced frame everything pulls, but mostly few can't hold beside the one that doesn't.
+      if (contradicting.size() > most_tried) contradicting = {*unmet};
       if (!impossible_.find(contradicting, linked, true)) continue;
       // What forbids them other places wasn't found. Then it is told what pulls at this one.
       if (contradicting.size() > most_tried) contradicting = pulling;
