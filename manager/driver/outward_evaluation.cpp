@@ -30,7 +30,11 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
                              HXL3_find_told_numbers(node_lists);
   outward_order_->place(node_lists, unsettled, finds_numbers);
   if (finds_numbers && !outward_order_->is_complete()) place_again();
-  while (contradictions_->find_beside_placed(outward_order_->lost())) {
+  // The graph would look for a place of all, before it is known that there is none.
+  const auto find_proven = [&] {
+    return !outward_order_->is_complete() && unsettled.empty() && contradictions_->find_proven(node_lists);
+  };
+  while (contradictions_->find_beside_placed(outward_order_->lost()) || find_proven()) {
     outward_order_->forget();
     contradictions_->find_all_as_drawn(node_lists);
     place_again();

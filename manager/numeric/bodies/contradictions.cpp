@@ -354,6 +354,20 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
   return do_others_hold;
 }
 
+bool HXL3_contradictions::find_proven(const HXL3_node_lists& lists) {
+  bool has_found = false;
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
+    std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
+    const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
+    if (unmet == linked.constraints.end()) continue;
+    put_in_order(linked);
+    std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(**unmet, linked);
+    has_found |= !known.empty() && take_up_as_drawn(std::move(known), linked);
+  }
+  return has_found;
+}
+
 bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
   put_back(lists);
   const std::vector<contradiction> known = std::exchange(found_, {});
@@ -370,7 +384,7 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
         linked.constraints.size() <= most_tried && !std::ranges::all_of(linked.constraints, HXL3_does_hold);
     if (!is_one_of(seen_as_drawn_, linked) && (are_few_failed || !here.empty())) {
       HXL3_kept_places(linked.with_numbers()).go_as_drawn();
-      const bool has_place = find_again(linked, here, !has_evaluated) && found_.size() == before;
+      const bool has_place = find_again(linked, here, true, !has_evaluated) && found_.size() == before;
       if (has_place) found_places_.emplace_back(linked.constraints.front(), linked.with_numbers());
       if (known_as_drawn_.size() == known_before) seen_as_drawn_.push_back(linked.constraints.front());
       has_looked = true;
@@ -383,7 +397,7 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
 // Others may have led to them before. Among many that takes too long, and where all take part there are no
 // others. False when something is left that doesn't hold, though nothing contradicts it.
 bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known,
-                                     bool may_move) {
+                                     bool is_as_drawn, bool may_move) {
   std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
   std::vector<HXL3_v_node*> all = linked.constraints;
   leave_out_repeated(all);
@@ -414,7 +428,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     if (unmet == open.constraints.end()) return true;
     std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, open);
     // At first, whether all others hold is seen when they are placed without these.
-    if (contradicting.empty() && may_move && i > 0 && !is_one_of(known_as_drawn_, linked)) {
+    if (contradicting.empty() && is_as_drawn && i > 0 && !is_one_of(known_as_drawn_, linked)) {
       known_as_drawn_.push_back(linked.constraints.front());
       return true;
     }

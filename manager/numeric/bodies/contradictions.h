@@ -32,6 +32,8 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
   bool find_beside_placed(const HXL3_lost_bodies& lost);
+  // The same as far as it is told without a search.
+  bool find_proven(const HXL3_node_lists& lists);
   // The same with everything where it was drawn, so that it doesn't matter which one is met first: where one
   // is known, or a few don't hold. They stay there, to be placed again. False when all of that is known
   // already.
@@ -72,7 +74,8 @@ class HXL3_contradictions {
   void choose_left_out();
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                         const HXL3_linked_nodes& linked);
-  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known, bool may_move = false);
+  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known,
+                  bool is_as_drawn = false, bool may_move = false);
 
   HXL3_impossible_few impossible_;
   std::vector<contradiction> found_;
