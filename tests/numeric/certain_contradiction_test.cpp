@@ -117,6 +117,12 @@ const contradiction_case cases[] = {
        s.app.move_to_set(cone, s.ground.body);
        return {s.app.tangent(cone, s.a.top), s.app.parallel(s.ground.axis, s.a.axis)};
      }},
+    {"a corner on a cone, beside its axis", false,
+     [](scene& s) -> constraints {
+       geometry* cone = s.app.cone({}, z, 2, 0.5);
+       s.app.move_to_set(cone, s.ground.body);
+       return {s.app.coincident(cone, s.a.corner), s.app.coincident(s.ground.axis, s.a.axis)};
+     }},
     {"a corner that turns about an axis, on a slanting line that it reaches", false,
      [](scene& s) -> constraints { return turn_to_line(s, 2.8); }},
     {"on one that it doesn't", true, [](scene& s) -> constraints { return turn_to_line(s, 2.9); }},

@@ -93,6 +93,7 @@ class tie_reader {
       case HXL3_COINCIDENT:
       case HXL3_CONCENTRIC:
         if (are_round && have_planes) return false;
+        if (d.is_dimension(HXL3_COINCIDENT) && is_cone(g1) != is_cone(g2)) return false;  // anywhere on it
         if (d.is_concentric() || (is_cone(g1) && is_cone(g2)))
           found.gap = 0.0;
         else if (!say_touching(found, g1, g2))
