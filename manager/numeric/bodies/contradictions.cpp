@@ -257,6 +257,14 @@ HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
   return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
 
+// That which is furthest from holding.
+HXL3_v_node* find_worst(const HXL3_linked_nodes& contradicting) {
+  const std::vector<HXL3_v_node*>& all = contradicting.constraints;
+  const auto first = std::ranges::find_if_not(all, HXL3_does_hold);
+  const bool is_only_one = first != all.end() && std::all_of(first + 1, all.end(), HXL3_does_hold);
+  return is_only_one ? *first : HXL3_mobility(contradicting).find_worst();
+}
+
 // Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
 // several, that on which the fewest others hang. None where the worst only holds to what stays already.
 HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
@@ -270,7 +278,7 @@ HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
     if (!HXL3_does_hold(v)) suspect_only(v);
   if (suspects.empty()) {
     suspects = contradicting.nodes;
-    suspect_only(HXL3_mobility(contradicting).find_worst());
+    suspect_only(find_worst(contradicting));
   }
   const auto rank = [&](HXL3_basic_g_node* node) {
     const auto is_there = [node](HXL3_v_node* v) { return contains(HXL3_nodes_at(*v), node); };
@@ -633,7 +641,7 @@ void HXL3_contradictions::choose_left_out() {
     const auto count = [&open](HXL3_v_node* v) {
       return std::ranges::count_if(open, [v](const contradiction* each) { return each->all.contains(v); });
     };
-    HXL3_v_node* next = HXL3_mobility(open.front()->few).find_worst();
+    HXL3_v_node* next = find_worst(open.front()->few);
     for (const contradiction* each : open)
       for (HXL3_v_node* v : each->few.constraints)
         if (count(v) > count(next)) next = v;

@@ -74,14 +74,13 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked)
   for (HXL3_v_node* v : stated_.nodes())
     if (HXL3_d_node* d = v->as_d_node(); d && HXL3_side_by_side_row::states(*d))
       system_.add_row<HXL3_side_by_side_row>(*d);
-  normal_.emplace(system_);
   system_.save(start_);
   is_defined_ = system_.evaluate();
 }
 
 int HXL3_mobility::freedoms_taken() {
   system_.evaluate();
-  return HXL3_rank_of(system_, *normal_);
+  return HXL3_rank_of(system_, normal());
 }
 
 namespace {
@@ -187,7 +186,7 @@ int HXL3_mobility::freedoms_taken_twice() {
   system_.evaluate();
   for (const HXL3_equation_system::equation& each : system_.equations())
     if (is_between_touching(each, 1e-9 * system_.size())) std::ranges::fill(each.derivatives, 0.0);
-  int twice = -HXL3_rank_of(system_, *normal_);
+  int twice = -HXL3_rank_of(system_, normal());
   std::unordered_map<const HXL3_v_node*, equations> of_each;
   for (const HXL3_equation_system::equation& each : system_.equations())
     of_each[stated_.original(each.row->constraint())].push_back(&each);
@@ -213,7 +212,7 @@ HXL3_v_node* HXL3_mobility::find_worst() {
 
 std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
   std::vector<HXL3_v_node*> found;
-  if (HXL3_balance(system_, *normal_) == HXL3_iteration_end::stuck) found = find_pulling(true);
+  if (HXL3_balance(system_, normal()) == HXL3_iteration_end::stuck) found = find_pulling(true);
   go_back();
   return found;
 }
@@ -232,7 +231,7 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting(const HXL3_group_pla
 }
 
 HXL3_group_places HXL3_mobility::find_balance() {
-  HXL3_balance(system_, *normal_);
+  HXL3_balance(system_, normal());
   HXL3_group_places balanced;
   system_.save(balanced);
   go_back();
@@ -243,12 +242,12 @@ HXL3_group_places HXL3_mobility::find_balance() {
 void HXL3_mobility::keep_balanced(columns& pulls, double damping, int most_steps) {
   const std::span<const HXL3_equation_system::equation> equations = system_.equations();
   columns gradient(system_.column_count()), rest(system_.column_count());
-  normal_->read(system_);
-  normal_->solve(damping, rest);
+  normal().read(system_);
+  normal().solve(damping, rest);
   for (int i = 0; i < most_steps; ++i) {
     std::ranges::fill(gradient, 0.0);
     for (std::size_t k = 0; k < equations.size(); ++k) equations[k].add_to(gradient, pulls[k]);
-    normal_->solve_again(gradient, rest);
+    normal().solve_again(gradient, rest);
     for (std::size_t k = 0; k < equations.size(); ++k) pulls[k] += equations[k].change_by(rest);
   }
 }
@@ -325,16 +324,16 @@ bool HXL3_mobility::read_equations() {
   for (double& unit : units_) unit = 1.0 / std::max(std::sqrt(unit), hardly_felt);
   for (const HXL3_equation_system::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i) each.derivatives[i] *= units_[each.columns[i]];
-  normal_->read(system_);
+  normal().read(system_);
   columns ignored(units_.size());
-  normal_->solve(damping, ignored);
+  normal().solve(damping, ignored);
   return true;
 }
 
 // Takes out of a pull what the equations resist. What only the damping resists stays.
 void HXL3_mobility::keep_what_is_free(columns& pull) {
   for (int i = 0; i < 4; ++i) {  // each time less is left of the rest
-    normal_->solve_again(pull, pull);
+    normal().solve_again(pull, pull);
     for (double& column : pull) column *= -damping;
   }
 }
@@ -406,8 +405,8 @@ void HXL3_mobility::return_to_constraints(double nearly) {
   constexpr double negligible = 1e-12;
   columns step(system_.column_count());
   for (int i = 0; i < most_steps && system_.evaluate(); ++i) {
-    normal_->read(system_);
-    normal_->solve(negligible, step);
+    normal().read(system_);
+    normal().solve(negligible, step);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
     const auto [least, most] = std::ranges::minmax(step);
@@ -466,8 +465,8 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   };
   const int most_taken = system_.column_count() - idle_motions_;
   if (!system_.evaluate()) return {};
-  normal_->read(system_);
-  if (std::ssize(system_.equations()) >= most_taken && normal_->rank() == most_taken) return {};
+  normal().read(system_);
+  if (std::ssize(system_.equations()) >= most_taken && normal().rank() == most_taken) return {};
   HXL3_random random;
   std::vector<movable> found;
   std::vector<item> waiting = items();
@@ -546,7 +545,7 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     add_scaled(step, part, tried.step);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
-    if (HXL3_iterate(system_, *normal_) == HXL3_iteration_end::solved) {
+    if (HXL3_iterate(system_, normal()) == HXL3_iteration_end::solved) {
       const HXL3_rotation &turn = body.place().turn, back = HXL3_rotation_inverse(turn);
       const HXL3_vec_3d shift = body.pivot() - body.place().start;
       gone.push_back(1.0 / part * HXL3_small_motion{radius() * angles_of(turn), shift});

@@ -73,6 +73,7 @@ class HXL3_mobility {
   };
 
   std::vector<way> find_ways(const HXL3_body& body);
+  HXL3_normal_equations& normal() { return normal_ ? *normal_ : normal_.emplace(system_); }
   bool read_equations();
   void keep_what_is_free(columns& pull);
   struct item {
@@ -94,7 +95,7 @@ class HXL3_mobility {
   HXL3_whole_bodies whole_;
   HXL3_stated_constraints stated_;
   HXL3_equation_system system_;
-  std::optional<HXL3_normal_equations> normal_;
+  std::optional<HXL3_normal_equations> normal_;  // made when first asked for
   HXL3_group_places start_;
   HXL3_group_places pulled_;  // to where they could be as well
   columns units_;             // of the columns: in these, each is felt as much as the others
