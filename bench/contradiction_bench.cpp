@@ -1,6 +1,7 @@
 // What a wrong mate costs. Blocks are put on each other as users do it, by faces and axes; then one mate more
 // asks for something else. Its columns tell how many evaluations without that one it takes: half of all
-// models take up to `median`, and nine of ten up to `most`.
+// models take up to `median`, and nine of ten up to `most`. The same for a right mate that comes later, while
+// the wrong one is left standing.
 
 #include <benchmark/benchmark.h>
 
@@ -63,6 +64,11 @@ class assembly {
     }
   }
 
+  void add_right_mate() {
+    const int parts = static_cast<int>(blocks_.size()), second = 1 + any(parts - 1), axis = any(3);
+    app_.parallel(blocks_[any(second)].faces[axis][0], blocks_[second].faces[axis][0]);
+  }
+
   // In milliseconds of this process.
   double evaluate() {
     app_.system();
@@ -100,14 +106,19 @@ class assembly {
   std::vector<block> blocks_;
 };
 
-void wrong_mate(benchmark::State& state) {
+void wrong_mate(benchmark::State& state, bool is_left_standing) {
   const int parts = static_cast<int>(state.range(0));
   std::vector<double> ratios;
   for (auto _ : state)
     for (unsigned seed = 0; seed < 200; ++seed) {
       assembly right(parts, seed), wrong(parts, seed);
       wrong.add_wrong_mate();
-      const double without = right.evaluate(), with = wrong.evaluate();
+      const double without = right.evaluate();
+      double with = wrong.evaluate();
+      if (is_left_standing) {
+        wrong.add_right_mate();
+        with = wrong.evaluate();
+      }
       if (!wrong.holds()) ratios.push_back(with / std::max(without, 1e-3));
     }
   std::ranges::sort(ratios);
@@ -117,11 +128,9 @@ void wrong_mate(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK(wrong_mate)
-    ->Arg(3)
-    ->Arg(10)
-    ->Arg(30)
-    ->Arg(100)
-    ->Arg(300)
-    ->Iterations(1)
-    ->Unit(benchmark::kMillisecond);
+void for_some_and_many(benchmark::internal::Benchmark* parts) {
+  for (int count : {3, 10, 30, 100, 300}) parts->Arg(count);
+  parts->Iterations(1)->Unit(benchmark::kMillisecond);
+}
+BENCHMARK_CAPTURE(wrong_mate, is_new, false)->Apply(for_some_and_many);
+BENCHMARK_CAPTURE(wrong_mate, is_left_standing, true)->Apply(for_some_and_many);

@@ -41,18 +41,24 @@ void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mod
 // it goes on from there, as an evaluation of a new system would.
 void HXL3_idimension_system::place_anew(g_node_span listed) {
   constexpr int most_starts = 3;
+  const HXL3_contradictions::proven proven = contradictions_->still_proven(node_lists.changes);
   contradictions_->forget(node_lists);
+  if (!proven.empty()) {
+    HXL3_set_phase(1);
+    initialise_graph();
+    contradictions_->begin_with(proven, node_lists);
+  }
   HXL3_later_start start(node_lists);
   for (int i = 1;; ++i) {
     if (place_what_can_hold(listed) && contradictions_->is_empty()) return;
     if (look_back() || i == most_starts || !start.go_on()) return;
+    contradictions_->begin_again(node_lists);
   }
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
 // some of these don't hold either.
 bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
-  contradictions_->begin_again(node_lists);
   // A place that is hard to find is looked for once it is known that there is one.
   for (searches_thoroughly_ = false;; searches_thoroughly_ = true) {
     reset();
@@ -436,6 +442,7 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
   });
   output_statuses(undo_mode);
   expect_any_change();
+  node_lists.changes.touch_all();
   are_statuses_undone_ = true;
 }
 

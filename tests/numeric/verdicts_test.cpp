@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <random>
 #include <vector>
@@ -12,6 +13,7 @@
 
 namespace {
 
+using in_memory::dimension;
 using in_memory::geometry;
 
 const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
@@ -389,6 +391,40 @@ TEST(contradiction, is_told_alike_whatever_else_is_drawn_apart) {
 }
 
 // Whether the ring stands upright isn't up to one of the two.
+TEST(contradiction, stands_until_something_changes_that_it_rests_on) {
+  struct held_point {
+    application app;
+    geometry *near = app.point({}), *far = app.point({10, 0, 0}), *between = app.point({4, 3, 0});
+    geometry *near_body = app.fixed(app.set({near})), *far_body = app.fixed(app.set({far}));
+    dimension *to_near = app.distance(between, near, 3), *to_far = app.distance(between, far, 3);
+  };
+  const motion nearer = motion::translation({-5, 0, 0});
+  const struct {
+    const char* what;
+    bool ends_it;
+    std::function<void(held_point&)> change;
+  } changes[] = {
+      {"nothing", false, [](held_point&) {}},
+      {"a value", true, [](held_point& p) { p.to_far->value = 8; }},
+      {"a constraint has gone", true, [](held_point& p) { p.app.erase(p.to_far); }},
+      {"a part is free", true, [](held_point& p) { p.app.free(p.far_body); }},
+      {"a part has another shape", true, [&](held_point& p) { p.far->move(nearer); }},
+      {"a fixed part was dragged", true, [&](held_point& p) { p.app.drag({p.far_body}, nearer); }},
+      {"a point has left its part", true, [](held_point& p) { p.app.move_to_set(p.far, nullptr); }},
+  };
+  for (const auto& [what, ends_it, change] : changes) {
+    SCOPED_TRACE(what);
+    held_point p;
+    p.app.evaluate();
+    EXPECT_NE(p.app.status(p.to_near), HXL3_D_SOLVED);
+    change(p);
+    dimension* more = p.app.distance(p.app.point({0, 5, 0}), p.near, 2);
+    p.app.re_evaluate();
+    EXPECT_EQ(p.app.status(more), HXL3_D_SOLVED);
+    EXPECT_EQ(p.app.status(p.to_near) == HXL3_D_SOLVED, ends_it);
+  }
+}
+
 TEST(contradiction, of_two_angles_spares_the_distance) {
   application app;
   auto *wall = app.fixed(app.plane({}, x)), *ring = app.circle(-5 * x, y, 3);
