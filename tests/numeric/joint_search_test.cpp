@@ -137,6 +137,28 @@ TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
   }
 }
 
+// The rod comes to lie on its axis only where the block under it is turned over as well, to whichever side.
+TEST(joint_search, turns_over_what_nothing_holds_across) {
+  application app;
+  geometry *top = app.plane({0, 0, 1}, z), *back = app.plane({-5, 0, 0}, -x), *axis = app.line({}, y);
+  app.fixed(app.set({top, back, axis}));
+  geometry *foot = app.plane({0, 0, 1}, -z), *left = app.plane({-1, 0, 2}, -x),
+           *head = app.plane({0, 0, 3}, z), *right = app.plane({1, 0, 2}, x),
+           *front = app.plane({0, 1, 2}, y);
+  app.set({foot, left, head, right, front});
+  geometry *below = app.plane({0, 2, -1}, -z), *aside = app.plane({3, 2, 2}, x),
+           *behind = app.plane({0, 1, 2}, -y), *rod = app.line({0, 2, 2}, y);
+  app.set({below, aside, behind, rod});
+  app.coincident(top, foot);
+  app.distance(back, left, 4);
+  app.coincident(front, behind);
+  app.distance(head, below, 4);
+  app.distance(right, aside, 2);
+  app.coincident(axis, rod);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Where these cross moves far off with the least turn.
 TEST(joint_search, places_axes_that_are_nearly_parallel) {
   application app;

@@ -166,7 +166,8 @@ void HXL3_line_up::order_others() {
 places HXL3_line_up::places_of(const step& next) const {
   const wish& wished = wishes_[next.body];
   places open;
-  if (next.seen_from.empty()) open = {{wished.way, wished.at, wished.at}};
+  if (next.seen_from.empty())  // it may be turned over for the sake of other directions
+    open = {{wished.way, wished.at, wished.at}, {-wished.way, wished.at, wished.at}};
   for (const auto& [from, seen] : next.seen_from) {
     places here;
     for (const place& each : seen) here.push_back(see_past(found_[from], each));
@@ -192,6 +193,8 @@ bool HXL3_line_up::place_next(std::size_t next, std::size_t end, const std::func
 }
 
 bool HXL3_line_up::can_be() {
+  for (const step& each : order_)  // seen from the other end, all that hangs on it is the same
+    if (each.seen_from.empty()) wishes_[each.body].is_way_known = true;
   steps_left_ = 1000;
   const auto there_may_be_a_way = [] { return true; };
   return can_be_ && place_next(0, tangled_, there_may_be_a_way);

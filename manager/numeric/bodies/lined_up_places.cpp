@@ -89,7 +89,7 @@ class line_up_search {
     const HXL3_dir_3d along = bodies[first].now(*shared.on(first));
     std::vector<tie> ties = ties_;
     if (heeds_points_ && !leave_rest(ties, bodies, shared, along)) return false;
-    line_places here(shared.body_count());
+    line_places here(shared.body_count(), {1.0, 0.0, true});
     for (int body = 0; body < shared.body_count(); ++body)
       if (shared.on(body))
         here[body] = {dot(bodies[body].now(*shared.on(body)), along) < 0.0 ? -1.0 : 1.0,
