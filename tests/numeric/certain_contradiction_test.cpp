@@ -48,6 +48,12 @@ constraints turn_to_line(scene& s, double beside) {
   s.app.move_to_set(slanting, s.ground.body);
   return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.a.corner, slanting)};
 }
+constraints hold_by_faces_on_hinge(scene& s, double corners_apart) {
+  return {
+      s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.a.top, s.ground.top),
+      s.app.distance(s.b.left, s.a.right, 1),    s.app.distance(s.b.back, s.a.back, 2),
+      s.app.distance(s.b.top, s.a.top, 2),       s.app.distance(s.b.corner, s.ground.corner, corners_apart)};
+}
 
 struct contradiction_case {
   const char* says;
@@ -102,6 +108,9 @@ const contradiction_case cases[] = {
        return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.a.top, s.ground.top),
                s.app.distance(s.a.corner, s.ground.corner, 6)};
      }},
+    {"a block held by faces of one that turns about a hinge, with a corner out of its reach", true,
+     [](scene& s) -> constraints { return hold_by_faces_on_hinge(s, 20); }},
+    {"with one within it", false, [](scene& s) -> constraints { return hold_by_faces_on_hinge(s, 8); }},
     {"a rod longer than the way between its ends", true,
      [](scene& s) -> constraints {
        return {s.app.coincident(s.a.corner, s.ground.corner), s.app.coincident(s.b.corner, s.a.corner),

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <unordered_map>
 #include <utility>
@@ -170,6 +171,36 @@ std::optional<tie> find_hinge(const tie& axes, const tie& faces) {
   return first && second ? std::optional(tie{{*first, *second}, {}, *faces.gap}) : std::nullopt;
 }
 
+bool are_square(const tie& faces, const tie& others) {
+  return std::ranges::all_of(faces.ends, [&others](const tie::end& end) {
+    return HXL3_lie_square(end.along, others.end_on(end.on)->along);
+  });
+}
+// Where three faces of a body meet, on whichever side of the others they are, is as far from where those do.
+tie find_corner(const std::vector<tie>& faces) {
+  tie found{{}, {}, 0.0};
+  for (const int i : {0, 1}) found.ends[i] = {faces.front().ends[i].on, shape::point, {}, {}};
+  for (const tie& each : faces) {
+    for (tie::end& corner : found.ends) {
+      const tie::end& face = *each.end_on(corner.on);
+      corner.at += dot(face.at, face.along) * face.along;
+    }
+    found.gap = std::hypot(*found.gap, *each.gap);
+  }
+  return found;
+}
+void add_corners(std::vector<tie>& ties, std::size_t most) {
+  std::map<std::pair<int, int>, std::vector<tie>> square;  // between two bodies
+  for (const tie& each : ties) {
+    if (!each.is_all(shape::plane) || !each.gap) continue;
+    std::vector<tie>& known = square[std::minmax({each.ends[0].on, each.ends[1].on})];
+    if (std::ranges::all_of(known, [&each](const tie& other) { return are_square(each, other); }))
+      known.push_back(each);
+  }
+  for (const auto& [bodies, faces] : square)
+    if (faces.size() == 3 && ties.size() < most) ties.push_back(find_corner(faces));
+}
+
 }  // namespace
 
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked) {
@@ -216,6 +247,7 @@ void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
     for (std::size_t k = 0; k < count; ++k)
       if (const std::optional<tie> hinge = find_hinge(ties[i], ties[k]); hinge && ties.size() < most)
         ties.push_back(*hinge);
+  add_corners(ties, most);
   for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       if (is_place(ties[i]) && is_place(ties[k]))
