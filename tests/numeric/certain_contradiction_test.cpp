@@ -111,6 +111,10 @@ const contradiction_case cases[] = {
     {"a block held by faces of one that turns about a hinge, with a corner out of its reach", true,
      [](scene& s) -> constraints { return hold_by_faces_on_hinge(s, 20); }},
     {"with one within it", false, [](scene& s) -> constraints { return hold_by_faces_on_hinge(s, 8); }},
+    {"corners of blocks that slide on one axis, farther apart than the model was said to be large", false,
+     [](scene& s) -> constraints {
+       return {s.app.coincident(s.a.axis, s.ground.axis), s.app.distance(s.a.corner, s.ground.corner, 5000)};
+     }},
     {"a rod longer than the way between its ends", true,
      [](scene& s) -> constraints {
        return {s.app.coincident(s.a.corner, s.ground.corner), s.app.coincident(s.b.corner, s.a.corner),

@@ -63,7 +63,9 @@ class slides {
 // Two bodies, seen along the axis that they share.
 class common_axis {
  public:
-  common_axis(const tie& axes, const std::vector<tie>& ties, double way) {
+  common_axis(const tie& axes, const std::vector<tie>& ties, double way)
+      : farthest_(2.0 * HXL3_current_globals().model_size) {
+    constexpr double far = 100.0;  // beside what is drawn, which may be larger than was said of the model
     const tie::end &first = axes.ends[0], &second = axes.ends[1];
     const frame here(first, 1.0), there(second, way);
     for (const tie& each : ties) {
@@ -72,6 +74,8 @@ class common_axis {
       seen one{&each, here.see(*end1), there.see(*end2)};
       one.may_cross =
           each.is_all(shape::line) && !each.angle && one.first.lean() + one.second.lean() > hardly;
+      const double longest = std::max({length(one.first.at), length(one.second.at), each.gap.value_or(0.0)});
+      farthest_ = std::max(farthest_, far * longest);
       ties_.push_back(one);
     }
     // Crossing lines tell more once it is known how far the bodies can slide.
@@ -135,7 +139,7 @@ class common_axis {
 
   bool can_fit(const turns& some) const {
     const double sine = std::sin(some.middle), cosine = std::cos(some.middle);
-    slides left(2.0 * HXL3_current_globals().model_size);
+    slides left(farthest_);
     for (const seen& each : ties_) {
       const element &here = each.first, there = each.second.turned(sine, cosine);
       if (each.by->angle) {
@@ -178,7 +182,9 @@ class common_axis {
     const double apart = gap * length(square), ahead = dot(way, square);
     left.keep(square.z * square.z, ahead * square.z, ahead * ahead, apart - off, apart + off);
   }
+
   std::vector<seen> ties_;
+  double farthest_;  // that they may slide
 };
 
 }  // namespace
