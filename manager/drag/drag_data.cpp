@@ -331,14 +331,28 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
   HXL3_follow_shapes(moving_.constraints);
 }
 
-// Only out of reach they are taken as near as they get, and by as little as the hand has moved. Where that
-// strains those that stand still so far, these have to join in before.
+namespace {
+
+std::vector<char> columns_of(const HXL3_equation_system& system, auto is_asked) {
+  std::vector<char> found(system.column_count());
+  std::ranges::transform(system.column_kinds(), found.begin(), is_asked);
+  return found;
+}
+
+bool is_size(HXL3_column_kind kind) { return kind == HXL3_column_kind::size; }
+
+}  // namespace
+
+// Only out of reach they are taken as near as they get, and by as little as the hand has moved. Circles would
+// shrink to nothing for that, so they stay as large as they are. Where it strains those that stand still so
+// far, these have to join in before.
 HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   HXL3_normal_equations normal(system);
   weigh(system, normal.weights());
   HXL3_group_places start;
   system.save(start);
-  const bool may_grow = std::ranges::count(system.column_kinds(), HXL3_column_kind::size) > 0;
+  const std::vector<char> sizes = columns_of(system, is_size);
+  const bool may_grow = std::ranges::count(sizes, true) > 0;
   const auto meets = [&] {
     return HXL3_meet(system, normal, kept_at_first(system, false)) ||
            (may_grow && HXL3_meet(system, normal, kept_at_first(system, true))) || HXL3_meet(system, normal);
@@ -363,11 +377,11 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   const double longest = 10.0 * trail_.way() + (was_in_reach ? 8.0 : 0.7) * std::sqrt(size_ * trail_.way());
   const std::size_t count = moving_.bodies.size();
   if (count == linked_.bodies.size()) {
-    HXL3_minimise(system, longest);
+    HXL3_minimise(system, longest, sizes);
     return start;
   }
   std::vector<double> strains(system.column_count());
-  HXL3_minimise(system, longest, &strains);
+  HXL3_minimise(system, longest, sizes, &strains);
   constexpr double slight = 1e-3;
   const double pull = HXL3_distance_left(system);
   for (std::size_t i = count; i-- > 0 && steps_away_[i] == steps_away_[count - 1];)
@@ -392,9 +406,8 @@ void HXL3_drag_data::weigh(HXL3_equation_system& system, std::span<double> weigh
 // Everything is shifted, if that is enough, or else turned: nothing grows without need, and what shapes a
 // curve stays.
 std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system, bool may_turn) const {
-  std::vector<char> kept(system.column_count());
-  std::ranges::transform(system.column_kinds(), kept.begin(), [may_turn](HXL3_column_kind kind) {
-    return (kind == HXL3_column_kind::turn && !may_turn) || kind == HXL3_column_kind::size;
+  std::vector<char> kept = columns_of(system, [may_turn](HXL3_column_kind kind) {
+    return (kind == HXL3_column_kind::turn && !may_turn) || is_size(kind);
   });
   for (const HXL3_d_node* d : moving_.constraints) {
     HXL3_g_node* shaping = d->is_dependence() ? HXL3_free_body_of(*d->given_g_node_2()) : nullptr;

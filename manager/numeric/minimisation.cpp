@@ -44,9 +44,10 @@ double length_of(std::span<const HXL3_equation_system::equation> distances) {
 // wherever that ends, the equations hold.
 class held_descent {
  public:
-  explicit held_descent(HXL3_equation_system& system)
+  held_descent(HXL3_equation_system& system, std::span<const char> kept)
       : system_(system),
         normal_(system),
+        kept_(kept),
         forces_(system.equations().size()),
         pull_(system.column_count()),
         rest_(pull_),
@@ -139,6 +140,7 @@ class held_descent {
   // Finds a step anew as long as numbers would leave their range by it. Answers the part that can be taken.
   double keep_within_limits(auto find) {
     std::ranges::fill(normal_.held(), false);
+    std::ranges::copy(kept_, normal_.held().begin());
     do find();
     while (system_.hold_at_limits(step_.data(), normal_.held()));
     return system_.shorten_to_limit(step_);
@@ -265,6 +267,7 @@ class held_descent {
 
   HXL3_equation_system& system_;
   HXL3_normal_equations normal_;
+  const std::span<const char> kept_;
   const double tiny_ = 1e-2 * HXL3_linear_resolution();
   const double rough_ = 1e-6 * system_.size();
 
@@ -333,9 +336,10 @@ double HXL3_distance_left(HXL3_equation_system& system) {
   return system.evaluate() ? length_of(system.minimised()) : std::numeric_limits<double>::infinity();
 }
 
-void HXL3_minimise(HXL3_equation_system& system, double longest, std::vector<double>* strains) {
+void HXL3_minimise(HXL3_equation_system& system, double longest, std::span<const char> kept,
+                   std::vector<double>* strains) {
   if (system.minimised().empty()) return;
-  held_descent descent(system);
+  held_descent descent(system, kept);
   descent.run(longest);
   if (strains) *strains = descent.strains();
 }

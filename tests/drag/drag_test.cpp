@@ -477,6 +477,18 @@ TEST(drag, turns_a_belt_about_its_wheel_which_keeps_its_size) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(drag, leaves_a_circle_its_size_where_the_hand_is_out_of_reach) {
+  application app;
+  geometry *table = app.fixed(app.plane({}, up)), *drum = app.fixed(app.circle({}, up, 2)),
+           *wheel = app.circle({3, 0, 0}, up, 1), *axle = app.point({3, 0, 0});
+  app.coincident(wheel, table);
+  app.tangent(wheel, drum);
+  app.concentric(axle, wheel);
+  EXPECT_TRUE(app.drag({axle}, motion::translation({-1.5, 0, 0})));
+  EXPECT_EQ(wheel->radius, 1);
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, keeps_a_value_that_changes_on_the_way) {
   application app;
   geometry* point = app.point({3, 4, 0});
