@@ -446,9 +446,18 @@ void HXL3_mobility::add_following(const std::vector<item>& resting, std::vector<
   const double least_way =
       std::max(1e-3 * longest_trial * longest_trial * system_.size(), 0.01 * HXL3_linear_resolution());
   return_to_constraints(1e-6);
+  std::vector<std::pair<item, HXL3_felt_motion>> moved;
   for (const item& each : resting)
-    if (const auto [turned, moved] = distance_of(each); moved > least_way)
-      found.push_back({each.node, turned > 1e-3 * moved / radius()});
+    if (const HXL3_felt_motion gone = distance_of(each); gone.moved > least_way)
+      moved.emplace_back(each, gone);
+  if (!moved.empty()) {
+    // What doesn't hold to the last digit goes to where it does in any case.
+    go_back();
+    return_to_constraints(1e-6);
+  }
+  for (const auto& [each, gone] : moved)
+    if (gone.moved > 10.0 * distance_of(each).moved)
+      found.push_back({each.node, gone.turned > 1e-3 * gone.moved / radius()});
   system_.restore(pulled_);
 }
 
