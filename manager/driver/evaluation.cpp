@@ -59,8 +59,10 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
 // some of these don't hold either.
 bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
+  constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
   // A place that is hard to find is looked for once it is known that there is one.
-  for (searches_thoroughly_ = false;; searches_thoroughly_ = true) {
+  searches_thoroughly_ = false;
+  for (int i = 0; i < most_looks; ++i, searches_thoroughly_ = true) {
     reset();
     for (body_set unsettled;; reset()) {
       if (listed.empty() && place_outward(unsettled)) break;
@@ -78,6 +80,7 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
     if (contradictions_->find_all_as_drawn(node_lists)) continue;
     if (!contradictions_->find_more(node_lists)) return false;
   }
+  return false;
 }
 
 // Bodies that hold each other may do so by what contradicts the others. What fixed members hold stays.

@@ -645,6 +645,24 @@ TEST(contradiction, in_a_mast_that_nothing_holds_leaves_out_one_bar) {
   EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return !app.satisfied(each); }), 1);
 }
 
+// The directions are further off than before only because there are more of them.
+TEST(contradiction, among_many_lines_that_are_drawn_askew_leaves_out_the_wrong_distance) {
+  application app;
+  auto *paper = app.fixed(app.plane({}, z)), *first = app.fixed(app.line({}, y)), *last = first;
+  constexpr int count = 40;
+  std::vector<dimension*> right;
+  for (int i = 1; i <= count; ++i) {
+    auto* line = app.line(4.0 * i * x, unit(y + (i % 2 ? 0.15 : -0.15) * x));
+    right.insert(right.end(),
+                 {app.coincident(line, paper), app.parallel(line, first), app.distance(line, last, 4)});
+    last = line;
+  }
+  const dimension* wrong = app.distance(first, last, 4.0 * count + 3);
+  app.evaluate();
+  EXPECT_FALSE(app.satisfied(wrong));
+  for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
+}
+
 // Some joints lie almost flat between those that hold them, and were drawn on their other side.
 TEST(contradiction, is_not_told_of_a_mast_that_is_drawn_roughly) {
   for (unsigned seed : {216, 270, 279, 490}) EXPECT_TRUE(mast(seed, 0.01, 0).app.satisfied()) << seed;

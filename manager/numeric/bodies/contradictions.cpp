@@ -257,12 +257,19 @@ HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
   return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
 
-// That which is furthest from holding.
+// Of what one constraint joins, on average.
+double usual_size(const HXL3_linked_nodes& some) {
+  double sum = 0.0;
+  for (HXL3_v_node* v : some.constraints) sum += HXL3_linked_nodes{HXL3_nodes_at(*v), {v}}.size();
+  return sum / static_cast<double>(some.constraints.size());
+}
+
+// That which is furthest from holding. A direction that is drawn roughly isn't worse where more take part.
 HXL3_v_node* find_worst(const HXL3_linked_nodes& contradicting) {
   const std::vector<HXL3_v_node*>& all = contradicting.constraints;
   const auto first = std::ranges::find_if_not(all, HXL3_does_hold);
   const bool is_only_one = first != all.end() && std::all_of(first + 1, all.end(), HXL3_does_hold);
-  return is_only_one ? *first : HXL3_mobility(contradicting).find_worst();
+  return is_only_one ? *first : HXL3_mobility(contradicting, usual_size(contradicting)).find_worst();
 }
 
 // Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
@@ -604,8 +611,12 @@ bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& 
   const auto is_met_again = [&found](const contradiction& each) {
     return contains(each.few.nodes, found.node);
   };
+  const auto was_in_the_way = [&found](const contradiction& each) {
+    return each.has_made_room && each.node == found.node;
+  };
   const bool may_stay =
-      found.few.constraints.size() <= most_tried || std::ranges::any_of(found_, is_met_again);
+      found.few.constraints.size() <= most_tried ||
+      (std::ranges::any_of(found_, is_met_again) && std::ranges::none_of(found_, was_in_the_way));
   found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints);
   found_.push_back(std::move(found));
   choose_left_out();
@@ -627,6 +638,7 @@ bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicti
   const auto found = std::ranges::find_if(found_, is_in_the_way);
   if (found == found_.end()) return false;
   found->stays = false;
+  found->has_made_room = true;
   choose_left_out();
   return true;
 }

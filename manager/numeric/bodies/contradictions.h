@@ -65,6 +65,7 @@ class HXL3_contradictions {
     HXL3_blame reason = HXL3_blame::value;
     HXL3_basic_g_node* node = nullptr;  // that is to blame
     bool stays = false;                 // the node does, and what asks it to move is left out
+    bool has_made_room = false;         // for others, which its node kept from their places
     HXL3_v_node* left_out = nullptr;    // else only this one
 
     HXL3_linked_nodes core() const;

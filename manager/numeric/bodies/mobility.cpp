@@ -50,11 +50,13 @@ std::vector<HXL3_g_node*> sets_among(const std::vector<HXL3_basic_g_node*>& all)
 
 }  // namespace
 
-HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked)
+HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked) : HXL3_mobility(linked, linked.size()) {}
+
+HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
     : nodes_(linked.nodes),
       constraints_(linked.constraints),
       whole_({sets_among(linked.nodes), {}}),
-      system_(linked.size()) {
+      system_(size) {
   for (HXL3_basic_g_node* node : linked.nodes) {
     system_.add_unknown(*node);
     HXL3_set_g_node* set = node->as_set_g_node();

@@ -25,6 +25,7 @@ HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
 class HXL3_mobility {
  public:
   explicit HXL3_mobility(const HXL3_linked_nodes& linked);
+  HXL3_mobility(const HXL3_linked_nodes& linked, double size);  // by which turns are compared with shifts
 
   bool is_defined() const { return is_defined_; }  // false where the equations can't be evaluated
   int freedoms_left();                             // of all together
