@@ -43,7 +43,7 @@ class HXL3_changes {
     are_known_ = false;
   }
 
-  // Others may have come or gone, and yet a node is what it was.
+  // Whether a node itself may have changed. That is known also where others have come or gone.
   bool may_touch(const HXL3_basic_g_node& node) const { return may_have_touched(&node); }
   bool may_touch(const HXL3_v_node& node) const { return may_have_touched(&node); }
   void touch_all() { may_touch_all_ = true; }

@@ -372,8 +372,7 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
 bool HXL3_contradictions::find_proven(const HXL3_node_lists& lists) {
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
-    std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
+    leave_out_known(linked);
     const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
     if (unmet == linked.constraints.end()) continue;
     put_in_order(linked);
@@ -437,8 +436,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
   };
   for (std::size_t i = 0; i < most_tried; ++i) {
     HXL3_linked_nodes open = linked;
-    std::erase_if(open.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
-    std::erase_if(open.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
+    leave_out_known(open);
     const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
     if (unmet == open.constraints.end()) return true;
     std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, open);
@@ -506,6 +504,11 @@ bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
   });
 }
 
+void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
+  std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
+  std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
+}
+
 bool HXL3_contradictions::do_others_hold(const HXL3_node_lists& lists) const {
   bool do_all_hold = true;
   HXL3_for_each_v_node(lists, [&](HXL3_v_node& v) {
@@ -519,8 +522,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       !lists.seen.has_geometry(HXL3_kinds_seen::evaluated | HXL3_kind_bit(HXL3_g_node_type::variable));
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
-    std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
+    leave_out_known(linked);
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
     // Those that needn't contradict each other go where they hold, and then others may. Where nothing pulls,
@@ -590,7 +592,6 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
       return take_up_as_drawn(std::move(known), around);
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
-  leave_out_repeated(contradicting);
   if (contradicting.empty() && around.nodes.size() <= most_tried)
     contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);

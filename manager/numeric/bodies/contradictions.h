@@ -73,6 +73,7 @@ class HXL3_contradictions {
   };
   bool stays(const HXL3_basic_g_node& node) const;
   bool is_out(HXL3_v_node& v) const;
+  void leave_out_known(HXL3_linked_nodes& linked) const;  // what stays, and what needn't hold
   bool take_up_as_drawn(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   bool take_up(contradiction found, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
