@@ -5,6 +5,7 @@
 #include <iterator>
 #include <limits>
 #include <numeric>
+#include <set>
 #include <span>
 
 #include "foundation/tolerance.h"
@@ -12,6 +13,7 @@
 #include "numeric/bodies/certain_ties.h"
 #include "numeric/bodies/certain_turns.h"
 #include "numeric/bodies/line_up.h"
+#include "numeric/bodies/linked_blocks.h"
 #include "numeric/bodies/shared_directions.h"
 
 namespace {
@@ -278,10 +280,29 @@ class reasoning {
   std::vector<tie> ties_;
 };
 
+// What hangs on a single body can follow it. So only those that hold each other round a ring can contradict
+// each other, and a single constraint never does.
+std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
+  std::vector<std::set<int>> joined;
+  int last = 0;
+  for (const tie& each : ties) {
+    joined.push_back({each.ends[0].on, each.ends[1].on});
+    last = std::max({last, each.ends[0].on, each.ends[1].on});
+  }
+  std::vector<std::vector<tie>> rings;
+  for (HXL3_body_ring& ring : HXL3_find_body_rings(joined, last + 1)) {
+    std::ranges::sort(ring.constraints);
+    std::vector<tie> here;
+    for (const int i : ring.constraints) here.push_back(ties[i]);
+    const auto is_other = [&here](const tie& each) { return each.by != here.front().by; };
+    if (std::ranges::any_of(here, is_other)) rings.push_back(std::move(here));
+  }
+  return rings;
+}
+
 // Whichever gap a few of them have, where two are possible.
-bool do_contradict(std::vector<tie> ties) {
+bool contradicts_itself(std::vector<tie> ties) {
   constexpr std::size_t most = 4;
-  HXL3_leave_out_loose(ties);
   std::vector<tie*> open;
   for (tie& each : ties)
     if (each.either_gap && open.size() < most) open.push_back(&each);
@@ -290,6 +311,9 @@ bool do_contradict(std::vector<tie> ties) {
     if (!reasoning(ties).finds_contradiction()) return false;
   }
   return true;
+}
+bool do_contradict(const std::vector<tie>& ties) {
+  return std::ranges::any_of(find_rings(ties), contradicts_itself);
 }
 
 }  // namespace
@@ -325,14 +349,16 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
                                                           const HXL3_v_node& unmet) {
   constexpr std::size_t most = 30;  // among few, it doesn't matter which was met first
   std::vector<tie> ties = HXL3_find_certain_ties(linked), needed;
-  HXL3_leave_out_loose(ties);
   if (ties.size() > most) ties = find_near(unmet, ties, most);
+  const std::vector<std::vector<tie>> rings = find_rings(ties);
+  const auto found = std::ranges::find_if(rings, contradicts_itself);
+  if (found == rings.end()) return {};
+  ties = *found;
   const auto is_enough = [&](std::size_t count) {
     std::vector<tie> some(ties.begin(), ties.begin() + count);
     some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
-    return do_contradict(std::move(some));
+    return do_contradict(some);
   };
-  if (!is_enough(ties.size())) return {};
   while (!is_enough(0)) {
     std::size_t too_few = 0;
     for (std::size_t enough = ties.size(); enough - too_few > 1;) {

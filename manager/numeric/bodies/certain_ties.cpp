@@ -212,25 +212,6 @@ std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& l
   return ties;
 }
 
-void HXL3_leave_out_loose(std::vector<HXL3_certain_tie>& ties) {
-  for (std::size_t before = 0; before != ties.size();) {
-    before = ties.size();
-    std::vector<int> counts;
-    const HXL3_d_node* last = nullptr;  // its ties follow each other
-    for (const tie& each : ties) {
-      if (each.by == std::exchange(last, each.by)) continue;
-      for (const tie::end& end : each.ends) {
-        if (end.on >= std::ssize(counts)) counts.resize(end.on + 1);
-        ++counts[end.on];
-      }
-    }
-    std::erase_if(ties, [&counts](const tie& each) {
-      return std::ranges::any_of(each.ends,
-                                 [&](const tie::end& end) { return end.on > 0 && counts[end.on] == 1; });
-    });
-  }
-}
-
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
   constexpr std::size_t most = 60;
   const auto is_place = [](const tie& each) {  // lines that only cross are none

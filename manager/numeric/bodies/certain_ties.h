@@ -43,7 +43,5 @@ struct HXL3_certain_tie {
 
 // Only these bodies move.
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked);
-// A body with a single one can follow it, wherever the others are.
-void HXL3_leave_out_loose(std::vector<HXL3_certain_tie>& ties);
 // What lies on two places of one body is as far apart as these, and a hinge holds a point.
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties);

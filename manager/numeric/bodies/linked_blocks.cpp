@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <numeric>
 #include <ranges>
 #include <set>
 #include <unordered_map>
@@ -17,22 +18,35 @@
 
 namespace {
 
-// Numbers of bodies and constraints. Body 0 is all that is known.
-struct ring {
-  int top;                               // on which it hangs
-  std::vector<int> bodies, constraints;  // without the top
-};
+using ring = HXL3_body_ring;
 
-// Each before those that hang on it. What ties a body only to itself is in none.
-std::vector<ring> find_rings(const std::vector<std::set<int>>& joined, int body_count) {
+// An edge from vertex 0 to each part that none leads to.
+void join_parts(HXL3_graph& graph) {
+  std::vector<int> parts(graph.vertex_count);  // each vertex leads to another one of its part, or is the last
+  std::iota(parts.begin(), parts.end(), 0);
+  const auto part_of = [&parts](int vertex) {
+    while (parts[vertex] != vertex) vertex = parts[vertex] = parts[parts[vertex]];
+    return vertex;
+  };
+  for (const auto& [a, b] : graph.edges) parts[part_of(a)] = part_of(b);
+  for (int vertex = 1; vertex < graph.vertex_count; ++vertex)
+    if (part_of(vertex) != part_of(0)) {
+      graph.edges.push_back({0, vertex});
+      parts[part_of(vertex)] = part_of(0);
+    }
+}
+
+}  // namespace
+
+std::vector<ring> HXL3_find_body_rings(const std::vector<std::set<int>>& joined, int body_count) {
   std::map<std::array<int, 2>, std::vector<int>> ties;
   for (int i = 0; i < std::ssize(joined); ++i)
     for (const int a : joined[i])
       for (const int b : joined[i])
         if (a < b) ties[{a, b}].push_back(i);
-  if (ties.empty() || ties.begin()->first[0] > 0) ties[{0, 1}] = {};  // nothing is: the first one stays
   HXL3_graph graph{body_count, {}};
   for (const auto& [ends, constraints] : ties) graph.edges.push_back(ends);
+  join_parts(graph);
   std::vector<ring> rings;
   for (const HXL3_graph_block& each : HXL3_find_blocks(graph, body_count) | std::views::reverse) {
     ring& found = rings.emplace_back(ring{each.top(), {}, {}});
@@ -45,6 +59,8 @@ std::vector<ring> find_rings(const std::vector<std::set<int>>& joined, int body_
   }
   return rings;
 }
+
+namespace {
 
 using numbering = std::unordered_map<const HXL3_basic_g_node*, int>;
 numbering number(const auto& nodes) {
@@ -73,7 +89,7 @@ std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
   std::vector<std::set<int>> joined;
   for (const HXL3_d_node* d : linked.constraints) joined.push_back(joined_by(*d, numbers));
   std::vector<block> blocks;
-  for (const ring& each : find_rings(joined, static_cast<int>(linked.bodies.size()) + 1)) {
+  for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.bodies.size()) + 1)) {
     auto& [alone, top] = blocks.emplace_back(block{{.radii = linked.radii}, nullptr});
     if (each.top > 0) alone.bodies.push_back(top = linked.bodies[each.top - 1]);
     for (const int body : each.bodies) alone.bodies.push_back(linked.bodies[body - 1]);
@@ -123,7 +139,7 @@ HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_node
       if (const auto found = numbers.find(node); found != numbers.end()) here.insert(found->second);
   }
   const auto at = std::ranges::find(linked.constraints, &one) - linked.constraints.begin();
-  for (const ring& each : find_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
+  for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
     if (std::ranges::find(each.constraints, at) == each.constraints.end()) continue;
     std::set<int> here(each.bodies.begin(), each.bodies.end());
     here.insert(each.top);

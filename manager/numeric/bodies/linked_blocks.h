@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <set>
+#include <vector>
 
 class HXL3_v_node;
 struct HXL3_linked_bodies;
@@ -11,6 +13,15 @@ struct HXL3_linked_nodes;
 // then they are put on each other. False when one of them finds no place; then all are where they were.
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
                           const std::function<bool(const HXL3_linked_bodies&)>& place);
+
+// Bodies that hold each other, by their numbers. Body 0 is all that is known.
+struct HXL3_body_ring {
+  int top;                               // on which it hangs
+  std::vector<int> bodies, constraints;  // without the top
+};
+// Of constraints that each join some bodies. Each ring comes before those that hang on it. What ties a body
+// only to itself is in none.
+std::vector<HXL3_body_ring> HXL3_find_body_rings(const std::vector<std::set<int>>& joined, int body_count);
 
 // What contradicts a constraint is in the same ring. All, where it is in none.
 HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked);
