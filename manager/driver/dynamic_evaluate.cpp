@@ -119,8 +119,6 @@ HXL3_solve_type HXL3_idimension_system::drag(std::unique_ptr<HXL3_drag_data> ask
   const bool has_arrived = drag_data->has_arrived();
   output_drag();
   if (!goes_on) tell(found);
-  for (HXL3_g_node* node : drag_data->dragged())
-    if (!HXL3_free_body_of(*node)) node_lists.changes.touch_all();  // where it is fixed, others may hold now
   state = HXL3_driver_state::dragged;
 
   const bool has_to_arrive = drag_data->manner.option == HXL3_DRAG_SPECIFIC;

@@ -7,6 +7,7 @@
 #include "driver/later_start.h"
 #include "foundation/undoable.h"
 #include "model/relations.h"
+#include "nodes/creation_order.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
@@ -32,6 +33,7 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
 
 void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked) {
   reset();
+  HXL3_restore_creation_order(node_lists);
   set_mode(asked);
   place_anew(listed);
   hand_out();  // also without anything to solve: the application gets its statuses
@@ -41,18 +43,11 @@ void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mod
 // it goes on from there, as an evaluation of a new system would.
 void HXL3_idimension_system::place_anew(g_node_span listed) {
   constexpr int most_starts = 3;
-  const HXL3_contradictions::proven proven = contradictions_->still_proven(node_lists.changes);
   contradictions_->forget(node_lists);
-  if (!proven.empty()) {
-    HXL3_set_phase(1);
-    initialise_graph();
-    contradictions_->begin_with(proven, node_lists);
-  }
   HXL3_later_start start(node_lists);
   for (int i = 1;; ++i) {
     if (place_what_can_hold(listed) && contradictions_->is_empty()) return;
     if (look_back() || i == most_starts || !start.go_on()) return;
-    contradictions_->begin_again(node_lists);
   }
 }
 
@@ -60,6 +55,7 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
 // some of these don't hold either.
 bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
   constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
+  contradictions_->begin_again(node_lists);
   // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
   for (int i = 0; i < most_looks; ++i, searches_thoroughly_ = true) {
@@ -445,7 +441,6 @@ void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
   });
   output_statuses(undo_mode);
   expect_any_change();
-  node_lists.changes.touch_all();
   are_statuses_undone_ = true;
 }
 

@@ -59,7 +59,6 @@ void HXL3_idimension_system::set_option(HXL3_option option) {
 
 void HXL3_idimension_system::set_resolution(double linear, double model_size) {
   reset();
-  node_lists.changes.touch_all();
   HXL3_current_globals().set_resolution(linear, model_size);
 }
 

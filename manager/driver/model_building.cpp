@@ -226,17 +226,14 @@ void HXL3_idimension_system::fix_p(HXL3_p_node* p) {
 
 void HXL3_idimension_system::erase_node(HXL3_node* node) {
   if (!node) return;
-  node_lists.changes.touch_all();
+  contradictions_->forget(node_lists);
   reset();
   node->destroy();
 }
 
 void HXL3_idimension_system::erase_d(HXL3_d_node* d) {
-  if (!d) return;
-  if (keeps_rest())
-    outward_order_->open_around(*d);
-  else if (contradictions_->blame_of(*d) != HXL3_blame::none)
-    node_lists.changes.touch_all();
+  if (!d || !keeps_rest()) return erase_node(d);
+  outward_order_->open_around(*d);
   node_lists.changes.leave_out(*d);
   d->destroy();
 }
@@ -327,7 +324,7 @@ void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
     drag_data.reset();
     expect_any_change();
     if (!is_quiet) {
-      node_lists.changes.touch_all();
+      contradictions_->forget(node_lists);
       reset();
     }
   }
@@ -358,7 +355,6 @@ void HXL3_idimension_system::fix(HXL3_g_node* g) {
   if (!g) return;
   const bool is_local = !g->set_entry && keeps_rest();
   if (!is_local) reset();
-  node_lists.changes.touch_all();
   const auto open_all = [&] {
     if (!is_local) return;
     open(*g);
@@ -396,7 +392,6 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   drag_data.reset();
   expect_any_change();
   if (!is_quiet) reset();
-  if (!is_unconstrained(*g)) node_lists.changes.touch_all();
   if (present) g->rigid_set()->remove_member(*g);
   const bool is_done = !target || target->add_member(*g);
   g->after_fix_change();

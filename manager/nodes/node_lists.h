@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <unordered_set>
 #include <vector>
 
 #include "foundation/bounding_box.h"
@@ -28,36 +27,21 @@ class HXL3_changes {
 
   void note(HXL3_basic_g_node& moved) {
     if (are_known_) geometry_.push_back(&moved);
-    note_touched(&moved);
   }
   void note(HXL3_v_node& changed) {
     if (are_known_) constraints_.push_back(&changed);
-    note_touched(&changed);
   }
   void leave_out(const HXL3_v_node& erased) { std::erase(constraints_, &erased); }
   void leave_out(const HXL3_basic_g_node& erased) { std::erase(geometry_, &erased); }
-  void watch() { *this = {}, are_known_ = true, may_touch_all_ = false; }  // from now on
+  void watch() { *this = {}, are_known_ = true; }  // from now on
   void lose_sight() {
-    geometry_.clear();
-    constraints_.clear();
-    are_known_ = false;
+    if (are_known_) *this = {};
   }
-
-  // Whether a node itself may have changed. That is known also where others have come or gone.
-  bool may_touch(const HXL3_basic_g_node& node) const { return may_have_touched(&node); }
-  bool may_touch(const HXL3_v_node& node) const { return may_have_touched(&node); }
-  void touch_all() { may_touch_all_ = true; }
 
  private:
-  void note_touched(const void* node) {
-    if (!may_touch_all_) touched_.insert(node);
-  }
-  bool may_have_touched(const void* node) const { return may_touch_all_ || touched_.contains(node); }
-
   std::vector<HXL3_basic_g_node*> geometry_;
   std::vector<HXL3_v_node*> constraints_;
-  std::unordered_set<const void*> touched_;
-  bool are_known_ = false, may_touch_all_ = true;
+  bool are_known_ = false;
 };
 
 // The graph of a dimension system. The driver owns it; the stages work on it by reference.
@@ -76,7 +60,7 @@ struct HXL3_node_lists {
   HXL3_g_node_list* seek_list = nullptr;  // the unresolved, while a numerical group is sought among them
   HXL3_typed_list<HXL3_soft_reference> soft_reference_nodes;
   HXL3_kinds_seen seen;
-  int node_count = 0;  // of all geometry nodes that were ever made
+  int node_count = 0;  // of all geometry and constraints that were ever made
 
   HXL3_changes changes;
   HXL3_last_answers answers_about_geometry;  // variables and their like, too

@@ -10,7 +10,7 @@
 
 HXL3_v_node::HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,
                          void* application_pointer)
-    : HXL3_node(list) {
+    : HXL3_node(list), number(++HXL3_current_graph().node_count) {
   if (internal || application_pointer) data_.emplace(application_pointer, std::move(internal));
 }
 

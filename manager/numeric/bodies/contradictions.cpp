@@ -703,36 +703,6 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
   radii_out_.move_all_to(lists.r_nodes);
 }
 
-HXL3_contradictions::proven HXL3_contradictions::still_proven(const HXL3_changes& since) const {
-  // Numbers, and the shapes of curves and surfaces, change with others.
-  const auto is_as_before = [&since](HXL3_v_node* v) {
-    const HXL3_d_node* d = since.may_touch(*v) ? nullptr : v->as_d_node();
-    if (!d || d->variable_link) return false;
-    const auto is_same = [&since](const HXL3_g_node* end) {
-      return !end || (!end->has_type(HXL3_kinds_seen::evaluated) && !since.may_touch(*end));
-    };
-    return is_same(d->angle_axis()) && std::ranges::all_of(HXL3_ends_of(*d), is_same);
-  };
-  proven found;
-  for (const contradiction& each : found_) {
-    const auto core = each.few.constraints | std::views::take(each.core_size);
-    if (std::ranges::all_of(core, is_as_before)) found.emplace_back(core.begin(), core.end());
-  }
-  return found;
-}
-
-void HXL3_contradictions::begin_with(const proven& known, HXL3_node_lists& lists) {
-  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists))
-    for (const std::vector<HXL3_v_node*>& each : known) {
-      if (!contains(linked.constraints, each.front())) continue;
-      // From elsewhere, a search may find a place where it found none before, above all one of many.
-      if (each.size() <= most_at_once ? !impossible_.have_place(each, linked, HXL3_look::first)
-                                      : HXL3_impossible_few::can_never_hold(each, linked))
-        take_up_as_drawn(each, linked);
-    }
-  if (!found_.empty()) find_all_as_drawn(lists);
-}
-
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   begin_again(lists);
   impossible_.forget();

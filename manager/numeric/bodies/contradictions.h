@@ -42,11 +42,6 @@ class HXL3_contradictions {
   // don't hold there could do so, too.
   bool look_back(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
-  // The constraints of those that stand whatever has changed since: nothing has that they rest on. Where the
-  // next evaluation begins with these, nobody has to meet them again on the way.
-  using proven = std::vector<std::vector<HXL3_v_node*>>;
-  proven still_proven(const HXL3_changes& since) const;
-  void begin_with(const proven& known, HXL3_node_lists& lists);
   void begin_again(HXL3_node_lists& lists);  // with the same constraints: what has no place still has none
   bool is_empty() const { return found_.empty(); }
 
