@@ -65,13 +65,16 @@ bool HXL3_set_g_node::fit_merged_sets() {
     for (HXL3_set_g_node* moved : std::ranges::subrange(set - place.follower_count, set + 1))
       move_with_members(*moved, *motion * moved->geometry->current_transform());
   }
-  const HXL3_transform_3d back = geometry->current_transform().inverse();
-  for (const HXL3_set_g_node* set : merged_sets) {
-    HXL3_merged_place& merged = *set->merged_place;
-    merged.in_outer_set = back * set->geometry->current_transform();
-    do_fit &= (place_in(*this, *set) * merged.known_place.inverse()).is_identity();
-  }
+  keep_merged_sets();
+  for (const HXL3_set_g_node* set : merged_sets)
+    do_fit &= (place_in(*this, *set) * set->merged_place->known_place.inverse()).is_identity();
   return do_fit;
+}
+
+void HXL3_set_g_node::keep_merged_sets() {
+  const HXL3_transform_3d back = geometry->current_transform().inverse();
+  for (const HXL3_set_g_node* set : merged_sets)
+    set->merged_place->in_outer_set = back * set->geometry->current_transform();
 }
 
 void HXL3_set_g_node::release_merged_sets() {

@@ -163,6 +163,7 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists, bool are_constraint
   };
   const auto enter_constraint = [&](HXL3_d_node& d, int steps_away) {
     if (!entered.insert(&d).second) return;
+    HXL3_read_sides(d);  // the evaluation may have led to others than it was drawn on
     linked_.constraints.push_back(&d);
     if (HXL3_variable_g_node* variable = d.variable_node()) enter_variable(*variable);
     for (HXL3_g_node* body : HXL3_free_bodies_at(d)) enter(body, steps_away + 1);
@@ -391,9 +392,13 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   return start;
 }
 
-// What is further away gives way last.
+// What is further away gives way last. Where geometry touches may change for nothing, or what touches a wheel
+// would go round with it.
 void HXL3_drag_data::weigh(HXL3_equation_system& system, std::span<double> weights) const {
-  static constexpr double by_steps[] = {0.5, 1.0, 2.0, 3.0, 4.0};
+  static constexpr double by_steps[] = {0.5, 1.0, 2.0, 3.0, 4.0}, for_nothing = 1e-3;
+  std::ranges::transform(system.column_kinds(), weights.begin(), [](HXL3_column_kind kind) {
+    return kind == HXL3_column_kind::place ? for_nothing : 1.0;
+  });
   if (manner.mode != HXL3_DRAG_MINIMUM_MOVE) return;
   for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
     HXL3_subdiagram_geometry_entry& entry = system.entry(*moving_.bodies[i]);

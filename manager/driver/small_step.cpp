@@ -26,8 +26,10 @@
 
 bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
   const bool has_order = !node_lists.resolved_g_nodes.is_empty() || !node_lists.unresolved_g_nodes.is_empty();
-  return state == HXL3_driver_state::computed && evaluate_mode() == asked && has_order &&
-         node_lists.unknown_g_nodes.is_empty() && HXL3_current_globals().undo_enabled;
+  const bool is_graph_known =
+      node_lists.unknown_g_nodes.is_empty() ? has_order : node_lists.changes.are_none();
+  return state == HXL3_driver_state::computed && evaluate_mode() == asked && is_graph_known &&
+         HXL3_current_globals().undo_enabled;
 }
 
 void HXL3_idimension_system::expect_any_change() {

@@ -348,8 +348,10 @@ bool HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
     is_changed = true;
   }
   const HXL3_stored_place before = end.help_point->base();
+  const bool was_given = end.is_place_given;
   reload_help_point(end, need, point);
-  return is_changed || !end.help_point->has_base(before);
+  const bool is_told = was_given || end.is_place_given;  // else it only follows the geometry
+  return is_changed || (is_told && !end.help_point->has_base(before));
 }
 
 void HXL3_dimension_data::reload_help_point(HXL3_dimension_end& end, HXL3_help_need need,

@@ -53,7 +53,8 @@ class HXL3_set_g_node : public HXL3_g_node {
   void move_whole(const HXL3_transform_3d& motion);  // with what was merged into it
   // Moves the other set like that, and takes over all members.
   void merge_set(HXL3_set_g_node& other, HXL3_rigid_mate mate, const HXL3_transform_3d& motion);
-  bool fit_merged_sets();  // anew, at the start of a pass; false when constraints don't allow that any more
+  bool fit_merged_sets();   // anew, at the start of a pass; false when constraints don't allow that any more
+  void keep_merged_sets();  // they move with it from where they stand now
   void release_merged_sets();
 
   // --- What the members say about one another, made explicit for the preprocessor ---

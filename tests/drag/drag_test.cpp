@@ -199,6 +199,46 @@ TEST(drag, takes_a_lid_along_with_its_box) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Once it is turned, the block is on the other side of the wall than it was drawn.
+TEST(drag, moves_nothing_as_long_as_the_hand_stays) {
+  application app;
+  const vec right = {1, 0, 0};
+  auto *side = app.plane({3, 3, -1}, right), *bottom = app.plane({-4, 0, 2}, {0, 1, 0}),
+       *block = app.set({side, bottom});
+  app.distance(app.fixed(app.plane({}, right)), side, 2);
+  app.distance(app.fixed(app.plane({}, up)), bottom, 2);
+  app.evaluate();
+  const vec there = side->at;
+  app.drag({block}, {});
+  expect_near(side->at, there);
+}
+
+TEST(drag, turns_a_wheel_and_leaves_what_touches_it) {
+  application app;
+  auto *floor = app.fixed(app.plane({}, up)), *wheel = app.circle({0, 0, 0}, up, 3),
+       *beside = app.circle({5, 0, 0}, up, 2);
+  for (geometry* each : {wheel, beside}) app.coincident(each, floor);
+  app.radius(wheel, 3);
+  app.tangent(wheel, beside);
+  for (int i = 1; i <= 5; ++i) app.drag({wheel}, motion::rotation({}, up, 0.4 * i));
+  expect_near(beside->at, {5, 0, 0}, 0.01);
+  EXPECT_NEAR(beside->radius, 2, 0.01);
+}
+
+// Seen from where it was drawn, its place on the tube was the far side of that.
+TEST(drag, keeps_a_rod_on_a_torus) {
+  application app;
+  auto *tip = app.point({5, 4, -1}), *foot = app.point({-3, -1, 2}), *rod = app.set({tip, foot});
+  app.coincident(tip, app.fixed(app.torus({}, up, 3, 1)));
+  app.coincident(foot, app.fixed(app.point({3, -5, 2})));
+  app.evaluate();
+  const vec there = tip->at;
+  app.evaluate();
+  expect_near(tip->at, there);
+  app.drag({rod}, motion::translation({0, 0, 0.2}));
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, swings_a_body_about_its_fixed_member) {
   application app;
   geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0}),
