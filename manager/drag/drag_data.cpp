@@ -277,6 +277,14 @@ void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) 
         variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
 }
 
+// Its radius follows the others, but not to nothing.
+void add_round(HXL3_equation_system& system, HXL3_g_node& body) {
+  constexpr double least_part = 0.1;
+  HXL3_solved_number& radius = system.add_unknown(body).number;
+  const double at_start = radius.value - body.geometry->growth_since_start();
+  radius.range.low = std::max(radius.range.low, std::min(radius.value, least_part * at_start));
+}
+
 // Where a value has changed since the last step.
 bool hold_again(HXL3_equation_system& system) {
   if (!system.evaluate()) return false;
@@ -310,7 +318,7 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
     for (HXL3_g_node* body : moving_.bodies) {
       const bool turns_with_hand = is_dragged(*body) && body->geometry->n_rotation_dof() > 0;
       if (may_grow(*body))
-        system.add_unknown(*body);
+        add_round(system, *body);
       else
         system.add_mover(*body, turns_with_hand ? HXL3_g_node_type::set : body->type);
     }
@@ -355,8 +363,7 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   const std::vector<char> sizes = columns_of(system, is_size);
   const bool may_grow = std::ranges::count(sizes, true) > 0;
   const auto meets = [&] {
-    return HXL3_meet(system, normal, kept_at_first(system, false)) ||
-           (may_grow && HXL3_meet(system, normal, kept_at_first(system, true))) || HXL3_meet(system, normal);
+    return HXL3_meet(system, normal, kept_at_first(system)) || HXL3_meet(system, normal, sizes);
   };
   const bool is_led_back = been_there_ && lead_back(system, *std::exchange(been_there_, nullptr));
   if (is_led_back) {
@@ -379,6 +386,11 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   const std::size_t count = moving_.bodies.size();
   if (count == linked_.bodies.size()) {
     HXL3_minimise(system, longest, sizes);
+    if (!may_grow || HXL3_distance_left(system) <= HXL3_linear_resolution()) return start;
+    HXL3_group_places nearest;
+    system.save(nearest);
+    system.restore(start);
+    if (!HXL3_meet(system, normal)) system.restore(nearest);
     return start;
   }
   std::vector<double> strains(system.column_count());
@@ -410,10 +422,9 @@ void HXL3_drag_data::weigh(HXL3_equation_system& system, std::span<double> weigh
 
 // Everything is shifted, if that is enough, or else turned: nothing grows without need, and what shapes a
 // curve stays.
-std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system, bool may_turn) const {
-  std::vector<char> kept = columns_of(system, [may_turn](HXL3_column_kind kind) {
-    return (kind == HXL3_column_kind::turn && !may_turn) || is_size(kind);
-  });
+std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system) const {
+  std::vector<char> kept = columns_of(
+      system, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::turn || is_size(kind); });
   for (const HXL3_d_node* d : moving_.constraints) {
     HXL3_g_node* shaping = d->is_dependence() ? HXL3_free_body_of(*d->given_g_node_2()) : nullptr;
     if (!shaping || is_dragged(*shaping)) continue;

@@ -96,7 +96,7 @@ class HXL3_drag_data {
   void enter_variable(HXL3_variable_g_node& variable);
 
   void weigh(HXL3_equation_system& system, std::span<double> weights) const;
-  std::vector<char> kept_at_first(HXL3_equation_system& system, bool may_turn) const;
+  std::vector<char> kept_at_first(HXL3_equation_system& system) const;
   bool lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const;
   void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
                    const HXL3_group_places& start) const;
