@@ -172,7 +172,10 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   const auto told = tell_numbers_anew(changes);
   if (!told) return small_step::impossible;
   std::optional<HXL3_linked_bodies> moved = outward_order_->follow(changes, prepare);
-  if (!moved) return small_step::impossible;
+  const auto is_missed = [](const HXL3_d_node* d) {
+    return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_met_as_given();
+  };
+  if (!moved || std::ranges::any_of(moved->constraints, is_missed)) return small_step::impossible;
   moved->numbers.insert(moved->numbers.end(), told->numbers.begin(), told->numbers.end());
   for (const HXL3_mirror_places& each : led) {
     if (std::ranges::find(moved->bodies, each.node) != moved->bodies.end()) continue;

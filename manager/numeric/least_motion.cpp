@@ -389,7 +389,7 @@ HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_eq
 }
 
 bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  constexpr double hardly_any = 1e-3;
+  constexpr double hardly_any = 0.05;
   HXL3_group_places found;
   system.save(found);
   HXL3_group_places kept = found;
