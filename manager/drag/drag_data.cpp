@@ -36,7 +36,8 @@ HXL3_vec_3d centre_of(HXL3_g_node& body) {
   return set ? set->centroid() : body.geometry->position();
 }
 
-bool contains(const std::vector<HXL3_g_node*>& nodes, const HXL3_g_node* node) {
+template <typename Node>
+bool contains(const std::vector<Node*>& nodes, const Node* node) {
   return std::ranges::find(nodes, node) != nodes.end();
 }
 
@@ -295,16 +296,39 @@ bool hold_again(HXL3_equation_system& system) {
 
 }  // namespace
 
+namespace {
+
+// Axes that lean ever so little have their distance where they cross, and there alone: what touched is apart
+// for all to see.
+bool cross_far_off(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double size) {
+  constexpr double far = 10.0, hardly = 1e-6, rounding = 1e-14;
+  const HXL3_vec_3d across = cross(first.direction, second.direction);
+  const double lean = length(across);
+  if (lean <= rounding) return false;
+  const double aside = std::abs(dot(second.point - first.point, cross(first.direction, across))) / lean;
+  return aside > size * std::max(hardly, far * lean);
+}
+
+}  // namespace
+
 // A hand that has come back leads all others back, too. Else they change as little as they can from where
 // they are now: drawn to where they began, an arm would flip over on the way.
 void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
+  side_by_side_.clear();
+  const HXL3_drag_trail::place* const been_there = been_there_;
+  while (!try_pull(add_pulls, revise)) been_there_ = been_there;
+}
+
+// False, and nothing has moved, when what lay side by side has slipped apart.
+bool HXL3_drag_data::try_pull(const pulls& add_pulls, const revision& revise) {
   HXL3_forgotten_senses as_they_are;
   for (const HXL3_d_node* d : moving_.constraints)
     for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
       as_they_are.forget(*end->geometry);
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints) {
-    stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL));
+    stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL),
+                 contains(side_by_side_, d));
     if (d->symmetry_plane() || become_one(*d)) stated.state_equal_radii(*d);
   }
   {  // also beside a contradiction, where the evaluation has held the whole set
@@ -327,17 +351,42 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
     HXL3_add_rows(system, equations_);
     add_pulls(system);
     if (!hold_again(system)) {
-      has_contradiction_ = true;
+      has_contradiction_ = side_by_side_.empty();  // else they may just have no place as parallel ones
       is_enough_ = false;
-      return;
+      return true;
     }
     const HXL3_group_places start = go_close_by(system);
     if (revise) revise(system, start);
+    if (have_slipped_apart(system)) return false;
     system.commit();
   }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
   HXL3_follow_shapes(moving_.constraints);
+  return true;
+}
+
+// From now on those are said to be parallel.
+bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system) {
+  constexpr std::uint32_t axial =
+      HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
+  const auto axis_of = [&system](HXL3_g_node& end) {
+    HXL3_g_node* body = HXL3_free_body_of(end);
+    const HXL3_ray_3d before(*end.geometry);
+    if (!body) return before;
+    const HXL3_transform_3d motion = system.entry(*body).body.place().motion();
+    return HXL3_ray_3d(motion.apply_to_point(before.point), unit(motion.apply_to_vector(before.direction)));
+  };
+  const std::size_t count = side_by_side_.size();
+  for (HXL3_d_node* d : moving_.constraints) {
+    HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
+    const bool joins_axes = (d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE)) &&
+                            end1.has_type(axial) && end2.has_type(axial);
+    if (joins_axes && !contains(side_by_side_, d) && cross_far_off(axis_of(end1), axis_of(end2), size_) &&
+        !cross_far_off(HXL3_ray_3d(*end1.geometry), HXL3_ray_3d(*end2.geometry), size_))
+      side_by_side_.push_back(d);
+  }
+  return side_by_side_.size() > count;
 }
 
 namespace {
@@ -536,6 +585,7 @@ void HXL3_drag_explicit_data::go_to_hand() {
     });
   std::vector<HXL3_kept_turn_row*> turns_kept;
   const auto draw = [&](HXL3_equation_system& system) {
+    turns_kept.clear();
     for (HXL3_g_node* body : dragged_bodies_) {
       turns_kept.push_back(&system.add_row<HXL3_kept_turn_row>(*body));
       if (turns && body->geometry->n_rotation_dof() > 0) turns_kept.back()->hold();

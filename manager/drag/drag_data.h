@@ -95,6 +95,8 @@ class HXL3_drag_data {
  private:
   void enter_variable(HXL3_variable_g_node& variable);
 
+  bool try_pull(const pulls& add_pulls, const revision& revise);
+  bool have_slipped_apart(HXL3_equation_system& system);
   void weigh(HXL3_equation_system& system, std::span<double> weights) const;
   std::vector<char> kept_at_first(HXL3_equation_system& system) const;
   bool lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const;
@@ -111,6 +113,7 @@ class HXL3_drag_data {
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
   HXL3_drag_trail trail_;
   const HXL3_drag_trail::place* been_there_ = nullptr;  // to which the hand has come back
+  std::vector<HXL3_d_node*> side_by_side_;              // constraints whose axes have to stay parallel
   bool is_enough_ = true;                               // of them
   bool has_contradiction_ = false;
   double size_ = 0.0;  // of all that hangs together

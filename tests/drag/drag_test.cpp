@@ -239,6 +239,18 @@ TEST(drag, keeps_a_rod_on_a_torus) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Leaning ever so little, its axis would be as far from that of the post as asked, but only where they cross.
+TEST(drag, leaves_a_roller_at_its_post_where_the_hand_is_out_of_reach) {
+  application app;
+  auto *roller = app.cylinder({4, 2, -2}, unit(vec{-1, 0, 3}), 1), *pivot = app.point({2, 2, 4}),
+       *rod = app.set({roller, pivot, app.point({4, 2, -2})});
+  app.tangent(app.fixed(app.cylinder({}, up, 1)), roller);
+  app.coincident(pivot, app.fixed(app.point({2, -1, -1})));
+  app.evaluate();
+  app.drag({rod}, motion::translation({-2, 4, -2}));
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, swings_a_body_about_its_fixed_member) {
   application app;
   geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0}),
