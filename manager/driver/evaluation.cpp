@@ -46,19 +46,19 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
   contradictions_->forget(node_lists);
   HXL3_later_start start(node_lists);
   for (int i = 1;; ++i) {
-    if (place_what_can_hold(listed) && contradictions_->is_empty()) return;
+    if (place_what_can_hold(listed, start) && contradictions_->is_empty()) return;
     if (look_back() || i == most_starts || !start.go_on()) return;
   }
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
 // some of these don't hold either.
-bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
+bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_start& start) {
   constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
   contradictions_->begin_again(node_lists);
   // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
-  for (int i = 0; i < most_looks; ++i, searches_thoroughly_ = true) {
+  for (int i = 0; i < most_looks; ++i) {
     reset();
     for (body_set unsettled;; reset()) {
       if (listed.empty() && place_outward(unsettled)) break;
@@ -71,10 +71,19 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed) {
     }
     finish_outward();
     contradictions_->put_back(node_lists);
-    if (contradictions_->do_others_hold(node_lists)) return true;
+    if (contradictions_->do_others_hold(node_lists)) {
+      if (!contradictions_->has_suspects() || contradictions_->settle_suspects(node_lists)) return true;
+      if (contradictions_->do_others_hold(node_lists)) start.go_on();
+      continue;
+    }
+    if (contradictions_->has_suspects()) {
+      contradictions_->acquit_suspects();
+      continue;
+    }
     loosen_bodies();
-    if (contradictions_->find_all_as_drawn(node_lists)) continue;
-    if (!contradictions_->find_more(node_lists)) return false;
+    searches_thoroughly_ = true;
+    if (!contradictions_->find_all_as_drawn(node_lists) && !contradictions_->find_more(node_lists))
+      return false;
   }
   return false;
 }

@@ -23,6 +23,7 @@ class HXL3_dimension_system;
 class HXL3_drag_data;
 class HXL3_level_queue;
 class HXL3_contradictions;
+class HXL3_later_start;
 class HXL3_outward_order;
 class HXL3_p_node;
 class HXL3_stuck_groups;
@@ -212,7 +213,7 @@ class HXL3_idimension_system {
 
   void evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked);
   void place_anew(g_node_span listed);  // all that can hold, from the beginning
-  bool place_what_can_hold(g_node_span listed);
+  bool place_what_can_hold(g_node_span listed, HXL3_later_start& start);
   // As the last evaluation has found out; false when that leaves something unsolved.
   bool place_as_before(HXL3_evaluate_mode asked);
   bool keeps_order(HXL3_evaluate_mode asked);

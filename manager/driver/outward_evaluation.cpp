@@ -20,24 +20,34 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
   if (node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass();  // for parameters
-  const auto place_again = [&] {
+  const bool has_numbers = node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
+  const auto begin_again = [&] {
     outward_order_->forget();
     contradictions_->put_back(node_lists);
     initialise_graph();
+  };
+  const auto place = [&] {
+    const bool finds_numbers = has_numbers && HXL3_find_told_numbers(node_lists);
+    outward_order_->place(node_lists, unsettled, finds_numbers);
+    if (!finds_numbers || outward_order_->is_complete()) return;
+    begin_again();
     outward_order_->place(node_lists, unsettled);
   };
-  const bool finds_numbers = node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
-                             HXL3_find_told_numbers(node_lists);
-  outward_order_->place(node_lists, unsettled, finds_numbers);
-  if (finds_numbers && !outward_order_->is_complete()) place_again();
+  place();
   // The graph would look for a place of all, before it is known that there is none.
   const auto find_proven = [&] {
-    return !outward_order_->is_complete() && unsettled.empty() && contradictions_->find_proven(node_lists);
+    return contradictions_->find_proven_beside_placed(outward_order_->lost()) ||
+           (!outward_order_->is_complete() && unsettled.empty() && contradictions_->find_proven(node_lists));
   };
-  while (contradictions_->find_beside_placed(outward_order_->lost()) || find_proven()) {
+  const auto has_suspects = [this] { return contradictions_->has_suspects(); };
+  const auto find_any = [&] {
+    return find_proven() || has_suspects() || contradictions_->find_beside_placed(outward_order_->lost());
+  };
+  while (!has_suspects() && find_any()) {
     outward_order_->forget();
-    contradictions_->find_all_as_drawn(node_lists);
-    place_again();
+    if (!has_suspects()) contradictions_->find_all_as_drawn(node_lists);
+    begin_again();
+    place();
   }
   if (!outward_order_->is_known()) return false;
   if (!outward_order_->is_complete()) return outward_order_->take_out(), false;

@@ -663,6 +663,55 @@ TEST(contradiction, among_many_lines_that_are_drawn_askew_leaves_out_the_wrong_d
   for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
 }
 
+// A sheet of coins, each touching those around it. Two of them are asked to be further apart than it reaches.
+TEST(contradiction, in_a_sheet_of_coins_is_told_of_a_few_between_two_of_them) {
+  application app;
+  auto* paper = app.fixed(app.plane({}, z));
+  std::vector<geometry*> coins;
+  std::vector<std::pair<int, int>> touching;
+  constexpr int width = 12;
+  for (int i = 0; i < 120; ++i) {
+    const int row = i / width, column = i % width, beside = column + (row % 2 ? 1 : -1);
+    const vec off = 0.01 * vec{std::sin(i), std::cos(3.0 * i), 0};
+    coins.push_back(app.circle(vec{2.0 * column + row % 2, std::sqrt(3) * row, 0} + off, z, 1));
+    app.coincident(coins[i], paper);
+    app.radius(coins[i], 1);
+    if (row == 0 && column > 0) touching.emplace_back(i, i - 1);
+    if (row > 0) touching.emplace_back(i, i - width);
+    if (row > 0 && beside >= 0 && beside < width) touching.emplace_back(i, (row - 1) * width + beside);
+  }
+  std::vector<dimension*> contacts;
+  for (const auto& [a, b] : touching) contacts.push_back(app.tangent(coins[a], coins[b]));
+  app.distance(coins[72], coins[19], 30);
+  app.evaluate();
+  const auto is_told = [&app](dimension* each) { return is_blamed(app.status(each)); };
+  EXPECT_LT(std::ranges::count_if(contacts, is_told), 12);
+  for (const auto& [a, b] : touching) EXPECT_NEAR(length(coins[a]->at - coins[b]->at), 2, 1e-6);
+}
+
+// The sides of a polygon with one of them missing. They can bend, though none has far to turn.
+TEST(contradiction, is_not_told_of_a_long_chain_that_has_to_bend) {
+  application app;
+  auto* paper = app.fixed(app.plane({}, z));
+  constexpr int count = 500;
+  const double turn = 2 * std::numbers::pi / count;
+  const auto at = [&](double i) { return 1 / turn * vec{std::cos(i * turn), std::sin(i * turn), 0}; };
+  std::vector<geometry*> corners, sides;
+  for (int i = 0; i < count; ++i) {
+    const vec off = 0.01 * vec{std::sin(i), std::cos(3.0 * i), 0};
+    corners.push_back(app.point(at(i) + off));
+    sides.push_back(app.line(at(i + 0.5) - off, unit(at(i + 1) - at(i))));
+    for (geometry* each : {corners[i], sides[i]}) app.coincident(each, paper);
+  }
+  for (int i = 0; i < count; ++i) {
+    for (int end : {i, (i + 1) % count}) app.coincident(corners[end], sides[i]);
+    if (i > 0) app.distance(corners[i - 1], corners[i], length(at(1) - at(0)));
+  }
+  app.angle(sides[149], sides[405], 0.7);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Some joints lie almost flat between those that hold them, and were drawn on their other side.
 TEST(contradiction, is_not_told_of_a_mast_that_is_drawn_roughly) {
   for (unsigned seed : {216, 270, 279, 490}) EXPECT_TRUE(mast(seed, 0.01, 0).app.satisfied()) << seed;

@@ -22,6 +22,7 @@
 #include "numeric/bodies/mobility.h"
 #include "numeric/bodies/plane_rings.h"
 #include "numeric/bodies/point_rings.h"
+#include "numeric/bodies/suspects.h"
 
 bool HXL3_is_about_points(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
@@ -46,12 +47,6 @@ bool has_value(HXL3_v_node* v) {
 bool is_one_of(const std::vector<const HXL3_v_node*>& some, const HXL3_linked_nodes& linked) {
   return std::ranges::any_of(some,
                              [&linked](const HXL3_v_node* v) { return contains(linked.constraints, v); });
-}
-
-// Those that the constraints join.
-void keep_joined(HXL3_linked_nodes& linked) {
-  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(linked.constraints);
-  std::erase_if(linked.nodes, [&joined](HXL3_basic_g_node* node) { return !joined.contains(node); });
 }
 
 std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
@@ -208,10 +203,6 @@ bool are_few(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& lin
 }
 
 bool is_told_soon(HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); }
-// Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
-bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  return are_few(few, linked, is_told_soon);
-}
 
 // Many are looked at in one descent. That doesn't lay axes side by side which lean against each other, though
 // others may hold them so.
@@ -257,19 +248,12 @@ HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
   return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
 
-// Of what one constraint joins, on average.
-double usual_size(const HXL3_linked_nodes& some) {
-  double sum = 0.0;
-  for (HXL3_v_node* v : some.constraints) sum += HXL3_linked_nodes{HXL3_nodes_at(*v), {v}}.size();
-  return sum / static_cast<double>(some.constraints.size());
-}
-
 // That which is furthest from holding. A direction that is drawn roughly isn't worse where more take part.
 HXL3_v_node* find_worst(const HXL3_linked_nodes& contradicting) {
   const std::vector<HXL3_v_node*>& all = contradicting.constraints;
   const auto first = std::ranges::find_if_not(all, HXL3_does_hold);
   const bool is_only_one = first != all.end() && std::all_of(first + 1, all.end(), HXL3_does_hold);
-  return is_only_one ? *first : HXL3_mobility(contradicting, usual_size(contradicting)).find_worst();
+  return is_only_one ? *first : HXL3_mobility(contradicting, contradicting.usual_size()).find_worst();
 }
 
 // Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
@@ -315,6 +299,10 @@ bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
 
 }  // namespace
 
+bool HXL3_are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  return are_few(few, linked, is_told_soon);
+}
+
 bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look) {
   const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
                               {linked.constraints.begin(), linked.constraints.end()}};
@@ -345,6 +333,28 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
   return HXL3_blame::none;
 }
 
+bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
+  bool is_settled = true;
+  while (!suspects_.empty()) {
+    HXL3_v_node& suspect = *suspects_.back();
+    suspects_.pop_back();
+    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+      if (!contains(linked.constraints, &suspect)) continue;
+      leave_out_known(linked);
+      std::vector<HXL3_v_node*> contradicting = HXL3_bring_in(suspect, linked);
+      leave_out_repeated(contradicting);
+      is_settled &= !contradicting.empty();
+      if (contradicting.empty()) break;
+      found_.push_back(examine(std::move(contradicting), linked, linked));
+      const HXL3_phase_scope as_drawn(0);
+      found_.back().node = find_at_fault(found_.back().few, linked.constraints);
+      found_.back().left_out = &suspect;
+      break;
+    }
+  }
+  return is_settled;
+}
+
 bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   // Where a constraint ends on a curve or surface may be another place now.
@@ -371,14 +381,21 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
 
 bool HXL3_contradictions::find_proven(const HXL3_node_lists& lists) {
   bool has_found = false;
+  std::vector<HXL3_v_node*> suspects;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     leave_out_known(linked);
     const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
     if (unmet == linked.constraints.end()) continue;
     put_in_order(linked);
-    std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(**unmet, linked);
-    has_found |= !known.empty() && take_up_as_drawn(std::move(known), linked);
+    const std::vector<HXL3_v_node*> odd = HXL3_find_suspects(linked);
+    std::vector<HXL3_v_node*> known =
+        HXL3_impossible_few::find_known(odd.empty() ? **unmet : *odd.front(), linked);
+    if (known.empty())
+      suspects.insert(suspects.end(), odd.begin(), odd.end());
+    else
+      has_found |= take_up_as_drawn(std::move(known), linked);
   }
+  if (!has_found && !suspects.empty() && !std::exchange(has_suspected_, true)) suspects_ = suspects;
   return has_found;
 }
 
@@ -463,7 +480,7 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
   const std::size_t core_size = contradicting.size();
   add_values_beside(contradicting, open, impossible_);
   contradiction found{{linked.nodes, std::move(contradicting)}, core_size};
-  keep_joined(found.few);
+  found.few.keep_joined();
   add_repeated(found.few.constraints, linked);
   found.all.insert(found.few.constraints.begin(), found.few.constraints.end());
   return found;
@@ -472,7 +489,7 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
 HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
   HXL3_linked_nodes needed = few;
   needed.constraints.resize(core_size);
-  keep_joined(needed);
+  needed.keep_joined();
   return needed;
 }
 
@@ -498,6 +515,7 @@ bool touches(HXL3_v_node& v, const HXL3_basic_g_node& node) {
 }  // namespace
 
 bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
+  if (contains(suspects_, &v)) return true;
   return std::ranges::any_of(found_, [&v](const contradiction& each) {
     if (!each.all.contains(&v)) return false;
     return each.stays ? touches(v, *each.node) : &v == each.left_out || say_the_same(v, *each.left_out);
@@ -562,16 +580,32 @@ bool HXL3_contradictions::go_where_all_hold(const HXL3_linked_nodes& linked) con
   return known != found_places_.end();
 }
 
-bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
-  constexpr std::size_t most_lost = 1000;
-  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
+namespace {
+
+constexpr std::size_t most_lost = 1000;
+
+HXL3_linked_nodes joined_directly(const HXL3_lost_bodies& lost, const HXL3_linked_nodes& around) {
   const auto leads_there = [&lost](HXL3_v_node* v) {
     return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
   };
+  HXL3_linked_nodes alone{lost.bodies, {}};
+  std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
+  return alone;
+}
+
+}  // namespace
+
+HXL3_linked_nodes HXL3_contradictions::around(const HXL3_lost_bodies& lost) const {
   HXL3_linked_nodes around = lost.around;
   // A radius that was left out still holds its body there.
   std::erase_if(around.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
   put_in_order(around);
+  return around;
+}
+
+bool HXL3_contradictions::find_proven_beside_placed(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
+  const HXL3_linked_nodes around = this->around(lost);
   const auto first = lost.bodies | std::views::take(most_at_once);
   for (HXL3_basic_g_node* body : first) {
     const std::vector<HXL3_d_node*> ring =
@@ -584,12 +618,17 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   if (std::vector<HXL3_v_node*> pulling = HXL3_find_pulling_distances(lost.around);
       pulling.size() > most_tried)
     return take_up_as_drawn(std::move(pulling), around);
-  HXL3_linked_nodes alone{lost.bodies, {}};
-  std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
+  const HXL3_linked_nodes alone = joined_directly(lost, around);
   if (const auto unmet = std::ranges::find_if_not(alone.constraints, HXL3_does_hold);
       unmet != alone.constraints.end())
     if (std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(**unmet, around); !known.empty())
       return take_up_as_drawn(std::move(known), around);
+  return false;
+}
+
+bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
+  const HXL3_linked_nodes around = this->around(lost), alone = joined_directly(lost, around);
   const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
   if (contradicting.empty() && around.nodes.size() <= most_tried)
@@ -598,8 +637,8 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   if (contradicting.size() > most_tried)
     return do_many_contradict(contradicting, around, alone, impossible_) &&
            take_up_as_drawn(std::move(contradicting), around);
-  return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
-         are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
+  return !contradicting.empty() && impossible_.find(contradicting, around, false, HXL3_are_told_soon) &&
+         HXL3_are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
 }
 
 // False when nothing can be done about it.
@@ -692,6 +731,7 @@ void HXL3_contradictions::take_out() {
     }
   };
   for (const contradiction& each : found_) std::ranges::for_each(each.few.constraints, take_out);
+  std::ranges::for_each(suspects_, take_out);
 }
 
 void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
@@ -706,6 +746,7 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   begin_again(lists);
   impossible_.forget();
+  has_suspected_ = false;
 }
 
 void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {
@@ -714,4 +755,5 @@ void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {
   seen_as_drawn_.clear();
   known_as_drawn_.clear();
   found_places_.clear();
+  suspects_.clear();
 }

@@ -31,9 +31,17 @@ class HXL3_contradictions {
   // Looks for more where something doesn't hold that was placed. False when there are none.
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
+  bool find_proven_beside_placed(const HXL3_lost_bodies& lost);
   bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // The same as far as it is told without a search.
+  // The same as far as it is told without a search. Where nothing is, but few constraints were drawn far from
+  // holding and all others nearly as they should be, these few are suspected: others find their places
+  // without them.
   bool find_proven(const HXL3_node_lists& lists);
+  bool has_suspects() const { return !suspects_.empty(); }
+  // Once all others hold: what contradicts a suspect is known then. The rest goes to where the suspects hold
+  // as well, as far as that is found; false when there is such a rest.
+  bool settle_suspects(const HXL3_node_lists& lists);
+  void acquit_suspects() { suspects_.clear(); }
   // The same with everything where it was drawn, so that it doesn't matter which one is met first: where one
   // is known, or a few don't hold. They stay there, to be placed again. False when all of that is known
   // already.
@@ -74,12 +82,15 @@ class HXL3_contradictions {
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
   bool go_where_all_hold(const HXL3_linked_nodes& linked) const;
   void choose_left_out();
+  HXL3_linked_nodes around(const HXL3_lost_bodies& lost) const;
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                         const HXL3_linked_nodes& linked);
   bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known,
                   bool is_as_drawn = false, bool may_move = false);
 
   HXL3_impossible_few impossible_;
+  std::vector<HXL3_v_node*> suspects_;
+  bool has_suspected_ = false;
   std::vector<contradiction> found_;
   // Where all hold that hang together with a constraint: it may be far off.
   std::vector<std::pair<HXL3_v_node*, HXL3_kept_places>> found_places_;
@@ -92,6 +103,10 @@ class HXL3_contradictions {
 
 // Such have no sides, and nothing turns round.
 bool HXL3_is_about_points(HXL3_v_node* v);
+
+// That these have no place is certain before all others have looked for theirs: they are few, and so is what
+// forbids a place of theirs.
+bool HXL3_are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked);
 
 // Some few of their constraints, for which there is soon found to be no place. On the last look it has to be
 // certain; before that, a search for a place of all together can still follow.

@@ -165,6 +165,17 @@ double HXL3_linked_nodes::size() const {
   return HXL3_size_of(box);
 }
 
+double HXL3_linked_nodes::usual_size() const {
+  double sum = 0.0;
+  for (HXL3_v_node* v : constraints) sum += HXL3_linked_nodes{HXL3_nodes_at(*v), {v}}.size();
+  return sum / static_cast<double>(constraints.size());
+}
+
+void HXL3_linked_nodes::keep_joined() {
+  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(constraints);
+  std::erase_if(nodes, [&joined](HXL3_basic_g_node* node) { return !joined.contains(node); });
+}
+
 void HXL3_linked_nodes::stay_on_sides() {
   for (HXL3_v_node* v : constraints)
     if (HXL3_d_node* d = v->as_d_node(); d && HXL3_does_hold(v)) d->update_record();

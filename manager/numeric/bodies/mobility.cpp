@@ -9,6 +9,7 @@
 #include "foundation/eq_elt.h"
 #include "foundation/random.h"
 #include "foundation/singular_values.h"
+#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/p_node.h"
@@ -210,6 +211,86 @@ HXL3_v_node* HXL3_mobility::find_worst() {
     most = std::abs(each.residual);
   }
   return worst;
+}
+
+// What presses in a straight line only does so until something gives way to a side.
+std::vector<HXL3_v_node*> HXL3_mobility::bring_together() {
+  constexpr std::size_t few = 30;   // which are looked at by themselves
+  constexpr double further = 10.0;  // than for a trial
+  constexpr double almost = 1e4;    // in resolutions; what contradicts itself ends further off
+  if (!system_.evaluate()) return {};
+  std::vector<HXL3_v_node*> found = find_pulling(false);
+  if (!found.empty()) {
+    HXL3_random random;
+    columns step = found.size() > few ? random_step(random) : columns();
+    if (step.empty()) return found;
+    for (double& column : step) column *= further;
+    system_.shorten_to_limit(step);
+    system_.take_step(step.data());
+  }
+  HXL3_descend_briefly(system_, normal());
+  if (HXL3_greatest_error(system_) <= almost) {
+    system_.commit();
+    for (HXL3_basic_g_node* node : nodes_)
+      if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
+    return {};
+  }
+  if (std::vector<HXL3_v_node*> stuck = find_pulling(true); !stuck.empty()) found = std::move(stuck);
+  go_back();
+  return found;
+}
+
+namespace {
+
+// Axes that lean against each other cross, however far apart they were drawn.
+std::optional<double> error_side_by_side(const HXL3_d_node& d) {
+  constexpr double leaning = 0.3;
+  const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
+  double value = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || !first.has_axis() || !second.has_axis() || !d.stated_value(value) ||
+      HXL3_direction_sine(first, second) > leaning)
+    return {};
+  const HXL3_vec_3d at = second.position(), foot = first.closest_point_to(at, true);
+  const double error = std::abs(length(at - foot) - std::abs(value));
+  return std::max(0.0, error - 2.0 * HXL3_direction_sine(first, second) * length(foot - first.position()));
+}
+
+}  // namespace
+
+// Turns and lengths are each compared among themselves.
+std::vector<HXL3_v_node*> HXL3_mobility::find_odd_ones() {
+  constexpr double clearly = 5.0;
+  constexpr std::size_t few = 5;
+  if (!system_.evaluate()) return {};
+  std::unordered_map<const HXL3_v_node*, double> errors;
+  const auto is_where_it_ends = [this](int column) { return column >= node_columns_; };
+  for (const HXL3_equation_system::equation& each : system_.equations()) {
+    HXL3_v_node& v = each.row->constraint();
+    const HXL3_d_node* d = v.as_d_node();
+    if (!d || d->is_purely_angular() != each.row->is_angle(each.index) ||
+        std::ranges::any_of(each.columns, is_where_it_ends))
+      continue;
+    double& error = errors[stated_.original(v)];
+    error = std::max(error, std::abs(each.residual));
+  }
+  std::vector<HXL3_v_node*> odd;
+  for (const bool are_angles : {false, true}) {
+    std::vector<std::pair<double, HXL3_v_node*>> worst;
+    for (HXL3_v_node* v : constraints_)
+      if (const auto found = errors.find(v); found != errors.end() &&
+                                             v->as_d_node()->is_purely_angular() == are_angles &&
+                                             !v->as_d_node()->variable_link)
+        worst.emplace_back(error_side_by_side(*v->as_d_node()).value_or(found->second), v);
+    const std::size_t looked_at = std::min(worst.size(), few + 1);
+    std::partial_sort(worst.begin(), worst.begin() + looked_at, worst.end(), std::greater());
+    for (std::size_t i = 0; i < std::min(worst.size(), few); ++i) {
+      const double next = i + 1 < worst.size() ? worst[i + 1].first : 0.0;
+      if (worst[i].first <= std::max(clearly * next, HXL3_linear_resolution())) continue;
+      for (std::size_t k = 0; k <= i; ++k) odd.push_back(worst[k].second);
+      break;
+    }
+  }
+  return odd;
 }
 
 std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {

@@ -38,7 +38,11 @@ class HXL3_mobility {
   // The same with some of the nodes at a balance of their own, and all others where they are.
   std::vector<HXL3_v_node*> find_contradicting(const HXL3_group_places& balanced);
   HXL3_group_places find_balance();
-  HXL3_v_node* find_worst();  // that is furthest from holding
+  HXL3_v_node* find_worst();                  // that is furthest from holding
+  std::vector<HXL3_v_node*> find_odd_ones();  // a few that are much further from it than all others
+  // Near where all but few hold: goes to where all do, or tells which pull against each other. Nothing where
+  // neither is found.
+  std::vector<HXL3_v_node*> bring_together();
 
   // What can be elsewhere near by: geometry, with that of rigid sets, and variables. Not what only gives way
   // for an instant, nor what only moves along itself.

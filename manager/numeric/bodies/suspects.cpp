@@ -1,0 +1,106 @@
+#include "numeric/bodies/suspects.h"
+
+#include <algorithm>
+#include <iterator>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/contradictions.h"
+#include "numeric/bodies/impossible_few.h"
+#include "numeric/bodies/joint_search.h"
+#include "numeric/bodies/kept_places.h"
+#include "numeric/bodies/linked_nodes.h"
+#include "numeric/bodies/mobility.h"
+
+std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
+  if (linked.constraints.size() <= HXL3_impossible_few::most) return {};
+  const HXL3_kept_places here(linked.with_numbers());
+  here.go_as_drawn();
+  std::vector<HXL3_v_node*> odd = HXL3_mobility(linked, linked.usual_size()).find_odd_ones();
+  here.put_back();
+  // A body that was moved away is far from all that holds it, and then none of that is wrong.
+  std::unordered_map<const HXL3_basic_g_node*, int> counts;
+  for (HXL3_v_node* v : odd)
+    for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v)) ++counts[node];
+  std::erase_if(odd, [&counts](HXL3_v_node* v) {
+    return std::ranges::any_of(HXL3_nodes_at(*v), [&counts](auto* node) { return counts[node] > 1; });
+  });
+  return odd;
+}
+
+namespace {
+
+// The shortest way round through a constraint, with all that only its bodies have to do with. Where known
+// geometry is one of them, that is shorter.
+std::vector<HXL3_v_node*> find_ring_through(HXL3_v_node& v, const HXL3_linked_nodes& linked, bool by_known) {
+  const auto ends_of = [](HXL3_v_node& each) {
+    std::vector<HXL3_basic_g_node*> ends = HXL3_nodes_at(each);
+    if (ends.size() == 1) ends.push_back(nullptr);  // known geometry is one
+    return ends;
+  };
+  std::unordered_map<const HXL3_basic_g_node*, std::vector<HXL3_v_node*>> on;
+  for (HXL3_v_node* each : linked.constraints)
+    if (each != &v)
+      for (const HXL3_basic_g_node* node : ends_of(*each)) on[node].push_back(each);
+  const HXL3_basic_g_node *const first = ends_of(v)[0], *const last = ends_of(v)[1];
+  std::unordered_map<const HXL3_basic_g_node*, const HXL3_basic_g_node*> reached_from{{first, first}};
+  std::vector<const HXL3_basic_g_node*> reached{first};
+  for (std::size_t next = 0; next < reached.size() && !reached_from.contains(last); ++next)
+    if (reached[next] || by_known)
+      for (HXL3_v_node* each : on[reached[next]])
+        for (const HXL3_basic_g_node* node : ends_of(*each))
+          if (reached_from.try_emplace(node, reached[next]).second) reached.push_back(node);
+  if (!reached_from.contains(last)) return {};
+  std::unordered_set<const HXL3_basic_g_node*> own{first};
+  for (const HXL3_basic_g_node* node = last; node != first; node = reached_from[node]) own.insert(node);
+  std::vector<HXL3_v_node*> ring;
+  std::ranges::copy_if(linked.constraints, std::back_inserter(ring), [&own](HXL3_v_node* each) {
+    return std::ranges::all_of(HXL3_nodes_at(*each), [&own](auto* node) { return own.contains(node); });
+  });
+  return ring;
+}
+
+// Far fewer than all others may already leave it no place.
+std::vector<HXL3_v_node*> find_impossible_ring(HXL3_v_node& suspect, const HXL3_linked_nodes& linked) {
+  HXL3_impossible_few impossible;
+  for (const bool by_known : {true, false}) {
+    std::vector<HXL3_v_node*> ring = find_ring_through(suspect, linked, by_known);
+    if (2 * ring.size() > linked.constraints.size() || impossible.have_place(ring, linked, HXL3_look::first))
+      continue;
+    if (ring.size() <= HXL3_impossible_few::most) return ring;
+    HXL3_linked_nodes alone{linked.nodes, std::move(ring)};
+    alone.keep_joined();
+    if (std::vector<HXL3_v_node*> pulling = HXL3_mobility(alone).find_contradicting(); !pulling.empty())
+      return pulling;
+  }
+  return {};
+}
+
+}  // namespace
+
+std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_nodes& linked) {
+  HXL3_impossible_few impossible;
+  constexpr std::size_t many = 300;  // of fewer, a longer search finds more
+  const bool are_many = linked.constraints.size() >= many;
+  std::vector<HXL3_v_node*> few = find_impossible_ring(suspect, linked);
+  if (are_many && few.size() > HXL3_impossible_few::most) return few;
+  if (few.empty()) few = HXL3_mobility(linked).bring_together();
+  if (few.empty()) return few;
+  const bool are_few = few.size() <= HXL3_impossible_few::most;
+  if (are_few && impossible.find(few, linked, true) && few.size() <= HXL3_impossible_few::most &&
+      (are_many || HXL3_are_told_soon(few, linked)))
+    return few;
+  if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) return {};
+  // Some may have to be turned over. But circles that touch each other would all go to one place.
+  const auto is_tangent = [](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    return d && d->is_dimension(HXL3_TANGENT);
+  };
+  const bool may_turn_over =
+      !std::ranges::all_of(few, HXL3_is_about_points) && std::ranges::none_of(linked.constraints, is_tangent);
+  const bool is_found = may_turn_over && (are_few || impossible.have_place(few, linked, HXL3_look::first)) &&
+                        HXL3_find_joint_place(linked.with_numbers(), HXL3_look::first);
+  return is_found || are_few || !are_many ? std::vector<HXL3_v_node*>() : few;
+}
