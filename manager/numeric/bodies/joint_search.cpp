@@ -9,6 +9,7 @@
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "foundation/random.h"
@@ -200,9 +201,8 @@ class joint_search {
         break;
       case HXL3_line_up_end::unknown: break;
     }
-    if (looks_only_first_ ? descend_from_start() : search()) return true;
-    // The few that seem to contradict each other are looked at laid flat, too.
-    return !looks_only_first_ && is_brief_ && lay_flat() && search();
+    if (looks_only_first_) return descend_from_start();
+    return is_brief_ ? search_few() : search();
   }
   void come_back() {
     constexpr double far = 2.0;
@@ -215,14 +215,20 @@ class joint_search {
     let_members_follow();
   }
   bool search() {
-    misfits_.clear();
     if (descend_from_start() || descend_facing_mirrors()) return true;
+    return assemble() ? choose_nearer() : descend_on_other_sides();
+  }
+  // The few that seem to contradict each other. What finds a place soonest comes first, and they are looked
+  // at laid flat, too.
+  bool search_few() {
+    constexpr int first_throws = 6;
+    if (descend_from_start() || descend_facing_mirrors() || (lay_flat() && descend_from_start())) return true;
+    laid_ = std::exchange(flat_, {});
+    const int most_throws = laid_.empty() ? 50 : 80;
     const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
-    const bool is_simple = std::ranges::all_of(linked_.constraints, has_no_wrong_side);
-    if (is_brief_ && throw_one_by_one()) return true;
-    if (is_brief_ && is_simple) return false;
-    if (!assemble()) return descend_on_other_sides();
-    return is_brief_ || choose_nearer();
+    if (std::ranges::all_of(linked_.constraints, has_no_wrong_side)) return throw_one_by_one(most_throws);
+    return throw_one_by_one(first_throws) || assemble() || throw_one_by_one(most_throws) ||
+           descend_on_other_sides();
   }
   // What was found, or a place on other sides.
   bool choose_nearer() {
@@ -251,6 +257,7 @@ class joint_search {
     is_as_inferred_ = false;
     read_sides();
     descend(true);
+    misfits_.clear();  // laid flat, they get stuck elsewhere
     for (HXL3_d_node* d : linked_.constraints)
       if (may_lie_flat(*d) && !d->is_met_as_given()) flat_.insert(d);
     return !flat_.empty();
@@ -373,36 +380,42 @@ class joint_search {
 
   // Most start near a place of theirs, and one of those that are pulled at where they get stuck lies on a
   // wrong side or looks the wrong way. Every other time all go first where they hold without that pull.
-  // Mostly the first ten tell, but not always: how often they end as far from a place says little.
-  bool throw_one_by_one() {
-    constexpr int most_starts = 50;
-    constexpr double nearly = 1e-3;
-    go_to_start();
-    is_as_inferred_ = false;
-    read_sides();
+  // Mostly the first ten tell, but not always: how often they end as far from a place says little. Goes on
+  // until so many have been thrown.
+  bool throw_one_by_one(int most) {
     is_thrown_ = true;
-    bool is_found = descend(linked_, true, HXL3_descend_hastily);
-    // Where little tells one direction from another, it goes on for long.
-    if (!is_found && std::sqrt(misfit_) < nearly * size_) is_found = descend(linked_, true, HXL3_iterate);
-    HXL3_random random;
-    std::vector<pull> pulls = find_pulls();
-    for (int i = 0; i < most_starts && !is_found && !pulls.empty(); ++i) {
-      const double which = random.uniform() * static_cast<double>(pulls.size());
-      const auto [by, at] = pulls[static_cast<std::size_t>(which)];
+    bool is_found = thrown_ == 0 && find_first_pulls();
+    for (; thrown_ < most && !is_found && !pulls_.empty(); ++thrown_) {
+      flat_ = thrown_ % 4 < 2 ? decltype(flat_)() : laid_;
+      const double which = random_.uniform() * static_cast<double>(pulls_.size());
+      const auto [by, at] = pulls_[static_cast<std::size_t>(which)];
       go_to_start();
-      throw_somewhere(*at, random);
+      throw_somewhere(*at);
       let_members_follow();
       read_sides();
-      if (i % 2 == 1) {
+      if (thrown_ % 2 == 1) {
         left_out_ = by;
         descend(linked_, true, HXL3_descend_hastily);
         left_out_ = nullptr;
         read_sides();
       }
       is_found = descend(linked_, true, HXL3_descend_hastily);
-      if (std::vector<pull> next = find_pulls(); !next.empty()) pulls = std::move(next);
+      if (std::vector<pull> next = find_pulls(); !next.empty()) pulls_ = std::move(next);
     }
     is_thrown_ = false;
+    if (!is_found) flat_.clear();
+    return is_found;
+  }
+  // True when it has found a place on the way.
+  bool find_first_pulls() {
+    constexpr double nearly = 1e-3;
+    go_to_start();
+    is_as_inferred_ = false;
+    read_sides();
+    bool is_found = descend(linked_, true, HXL3_descend_hastily);
+    // Where little tells one direction from another, it goes on for long.
+    if (!is_found && std::sqrt(misfit_) < nearly * size_) is_found = descend(linked_, true, HXL3_iterate);
+    pulls_ = find_pulls();
     return is_found;
   }
   struct pull {
@@ -422,9 +435,9 @@ class joint_search {
     return found;
   }
   // Across what it is held from, or not.
-  void throw_somewhere(HXL3_g_node& body, HXL3_random& random) const {
+  void throw_somewhere(HXL3_g_node& body) {
     constexpr double beside = 0.3;
-    const auto any = [&random] { return 2.0 * random.uniform() - 1.0; };
+    const auto any = [this] { return 2.0 * random_.uniform() - 1.0; };
     const HXL3_vec_3d centre = middle_of(body);
     HXL3_vec_3d shift = beside * size_ * HXL3_vec_3d(any(), any(), any());
     for (HXL3_d_node* d : linked_.constraints)
@@ -615,12 +628,16 @@ class joint_search {
   bool is_as_inferred_ = true;
   std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
   std::unordered_set<HXL3_d_node*> flat_;  // said to be so
+  std::unordered_set<HXL3_d_node*> laid_;  // that are so for every other pair of throws
   HXL3_stated_constraints held_members_;   // of free sets, which can only turn about them
   const HXL3_d_node* left_out_ = nullptr;  // of a descent
   bool is_thrown_ = false;                 // one of them, anywhere
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
   std::vector<double> misfits_;  // of all that got stuck
+  std::vector<pull> pulls_;      // where the last one that was thrown got stuck
+  int thrown_ = 0;
+  HXL3_random random_;
   const std::vector<rotation> rotations_ = spread_rotations();
   int attempts_left_ = 0;  // to place a body beside others
 };
