@@ -11,6 +11,7 @@
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/outward_order.h"
 
 // A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
@@ -134,13 +135,25 @@ HXL3_solve_type HXL3_idimension_system::refuse_drag() {
   return HXL3_FULL;
 }
 
+// What contradicts itself still does when another geometry is taken hold of, and needn't be looked for again.
+bool HXL3_idimension_system::has_drag_left_all() const {
+  return state == HXL3_driver_state::dragged && drag_data && !contradictions_->is_empty() &&
+         node_lists.changes.are_none() && HXL3_current_globals().undo_enabled &&
+         !drag_data->has_contradiction() && drag_data->moving().hold() &&
+         std::ranges::all_of(drag_data->dragged(),
+                             [](HXL3_g_node* node) { return HXL3_free_body_of(*node); });
+}
+
 // The evaluation and the first step are undone as one, and told as one.
 HXL3_idimension_system::news HXL3_idimension_system::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   update_cache();
   mirror_places_.clear();
-  end_drag();
+  const bool is_as_left = has_drag_left_all();
+  if (!is_as_left) end_drag();
   news found;
-  if (std::optional<news> changed = place_changed_graph(HXL3_EVALUATE_STANDARD)) {
+  if (is_as_left) {
+    present_step_.begin_history();
+  } else if (std::optional<news> changed = place_changed_graph(HXL3_EVALUATE_STANDARD)) {
     found = std::move(*changed);
   } else {
     const bool may_follow = may_follow_changes(HXL3_EVALUATE_STANDARD);

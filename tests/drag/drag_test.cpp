@@ -276,6 +276,28 @@ TEST(drag, leaves_a_fixed_member_where_it_is_beside_a_contradiction) {
 }
 
 // The given side of one and the way in which they face each other tell the side of the other one.
+TEST(drag, goes_on_with_another_geometry_beside_a_contradiction) {
+  application app;
+  geometry *floor = app.fixed(app.plane({}, up)), *first = app.point({1, 0, 2}),
+           *second = app.point({4, 0, 2});
+  app.distance(first, floor, 2);
+  app.distance(first, second, 3);
+  auto *lost = app.point({20, 0, 0}), *near = app.fixed(app.point({20, 1, 0})),
+       *far = app.fixed(app.point({20, 50, 0}));
+  auto *to_near = app.distance(lost, near, 1), *to_far = app.distance(lost, far, 1);
+  app.evaluate();
+  const auto statuses = [&] { return std::array{app.status(to_near), app.status(to_far)}; };
+  const auto told = statuses();
+  app.drag({first}, motion::translation({1, 0, 0}));
+  const vec there = second->at;
+  app.drag({second}, motion::translation({0, 1, 0}));
+  app.drag({second}, motion::translation({0, 2, 0}));
+  EXPECT_NEAR(length(first->at - second->at), 3, 1e-6);
+  EXPECT_EQ(statuses(), told);
+  app.undo(HXL3_UNDO_TO_INITIAL);
+  expect_near(second->at, there);
+}
+
 TEST(drag, keeps_planes_on_their_asked_sides) {
   for (const double facing : {1.0, -1.0})
     for (const double above : {1.0, -1.0})
