@@ -100,6 +100,34 @@ TEST(definition, is_not_changed_by_a_distance_that_is_said_twice) {
   EXPECT_EQ(app.status(hung), HXL3_G_UNDER_DEFINED);
 }
 
+// The pins are as far apart as the faces leave them, so these can't tilt but for an instant. The block turns
+// about the pins, and a ball hangs on it.
+TEST(definition, is_the_same_in_whatever_order_all_was_made) {
+  std::vector<int> order{0, 1, 2, 3, 4, 5};
+  do {
+    application app;
+    auto *near_face = app.plane({2, 0, 8}, x), *far_face = app.plane({4, 0, 9}, x),
+         *top = app.plane({3, -1, 8}, {0, 0.6, 0.8}), *corner = app.point({3, -1, 8}),
+         *ball = app.point({1, -1, 10});
+    auto *pin = app.fixed(app.point({})), *other_pin = app.fixed(app.point(x)),
+         *wall = app.fixed(app.plane({}, y));
+    app.set({near_face, far_face, top, corner});
+    for (int i : order) switch (i) {
+        case 0: app.distance(near_face, pin, 2); break;
+        case 1: app.distance(far_face, other_pin, 3); break;
+        case 2: app.distance(corner, wall, 1); break;
+        case 3: app.distance(top, pin, 5.8); break;
+        case 4: app.distance(ball, far_face, 3); break;
+        default: app.distance(ball, corner, std::sqrt(8));
+      }
+    app.evaluate();
+    ASSERT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(near_face), HXL3_G_WELL_DEFINED);
+    EXPECT_EQ(app.status(far_face), HXL3_G_WELL_DEFINED);
+    EXPECT_EQ(app.status(ball), HXL3_G_UNDER_DEFINED);
+  } while (std::ranges::next_permutation(order).found);
+}
+
 // Both slide along the shaft. The pin is as far from the wall as it can be, so it gives way a little at
 // first.
 TEST(definition, sees_that_a_stretched_pair_can_slide) {

@@ -1,7 +1,9 @@
 #include "numeric/bodies/mobility.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
+#include <numbers>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -25,6 +27,7 @@ namespace {
 constexpr double damping = 1e-10;       // hardly matters where the equations say anything
 constexpr double nothing = 1e-6;        // of a pull, or of the longest way on which it leads
 constexpr double longest_trial = 1e-3;  // of the size of everything
+constexpr double longest_pull = 0.05;   // the same: so far that what comes back is told from what stays
 
 void add_scaled(std::vector<double>& sum, double factor, const std::vector<double>& term) {
   HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
@@ -215,17 +218,14 @@ HXL3_v_node* HXL3_mobility::find_worst() {
 
 // What presses in a straight line only does so until something gives way to a side.
 std::vector<HXL3_v_node*> HXL3_mobility::bring_together() {
-  constexpr std::size_t few = 30;   // which are looked at by themselves
-  constexpr double further = 10.0;  // than for a trial
-  constexpr double almost = 1e4;    // in resolutions; what contradicts itself ends further off
+  constexpr std::size_t few = 30;  // which are looked at by themselves
+  constexpr double beside = 0.01;  // of the size of everything
+  constexpr double almost = 1e4;   // in resolutions; what contradicts itself ends further off
   if (!system_.evaluate()) return {};
   std::vector<HXL3_v_node*> found = find_pulling(false);
   if (!found.empty()) {
-    HXL3_random random;
-    columns step = found.size() > few ? random_step(random) : columns();
+    const columns step = found.size() > few ? pulled_step(1, beside * system_.size()) : columns();
     if (step.empty()) return found;
-    for (double& column : step) column *= further;
-    system_.shorten_to_limit(step);
     system_.take_step(step.data());
   }
   HXL3_descend_briefly(system_, normal());
@@ -465,11 +465,46 @@ HXL3_felt_motion HXL3_mobility::distance_of(const item& each) const {
   return {turned, grown + moved + radius() * turned};
 }
 
-// Pulls at everything at once, by chance. Empty when nothing gives way.
-HXL3_mobility::columns HXL3_mobility::random_step(HXL3_random& random) {
+// Pulls at everything at once: by waves through space, so that it makes no difference in which order all was
+// made or what the last digits are; and a little by chance, or what lies in one place would never part. Empty
+// when nothing gives way. Each number makes another pull.
+HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
+  constexpr double by_chance = 1e-3, waves = 7.0;
   if (!read_equations()) return {};
+  HXL3_random random;
+  random.seed(number);
+  const auto any = [&random] { return 2.0 * random.uniform() - 1.0; };
+  const auto any_vector = [&any] {
+    const double x = any(), y = any();
+    return HXL3_vec_3d(x, y, any());
+  };
+  struct wave {
+    HXL3_vec_3d across, by_direction;
+    double phase;
+  };
+  std::array<wave, 6> each_way;
+  for (wave& each : each_way) {
+    each.across = waves / system_.size() * any_vector();
+    each.by_direction = 2.0 * any_vector();
+    each.phase = std::numbers::pi * any();
+  }
   columns step;
-  for (const double unit : units_) step.push_back((2.0 * random.uniform() - 1.0) / unit);
+  for (const double unit : units_) step.push_back(by_chance * any() / unit);
+  for (const item& each : items()) {
+    const HXL3_g_node* g_node = each.node->as_any_g_node();
+    if (!g_node) continue;
+    const HXL3_geometry& g = *g_node->geometry;
+    std::array<double, 6> pull;
+    std::ranges::transform(each_way, pull.begin(), [&g](const wave& w) {
+      return std::sin(w.phase + dot(w.across, g.position()) + dot(w.by_direction, g.direction()));
+    });
+    const HXL3_body& body = each.mover->body;
+    std::array<double, 6> gives_way{};
+    body.add_force(gives_way.data(), body.move_point(g.position()), {pull[0], pull[1], pull[2]});
+    body.add_torque(gives_way.data(), radius() * HXL3_vec_3d(pull[3], pull[4], pull[5]));
+    const double* by = gives_way.data();
+    for (const HXL3_body::freedom& f : body) step[f.column] += *by++ / units_[f.column];
+  }
   keep_what_is_free(step);
   double longest = 0.0;
   for (std::size_t i = 0; i < step.size(); ++i) {
@@ -477,28 +512,34 @@ HXL3_mobility::columns HXL3_mobility::random_step(HXL3_random& random) {
     longest = std::max(longest, std::abs(step[i]));
   }
   if (longest < nothing) return {};
-  for (double& column : step) column *= longest_trial * system_.size() / longest;
-  return step;
+  for (double& column : step) column *= length / longest;
+  columns back = step;  // what is at its end only goes that way
+  for (double& column : back) column = -column;
+  return system_.shorten_to_limit(step) < system_.shorten_to_limit(back) ? back : step;
 }
 
-// By Newton's method, to the last digit: what is long and slender hardly resists. Where something is
-// stretched, each step leads half of the way.
-void HXL3_mobility::return_to_constraints(double nearly) {
-  constexpr int most_steps = 20;
-  constexpr double negligible = 1e-12;
+// By Newton's method, which is soon there; damped where it is far off, or it would end elsewhere. False where
+// something is stretched: each step only leads half of the way back.
+bool HXL3_mobility::return_to_constraints() {
+  constexpr int most_steps = 8;
+  constexpr double negligible = 1e-12, nearly = 1e-10;
   columns step(system_.column_count());
   for (int i = 0; i < most_steps && system_.evaluate(); ++i) {
     normal().read(system_);
-    normal().solve(negligible, step);
+    double square = 0.0;
+    for (const HXL3_equation_system::equation& each : system_.equations())
+      square += each.residual * each.residual;
+    normal().solve(std::max(negligible, square / (system_.size() * system_.size())), step);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
     const auto [least, most] = std::ranges::minmax(step);
-    if (std::max(-least, most) < nearly * longest_trial * system_.size()) return;
+    if (std::max(-least, most) < nearly * system_.size()) return true;
   }
+  return false;
 }
 
 bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
-  const double least = 0.03 * longest_trial * nothing * system_.size();
+  const double least = nothing * longest_pull * system_.size();
   return std::ranges::any_of(pulled_.help_places, [&](const HXL3_group_places::help_place& each) {
     const auto has_moved = [least](const HXL3_solved_number& parameter) {
       return std::abs(parameter.value - parameter.start) > least * parameter.unit;
@@ -510,11 +551,10 @@ bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
 }
 
 void HXL3_mobility::go_elsewhere() {
-  HXL3_random random;
-  const columns step = random_step(random);
+  const columns step = pulled_step(1, longest_trial * system_.size());
   if (step.empty()) return;
   system_.take_step(step.data());
-  return_to_constraints(1e-3);
+  return_to_constraints();
 }
 
 HXL3_transform_3d HXL3_mobility::motion_of(HXL3_g_node& node) {
@@ -522,72 +562,58 @@ HXL3_transform_3d HXL3_mobility::motion_of(HXL3_g_node& node) {
   return body && body->geometry_entry ? body->geometry_entry->body.place().motion() : HXL3_transform_3d();
 }
 
-// Nothing pulls at what only gives way once others have gone a little, such as a plate that tilts while it
-// slides off the top of a ball.
-void HXL3_mobility::add_following(const std::vector<item>& resting, std::vector<movable>& found) {
-  if (resting.empty()) return;
-  const double least_way =
-      std::max(1e-3 * longest_trial * longest_trial * system_.size(), 0.01 * HXL3_linear_resolution());
-  return_to_constraints(1e-6);
-  std::vector<std::pair<item, HXL3_felt_motion>> moved;
-  for (const item& each : resting)
-    if (const HXL3_felt_motion gone = distance_of(each); gone.moved > least_way)
-      moved.emplace_back(each, gone);
-  if (!moved.empty()) {
-    // What doesn't hold to the last digit goes to where it does in any case.
-    go_back();
-    return_to_constraints(1e-6);
-  }
-  for (const auto& [each, gone] : moved)
-    if (gone.moved > 10.0 * distance_of(each).moved)
-      found.push_back({each.node, gone.turned > 1e-3 * gone.moved / radius()});
-  system_.restore(pulled_);
+double HXL3_mobility::felt_by(const item& each, const columns& step) const {
+  const double grown = std::abs(each.mover->number.change_by(step.data()));
+  const HXL3_g_node* g_node = each.node->as_any_g_node();
+  if (!g_node) return grown;
+  const HXL3_geometry& g = *g_node->geometry;
+  const HXL3_body& body = each.mover->body;
+  HXL3_vec_3d shift, turn;
+  for (const HXL3_body::freedom& f : body) (f.is_turn() ? turn : shift) += step[f.column] * f.axis;
+  const auto [turned, moved] =
+      HXL3_felt_by(g, shift + cross(turn, g.position() - body.pivot()), cross(turn, g.direction()), turn);
+  return grown + moved + radius() * turned;
 }
 
-// Where something is stretched, it gives way at first, and then comes back. It may take others back with it,
-// so these are pulled again, from where they have come: there less gives way for an instant only. Short ways
-// may lead to another place near by, or back to where the constraints hold better.
+// Where something is stretched, it gives way at first, and then comes back. Another pull may lead it along a
+// way that stays open. What isn't pulled at all may still have to follow, such as a plate that tilts while it
+// slides off the top of a ball.
 std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
-  constexpr int most_pulls = 4;
-  const double longest = longest_trial * system_.size();
-  const double least_way = nothing * longest;  // near an axis, ways are short
-  const auto has_stayed_away = [longest](double gone, double pulled) {
-    constexpr double remaining = 0.03, remaining_of_short = 0.3, is_short = 0.02;
-    return gone > (gone > is_short * longest ? remaining : remaining_of_short) * pulled;
-  };
+  constexpr int most_in_vain = 3;
+  constexpr double remaining = 0.5;
+  const double longest = longest_pull * system_.size();
   const int most_taken = system_.column_count() - idle_motions_;
   if (!system_.evaluate()) return {};
   normal().read(system_);
   if (std::ssize(system_.equations()) >= most_taken && normal().rank() == most_taken) return {};
-  HXL3_random random;
   std::vector<movable> found;
   std::vector<item> waiting = items();
-  for (int i = 0; i < most_pulls && !waiting.empty(); ++i) {
-    const columns step = random_step(random);
+  int number = 0;
+  for (int in_vain = 0; in_vain < most_in_vain && !waiting.empty(); ++in_vain) {
+    const columns step = pulled_step(++number, longest);
     if (step.empty()) break;
+    std::vector<double> pulled;
+    for (const item& each : waiting) pulled.push_back(felt_by(each, step));
     system_.take_step(step.data());
-    std::vector<std::pair<item, HXL3_felt_motion>> pulled;
+    const bool is_back = return_to_constraints();
+    if (number == 1) system_.save(pulled_);
     std::vector<item> resting;
-    for (const item& each : waiting)
-      if (const HXL3_felt_motion far = distance_of(each); far.moved > least_way)
-        pulled.emplace_back(each, far);
-      else
-        resting.push_back(each);
-    return_to_constraints(i == 0 ? 2e-3 : 1e-5);  // those that are pulled again may be near an axis
-    if (i == 0) {
-      system_.save(pulled_);
-      if (!pulled.empty()) add_following(resting, found);
+    bool has_come_back = false;
+    for (std::size_t i = 0; i < waiting.size(); ++i) {
+      const HXL3_felt_motion left = distance_of(waiting[i]);
+      const bool is_pulled = pulled[i] > nothing * longest;
+      if (left.moved > std::max(remaining * pulled[i], nothing * longest) && (is_pulled || is_back)) {
+        found.push_back({waiting[i].node, left.turned > 1e-3 * left.moved / radius()});
+        in_vain = -1;
+      } else {
+        resting.push_back(waiting[i]);
+        has_come_back |= is_pulled;
+      }
     }
-    waiting.clear();
-    for (const auto& [each, far] : pulled) {
-      const HXL3_felt_motion left = distance_of(each);
-      if (has_stayed_away(left.moved, far.moved))
-        found.push_back({each.node, left.turned > std::max(1e-3 * left.moved / radius(), 0.03 * far.turned)});
-      else
-        waiting.push_back(each);
-    }
+    waiting = std::move(resting);
+    go_back();
+    if (is_back && !has_come_back) break;
   }
-  go_back();
   return found;
 }
 

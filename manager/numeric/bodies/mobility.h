@@ -11,7 +11,6 @@
 
 class HXL3_geometry;
 class HXL3_p_node;
-class HXL3_random;
 
 // Of a motion, what leads a geometry away from where it is: it can be shifted and turned along itself.
 struct HXL3_felt_motion {
@@ -87,12 +86,12 @@ class HXL3_mobility {
   };
   std::vector<item> items();
   HXL3_felt_motion distance_of(const item& each) const;
-  void add_following(const std::vector<item>& resting, std::vector<movable>& found);
-  columns random_step(HXL3_random& random);
+  double felt_by(const item& each, const columns& step) const;  // by how much it leads that away
+  columns pulled_step(int number, double length);
   void keep_balanced(columns& pulls, double damping, int most_steps);
   std::vector<HXL3_v_node*> find_pulling(bool are_all_balanced);
-  void return_to_constraints(double nearly);  // as far as this part of a pull
-  void go_back();                             // to where everything is in the model
+  bool return_to_constraints();
+  void go_back();  // to where everything is in the model
   bool go_where_rules_hold();
 
   const std::vector<HXL3_basic_g_node*> nodes_;
