@@ -349,7 +349,12 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
                                                           const HXL3_v_node& unmet) {
   constexpr std::size_t most = 30;  // among few, it doesn't matter which was met first
   std::vector<tie> ties = HXL3_find_certain_ties(linked), needed;
-  if (ties.size() > most) ties = find_near(unmet, ties, most);
+  if (ties.size() > most) {
+    const std::vector<std::vector<tie>> all = find_rings(ties);
+    const auto around = std::ranges::find_if(
+        all, [&unmet](const auto& ring) { return std::ranges::find(ring, &unmet, &tie::by) != ring.end(); });
+    ties = find_near(unmet, around == all.end() ? ties : *around, most);
+  }
   const std::vector<std::vector<tie>> rings = find_rings(ties);
   const auto found = std::ranges::find_if(rings, contradicts_itself);
   if (found == rings.end()) return {};
