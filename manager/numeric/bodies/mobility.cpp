@@ -6,6 +6,7 @@
 #include <numbers>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "foundation/dense_kernels.h"
 #include "foundation/eq_elt.h"
@@ -224,7 +225,7 @@ std::vector<HXL3_v_node*> HXL3_mobility::bring_together() {
   if (!system_.evaluate()) return {};
   std::vector<HXL3_v_node*> found = find_pulling(false);
   if (!found.empty()) {
-    const columns step = found.size() > few ? pulled_step(1, beside * system_.size()) : columns();
+    const columns step = found.size() > few ? random_step(beside * system_.size()) : columns();
     if (step.empty()) return found;
     system_.take_step(step.data());
   }
@@ -505,6 +506,20 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     const double* by = gives_way.data();
     for (const HXL3_body::freedom& f : body) step[f.column] += *by++ / units_[f.column];
   }
+  return lead_on(std::move(step), length);
+}
+
+// The same by chance alone: neighbours go different ways.
+HXL3_mobility::columns HXL3_mobility::random_step(double length) {
+  if (!read_equations()) return {};
+  HXL3_random random;
+  columns step;
+  for (const double unit : units_) step.push_back((2.0 * random.uniform() - 1.0) / unit);
+  return lead_on(std::move(step), length);
+}
+
+// As far as a pull leads where nothing resists it.
+HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
   keep_what_is_free(step);
   double longest = 0.0;
   for (std::size_t i = 0; i < step.size(); ++i) {

@@ -88,6 +88,8 @@ class HXL3_mobility {
   HXL3_felt_motion distance_of(const item& each) const;
   double felt_by(const item& each, const columns& step) const;  // by how much it leads that away
   columns pulled_step(int number, double length);
+  columns random_step(double length);
+  columns lead_on(columns step, double length);
   void keep_balanced(columns& pulls, double damping, int most_steps);
   std::vector<HXL3_v_node*> find_pulling(bool are_all_balanced);
   bool return_to_constraints();
