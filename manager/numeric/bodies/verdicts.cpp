@@ -158,6 +158,9 @@ class verdicts {
     std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
     if (linked.nodes.empty()) return;
+    // What is found must not depend on the order of the lists, which changes in a session.
+    std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
+    std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);
     if (const auto found = may_move_as_one ? HXL3_find_common_motion(linked) : std::nullopt) {
       define(linked, *found);
       return;
@@ -169,8 +172,6 @@ class verdicts {
     }
     HXL3_leave_out_loose_points(linked);
     if (linked.nodes.empty()) return;
-    // What is found must not depend on the order of the lists, which changes in a session.
-    std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     linked.stay_on_sides();
     HXL3_mobility mobility(linked);
     define(linked, mobility.find_movable());
