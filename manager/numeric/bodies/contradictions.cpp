@@ -203,6 +203,10 @@ bool are_few(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& lin
 }
 
 bool is_told_soon(HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); }
+// Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
+bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  return are_few(few, linked, is_told_soon);
+}
 
 // Many are looked at in one descent. That doesn't lay axes side by side which lean against each other, though
 // others may hold them so.
@@ -298,10 +302,6 @@ bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
 }
 
 }  // namespace
-
-bool HXL3_are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  return are_few(few, linked, is_told_soon);
-}
 
 bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look) {
   const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
@@ -637,8 +637,8 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   if (contradicting.size() > most_tried)
     return do_many_contradict(contradicting, around, alone, impossible_) &&
            take_up_as_drawn(std::move(contradicting), around);
-  return !contradicting.empty() && impossible_.find(contradicting, around, false, HXL3_are_told_soon) &&
-         HXL3_are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
+  return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
+         are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
 }
 
 // False when nothing can be done about it.

@@ -104,10 +104,6 @@ class HXL3_contradictions {
 // Such have no sides, and nothing turns round.
 bool HXL3_is_about_points(HXL3_v_node* v);
 
-// That these have no place is certain before all others have looked for theirs: they are few, and so is what
-// forbids a place of theirs.
-bool HXL3_are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked);
-
 // Some few of their constraints, for which there is soon found to be no place. On the last look it has to be
 // certain; before that, a search for a place of all together can still follow.
 bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look);

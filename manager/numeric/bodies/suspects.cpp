@@ -15,7 +15,8 @@
 #include "numeric/bodies/mobility.h"
 
 std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
-  if (linked.constraints.size() <= HXL3_impossible_few::most) return {};
+  constexpr std::size_t many = 300;  // of fewer, all can be looked at together
+  if (linked.constraints.size() < many) return {};
   const HXL3_kept_places here(linked.with_numbers());
   here.go_as_drawn();
   std::vector<HXL3_v_node*> odd = HXL3_mobility(linked, linked.usual_size()).find_odd_ones();
@@ -82,16 +83,12 @@ std::vector<HXL3_v_node*> find_impossible_ring(HXL3_v_node& suspect, const HXL3_
 
 std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_nodes& linked) {
   HXL3_impossible_few impossible;
-  constexpr std::size_t many = 300;  // of fewer, a longer search finds more
-  const bool are_many = linked.constraints.size() >= many;
   std::vector<HXL3_v_node*> few = find_impossible_ring(suspect, linked);
-  if (are_many && few.size() > HXL3_impossible_few::most) return few;
+  if (few.size() > HXL3_impossible_few::most) return few;
   if (few.empty()) few = HXL3_mobility(linked).bring_together();
   if (few.empty()) return few;
   const bool are_few = few.size() <= HXL3_impossible_few::most;
-  if (are_few && impossible.find(few, linked, true) && few.size() <= HXL3_impossible_few::most &&
-      (are_many || HXL3_are_told_soon(few, linked)))
-    return few;
+  if (are_few && impossible.find(few, linked, true) && few.size() <= HXL3_impossible_few::most) return few;
   if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) return {};
   // Some may have to be turned over. But circles that touch each other would all go to one place.
   const auto is_tangent = [](HXL3_v_node* v) {
@@ -102,5 +99,5 @@ std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_
       !std::ranges::all_of(few, HXL3_is_about_points) && std::ranges::none_of(linked.constraints, is_tangent);
   const bool is_found = may_turn_over && (are_few || impossible.have_place(few, linked, HXL3_look::first)) &&
                         HXL3_find_joint_place(linked.with_numbers(), HXL3_look::first);
-  return is_found || are_few || !are_many ? std::vector<HXL3_v_node*>() : few;
+  return is_found || are_few ? std::vector<HXL3_v_node*>() : few;
 }
