@@ -294,10 +294,6 @@ bool hold_again(HXL3_equation_system& system) {
   return HXL3_iterate(system, normal) == HXL3_iteration_end::solved;
 }
 
-}  // namespace
-
-namespace {
-
 // Axes that lean ever so little have their distance where they cross, and there alone: what touched is apart
 // for all to see.
 bool cross_far_off(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double size) {

@@ -275,7 +275,6 @@ TEST(drag, leaves_a_fixed_member_where_it_is_beside_a_contradiction) {
   EXPECT_NEAR(floor->at.z, 0, 1e-6);
 }
 
-// The given side of one and the way in which they face each other tell the side of the other one.
 TEST(drag, goes_on_with_another_geometry_beside_a_contradiction) {
   application app;
   geometry *floor = app.fixed(app.plane({}, up)), *first = app.point({1, 0, 2}),
@@ -298,6 +297,7 @@ TEST(drag, goes_on_with_another_geometry_beside_a_contradiction) {
   expect_near(second->at, there);
 }
 
+// The given side of one and the way in which they face each other tell the side of the other one.
 TEST(drag, keeps_planes_on_their_asked_sides) {
   for (const double facing : {1.0, -1.0})
     for (const double above : {1.0, -1.0})
