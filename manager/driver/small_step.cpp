@@ -189,23 +189,13 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   };
   if (std::ranges::any_of(moved->bodies, should_stay)) return small_step::impossible;
   if (!is_all || outward_order_->carries_others(*moved)) return small_step::leaves_others;
-  // What was only held by touching others may come free.
+  // What was only held by touching others may come free, and of a rigid set that can move, other members may
+  // stay now.
   const auto may_come_free = [this](const HXL3_g_node* body) {
-    return body->status.current == HXL3_G_WELL_DEFINED && !outward_order_->holds(*body);
-  };
-  // So may a member that its set turned about. From a plane, a distance of 0 takes no more than another.
-  const auto may_free_member = [this](HXL3_v_node* v) {
-    const HXL3_d_node* d = v->as_d_node();
-    const auto is_plane = [](const HXL3_g_node* end) { return end && end->geometry->is_plane(); };
-    const auto may_come_free_in_set = [this](HXL3_g_node* end) {
-      const HXL3_g_node* set = end ? end->home_set() : nullptr;
-      return set && end->status.current == HXL3_G_WELL_DEFINED && !outward_order_->holds(*set);
-    };
-    return d && (!d->is_dimension(HXL3_DISTANCE) || std::ranges::none_of(HXL3_ends_of(*d), is_plane)) &&
-           std::ranges::any_of(HXL3_ends_of(*d), may_come_free_in_set);
+    return (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set) &&
+           !outward_order_->holds(*body);
   };
   const bool are_freedoms_known = std::ranges::none_of(moved->bodies, may_come_free) &&
-                                  std::ranges::none_of(changes.constraints(), may_free_member) &&
                                   std::ranges::none_of(changes.constraints(), takes_more_at_this_value);
   std::optional<std::vector<HXL3_linked_nodes>> judged;
   if (are_freedoms_known)
