@@ -26,8 +26,14 @@
 
 bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
   const bool has_order = !node_lists.resolved_g_nodes.is_empty() || !node_lists.unresolved_g_nodes.is_empty();
+  // Beside a contradiction, all may still be there that was told before.
+  const auto has_new = [this] {
+    for (const HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+      if (node.status.current == HXL3_G_UNKNOWN) return true;
+    return false;
+  };
   const bool is_graph_known =
-      node_lists.unknown_g_nodes.is_empty() ? has_order : node_lists.changes.are_none();
+      node_lists.unknown_g_nodes.is_empty() ? has_order : node_lists.changes.are_none() && !has_new();
   return state == HXL3_driver_state::computed && evaluate_mode() == asked && is_graph_known &&
          HXL3_current_globals().undo_enabled;
 }

@@ -663,6 +663,17 @@ TEST(contradiction, among_many_lines_that_are_drawn_askew_leaves_out_the_wrong_d
   for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
 }
 
+TEST(contradiction, leaves_nothing_untold_that_comes_later) {
+  application app;
+  auto* between = app.point({4, 3, 0});
+  app.distance(between, app.fixed(app.point({})), 3);
+  app.distance(between, app.fixed(app.point({10, 0, 0})), 3);
+  app.evaluate();
+  auto* later = app.point({0, 5, 0});
+  app.evaluate();
+  EXPECT_EQ(app.status(later), HXL3_G_UNDER_DEFINED);
+}
+
 // A sheet of coins, each touching those around it. Two of them are asked to be further apart than it reaches.
 TEST(contradiction, in_a_sheet_of_coins_is_told_of_a_few_between_two_of_them) {
   application app;
