@@ -76,7 +76,7 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
       if (contradictions_->do_others_hold(node_lists)) start.go_on();
       continue;
     }
-    if (contradictions_->has_suspects()) {
+    if (contradictions_->has_suspects()) {  // others don't hold without them either: it wasn't these
       contradictions_->acquit_suspects();
       continue;
     }

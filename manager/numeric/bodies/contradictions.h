@@ -89,8 +89,8 @@ class HXL3_contradictions {
                   bool is_as_drawn = false, bool may_move = false);
 
   HXL3_impossible_few impossible_;
-  std::vector<HXL3_v_node*> suspects_;
-  bool has_suspected_ = false;
+  std::vector<HXL3_v_node*> suspects_;  // left out until the others are placed
+  bool has_suspected_ = false;          // any, in this evaluation: once is enough
   std::vector<contradiction> found_;
   // Where all hold that hang together with a constraint: it may be far off.
   std::vector<std::pair<HXL3_v_node*, HXL3_kept_places>> found_places_;
