@@ -159,6 +159,41 @@ TEST(joint_search, turns_over_what_nothing_holds_across) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// The holes of two blocks only meet once these are turned over, and a tower stands on one of them.
+TEST(joint_search, turns_over_what_carries_a_tower) {
+  application app;
+  struct block {
+    geometry *foot, *head, *side, *hole, *shaft;
+  };
+  const auto add = [&app](double from, double to) {
+    const vec middle{0, 0, (from + to) / 2};
+    const block made{app.plane({0, 0, from}, -z), app.plane({0, 0, to}, z), app.plane({-1, 0, 0}, -x),
+                     app.line(middle, y), app.line(middle, z)};
+    app.set({made.foot, made.head, made.side, made.hole, made.shaft});
+    return made;
+  };
+  const auto put_on = [&app](const block& below, const block& next) {
+    app.coincident(below.head, next.foot);
+    app.coincident(below.shaft, next.shaft);
+    app.parallel(below.side, next.side);
+  };
+  const block base = add(-1, 1), low = add(1, 3), high = add(3, 9), other = add(1, 3);
+  app.fixed(base.foot->set);
+  app.coincident(base.head, low.foot);
+  app.coincident(base.shaft, low.shaft);
+  put_on(low, high);
+  app.coincident(base.head, other.foot);
+  app.coincident(high.hole, other.hole);
+  block below = high;
+  for (double at = 9; at < 39; at += 2) {
+    const block next = add(at, at + 2);
+    put_on(below, next);
+    below = next;
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Where these cross moves far off with the least turn.
 TEST(joint_search, places_axes_that_are_nearly_parallel) {
   application app;

@@ -563,7 +563,12 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       const std::vector<HXL3_v_node*> pulling = contradicting;
       // In a braced frame everything pulls, but mostly few can't hold beside the one that doesn't.
       if (contradicting.size() > most_tried) contradicting = {*unmet};
-      if (!impossible_.find(contradicting, linked, true)) continue;
+      const HXL3_linked_bodies all = linked.with_numbers();
+      const HXL3_kept_places start(all);
+      if (!impossible_.find(contradicting, ring, true)) {
+        HXL3_bring_along(all, ring.with_numbers(), start);
+        continue;
+      }
       // What forbids them other places wasn't found. Then it is told what pulls at this one.
       if (contradicting.size() > most_tried) contradicting = pulling;
       if (!go_where_all_hold(linked)) has_found |= take_up_as_drawn(std::move(contradicting), linked);

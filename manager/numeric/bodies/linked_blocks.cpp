@@ -7,6 +7,7 @@
 #include <ranges>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "foundation/graph_blocks.h"
@@ -79,6 +80,15 @@ std::set<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
   return joined;
 }
 
+// What a fixed member holds hangs on what is known. Such ties come after those of the constraints.
+void add_held(std::vector<std::set<int>>& joined, const auto& nodes) {
+  const auto is_fixed = [](const HXL3_g_node* member) { return member->level() == HXL3_level::fixed; };
+  for (int i = 0; i < std::ssize(nodes); ++i)
+    if (HXL3_set_g_node* set = nodes[i]->as_set_g_node();
+        set && std::ranges::any_of(set->own_members(), is_fixed))
+      joined.push_back({0, i + 1});
+}
+
 struct block {
   HXL3_linked_bodies linked;
   HXL3_g_node* top;  // on which it hangs; none when that is known
@@ -88,12 +98,15 @@ std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
   const numbering numbers = number(linked.bodies);
   std::vector<std::set<int>> joined;
   for (const HXL3_d_node* d : linked.constraints) joined.push_back(joined_by(*d, numbers));
+  add_held(joined, linked.bodies);
   std::vector<block> blocks;
   for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.bodies.size()) + 1)) {
     auto& [alone, top] = blocks.emplace_back(block{{.radii = linked.radii}, nullptr});
     if (each.top > 0) alone.bodies.push_back(top = linked.bodies[each.top - 1]);
     for (const int body : each.bodies) alone.bodies.push_back(linked.bodies[body - 1]);
-    for (const int constraint : each.constraints) alone.constraints.push_back(linked.constraints[constraint]);
+    for (const int constraint : each.constraints)
+      if (constraint < std::ssize(linked.constraints))
+        alone.constraints.push_back(linked.constraints[constraint]);
   }
   return blocks;
 }
@@ -102,6 +115,16 @@ void carry(const HXL3_linked_bodies& linked, const HXL3_transform_3d& motion) {
   for (HXL3_g_node* body : linked.bodies) {
     body->geometry->apply_current(motion);
     if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+  }
+}
+
+// Each by itself was found where these say.
+void put_on_each_other(const std::vector<block>& blocks, const std::vector<HXL3_kept_places>& found) {
+  for (std::size_t i = 0; i < blocks.size(); ++i) {
+    const auto& [alone, top] = blocks[i];
+    const HXL3_transform_3d now = top ? top->geometry->current_transform() : HXL3_transform_3d();
+    found[i].put_back();
+    if (top) carry(alone, now * top->geometry->current_transform().inverse());
   }
 }
 
@@ -118,15 +141,28 @@ bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
     found.emplace_back(alone);
     here.put_back();
   }
-  for (std::size_t i = 0; i < blocks.size(); ++i) {
-    const auto& [alone, top] = blocks[i];
-    const HXL3_transform_3d now = top ? top->geometry->current_transform() : HXL3_transform_3d();
-    found[i].put_back();
-    if (top) carry(alone, now * top->geometry->current_transform().inverse());
-  }
+  put_on_each_other(blocks, found);
   if (linked.hold()) return true;
   start.put_back();  // they share more than places, such as a radius
   return place(linked);
+}
+
+void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
+                      const HXL3_kept_places& start) {
+  if (moved.bodies.size() == linked.bodies.size()) return;
+  const std::unordered_set<const HXL3_d_node*> met(moved.constraints.begin(), moved.constraints.end());
+  const auto is_met = [&met](const HXL3_d_node* d) { return met.contains(d); };
+  const HXL3_kept_places there(moved);
+  start.put_back();
+  const std::vector<block> blocks = find_blocks(linked);
+  std::vector<HXL3_kept_places> found;
+  for (const auto& [alone, top] : blocks) {
+    const HXL3_kept_places here(alone);
+    if (std::ranges::any_of(alone.constraints, is_met)) there.put_back();
+    found.emplace_back(alone);
+    here.put_back();
+  }
+  put_on_each_other(blocks, found);
 }
 
 HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked) {
@@ -138,6 +174,7 @@ HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_node
     for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v))  // a number may drive it
       if (const auto found = numbers.find(node); found != numbers.end()) here.insert(found->second);
   }
+  add_held(joined, linked.nodes);
   const auto at = std::ranges::find(linked.constraints, &one) - linked.constraints.begin();
   for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
     if (std::ranges::find(each.constraints, at) == each.constraints.end()) continue;
@@ -146,7 +183,7 @@ HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_node
     HXL3_linked_nodes found;
     for (int i = 0; i < std::ssize(linked.nodes); ++i)
       if (here.contains(i + 1)) found.nodes.push_back(linked.nodes[i]);
-    for (int i = 0; i < std::ssize(joined); ++i)
+    for (int i = 0; i < std::ssize(linked.constraints); ++i)
       if (std::ranges::includes(here, joined[i])) found.constraints.push_back(linked.constraints[i]);
     return found;
   }

@@ -4,6 +4,7 @@
 #include <set>
 #include <vector>
 
+class HXL3_kept_places;
 class HXL3_v_node;
 struct HXL3_linked_bodies;
 struct HXL3_linked_nodes;
@@ -13,6 +14,10 @@ struct HXL3_linked_nodes;
 // then they are put on each other. False when one of them finds no place; then all are where they were.
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
                           const std::function<bool(const HXL3_linked_bodies&)>& place);
+
+// Some that hold each other have found another place than at the start. All others are brought along.
+void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
+                      const HXL3_kept_places& start);
 
 // Bodies that hold each other, by their numbers. Body 0 is all that is known.
 struct HXL3_body_ring {
