@@ -158,7 +158,7 @@ std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_change
 
 bool HXL3_idimension_system::has_its_place(HXL3_basic_g_node& node) const {
   const HXL3_g_node* body = node.as_any_g_node();
-  return body ? outward_order_->holds(*body) : HXL3_is_told(*node.as_variable_g_node());
+  return body ? outward_order_->holds(*body) : node.as_variable_g_node()->is_told;
 }
 
 // Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.

@@ -23,7 +23,6 @@
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/outward_order.h"
-#include "numeric/bodies/told_numbers.h"
 
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
 // change can't disturb is kept: then only the count of freedoms is out of date.
@@ -244,7 +243,7 @@ void HXL3_idimension_system::erase_r(HXL3_r_node* r) {
   r->destroy();
 }
 void HXL3_idimension_system::erase_e(HXL3_e_node* e) {
-  const auto is_told = [](const HXL3_cf_node* link) { return HXL3_is_told(link->variable()); };
+  const auto is_told = [](const HXL3_cf_node* link) { return link->variable().is_told; };
   if (!e || !std::ranges::all_of(e->links(), is_told) || !keeps_rest()) return erase_node(e);
   for (const HXL3_cf_node* link : e->links())
     node_lists.changes.note(static_cast<HXL3_basic_g_node&>(link->variable()));
@@ -256,7 +255,7 @@ void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
 // Without the variable the constraint may lie between known geometry again.
 void HXL3_idimension_system::erase_v(HXL3_variable_g_node* v) {
   HXL3_v_node* driven = v ? v->main_node() : nullptr;
-  if (v && HXL3_is_told(*v) && keeps_rest())
+  if (v && v->is_told && keeps_rest())
     v->destroy();
   else
     erase_node(v);

@@ -239,20 +239,19 @@ std::optional<HXL3_tied_numbers> HXL3_idimension_system::tell_numbers_anew(HXL3_
   if (changed.empty()) return HXL3_tied_numbers();
   if (!outward_order_->is_complete()) return {};
   HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);
-  std::vector<std::pair<HXL3_solve_state, double>> before;
+  std::vector<std::pair<bool, double>> before;  // whether it was told, and which number
   for (HXL3_variable_g_node* number : tied.numbers) {
     present_step_.bring(*number);
-    before.emplace_back(number->solve_state, number->value());
-    number->solve_state = HXL3_solve_state::unsolved;
+    before.emplace_back(number->is_told, number->value());
+    number->is_told = false;
   }
   if (!HXL3_find_told_numbers(tied.equations)) return {};
   const bool is_same_graph = state == HXL3_driver_state::computed && node_lists.unknown_g_nodes.is_empty();
   for (std::size_t i = 0; i < tied.numbers.size(); ++i) {
     HXL3_variable_g_node& number = *tied.numbers[i];
-    const bool is_told = HXL3_is_told(number), was_told = before[i].first == HXL3_solve_state::held,
+    const bool is_told = number.is_told, was_told = before[i].first,
                is_new = number.list() == &node_lists.unknown_g_nodes;
     if (is_same_graph ? is_told != was_told : !is_told || !(was_told || is_new)) return {};
-    if (!is_told) number.solve_state = before[i].first;
     HXL3_v_node* driven = number.main_node();
     if (!driven || number.value() == before[i].second) continue;
     if (HXL3_nodes_at(*driven).size() == 1) return {};  // known geometry can't follow
@@ -281,7 +280,7 @@ void HXL3_idimension_system::output_moved(const HXL3_linked_bodies& moved) {
 bool HXL3_idimension_system::can_be_judged_alone(HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
   const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
-  return !v.as_e_node() && (!v.variable_link || HXL3_is_told(*v.variable_node())) &&
+  return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_told) &&
          (!d || (!is_evaluated(d->given_g_node_1()) && !is_evaluated(d->given_g_node_2())));
 }
 

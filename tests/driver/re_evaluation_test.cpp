@@ -483,6 +483,28 @@ TEST(re_evaluation, follows_values_beside_an_equation_that_has_lost_its_variable
   EXPECT_TRUE(app.satisfied(length));
 }
 
+TEST(re_evaluation, frees_what_an_equation_has_tied_to_a_fixed_wheel) {
+  application app;
+  auto *floor = app.fixed(app.plane({}, z)), *level = app.fixed(app.line({}, x));
+  std::vector<geometry*> wheels;
+  std::vector<in_memory::variable*> turned;
+  for (const vec& at : {vec{}, 9 * x}) {
+    auto *pin = app.fixed(app.line(at, z)), *axis = app.line(at, z), *face = app.plane(at, z);
+    auto* mark = app.line(at, y);
+    wheels.push_back(app.set({axis, face, mark}));
+    app.coincident(pin, axis);
+    app.coincident(floor, face);
+    turned.push_back(app.value_of(app.angle(level, mark, std::numbers::pi / 2)->about(pin)));
+  }
+  app.linear({{1, turned[0]}, {-1, turned[1]}});
+  app.fixed(wheels[0]);
+  app.evaluate();
+  EXPECT_EQ(app.status(wheels[1]), HXL3_G_WELL_DEFINED);
+  app.free(wheels[0]);
+  app.evaluate();
+  EXPECT_EQ(app.status(wheels[1]), HXL3_G_UNDER_DEFINED);
+}
+
 TEST(re_evaluation, tells_that_fixed_geometry_cannot_follow_a_number) {
   application app;
   auto *a = app.fixed(app.point({})), *b = app.point(4 * x);

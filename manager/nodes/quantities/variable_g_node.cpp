@@ -110,6 +110,7 @@ void HXL3_variable_g_node::reset() {
   read_start_value();
   value_.change.reset();
   handed_over_ = false;
+  is_told = false;
   HXL3_basic_g_node::reset();
 }
 

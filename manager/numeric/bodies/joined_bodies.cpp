@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "nodes/each_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
-#include "numeric/bodies/told_numbers.h"
 #include "numeric/rows/gap_row.h"
 
 namespace {
@@ -56,7 +56,7 @@ HXL3_g_node* held_set_of(HXL3_basic_g_node& node) {
 }
 
 // Equations may have told the number that drives the constraint.
-bool is_driven(const HXL3_v_node& v) { return v.variable_link && !HXL3_is_told(*v.variable_node()); }
+bool is_driven(const HXL3_v_node& v) { return v.variable_link && !v.variable_node()->is_told; }
 
 }  // namespace
 

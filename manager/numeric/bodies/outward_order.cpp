@@ -450,7 +450,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
 bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const search& found) {
   const auto is_known = [this](HXL3_basic_g_node& node) {
     const HXL3_g_node* body = node.as_any_g_node();
-    return body ? step_of(*body) != none : HXL3_is_told(*node.as_variable_g_node());
+    return body ? step_of(*body) != none : node.as_variable_g_node()->is_told;
   };
   const auto needs_graph = [&found](const HXL3_g_node* body) { return found.leaves_to_graph(body); };
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {

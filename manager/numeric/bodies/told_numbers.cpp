@@ -26,21 +26,18 @@ HXL3_tied_numbers HXL3_find_tied_numbers(std::span<HXL3_e_node* const> around) {
   return found;
 }
 
-bool HXL3_is_told(const HXL3_variable_g_node& variable) {
-  return variable.solve_state == HXL3_solve_state::held;
-}
-
 namespace {
 
 // The only variable of the equation that isn't told yet. False when there is no such value, or only one that
 // a length can't have.
 bool tell(const HXL3_e_node& by, HXL3_variable_g_node*& told) {
-  const auto link = std::ranges::find_if(
-      by.links(), [](const HXL3_cf_node* each) { return !HXL3_is_told(each->variable()); });
+  const auto link =
+      std::ranges::find_if(by.links(), [](const HXL3_cf_node* each) { return !each->variable().is_told; });
   double x = 0.0;
   told = &(*link)->variable();
   if (!by.value_for(*link, x) || (told->is_length() && x < 0.0)) return false;
   told->set_value(x);
+  told->is_told = true;
   told->solve_state = HXL3_solve_state::held;
   return true;
 }

@@ -20,4 +20,3 @@ HXL3_tied_numbers HXL3_find_tied_numbers(std::span<HXL3_e_node* const> around);
 // when the equations contradict each other.
 bool HXL3_find_told_numbers(std::span<HXL3_e_node* const> equations);
 bool HXL3_find_told_numbers(const HXL3_node_lists& lists);
-bool HXL3_is_told(const HXL3_variable_g_node& variable);

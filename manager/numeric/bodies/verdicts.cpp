@@ -7,6 +7,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/common_motion.h"
 #include "numeric/bodies/contradictions.h"
@@ -122,8 +123,10 @@ class verdicts {
     define(g, can_change, false);
   }
 
-  bool is_held(const HXL3_basic_g_node& node) const {
-    return node.solve_state == HXL3_solve_state::held || contradictions_.blame_of(node) != HXL3_blame::none;
+  bool is_held(HXL3_basic_g_node& node) const {
+    const HXL3_variable_g_node* number = node.as_variable_g_node();
+    return (number ? number->is_told : node.solve_state == HXL3_solve_state::held) ||
+           contradictions_.blame_of(node) != HXL3_blame::none;
   }
 
   // As if nothing that can move held it. False when that isn't needed.
@@ -141,7 +144,7 @@ class verdicts {
     bool are_all_held = true;
     HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
     if (are_all_held) return;
-    const auto is_known = [this](const HXL3_basic_g_node& node) { return is_held(node); };
+    const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
     for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known))
       define_together(std::move(linked));
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
