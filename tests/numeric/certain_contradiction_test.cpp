@@ -32,7 +32,7 @@ struct block {
 
 struct scene {
   application app;
-  block ground{app, {0, 0, 0}}, a{app, {9, 1, 1}}, b{app, {3, 8, 2}};
+  block ground{app, {0, 0, 0}}, a{app, {9, 1, 1}}, b{app, {3, 8, 2}}, c{app, {7, 7, 5}};
 };
 
 using constraints = std::vector<dimension*>;
@@ -47,6 +47,18 @@ constraints turn_to_line(scene& s, double beside) {
   geometry* slanting = s.app.line({beside, 0, 0}, y + z);
   s.app.move_to_set(slanting, s.ground.body);
   return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.a.corner, slanting)};
+}
+// Two blocks side by side, on the axes of two others.
+constraints put_on_two_axes(scene& s, double ahead, double beside) {
+  return {s.app.distance(s.a.left, s.ground.right, 1), s.app.distance(s.a.back, s.ground.back, 2),
+          s.app.distance(s.c.left, s.b.right, ahead),  s.app.distance(s.c.back, s.b.back, beside),
+          s.app.coincident(s.b.axis, s.ground.axis),   s.app.coincident(s.c.axis, s.a.axis)};
+}
+// Each block shares one direction with the next.
+constraints join_in_square(scene& s) {
+  return {s.app.parallel(s.ground.top, s.a.top), s.app.parallel(s.a.right, s.b.right),
+          s.app.parallel(s.b.top, s.c.top), s.app.parallel(s.c.back, s.ground.back),
+          s.app.angle(s.ground.top, s.b.top, 0.5)};
 }
 constraints hold_by_faces_on_hinge(scene& s, double corners_apart) {
   return {
@@ -139,6 +151,18 @@ const contradiction_case cases[] = {
     {"a corner that turns about an axis, on a slanting line that it reaches", false,
      [](scene& s) -> constraints { return turn_to_line(s, 2.8); }},
     {"on one that it doesn't", true, [](scene& s) -> constraints { return turn_to_line(s, 2.9); }},
+    {"two blocks side by side on the axes of two others", false,
+     [](scene& s) -> constraints { return put_on_two_axes(s, 1, 2); }},
+    {"on axes that are nearer or farther, whichever sides they are on", true,
+     [](scene& s) -> constraints { return put_on_two_axes(s, 0, 0); }},
+    {"four blocks, each at a right angle to the next, of which two that face each other slant", false,
+     [](scene& s) -> constraints { return join_in_square(s); }},
+    {"the other two as well", true,
+     [](scene& s) -> constraints {
+       constraints all = join_in_square(s);
+       all.push_back(s.app.angle(s.a.right, s.c.back, 0.7));
+       return all;
+     }},
 };
 
 }  // namespace
@@ -147,7 +171,7 @@ TEST(certain_contradiction, is_told_from_directions_and_lengths) {
   for (const contradiction_case& each : cases) {
     scene s;
     s.app.fixed(s.ground.body);
-    HXL3_linked_bodies linked{{s.app.node(s.a.body), s.app.node(s.b.body)}, {}};
+    HXL3_linked_bodies linked{{s.app.node(s.a.body), s.app.node(s.b.body), s.app.node(s.c.body)}, {}};
     for (dimension* d : each.ask(s)) linked.constraints.push_back(s.app.node(d));
     EXPECT_EQ(HXL3_certainly_contradict(linked), each.do_contradict) << each.says;
     s.app.evaluate();

@@ -1,10 +1,9 @@
 #include "numeric/bodies/certain_contradiction.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
-#include <limits>
-#include <numeric>
 #include <set>
 #include <span>
 
@@ -15,6 +14,7 @@
 #include "numeric/bodies/line_up.h"
 #include "numeric/bodies/linked_blocks.h"
 #include "numeric/bodies/shared_directions.h"
+#include "numeric/bodies/ways_round.h"
 
 namespace {
 
@@ -23,167 +23,11 @@ using shape = tie::shape;
 
 constexpr double hardly = 1e-6;  // of angles: so near, something may still hold
 
-struct range {
-  double least = 0.0, most = std::numeric_limits<double>::infinity();
-};
-using ranges = std::vector<range>;
+using range = HXL3_range;
+using ranges = HXL3_ranges;
+using view = HXL3_ways_round;
 
-ranges common_to(const ranges& some, const ranges& others) {
-  ranges common;
-  for (const range& a : some)
-    for (const range& b : others)
-      if (std::max(a.least, b.least) <= std::min(a.most, b.most))
-        common.push_back({std::max(a.least, b.least), std::min(a.most, b.most)});
-  return common;
-}
-
-// --- Round in a ring ---
-
-// The pieces of a way from one end to the other.
-struct way_round {
-  std::vector<double> pieces = {};
-  double slack = 0.0;  // by so much other pieces may lead on or back
-  double rounding = 0.0;
-
-  void add(double piece) {
-    pieces.push_back(piece);
-    rounding += HXL3_near_length(piece);
-  }
-  // How far it can lead: the longest piece can't be longer than all others together.
-  range reach() const {
-    const double sum = std::accumulate(pieces.begin(), pieces.end(), 0.0);
-    const double off = slack + rounding;
-    return {2.0 * std::ranges::max(pieces) - sum - off, sum + off};
-  }
-  // The same in line, where each piece leads on or back.
-  ranges reach_in_line() const {
-    constexpr std::size_t most = 64;
-    std::vector<double> sums{0.0};
-    for (const double piece : pieces) {
-      std::vector<double> next;
-      for (const double sum : sums) next.insert(next.end(), {sum + piece, std::abs(sum - piece)});
-      std::ranges::sort(next);
-      next.erase(std::ranges::unique(next, [this](double a, double b) { return b - a < rounding; }).begin(),
-                 next.end());
-      if (next.size() > most) return {reach()};
-      sums = std::move(next);
-    }
-    const double off = slack + rounding * static_cast<double>(1 + pieces.size());
-    ranges found;
-    for (const double sum : sums) {
-      if (found.empty() || found.back().most < sum - off) found.push_back({std::max(0.0, sum - off), 0.0});
-      found.back().most = sum + off;
-    }
-    return found;
-  }
-};
-
-// What is seen of the ways between the ends of ties: how far they turn, how far they lead, or how far along
-// or across a direction.
-class view {
- public:
-  enum kind { turn, whole, along, across };
-
-  view(kind of, const std::vector<tie>& ties, const HXL3_shared_direction* direction = nullptr)
-      : of_(of), direction_(direction) {
-    for (const tie& each : ties)
-      if (const std::optional<double> size = size_of(each)) ties_.push_back({&each, *size, is_exact(each)});
-  }
-
-  bool tells(const tie& asked) const {
-    return std::ranges::any_of(ties_, [&asked](const seen& each) { return each.by == &asked; });
-  }
-  // How far it can be from one end to the other, as the others tell.
-  range reach(const tie& asked) const {
-    range found;
-    for (const way_round& way : go_round(asked)) {
-      const range here = way.reach();
-      found = {std::max(found.least, here.least), std::min(found.most, here.most)};
-    }
-    return found;
-  }
-  ranges reach_in_line(const tie& asked) const {
-    ranges found{{}};
-    for (const way_round& way : go_round(asked)) found = common_to(found, way.reach_in_line());
-    return found;
-  }
-
- private:
-  struct seen {
-    const tie* by;
-    double size;
-    bool is_exact;  // and not only no more than that
-  };
-
-  std::optional<double> size_of(const tie& each) const {
-    if (of_ == turn) return each.angle;
-    if (of_ == whole) return each.is_all(shape::point) ? each.gap : std::nullopt;
-    if (of_ == along) return HXL3_counts_along(each, *direction_) ? each.gap : std::nullopt;
-    const auto counts = [this](const tie::end& end) {
-      const HXL3_dir_3d* way = direction_->on(end.on);
-      return way && (end.is == shape::point || (end.is == shape::line && HXL3_lie_parallel(*way, end.along)));
-    };
-    return counts(each.ends[0]) && counts(each.ends[1]) ? each.gap : std::nullopt;
-  }
-  bool is_exact(const tie& each) const {
-    return of_ == turn || of_ == whole || *each.gap == 0.0 ||
-           each.has(of_ == along ? shape::plane : shape::line);
-  }
-  double between(const tie::end& a, const tie::end& b) const {  // on one body
-    if (of_ == turn) return HXL3_line_angle(a.along, b.along);
-    const HXL3_vec_3d way = b.at - a.at;
-    if (of_ == whole) return length(way);
-    const HXL3_dir_3d& direction = *direction_->on(a.on);
-    return of_ == along ? std::abs(dot(way, direction)) : length(cross(way, direction));
-  }
-
-  // From one end to the other by each of the ways that lead there without the tie itself, the shortest
-  // first.
-  std::vector<way_round> go_round(const tie& asked) const {
-    struct step {
-      const seen* by;
-      const tie::end* to;
-      int before;
-    };
-    std::vector<step> gone;
-    std::vector<int> reached{asked.ends[0].on};
-    const int goal = asked.ends[1].on;
-    const auto leave = [&](int from, int before) {
-      for (const seen& next : ties_) {
-        const tie::end* out = next.by == &asked ? nullptr : next.by->end_on(from);
-        if (!out) continue;
-        const tie::end& in = next.by->other_than(*out);
-        if (in.on != goal && std::ranges::count(reached, in.on) > 0) continue;
-        reached.push_back(in.on);
-        gone.push_back({&next, &in, before});
-      }
-    };
-    const auto follow_back = [&](int last) {
-      way_round way;
-      const tie::end* at = &asked.ends[1];
-      for (int i = last; i >= 0; i = gone[i].before) {
-        const seen& by = *gone[i].by;
-        way.add(between(*at, *gone[i].to));
-        by.is_exact ? way.add(by.size) : void(way.slack += by.size);
-        at = &by.by->other_than(*gone[i].to);
-      }
-      way.add(between(*at, asked.ends[0]));
-      return way;
-    };
-    std::vector<way_round> ways;
-    leave(asked.ends[0].on, -1);
-    for (int i = 0; i < std::ssize(gone); ++i)
-      gone[i].to->on == goal ? ways.push_back(follow_back(i)) : leave(gone[i].to->on, i);
-    return ways;
-  }
-
-  const kind of_;
-  const HXL3_shared_direction* const direction_;
-  std::vector<seen> ties_;
-};
-
-// --- Whether all that the ties say fits together ---
-
+// Whether all that the ties say fits together.
 class reasoning {
  public:
   explicit reasoning(std::vector<tie> ties) : ties_(std::move(ties)) { HXL3_add_joined(ties_); }
@@ -198,11 +42,11 @@ class reasoning {
   bool can_be(HXL3_shared_directions directions, std::size_t ways_before) {
     constexpr std::size_t most_ways = 16;
     if (const auto choice = directions.find_choice(ties_);
-        choice && ways_before * choice->ways.size() <= most_ways) {
-      return std::ranges::any_of(choice->ways, [&](const HXL3_dir_3d& way) {
+        choice && ways_before * choice->size() <= most_ways) {
+      return std::ranges::any_of(*choice, [&](const HXL3_shared_directions::way& each) {
         HXL3_shared_directions turned = directions;
-        return turned.share(choice->first, choice->along, choice->second, way) && turned.find(ties_) &&
-               can_be(std::move(turned), ways_before * choice->ways.size());
+        return turned.share(each.first, each.along, each.second, each.other_along) && turned.find(ties_) &&
+               can_be(std::move(turned), ways_before * choice->size());
       });
     }
     return std::ranges::all_of(directions.all(),
@@ -220,7 +64,8 @@ class reasoning {
                 if (!first || !second) return true;
                 const double angle1 = HXL3_line_angle(*first, each.ends[0].along),
                              angle2 = HXL3_line_angle(*second, each.ends[1].along);
-                return is_in(*each.angle, {std::abs(angle1 - angle2) - hardly, angle1 + angle2 + hardly});
+                return range{std::abs(angle1 - angle2) - hardly, angle1 + angle2 + hardly}.contains(
+                    *each.angle);
               }));
     });
   }
@@ -233,18 +78,34 @@ class reasoning {
       ahead.emplace_back(view::along, ties_, &each);
       beside.emplace_back(view::across, ties_, &each);
     }
-    return std::ranges::all_of(ties_, [&](const tie& each) {
+    const auto is_reached = [&](const tie& each) {
       if (!each.gap || each.has(shape::plane)) return true;
       if (each.is_all(shape::point) && !is_in(*each.gap, whole.reach(each))) return false;
       std::vector<part> parts;
       for (std::size_t i = 0; i < ahead.size(); ++i) {
         const bool is_ahead = ahead[i].tells(each);  // else its lines lie along the direction
         const ranges here = is_ahead ? ahead[i].reach_in_line(each) : ranges{{0.0, 0.0}};
-        if (beside[i].tells(each) && !is_made_of(*each.gap, std::vector{here, ranges{beside[i].reach(each)}}))
+        if (beside[i].tells(each) && !is_made_of(*each.gap, std::array{here, beside[i].reach(each)}))
           return false;
         if (is_ahead) parts.push_back({*directions.all()[i].on(each.ends[0].on), here});
       }
       return fits_to_squares(each, parts);
+    };
+    const HXL3_shifted_blocks blocks(directions, ahead);
+    return std::ranges::all_of(ties_, is_reached) && (!blocks.are_any() || do_gaps_fit(directions, blocks));
+  }
+  // From block to block.
+  bool do_gaps_fit(const HXL3_shared_directions& directions, const HXL3_shifted_blocks& blocks) const {
+    const view whole(view::whole, ties_, nullptr, &blocks);
+    if (!std::ranges::all_of(ties_, [&whole](const tie& each) {
+          return !each.gap || !each.is_all(shape::point) || is_in(*each.gap, whole.reach(each));
+        }))
+      return false;
+    return std::ranges::all_of(directions.all(), [&](const HXL3_shared_direction& direction) {
+      const view beside(view::across, ties_, &direction, &blocks);
+      return std::ranges::all_of(ties_, [&](const tie& each) {
+        return !beside.tells(each) || !each.has(shape::line) || is_in(*each.gap, beside.reach(each));
+      });
     });
   }
   struct part {
@@ -268,9 +129,11 @@ class reasoning {
       return is_made_of(*asked.gap, reached);
     });
   }
-  static bool is_in(double size, const range& known) { return known.least <= size && size <= known.most; }
+  static bool is_in(double size, const ranges& known) {
+    return std::ranges::any_of(known, [size](const range& each) { return each.contains(size); });
+  }
   static bool is_made_of(double size, std::span<const ranges> parts, const range& before = {0.0, 0.0}) {
-    if (parts.empty()) return is_in(size, before);
+    if (parts.empty()) return before.contains(size);
     return before.least <= size && std::ranges::any_of(parts.front(), [&](const range& next) {
              return is_made_of(size, parts.subspan(1),
                                {std::hypot(before.least, next.least), std::hypot(before.most, next.most)});

@@ -151,6 +151,8 @@ std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_tie& turned
 
 }  // namespace
 
+// Bodies that share one direction can only turn about it. Then an angle leaves few ways to lie: where one has
+// a direction of the other. That with the fewest.
 std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choice(
     const std::vector<HXL3_certain_tie>& ties) const {
   std::optional<choice> best;
@@ -163,10 +165,36 @@ std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choic
         return &known != &about && known.on(first.on) && about.on(first.on);
       });
       const HXL3_dir_3d& along = other == all_.end() ? first.along : *other->on(first.on);
-      std::optional<std::vector<HXL3_dir_3d>> ways = find_ways(each, about, along);
-      if (ways && (!best || ways->size() < best->ways.size()))
-        best = {first.on, along, second.on, std::move(*ways)};
+      const std::optional<std::vector<HXL3_dir_3d>> found = find_ways(each, about, along);
+      if (!found || (best && found->size() >= best->size())) continue;
+      best.emplace();
+      for (const HXL3_dir_3d& there : *found) best->push_back({first.on, along, second.on, there});
     }
   }
-  return best;
+  return best ? best : find_square_ring();
+}
+
+// Of four directions, each square to the next round in a ring, two that face each other are parallel.
+std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_square_ring() const {
+  const auto are_apart = [](const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
+    for (int body = 0; body < a.body_count(); ++body)
+      if (a.on(body) && b.on(body)) return false;
+    return true;
+  };
+  const auto make_parallel = [](const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
+    return way{a.any_body(), *a.on(a.any_body()), b.any_body(), *b.on(b.any_body())};
+  };
+  for (const HXL3_shared_direction& first : all_)
+    for (const HXL3_shared_direction& facing : all_) {
+      if (&facing <= &first || !are_apart(first, facing)) continue;
+      std::vector<const HXL3_shared_direction*> between;
+      for (const HXL3_shared_direction& each : all_) {
+        if (!are_square(each, first) || !are_square(each, facing)) continue;
+        for (const HXL3_shared_direction* other : between)
+          if (are_apart(each, *other))
+            return choice{make_parallel(first, facing), make_parallel(each, *other)};
+        between.push_back(&each);
+      }
+    }
+  return {};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -14,6 +15,10 @@ class HXL3_shared_direction {
   // False when it is known there, and another one.
   bool add(int body, const HXL3_dir_3d& along);
   bool add(const HXL3_shared_direction& other);
+  int any_body() const {
+    return static_cast<int>(std::ranges::find_if(along_, [](const auto& each) { return each.has_value(); }) -
+                            along_.begin());
+  }
   int body_count() const { return static_cast<int>(along_.size()); }
 
  private:
@@ -29,14 +34,15 @@ class HXL3_shared_directions {
   // Also when the second one lies like that.
   bool share(int body1, const HXL3_dir_3d& along1, int body2, const HXL3_dir_3d& along2);
 
-  // Bodies that share one direction can only turn about it. Then an angle leaves few ways to lie: where one
-  // has a direction of the other. That with the fewest.
-  struct choice {
+  // Where it isn't known what else they share, but only few things are possible: a direction on a body and
+  // one on another that may be parallel to it.
+  struct way {
     int first;
     HXL3_dir_3d along;
     int second;
-    std::vector<HXL3_dir_3d> ways;
+    HXL3_dir_3d other_along;
   };
+  using choice = std::vector<way>;  // of which one has to be
   std::optional<choice> find_choice(const std::vector<HXL3_certain_tie>& ties) const;
 
   const std::vector<HXL3_shared_direction>& all() const { return all_; }
@@ -46,6 +52,7 @@ class HXL3_shared_directions {
   bool share_across(std::size_t i, std::size_t k);
   HXL3_shared_direction* find(int body, const HXL3_dir_3d& along);
   bool share_two(int body1, int body2) const;
+  std::optional<choice> find_square_ring() const;
 
   std::vector<HXL3_shared_direction> all_;
   bool has_changed_ = false;
