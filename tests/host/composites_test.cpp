@@ -49,6 +49,21 @@ TEST(composites, a_ring_lies_on_a_ball) {
   EXPECT_TRUE(cad.solve());
 }
 
+TEST(composites, meet_a_ball_that_its_own_assembly_has_just_moved) {
+  for (const bool is_ring : {true, false}) {
+    host cad;
+    object *ground = cad.body(), *lamp = cad.body(), *foot = cad.body(lamp), *bulb = cad.body(lamp);
+    object* ball = cad.sphere(bulb, {1, 2, 9}, 5);
+    cad.fix(ground);
+    cad.coincide(cad.point(foot, {3, 0, 0}), cad.point(bulb, {6, 2, 9}));
+    if (is_ring)
+      cad.join(ZYR_COINCIDENCE, cad.circle(ground, {0, 0, 0}, {0, 0, 1}, 3), ball);
+    else
+      cad.join(ZYR_TANGENCY, cad.cone(ground, {0, 0, 0}, {0, 0, 1}, 0.5), ball);
+    EXPECT_TRUE(cad.solve());
+  }
+}
+
 TEST(composites, are_the_same_where_they_are_as_large) {
   host cad;
   const auto differs = [](object* a, object* b) { return a->element->delta(b->element.get(), 0) != 0; };
