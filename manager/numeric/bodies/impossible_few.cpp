@@ -5,6 +5,7 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <tuple>
 #include <unordered_set>
 
 #include "nodes/dimensions/d_node.h"
@@ -18,33 +19,44 @@ using constraints = HXL3_impossible_few::constraints;
 
 bool is_open_ring(const constraints& some) { return HXL3_kind_of_ring(some) == HXL3_ring_kind::open; }
 
-// How far its ends are apart where they are nearest, if it says that.
-std::optional<double> asked_gap(const HXL3_d_node& d) {
+struct gap {
+  double size;
+  bool is_from_centres;  // and not from where the two are nearest
+};
+
+// How far its ends are apart, if it says that.
+std::optional<gap> asked_gap(const HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
   if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return {};
-  if (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) return 0.0;
-  // On an asked side, or from a centre, it may end elsewhere.
-  const auto is_anywhere = [data](const HXL3_g_node* end) {
-    const HXL3_geometry& g = *end->geometry;
-    return !data->half_space(g) && (!g.has_radius() || data->help_status(g) == HXL3_DIM_TO_BOUNDARY);
+  if (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) return gap{0.0, false};
+  const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
+  const auto all_count_from = [&](HXL3_help_points place) {
+    const auto counts = [&](const HXL3_geometry& g) {
+      return !g.has_radius() || data->help_status(g) == place;
+    };
+    return counts(first) && counts(second);
   };
+  const bool is_from_rims = all_count_from(HXL3_DIM_TO_BOUNDARY);
   double value = 0.0;
-  if (!d.is_dimension(HXL3_DISTANCE) || data->surface_orientation() || !is_anywhere(d.given_g_node_1()) ||
-      !is_anywhere(d.given_g_node_2()) || !d.stated_value(value))
+  // On an asked side it may end elsewhere.
+  if (!d.is_dimension(HXL3_DISTANCE) || data->surface_orientation() || data->half_space(first) ||
+      data->half_space(second) || !(is_from_rims || all_count_from(HXL3_DIM_TO_CENTRE)) ||
+      !d.stated_value(value))
     return {};
-  return std::abs(value);
+  return gap{std::abs(value), !is_from_rims};
 }
 
 // Between the same two, which is known without a search. None when there aren't any.
 constraints find_two_gaps(const constraints& some) {
-  std::map<std::pair<HXL3_g_node*, HXL3_g_node*>, std::pair<HXL3_v_node*, double>> gaps;
+  std::map<std::tuple<HXL3_g_node*, HXL3_g_node*, bool>, std::pair<HXL3_v_node*, double>> gaps;
   for (HXL3_v_node* v : some) {
     const HXL3_d_node* d = v->as_d_node();
-    const std::optional<double> gap = d ? asked_gap(*d) : std::nullopt;
-    if (!gap) continue;
-    const std::pair ends = std::minmax({d->given_g_node_1(), d->given_g_node_2()});
-    const auto [first, first_gap] = gaps.try_emplace(ends, v, *gap).first->second;
-    if (!HXL3_equal_lengths(first_gap, *gap)) return {first, v};
+    const std::optional<gap> asked = d ? asked_gap(*d) : std::nullopt;
+    if (!asked) continue;
+    const auto [end1, end2] = std::minmax({d->given_g_node_1(), d->given_g_node_2()});
+    const auto [first, first_size] =
+        gaps.try_emplace({end1, end2, asked->is_from_centres}, v, asked->size).first->second;
+    if (!HXL3_equal_lengths(first_size, asked->size)) return {first, v};
   }
   return {};
 }

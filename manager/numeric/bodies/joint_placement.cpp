@@ -25,6 +25,7 @@ bool place_failed_numbers(const HXL3_node_lists& lists) {
 }  // namespace
 
 bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
+  constexpr std::size_t many = 100;  // which mostly find their places soon or not at all
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
   for (const HXL3_linked_bodies& linked : failed) {
     if (!linked.can_be_placed() || linked.hold()) continue;
@@ -32,7 +33,9 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
     const bool are_few = linked.constraints.size() <= HXL3_impossible_few::most;
     HXL3_place_by_blocks(linked, [&](const HXL3_linked_bodies& block) {
       if (!thoroughly && are_few) return HXL3_search_joint_place(block, HXL3_look::first);
-      return !HXL3_surely_contradict(block, thoroughly) && HXL3_search_joint_place(block, HXL3_look::all);
+      const bool looks_only_first = !thoroughly && block.constraints.size() > many;
+      return !HXL3_surely_contradict(block, thoroughly) &&
+             HXL3_search_joint_place(block, looks_only_first ? HXL3_look::first : HXL3_look::all);
     });
   }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));

@@ -299,7 +299,7 @@ class joint_search {
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
   // read off anew. When that leads to where it was stuck before, it would do so again.
   bool descend_repeatedly() {
-    const int most_attempts = !has_choices_ ? 1 : is_brief_ ? 2 : 4;
+    const int most_attempts = !has_choices_ ? 1 : is_brief_ || looks_only_first_ ? 2 : 4;
     for (int i = 1;; ++i) {
       if (descend(true)) return true;
       if (i == most_attempts || note_misfit() > 1) return false;
@@ -559,9 +559,7 @@ class joint_search {
   }
 
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  bool descend(bool with_sides) {
-    return descend(linked_, with_sides, is_brief_ || looks_only_first_ ? once_ : HXL3_iterate);
-  }
+  bool descend(bool with_sides) { return descend(linked_, with_sides, is_brief_ ? once_ : HXL3_iterate); }
   bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
