@@ -111,6 +111,7 @@ eng_n* extracone::source_elem_of(eng_n* element) {
 }
 
 void extracone::update_construction_elements(double* tangent, double* meridian, double* generator) {
+  if (source_ != nullptr) setbmat(definition_of(source_).data());  // it may have moved: the copy stays whole
   double* const definitions[] = {tangent, meridian, generator};
   for (int i = 0; i < 3; ++i) {
     eng_n* const own = get_elem(n_parts + i);

@@ -35,9 +35,15 @@ HXL3_vec_3d foot_beside_axis(const cone_value& cone, const HXL3_pla_3d& plane);
 // tangent plane shall have.
 cone_construction facing_point(const cone_value& cone, const HXL3_vec_3d& point, double distance);
 cone_construction facing_line(const cone_value& cone, const HXL3_ray_3d& line, double distance);
+// For a line that shall lie on the cone, or run as its generators do: the one that is nearest to it by now.
+cone_construction alongside_line(const cone_value& cone, const HXL3_ray_3d& line);
 cone_construction facing_plane(const cone_value& cone, const HXL3_pla_3d& plane, int sense);
 // Two cones touch a common plane, if there is one. Seen from the other cone, it is the same.
 cone_construction facing_cone(const cone_value& cone, const cone_value& other, int sense, double distance);
+
+// What a constraint of this type ends on, with packed definitions.
+void construct_for(ZYR_type_cst type, eng_cn* cone, eng_n* other, int sense, double distance, double* tangent,
+                   double* meridian, double* generator);
 
 // A cone, with the construction that faces one other element. It takes part in solves in place of its source.
 class extracone : public eng_cn {

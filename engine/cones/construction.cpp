@@ -68,6 +68,13 @@ cone_construction facing_line(const cone_value& cone, const HXL3_ray_3d& line, d
   return facing_point(cone, where_closest(cone.axis, line).on_second, distance);
 }
 
+cone_construction alongside_line(const cone_value& cone, const HXL3_ray_3d& line) {
+  const auto& [apex, axis] = cone.axis;
+  const HXL3_vec_3d ahead = (dot(line.direction, axis) < 0 ? -beyond : beyond) * line.direction;
+  if (length(cross(axis, ahead)) < tolerances().linear) return facing_line(cone, line, 0);
+  return sides_towards(cone, apex + ahead).near;
+}
+
 HXL3_vec_3d foot_beside_axis(const cone_value& cone, const HXL3_pla_3d& plane) {
   const auto& [apex, axis] = cone.axis;
   const HXL3_vec_3d foot = plane.project(apex);
@@ -186,4 +193,15 @@ void eng_cn::get_construction_elements(eng_n* other, int orientation, int half_s
   getbmat(cone);
   other->getbmat(facing);
   (REFENGINE->*construct)(orientation, half_space, value, cone, facing, tangent, meridian, generator);
+}
+
+void construct_for(ZYR_type_cst type, eng_cn* cone, eng_n* other, int sense, double distance, double* tangent,
+                   double* meridian, double* generator) {
+  const bool needs_generator = type == ZYR_COINCIDENCE || type == ZYR_PARALLELISM;
+  if (!needs_generator || other->identify() != ZYR_LINE)
+    return cone->get_construction_elements(other, sense, 0, distance, tangent, meridian, generator);
+  double definition[9], line[6];
+  cone->getbmat(definition);
+  other->getbmat(line);
+  write(alongside_line(read_cone(definition), read_line(line)), tangent, meridian, generator);
 }

@@ -126,7 +126,7 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
     eng_cn* const source = static_cast<eng_cn*>(cone);
     if (!needs_construction(type, level, other_kind)) return new extracone(source);
     double tangent[6] = {}, meridian[6] = {}, generator[6] = {};
-    source->get_construction_elements(other, 0, 0, 0, tangent, meridian, generator);
+    construct_for(type, source, other, 0, 0, tangent, meridian, generator);
     return new extracone(source, tangent, meridian, generator);
   };
   if (k1 == ZYR_CONE) copy1 = copy_of(e1, e2, t2 == ZYR_NO_ELEMENT ? k2 : t2);

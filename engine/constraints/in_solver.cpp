@@ -154,8 +154,8 @@ void eng_d::refresh(int full) {
     eng_cn* const source = copy == nullptr ? nullptr : copy->get_source_cone();
     if (source == nullptr) continue;
     double tangent[6] = {}, meridian[6] = {}, generator[6] = {};
-    source->get_construction_elements(source == a ? b : a, sense, 0, std::max(value(), 0.0), tangent,
-                                      meridian, generator);
+    construct_for(get_UserType(), source, source == a ? b : a, sense, std::max(value(), 0.0), tangent,
+                  meridian, generator);
     copy->update_construction_elements(tangent, meridian, generator);
   }
 }

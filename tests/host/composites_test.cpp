@@ -119,7 +119,28 @@ TEST(cones, are_touched_as_asked) {
     cad.join(type, cone, touching);
     EXPECT_TRUE(cad.solve()) << what;
     EXPECT_EQ(cone->n_moves, 0) << what;
+    // The host moves the cone.
+    double aside[4][4] = {{1, 0, 0, 3}, {0, 1, 0, 4}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+    ground->element->move_opt(aside);
+    ground->move(motion::translation({3, 4, 0}));
+    EXPECT_TRUE(cad.solve()) << what;
   }
+}
+
+TEST(cones, are_touched_where_a_drag_has_led) {
+  host cad;
+  object *ground = cad.body(), *needle = cad.body();
+  object* cone = cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6);
+  object* axis = cad.line(needle, {0, 0, 0}, {0.5, 0, 1});
+  cad.fix(ground);
+  cad.join(ZYR_COINCIDENCE, cone, axis);
+  EXPECT_TRUE(cad.solve());
+  for (int i = 0; i < 10; ++i) cad.drag({needle}, motion::rotation({}, {0, 0, 1}, 0.1));
+  cad.end_drag();
+  const vec led = axis->along;
+  EXPECT_GT(led.y, 0.3);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_LT(length(axis->along - led), 1e-9);
 }
 
 TEST(cones, keep_a_distance_that_changes) {
