@@ -6,6 +6,7 @@
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
+#include "engine/mathematics/vectors.h"
 #include "engine/package/conversions.h"
 
 namespace {
@@ -23,6 +24,19 @@ eng_d* angle_of_cones(eng_d* dimension) {
   eng_d* third = nullptr;
   eng_d* const sister = dimension->get_sister(third);
   return sister != nullptr && sister->type() == ZYR_ANGLE ? sister : nullptr;
+}
+
+// A ball or ring lies in a cone where that opens, and not beyond its apex. The plane is that of the apex, or
+// the ring's.
+ZYR_HALF_SPACE side_where_cone_opens(eng_n* plane, eng_n* point) {
+  eng_n *const first = whole(plane), *const second = whole(point);
+  if (first->identify() == ZYR_CONE && second->identify() == ZYR_SPHERE) return ZYR_IN_FRONT;
+  if (first->identify() != ZYR_CIRCLE || second->identify() != ZYR_CONE) return ZYR_HALF_SPACE_NOT_SPECIFIED;
+  double ring[7], cone[7];
+  first->getbmat(ring);
+  second->getbmat(cone);
+  const bool looks_along = dot(read_vector(ring + 3), read_vector(cone + 3)) > 0;
+  return looks_along ? ZYR_BEHIND : ZYR_IN_FRONT;
 }
 
 }  // namespace
@@ -49,7 +63,10 @@ ZYR_HALF_SPACE eng_a::get_space(eng_d* dimension, eng_n* element) {
   if (element == first) side = known.first_side;
   // Behind a point, the host is asked each time.
   if (element == second) side = has_sides(first) ? known.second_side : known.first_side;
-  return side ? ZYR_HALF_SPACE(*side) : host::half_space(dimension->getAPP(), element->getAPP());
+  const ZYR_HALF_SPACE asked =
+      side ? ZYR_HALF_SPACE(*side) : host::half_space(dimension->getAPP(), element->getAPP());
+  const bool leaves_it_open = asked == ZYR_HALF_SPACE_NOT_SPECIFIED && element->identify() == ZYR_PLANE;
+  return leaves_it_open ? side_where_cone_opens(element, element == first ? second : first) : asked;
 }
 
 ZYR_HALF_SPACE eng_a::get_space_hxl(eng_d* dimension, eng_n* element) {

@@ -105,6 +105,14 @@ TEST(cones, are_touched_as_asked) {
        [](host& cad, object* o) {
          return cad.sphere(o, {1, 1, 7}, 1);
        }},
+      {"a ring comes from behind its apex", ZYR_COINCIDENCE,
+       [](host& cad, object* o) {
+         return cad.circle(o, {1, 1, -7}, {0, 0.1, 1}, 2);
+       }},
+      {"a ball comes from behind its apex", ZYR_TANGENCY,
+       [](host& cad, object* o) {
+         return cad.sphere(o, {1, 1, -7}, 1);
+       }},
       {"another cone is laid on it", ZYR_COINCIDENCE,
        [](host& cad, object* o) {
          return cad.cone(o, {1, 1, 7}, {0, 0.1, 1}, 0.2);

@@ -52,7 +52,7 @@ double contact_error(ZYR_code_cst code, double value, const object& a, const obj
     return code == ZYR_CODE_PARALLELISM ? std::abs(tilt - cosine)
                                         : length(cross(way, b.along)) + std::abs(tilt - cosine);
   if (is(ZYR_CONE, ZYR_CIRCLE)) return between_axes + off_axis + std::abs(ahead * sine - b.size * cosine);
-  if (is(ZYR_CONE, ZYR_SPHERE)) return off_axis + std::abs(std::abs(ahead) * sine - b.size);
+  if (is(ZYR_CONE, ZYR_SPHERE)) return off_axis + std::abs(ahead * sine - b.size);
   if (is(ZYR_CONE, ZYR_CONE)) return length(way) + (code == ZYR_CODE_COINCIDENCE ? between_axes : 0);
   return NAN;
 }
