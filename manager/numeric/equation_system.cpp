@@ -353,6 +353,25 @@ void HXL3_equation_system::restore(const HXL3_group_places& saved) {
   std::ranges::copy(saved.help_places, help_places_.begin());
 }
 
+void HXL3_equation_system::save(evaluated_places& saved) const {
+  save(saved.places);
+  saved.numbers.clear();
+  for (const equation& each : equations_) {
+    saved.numbers.push_back(each.residual);
+    saved.numbers.insert(saved.numbers.end(), each.derivatives.begin(), each.derivatives.end());
+  }
+}
+
+void HXL3_equation_system::restore(const evaluated_places& saved) {
+  restore(saved.places);
+  const double* next = saved.numbers.data();
+  for (equation& each : equations_) {
+    each.residual = *next++;
+    std::copy_n(next, each.derivatives.size(), each.derivatives.begin());
+    next += each.derivatives.size();
+  }
+}
+
 bool HXL3_equation_system::repeat(const HXL3_group_places& other) {
   if (other.movers.size() != movers_.size() || other.help_places.size() != help_places_.size()) return false;
   for (std::size_t i = 0; i < movers_.size(); ++i) {

@@ -112,6 +112,13 @@ class HXL3_equation_system {
   // To save over an older state allocates nothing.
   void save(HXL3_group_places& saved) const;
   void restore(const HXL3_group_places& saved);
+  // The same with the equations as they were evaluated there.
+  struct evaluated_places {
+    HXL3_group_places places;
+    std::vector<double> numbers;  // the residual of each equation, and its derivatives
+  };
+  void save(evaluated_places& saved) const;
+  void restore(const evaluated_places& saved);
   // From the start: moves everything as it had moved to other places. False when they are of another group.
   bool repeat(const HXL3_group_places& other);
 

@@ -98,7 +98,6 @@ class descent {
       }
       system_.restore(before_step_);
     }
-    system_.evaluate();
     return false;
   }
 
@@ -116,7 +115,6 @@ class descent {
     residuals_.resize(equations.size());
     std::ranges::transform(equations, residuals_.begin(), &HXL3_equation_system::equation::residual);
     system_.restore(before_step_);
-    system_.evaluate();
     gradient_.assign(step_.size(), 0.0);
     for (std::size_t k = 0; k < equations.size(); ++k) {
       const double missed = residuals_[k] - equations[k].residual - equations[k].change_by(step_);
@@ -126,10 +124,9 @@ class descent {
     normal_.solve_again(gradient_, way_);
     system_.shorten_to_limit(way_);
 
-    system_.restore(after_step_);
+    system_.restore(after_step_.places);
     if (const double bent = arrive_by(way_); bent < after) return bent;
     system_.restore(after_step_);
-    system_.evaluate();
     return after;
   }
 
@@ -148,7 +145,6 @@ class descent {
       for (double& column : way_) column *= 2.0;
     }
     system_.restore(after_step_);
-    system_.evaluate();
     return after;
   }
 
@@ -176,7 +172,7 @@ class descent {
   const double least_gain_;  // that a step has to promise, as a share of what is left
   std::vector<double> step_, last_step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step
-  HXL3_group_places before_step_, after_step_;
+  HXL3_equation_system::evaluated_places before_step_, after_step_;
   double half_square_ = 0.0;
   double damping_ = 0.0;
   bool is_slow_ = false;

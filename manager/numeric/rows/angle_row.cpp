@@ -88,9 +88,8 @@ HXL3_parallel_row::HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& 
       is_opposite_(HXL3_shall_be_opposite(d)) {}
 
 bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_dir_3d axis = oriented(is_opposite_, first_->direction);
-  for (int i : {0, 1})
-    HXL3_lean::state(equations[i], first_, axis, first_->across[i], second_, second_->direction);
+  const HXL3_lean lean(second_->direction, oriented(is_opposite_, first_->direction));
+  for (int i : {0, 1}) lean.state(equations[i], first_, first_->across[i], second_);
   return true;
 }
 
@@ -118,8 +117,8 @@ HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_equation_system& system, HXL3_
 
 bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
   if (!parallel(first_->direction, second_->direction)) return true;
-  HXL3_lean::state(equations[0], first_, oriented(is_opposite_, first_->direction), towards_, second_,
-                   second_->direction);
+  const HXL3_lean lean(second_->direction, oriented(is_opposite_, first_->direction));
+  lean.state(equations[0], first_, towards_, second_);
   return true;
 }
 

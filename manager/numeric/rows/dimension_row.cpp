@@ -175,9 +175,9 @@ bool HXL3_axis_coincidence_row::evaluate(HXL3_equation* equations) const {
   }
   HXL3_equation* directions = equations + coordinates_;
   const int direction_count = equation_count() - coordinates_;
+  const HXL3_lean lean(other_->direction, oriented(is_opposite_, frame_->direction));
   for (int i = 0; i < std::min(direction_count, 2); ++i)
-    HXL3_lean::state(directions[i], frame_, oriented(is_opposite_, frame_->direction), frame_->across[i],
-                     other_, other_->direction);
+    lean.state(directions[i], frame_, frame_->across[i], other_);
   if (direction_count == 3) {
     directions[2].residual = dot(frame_->across[0], other_->across[1]);
     directions[2].turn_apart(frame_, other_, cross(other_->across[1], frame_->across[0]));
@@ -243,6 +243,6 @@ bool HXL3_sweep_coincidence_row::evaluate(HXL3_equation* equations) const {
     equations[i].residual = dot(second_->point - first_->point, first_->across[i]);
     equations[i].push_apart(first_, second_, second_->point, first_->across[i]);
   }
-  HXL3_lean::state(equations[2], first_, first_->across[1], first_->across[0], second_, second_->across[1]);
+  HXL3_lean(second_->across[1], first_->across[1]).state(equations[2], first_, first_->across[0], second_);
   return true;
 }

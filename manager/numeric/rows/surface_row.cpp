@@ -76,9 +76,9 @@ void HXL3_surface_row::state_directions(HXL3_equation* equations, const HXL3_loc
     return HXL3_state_cosine(equations[0], {surface, surface.normal}, {other, other.tangents[0]});
   }
 
+  const HXL3_lean leaning({sense_ * surface.normal.now, -1}, {other.normal.now, -1});
   for (int i = 0; i < direction_count(); ++i) {
-    const HXL3_lean lean({sense_ * surface.normal.now, -1}, {other.normal.now, -1},
-                         {other.tangents[i].now, -1});
+    const HXL3_lean::part lean = leaning.towards({other.tangents[i].now, -1});
     equations[i].residual = lean.angle;
     surface.turn(equations[i], surface.normal, sense_ * lean.by_direction);
     other.turn(equations[i], other.normal, lean.by_axis);

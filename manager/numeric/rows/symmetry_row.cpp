@@ -75,8 +75,9 @@ bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
 
   const double sense = is_opposite_ ? -1.0 : 1.0;
   const HXL3_dir_3d direction{sense * mirror(first_->direction, normal), -1};
+  const HXL3_lean leaning(direction, second_->direction);
   for (int i = 0; i < std::min(direction_count_, 2); ++i) {
-    const HXL3_lean lean(direction, second_->direction, second_->across[i]);
+    const HXL3_lean::part lean = leaning.towards(second_->across[i]);
     equations[i].residual = lean.angle;
     turn_image(equations[i], first_->direction, sense * lean.by_direction);
   }
