@@ -109,16 +109,18 @@ double greatest_residual(const HXL3_equation_system& system) {
   return greatest;
 }
 
+constexpr std::size_t few = 30;  // constraints
+
 class joint_search {
  public:
-  // How long it looks where there may be no place.
-  enum class effort { thorough, brief };
+  enum class from { start, here };
 
-  joint_search(const HXL3_linked_bodies& linked, effort spent, HXL3_look descents = HXL3_look::all)
+  joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents = HXL3_look::all)
       : linked_(linked),
         whole_(linked),
         size_(linked.size()),
-        is_brief_(spent == effort::brief),
+        is_from_here_(where == from::here),
+        is_brief_(is_from_here_ || linked.constraints.size() <= few),
         looks_only_first_(descents == HXL3_look::first),
         places_(linked) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
@@ -201,8 +203,7 @@ class joint_search {
         break;
       case HXL3_line_up_end::unknown: break;
     }
-    if (looks_only_first_) return descend_from_start();
-    return is_brief_ ? search_few() : search();
+    return looks_only_first_ ? descend_from_start() : search();
   }
   void come_back() {
     constexpr double far = 2.0;
@@ -216,13 +217,13 @@ class joint_search {
   }
   bool search() {
     if (descend_from_start() || descend_facing_mirrors()) return true;
-    return assemble() ? choose_nearer() : descend_on_other_sides();
+    if (is_brief_ ? search_few() : assemble()) return is_from_here_ || choose_nearer();
+    return !is_brief_ && descend_on_other_sides();
   }
-  // The few that seem to contradict each other. What finds a place soonest comes first, and they are looked
-  // at laid flat, too.
+  // What finds a place soonest comes first, and they are looked at laid flat, too.
   bool search_few() {
     constexpr int first_throws = 6;
-    if (descend_from_start() || descend_facing_mirrors() || (lay_flat() && descend_from_start())) return true;
+    if (lay_flat() && descend_from_start()) return true;
     laid_ = std::exchange(flat_, {});
     const int most_throws = laid_.empty() ? 50 : 80;
     const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
@@ -299,7 +300,7 @@ class joint_search {
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
   // read off anew. When that leads to where it was stuck before, it would do so again.
   bool descend_repeatedly() {
-    const int most_attempts = !has_choices_ ? 1 : is_brief_ || looks_only_first_ ? 2 : 4;
+    const int most_attempts = !has_choices_ ? 1 : is_from_here_ || looks_only_first_ ? 2 : 4;
     for (int i = 1;; ++i) {
       if (descend(true)) return true;
       if (i == most_attempts || note_misfit() > 1) return false;
@@ -332,7 +333,7 @@ class joint_search {
 
   // Each of the few that don't hold may be meant on its other side, whatever the others are.
   bool descend_on_other_sides() {
-    const std::size_t most = is_brief_ ? 2 : 4;
+    const std::size_t most = is_from_here_ ? 2 : 4;
     go_to_start();
     is_as_inferred_ = false;
     read_sides();
@@ -458,7 +459,7 @@ class joint_search {
     if (linked_.constraints.size() > most_constraints) return false;
     go_to_start();
     is_as_inferred_ = false;
-    attempts_left_ = is_brief_ ? 30 : 60;
+    attempts_left_ = is_from_here_ ? 30 : 60;
     HXL3_linked_bodies asked = linked_;  // for what is asked so far
     std::erase_if(asked.constraints, [](const HXL3_d_node* d) { return d->variable_link; });
     const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(asked);
@@ -534,9 +535,9 @@ class joint_search {
     go_back();
   }
   void go_back() {  // with the sides that were chosen
-    is_brief_ ? places_.put_back() : places_.undo_step();
+    is_from_here_ ? places_.put_back() : places_.undo_step();
     for (HXL3_g_node* body : linked_.bodies)
-      if (!is_brief_ && body->move_record) body->apply_move_record();
+      if (!is_from_here_ && body->move_record) body->apply_move_record();
     let_members_follow();
   }
   void let_members_follow() {
@@ -559,7 +560,10 @@ class joint_search {
   }
 
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  bool descend(bool with_sides) { return descend(linked_, with_sides, is_brief_ ? once_ : HXL3_iterate); }
+  bool descend(bool with_sides) {
+    const bool is_patient = !std::exchange(has_descended_, true) ? !is_from_here_ : !is_brief_;
+    return descend(linked_, with_sides, is_patient ? HXL3_iterate : once_);
+  }
   bool descend(const HXL3_linked_bodies& moving, bool with_sides, const iteration& iterate) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : moving.constraints) {
@@ -616,9 +620,11 @@ class joint_search {
   const HXL3_linked_bodies& linked_;
   const HXL3_whole_bodies whole_;
   const double size_;
-  const bool is_brief_;
+  const bool is_from_here_;
+  const bool is_brief_;  // where there may be no place
   const bool looks_only_first_;
   const HXL3_kept_places places_;
+  bool has_descended_ = false;  // the first time it takes long where they may have been drawn nearly right
   const iteration once_ = is_brief_ ? HXL3_descend_briefly : HXL3_descend;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
@@ -643,33 +649,31 @@ class joint_search {
 }  // namespace
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  return joint_search(linked, joint_search::effort::thorough, descents).run();
+  return joint_search(linked, joint_search::from::start, descents).run();
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  return joint_search(linked, joint_search::effort::brief, descents).run();
+  return joint_search(linked, joint_search::from::here, descents).run();
 }
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::effort::thorough).move_least() ||
-         joint_search(linked, joint_search::effort::thorough).find_nearer();
+  return joint_search(linked, joint_search::from::start).move_least() ||
+         joint_search(linked, joint_search::from::start).find_nearer();
 }
 
 bool HXL3_come_back(const HXL3_linked_bodies& linked) {
   constexpr double far = 2.0, nearer = 0.5;  // in sizes, and of the way
-  constexpr std::size_t few = 30;
   const auto way = [&linked] { return linked.greatest_motion(0.0); };
   const double gone = way(), size = linked.size();
   if (gone <= HXL3_linear_resolution() || size > (2.0 + 1.0 / far) * gone) return false;
   const HXL3_kept_places found(linked);
   linked.slide_back();
   if (std::min(gone, size) > far * linked.size() &&
-      gone > far * joint_search(linked, joint_search::effort::thorough).greatest_error()) {
-    if (joint_search(linked, joint_search::effort::thorough).settle_here() && way() < nearer * gone)
-      return true;
+      gone > far * joint_search(linked, joint_search::from::start).greatest_error()) {
+    if (joint_search(linked, joint_search::from::start).settle_here() && way() < nearer * gone) return true;
     found.put_back();
     linked.slide_back();
-    if (linked.constraints.size() <= few && joint_search(linked, joint_search::effort::brief).run() &&
+    if (linked.constraints.size() <= few && joint_search(linked, joint_search::from::here).run() &&
         way() < nearer * gone)
       return true;
   }
