@@ -146,6 +146,7 @@ ZYR_orientation_cst eng_d::get_orientation() {
     if (eng_d* const angle = may_ask_sister ? angle_of_cones(this) : nullptr) return angle->get_orientation();
     return original == nullptr ? ZYR_ORIENTATION_NOT_SPECIFIED : original->get_orientation();
   }
+  if (de_type_extra() != 0 && get_duplique() != nullptr) return get_duplique()->get_orientation();
   const auto is_simple = [](eng_n* element) {
     const ZYR_type_elem kind = whole(element)->identify();
     return kind == ZYR_POINT || kind == ZYR_LINE;

@@ -50,16 +50,23 @@ TEST(composites, a_ring_lies_on_a_ball) {
 }
 
 TEST(composites, meet_a_ball_that_its_own_assembly_has_just_moved) {
-  for (const bool is_ring : {true, false}) {
+  constexpr auto with_ring = [](host& cad, object* ground, object* ball) {
+    cad.join(ZYR_COINCIDENCE, cad.circle(ground, {0, 0, 0}, {0, 0, 1}, 3), ball);
+  };
+  constexpr auto with_cone = [](host& cad, object* ground, object* ball) {
+    cad.join(ZYR_TANGENCY, cad.cone(ground, {0, 0, 0}, {0, 0, 1}, 0.5), ball);
+  };
+  constexpr auto with_ball = [](host& cad, object* ground, object* ball) {
+    constraint* gap = cad.distance(cad.sphere(ground, {0, 0, 0}, 4), ball, 2);
+    gap->orientation = ZYR_ORIENTATION_ANTI_ALIGNED;
+  };
+  for (void (*const join)(host&, object*, object*) : {+with_ring, +with_cone, +with_ball}) {
     host cad;
     object *ground = cad.body(), *lamp = cad.body(), *foot = cad.body(lamp), *bulb = cad.body(lamp);
     object* ball = cad.sphere(bulb, {1, 2, 9}, 5);
     cad.fix(ground);
     cad.coincide(cad.point(foot, {3, 0, 0}), cad.point(bulb, {6, 2, 9}));
-    if (is_ring)
-      cad.join(ZYR_COINCIDENCE, cad.circle(ground, {0, 0, 0}, {0, 0, 1}, 3), ball);
-    else
-      cad.join(ZYR_TANGENCY, cad.cone(ground, {0, 0, 0}, {0, 0, 1}, 0.5), ball);
+    join(cad, ground, ball);
     EXPECT_TRUE(cad.solve());
   }
 }
