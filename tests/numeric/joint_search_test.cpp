@@ -159,6 +159,43 @@ TEST(joint_search, turns_over_what_nothing_holds_across) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Round in a ring, each shaft is at a right angle to the next. So two that face each other have to be
+// parallel, and as they are drawn, none are.
+TEST(joint_search, turns_shafts_at_right_angles_until_two_are_parallel) {
+  application app;
+  struct block {
+    geometry *foot, *head, *front, *back, *shafts[3];
+  };
+  const auto add = [&app](const vec& at, const vec& half) {
+    const block made{app.plane(at - half.z * z, -z),
+                     app.plane(at + half.z * z, z),
+                     app.plane(at - half.y * y, -y),
+                     app.plane(at + half.y * y, y),
+                     {app.line(at, x), app.line(at, y), app.line(at, z)}};
+    app.set({made.foot, made.head, made.front, made.back, made.shafts[0], made.shafts[1], made.shafts[2]});
+    return made;
+  };
+  const block base = add({0, 0, 0}, {5, 5, 1}), b = add({0, 0, 3}, {2, 3, 2}), c = add({0, 4, 3}, {1, 1, 1}),
+              d = add({0, 4, 7}, {3, 3, 3}), e = add({5, 4, 7}, {2, 1, 1}), f = add({5, 8, 7}, {1, 3, 1}),
+              last = add({5, 8, 10}, {3, 1, 2});
+  app.fixed(base.foot->set);
+  const auto hinge = [&app](const block& below, const block& next) {
+    app.coincident(below.head, next.foot);
+    app.coincident(below.shafts[2], next.shafts[2]);
+  };
+  hinge(base, b);
+  app.coincident(b.shafts[1], c.shafts[1]);
+  app.parallel(b.head, c.head);
+  hinge(c, d);
+  app.coincident(d.shafts[0], e.shafts[0]);
+  app.coincident(e.back, f.front);
+  app.coincident(e.foot, f.foot);
+  hinge(f, last);
+  app.coincident(base.shafts[1], last.shafts[1]);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // The holes of two blocks only meet once these are turned over, and a tower stands on one of them.
 TEST(joint_search, turns_over_what_carries_a_tower) {
   application app;

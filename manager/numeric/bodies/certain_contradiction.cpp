@@ -34,21 +34,13 @@ class reasoning {
 
   bool finds_contradiction() {
     HXL3_shared_directions directions;
-    return !directions.find(ties_) || !can_be(std::move(directions), 1) || !HXL3_can_turn_to_fit(ties_);
+    return !directions.find(ties_) ||
+           !directions.any_way(ties_, [this](const HXL3_shared_directions& each) { return can_be(each); }) ||
+           !HXL3_can_turn_to_fit(ties_);
   }
 
  private:
-  // In one of the ways that angles leave.
-  bool can_be(HXL3_shared_directions directions, std::size_t ways_before) {
-    constexpr std::size_t most_ways = 16;
-    if (const auto choice = directions.find_choice(ties_);
-        choice && ways_before * choice->size() <= most_ways) {
-      return std::ranges::any_of(*choice, [&](const HXL3_shared_directions::way& each) {
-        HXL3_shared_directions turned = directions;
-        return turned.share(each.first, each.along, each.second, each.other_along) && turned.find(ties_) &&
-               can_be(std::move(turned), ways_before * choice->size());
-      });
-    }
+  bool can_be(const HXL3_shared_directions& directions) const {
     return std::ranges::all_of(directions.all(),
                                [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); }) &&
            do_turns_fit(directions) && do_gaps_fit(directions);

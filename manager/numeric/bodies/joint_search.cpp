@@ -223,7 +223,7 @@ class joint_search {
   // What finds a place soonest comes first, and they are looked at laid flat, too.
   bool search_few() {
     constexpr int first_throws = 6;
-    if (lay_flat() && descend_from_start()) return true;
+    if (lay_flat() && descend_as_drawn()) return true;
     laid_ = std::exchange(flat_, {});
     const int most_throws = laid_.empty() ? 50 : 80;
     const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
@@ -270,7 +270,12 @@ class joint_search {
     read_sides();
     return descend(linked_, true, once_);
   }
-  bool descend_from_start() {
+  bool descend_from_start() { return descend_as_drawn() || descend_in_other_lines(); }
+  bool descend_in_other_lines() {
+    go_to_start();
+    return HXL3_go_into_other_lines(linked_, [this] { return descend_in_line() || (go_to_start(), false); });
+  }
+  bool descend_as_drawn() {
     for (bool as_inferred : {true, false}) {
       is_as_inferred_ = as_inferred;
       go_to_start();

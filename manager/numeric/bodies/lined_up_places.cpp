@@ -134,20 +134,49 @@ class line_up_search {
   int tries_left_ = 0;
 };
 
+// All that may have to go into line.
+class lined_up_bodies {
+ public:
+  explicit lined_up_bodies(const HXL3_linked_bodies& linked)
+      : linked_(linked),
+        ties_(HXL3_find_certain_ties(linked)),
+        drawn_(bodies_at(ties_, linked.bodies.size() + 1)) {
+    if (ties_.size() <= few) HXL3_add_joined(ties_);
+    can_be_ = directions_.find(ties_);
+  }
+
+  HXL3_line_up_end go() const {
+    if (!can_be_) return HXL3_line_up_end::impossible;
+    if (directions_.all().empty()) return HXL3_line_up_end::unknown;
+    if (!line_up_search(ties_, directions_.all()).can_be()) return HXL3_line_up_end::impossible;
+    return go(directions_) ? HXL3_line_up_end::lined_up : HXL3_line_up_end::unknown;
+  }
+  bool go_otherwise(const std::function<bool()>& accept) const {
+    return can_be_ && ties_.size() <= few && directions_.has_ways(ties_) &&
+           directions_.any_way(ties_, [&](const auto& each) { return go(each) && accept(); });
+  }
+
+ private:
+  bool go(const HXL3_shared_directions& directions) const {
+    std::vector<moved_body> bodies = drawn_;
+    if (!line_up_search(ties_, directions.all()).run(bodies)) return false;
+    for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
+      linked_.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
+    return true;
+  }
+
+  static constexpr std::size_t few = 60;
+  const HXL3_linked_bodies& linked_;
+  std::vector<tie> ties_;
+  const std::vector<moved_body> drawn_;
+  HXL3_shared_directions directions_;
+  bool can_be_ = true;
+};
+
 }  // namespace
 
-HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked) {
-  constexpr std::size_t few = 60;
-  std::vector<tie> ties = HXL3_find_certain_ties(linked);
-  std::vector<moved_body> bodies = bodies_at(ties, linked.bodies.size() + 1);
-  if (ties.size() <= few) HXL3_add_joined(ties);
-  HXL3_shared_directions directions;
-  if (!directions.find(ties)) return HXL3_line_up_end::impossible;
-  if (directions.all().empty()) return HXL3_line_up_end::unknown;
-  line_up_search search(ties, directions.all());
-  if (!search.can_be()) return HXL3_line_up_end::impossible;
-  if (!search.run(bodies)) return HXL3_line_up_end::unknown;
-  for (std::size_t i = 0; i < linked.bodies.size(); ++i)
-    linked.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
-  return HXL3_line_up_end::lined_up;
+HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked) { return lined_up_bodies(linked).go(); }
+
+bool HXL3_go_into_other_lines(const HXL3_linked_bodies& linked, const std::function<bool()>& accept) {
+  return lined_up_bodies(linked).go_otherwise(accept);
 }

@@ -198,3 +198,16 @@ std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_squar
     }
   return {};
 }
+
+bool HXL3_shared_directions::any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept,
+                                     std::size_t ways_before) const {
+  constexpr std::size_t most_ways = 16;
+  std::optional<choice> ways = find_choice(ties);
+  if (!ways || ways_before * ways->size() > most_ways) return accept(*this);
+  std::ranges::sort(*ways, {}, [](const way& each) { return HXL3_line_angle(each.along, each.other_along); });
+  return std::ranges::any_of(*ways, [&](const way& each) {
+    HXL3_shared_directions turned = *this;
+    return turned.share(each.first, each.along, each.second, each.other_along) && turned.find(ties) &&
+           turned.any_way(ties, accept, ways_before * ways->size());
+  });
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -34,16 +35,13 @@ class HXL3_shared_directions {
   // Also when the second one lies like that.
   bool share(int body1, const HXL3_dir_3d& along1, int body2, const HXL3_dir_3d& along2);
 
-  // Where it isn't known what else they share, but only few things are possible: a direction on a body and
-  // one on another that may be parallel to it.
-  struct way {
-    int first;
-    HXL3_dir_3d along;
-    int second;
-    HXL3_dir_3d other_along;
-  };
-  using choice = std::vector<way>;  // of which one has to be
-  std::optional<choice> find_choice(const std::vector<HXL3_certain_tie>& ties) const;
+  // What else they share may not be known, but that few things are possible. Looks at each of these until one
+  // is accepted.
+  using acceptance = std::function<bool(const HXL3_shared_directions&)>;
+  bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept) const {
+    return any_way(ties, accept, 1);
+  }
+  bool has_ways(const std::vector<HXL3_certain_tie>& ties) const { return find_choice(ties).has_value(); }
 
   const std::vector<HXL3_shared_direction>& all() const { return all_; }
 
@@ -52,7 +50,19 @@ class HXL3_shared_directions {
   bool share_across(std::size_t i, std::size_t k);
   HXL3_shared_direction* find(int body, const HXL3_dir_3d& along);
   bool share_two(int body1, int body2) const;
+
+  // A direction on a body, and one on another that may be parallel to it.
+  struct way {
+    int first;
+    HXL3_dir_3d along;
+    int second;
+    HXL3_dir_3d other_along;
+  };
+  using choice = std::vector<way>;  // of which one has to be
+  std::optional<choice> find_choice(const std::vector<HXL3_certain_tie>& ties) const;
   std::optional<choice> find_square_ring() const;
+  bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept,
+               std::size_t ways_before) const;
 
   std::vector<HXL3_shared_direction> all_;
   bool has_changed_ = false;
