@@ -36,14 +36,38 @@ double greatest_residual(const equations& all) {
   return greatest;
 }
 
+// Some equations, in columns of their own: they have few of those of the whole system.
+class narrowed {
+ public:
+  narrowed(const equations& some, int column_count) : columns_(some.size()) {
+    std::vector<int> own(column_count, -1);
+    for (std::size_t i = 0; i < some.size(); ++i) {
+      HXL3_equation_system::equation& each = equations_.emplace_back(*some[i].equation);
+      for (const int column : each.columns) {
+        if (own[column] < 0) own[column] = column_count_++;
+        columns_[i].push_back(own[column]);
+      }
+      each.columns = columns_[i];
+    }
+  }
+  int column_count() const { return column_count_; }
+  const HXL3_equation_system::equation& operator[](std::size_t i) const { return equations_[i]; }
+
+ private:
+  std::vector<std::vector<int>> columns_;
+  std::vector<HXL3_equation_system::equation> equations_;
+  int column_count_ = 0;
+};
+
 // Who asks for the first that can't be met after those before it, and for what it follows from. Errors that
 // are small beside the greatest of all don't count.
 askers find_first(const equations& some, double greatest, const HXL3_equation_system& system) {
   constexpr double steep = 0.1, least_part = 1e-4, rounding = 1e-9, least_share = 0.1;
+  const narrowed narrow(some, system.column_count());
   std::vector<remainder> known;  // of length 1
   for (std::size_t i = 0; i < some.size(); ++i) {
-    const HXL3_equation_system::equation& equation = *some[i].equation;
-    remainder next{std::vector<double>(system.column_count()), std::vector<double>(some.size()),
+    const HXL3_equation_system::equation& equation = narrow[i];
+    remainder next{std::vector<double>(narrow.column_count()), std::vector<double>(some.size()),
                    equation.residual};
     equation.add_to(next.slope, 1.0);
     next.made_of[i] = 1.0;
