@@ -156,11 +156,6 @@ std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_change
   return found;
 }
 
-bool HXL3_idimension_system::has_its_place(HXL3_basic_g_node& node) const {
-  const HXL3_g_node* body = node.as_any_g_node();
-  return body ? outward_order_->holds(*body) : node.as_variable_g_node()->is_told;
-}
-
 // Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.
 bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const {
   constexpr double clearly = 1.01;
@@ -185,7 +180,7 @@ bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const 
 
 std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_anew(const HXL3_model_part& part,
                                                                   const std::vector<HXL3_g_node*>& bodies) {
-  const auto is_held = [this](HXL3_basic_g_node& node) { return has_its_place(node); };
+  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_->knows(node); };
   std::vector<HXL3_g_node*> loose;
   std::ranges::copy_if(bodies, std::back_inserter(loose), [&](HXL3_g_node* body) { return !is_held(*body); });
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(loose, is_held);

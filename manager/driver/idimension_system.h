@@ -280,7 +280,6 @@ class HXL3_idimension_system {
   enum class small_step { done, leaves_others, impossible };
   small_step follow_changes(news& found, g_node_span staying = {});
   std::optional<HXL3_tied_numbers> tell_numbers_anew(HXL3_changes& changes);
-  bool has_its_place(HXL3_basic_g_node& node) const;  // or its value, by itself
   // Not what numbers that only geometry tells, or curves and surfaces that are known by evaluation, have a
   // part in.
   static bool can_be_judged_alone(HXL3_v_node& v);

@@ -287,7 +287,7 @@ bool HXL3_idimension_system::can_be_judged_alone(HXL3_v_node& v) {
 // All that can still move, and hangs together with something that has moved.
 std::optional<std::vector<HXL3_linked_nodes>> HXL3_idimension_system::judge_around(
     const HXL3_linked_bodies& moved) {
-  const auto is_held = [this](HXL3_basic_g_node& node) { return has_its_place(node); };
+  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_->knows(node); };
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(moved.bodies, is_held);
   for (const HXL3_linked_nodes& part : parts)
     if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return can_be_judged_alone(*v); }))

@@ -77,7 +77,9 @@ class least_motion {
       if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
           move_by(last_kind))
         return HXL3_iteration_end::solved;
-    return HXL3_iteration_end::stuck;
+    if (nearest_ > farthest_ || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
+    system_.restore(found_);
+    return system_.evaluate() ? HXL3_iteration_end::solved : HXL3_iteration_end::undefined;
   }
 
   bool go_straight() {
@@ -144,29 +146,28 @@ class least_motion {
     return {normal_.held(), rest_};
   }
 
-  // With as few bodies as possible; of several ways the nearest, unless one is short.
+  // With as few bodies as possible. False when no way is short; then the nearest one is known.
   bool move_by(kind last_kind) {
     std::array<choice, 2> choices{choose(last_kind, false), choose(last_kind, true)};
     const std::size_t count = choices[0].held == choices[1].held ? 1 : 2;
-    for (const bool may_grow : {false, true}) {
+    for (const bool may_grow : {false, true})
       for (choice& each : std::span(choices).first(count))
         if (try_with(last_kind, each, may_grow)) return true;
-      if (nearest_ > farthest_ || !std::isfinite(nearest_)) continue;
-      system_.restore(found_);
-      return system_.evaluate();
-    }
     return false;
   }
 
   bool try_with(kind last_kind, choice& free, bool may_grow) {
-    constexpr double clearly_nearer = 0.9;
+    constexpr double clearly_nearer = 0.9, worth_a_turn = 0.5;
     normal_.held() = free.held;
     rest_ = free.rest;
     if (free.has_failed && !let_go(last_kind, false)) return false;
     if (descend(last_kind, may_grow)) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
-      if (gone < clearly_nearer * nearest_) nearest_ = gone, system_.save(found_);
+      if (gone < (last_kind == found_by_ ? clearly_nearer : worth_a_turn) * nearest_) {
+        nearest_ = gone, found_by_ = last_kind;
+        system_.save(found_);
+      }
     }
     free = {free.held, rest_, true};
     system_.restore(start_);
@@ -336,6 +337,7 @@ class least_motion {
   HXL3_group_places start_, now_;
   double farthest_ = 0.0, close_by_ = 0.0;
   HXL3_group_places found_;  // so far the nearest place
+  kind found_by_ = kind::shift;
   double nearest_ = std::numeric_limits<double>::infinity();
   bool goes_straight_ = false;  // bodies are only let go along what pulls at them
   int steps_left_;              // what takes more isn't a small change

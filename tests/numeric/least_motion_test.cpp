@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <span>
 #include <vector>
 
 #include "application/application.h"
@@ -298,6 +299,44 @@ TEST(free_radius, stays_where_a_line_beside_it_can_turn) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_DOUBLE_EQ(right->radius, 0.5);
+}
+
+// Two plates of three points each. A rod ties points of both, or a point to the ground.
+struct rod {
+  int from, to;  // from 6 on, on the ground
+};
+struct linkage {
+  std::vector<vec> points;  // of the plates, and then on the ground
+  std::vector<rod> rods;
+  int longer;
+};
+
+TEST(linked_plates, go_no_further_than_a_longer_rod_asks) {
+  const linkage linkages[] = {
+      {{{2, 2, 0}, {1, 1, 0}, {2, 2, 2}, {5, 1, 2}, {3, 1, 1}, {5, 1, 1}, {4, 1, -2}, {2, 1, -2}},
+       {{0, 6}, {3, 7}, {3, 1}, {5, 2}},
+       0},
+      {{{0, 1, 0}, {1, 2, 1}, {2, 2, 0}, {4, 2, 2}, {5, 2, 1}, {3, 1, 1}, {4, 1, -2}, {3, 2, -2}},
+       {{2, 6}, {4, 7}, {4, 2}, {3, 1}, {5, 1}},
+       2},
+  };
+  for (const auto& [points, rods, longer] : linkages)
+    for (const bool is_first : {true, false}) {
+      application app;
+      std::vector<geometry*> at;
+      for (const vec& each : points) at.push_back(app.point(each));
+      app.set({at[0], at[1], at[2]});
+      app.set({at[3], at[4], at[5]});
+      for (geometry* each : std::span(at).subspan(6)) app.fixed(each);
+      std::vector<dimension*> lengths;
+      for (const auto& [from, to] : rods)
+        lengths.push_back(app.distance(at[from], at[to], length(points[from] - points[to])));
+      if (!is_first) app.evaluate();
+      lengths[longer]->value += 0.3;
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      for (std::size_t i = 0; i < at.size(); ++i) EXPECT_LT(length(at[i]->at - points[i]), 0.7) << i;
+    }
 }
 
 // What each link asks for adds up towards both ends, and not along the whole chain.

@@ -15,6 +15,7 @@
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/local_change.h"
 #include "numeric/bodies/loose_order.h"
 #include "numeric/bodies/place_group.h"
@@ -424,7 +425,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   for (const step& each : part) all.push_back(&each);
   const std::span<const step> first = group_at(static_cast<int>(&part.front() - steps_.data()));
   if (!turns_over(motion_of_holder(first)) && correct_nearby(all, [](HXL3_basic_g_node&) {}))
-    return !leads_mirror_far(part);
+    return !leads_mirror_far(linked_in(part));
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
     if (!place_loose_group(group, part.size() > 1)) {
@@ -441,8 +442,9 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
     }
     i += group.size();
   }
-  if (leads_mirror_far(part)) return false;
-  bring_nearer(part);
+  const HXL3_linked_bodies linked = linked_in(part);
+  if (leads_mirror_far(linked)) return false;
+  bring_nearer(linked);
   return true;
 }
 
@@ -480,9 +482,8 @@ const HXL3_tied_numbers* HXL3_outward_order::numbers_of(const step& first) const
 }
 
 // Whether it then stands between or across what it mirrors is for the graph to choose.
-bool HXL3_outward_order::leads_mirror_far(std::span<const step> part) const {
+bool HXL3_outward_order::leads_mirror_far(const HXL3_linked_bodies& linked) const {
   constexpr double far = 0.02;
-  const HXL3_linked_bodies linked = linked_in(part);
   return has_free_mirror(linked) && linked.greatest_motion(size_) > far * size_;
 }
 
@@ -512,21 +513,45 @@ bool HXL3_outward_order::place_loose_group(std::span<const step> group, bool is_
 
 // One after the other, each has to make up for what those before it have done. Where some turn or hold each
 // other, that may lead far, and together they needn't go there.
-void HXL3_outward_order::bring_nearer(std::span<const step> part) {
+bool HXL3_outward_order::may_be_nearer(const HXL3_linked_bodies& linked) const {
+  constexpr double clearly = 0.01;
+  const auto is_in_group = [this](const HXL3_g_node* body) { return group_at(group_of(*body)).size() > 1; };
+  const bool can_lead_far =
+      linked.change_since_start().turned > clearly || std::ranges::any_of(linked.bodies, is_in_group);
+  return can_lead_far && linked.greatest_motion(size_) > clearly * size_;
+}
+
+void HXL3_outward_order::bring_nearer(const HXL3_linked_bodies& linked) const {
   constexpr std::size_t most_bodies = 300;
-  constexpr double clearly = 0.01, nearer = 0.5;
-  if (part.size() == 1 || part.size() > most_bodies) return;
-  const HXL3_linked_bodies linked = linked_in(part);
-  const std::vector<HXL3_geometry_change> places = places_of(part);
+  constexpr double nearer = 0.5;
+  if (linked.bodies.size() == 1 || linked.bodies.size() > most_bodies || !may_be_nearer(linked)) return;
   const double gone = linked.greatest_motion(size_);
-  const bool has_group = std::ranges::any_of(part, [](const step& each) { return each.number_in_group > 0; });
-  const bool can_lead_far = has_group || linked.change_since_start().turned > clearly;
-  if (!can_lead_far || gone <= clearly * size_) return;
+  const HXL3_kept_places reached(linked);
   for (HXL3_g_node* body : linked.bodies) for_each_node(*body, [](HXL3_g_node& node) { node.start_step(); });
-  if (HXL3_place_group(linked, size_, true) == HXL3_placed::there &&
-      linked.greatest_motion(size_) < nearer * gone)
-    return;
-  move_all_to(part, places);
+  if (HXL3_place_group(linked, size_, true) != HXL3_placed::there ||
+      linked.greatest_motion(size_) >= nearer * gone)
+    reached.put_back();
+}
+
+// With all others that can move with them. Answers those of these that have moved.
+std::vector<HXL3_g_node*> HXL3_outward_order::bring_nearer_around(const HXL3_linked_bodies& led,
+                                                                  const preparation& prepare) const {
+  if (!may_be_nearer(led)) return {};
+  const auto is_known = [this](HXL3_basic_g_node& node) { return knows(node); };
+  std::vector<HXL3_g_node*> others;
+  for (const HXL3_linked_nodes& part : HXL3_find_linked_nodes(led.bodies, is_known)) {
+    const HXL3_linked_bodies linked = part.with_numbers();
+    if (!linked.numbers.empty()) continue;
+    const std::size_t known = others.size();
+    std::ranges::copy_if(linked.bodies, std::back_inserter(others), [&led](const HXL3_g_node* body) {
+      return std::ranges::count(led.bodies, body) == 0;
+    });
+    for (HXL3_g_node* body : std::span(others).subspan(known)) prepare(*body);
+    bring_nearer(linked);
+  }
+  std::erase_if(
+      others, [](const HXL3_g_node* body) { return body->geometry->step_motion().is_identity(HXL3_strict); });
+  return others;
 }
 
 HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) const {
@@ -785,6 +810,11 @@ bool HXL3_outward_order::holds(const HXL3_g_node& body) const {
   return found != none && !steps_[found].is_loose;
 }
 
+bool HXL3_outward_order::knows(HXL3_basic_g_node& node) const {
+  const HXL3_g_node* body = node.as_any_g_node();
+  return body ? holds(*body) : node.as_variable_g_node()->is_told;
+}
+
 std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_node& body) const {
   if (!is_complete_ || step_of(body) == none) return {};
   HXL3_linked_nodes found;
@@ -881,6 +911,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
       moved.constraints.insert(moved.constraints.end(), g.symmetries.begin(), g.symmetries.end());
     });
   };
+  HXL3_linked_bodies led;  // one after the other
   bool is_corrected = false;
   while (!waiting.empty()) {
     const int next = waiting.top();
@@ -905,9 +936,12 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
       }
     if (is_loose ? !place_loose_group(group, true) : place_after_change(group) != HXL3_placed::there)
       return {};
-    for (const step& each : group)
+    for (const step& each : group) {
+      if (is_loose) led.bodies.push_back(each.body);
       note_moved(*each.body, [&](const HXL3_g_node& g) { have_all_kept(g, next); });
+    }
   }
+  for (HXL3_g_node* body : bring_nearer_around(led, prepare)) note_moved(*body, [](const HXL3_g_node&) {});
   // What drives nothing, and the radius of what can't grow.
   for (HXL3_v_node* v : changes.constraints()) {
     if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};

@@ -44,6 +44,7 @@ class HXL3_outward_order {
   bool covers(const HXL3_changes& changes) const;  // nothing else is concerned
   bool carries_others(const HXL3_linked_bodies& moved) const;
   bool holds(const HXL3_g_node& body) const;  // to one place, by itself
+  bool knows(HXL3_basic_g_node& node) const;  // also numbers that equations tell
   bool has_place(const HXL3_g_node& body) const { return step_of(body) != none; }
   // The body with all that tells how it can move. What is held doesn't, nor does what follows wherever it
   // goes. None for what isn't in the order.
@@ -114,8 +115,11 @@ class HXL3_outward_order {
   const HXL3_tied_numbers* numbers_of(const step& first) const;
   bool place_loose_group(std::span<const step> group, bool is_among_many);
   bool place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here);
-  void bring_nearer(std::span<const step> part);
-  bool leads_mirror_far(std::span<const step> part) const;
+  bool may_be_nearer(const HXL3_linked_bodies& linked) const;
+  void bring_nearer(const HXL3_linked_bodies& linked) const;
+  std::vector<HXL3_g_node*> bring_nearer_around(const HXL3_linked_bodies& led,
+                                                const preparation& prepare) const;
+  bool leads_mirror_far(const HXL3_linked_bodies& linked) const;
   HXL3_linked_bodies linked_in(std::span<const step> part) const;
   void add_to(HXL3_linked_bodies& linked, const step& placed) const;
   static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
