@@ -253,10 +253,11 @@ HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equati
 HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal,
                                      double greatest_error) {
   constexpr double close = 1e6;  // in resolutions; what contradicts itself ends further off
+  constexpr int patience = 8;    // a place near by is mostly reached in five steps
   const auto is_solved = [&] { return HXL3_greatest_error(system) <= std::max(1.0, greatest_error); };
   HXL3_group_places start;
   system.save(start);
-  descent search(system, normal);
+  descent search(system, normal, patience);
   search.go_on(1e-4, greatest_error);
   // Where steps were too long they have passed by the solution, and got stuck in a hollow beside it.
   if (!is_solved() && HXL3_greatest_error(system) <= close) {
