@@ -418,7 +418,8 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
     system.restore(start);
     if (meets()) return start;
     system.restore(led);
-    if (HXL3_hold_close_by(system, normal))
+    const double farthest = HXL3_distance_left(system) + trail_.way();  // else it touches somewhere else
+    if (HXL3_hold_close_by(system, normal) && HXL3_distance_left(system) < farthest)
       system.save(start);
     else
       system.restore(start);

@@ -655,6 +655,26 @@ TEST(drag, leads_an_arm_back_the_way_it_came) {
 }
 
 // The way back to how the elbow was leads over places where the hand can't be held.
+TEST(drag, leads_a_ball_back_along_the_wire_that_it_touches) {
+  application app;
+  const auto oval = [](double t) {
+    const double c = std::cos(t), s = std::sin(t), radius = 30 + 8 * c;
+    const vec out{c, s, 0}, along{-s, c, 0};
+    return in_memory::curve_point{radius * out, radius * along - 8 * s * out,
+                                  -(radius + 8 * c) * out - 16 * s * along};
+  };
+  const vec start{9, -31, 4};
+  geometry* ball = app.sphere(start, 4);
+  geometry* body = app.set({ball, app.point(start + vec{-15, 14, 15})});
+  app.tangent(ball, app.fixed(app.curve(oval, {0, 2 * std::numbers::pi})));
+  vec last = start;
+  for (int i = 1; i <= 40; ++i) {
+    app.drag({body}, motion::translation(0.4 * std::min(i, 40 - i) * up));
+    expect_near(ball->at, last, 5);
+    last = ball->at;
+  }
+}
+
 TEST(drag, stays_at_the_hand_that_has_come_round_with_the_elbow_turned_over) {
   application app;
   geometry *elbow = app.point({0, 3, 0}), *held = app.point({3, 4, 0}), *floor = app.fixed(app.plane({}, up));
