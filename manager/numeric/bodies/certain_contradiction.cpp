@@ -219,14 +219,18 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
     some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
     return do_contradict(some);
   };
-  while (!is_enough(0)) {
-    std::size_t too_few = 0;
-    for (std::size_t enough = ties.size(); enough - too_few > 1;) {
-      const std::size_t half = (too_few + enough) / 2;
-      (is_enough(half) ? enough : too_few) = half;
+  // From the last one on, each is needed, or more and more at once aren't.
+  for (std::size_t step = 1; !ties.empty();) {
+    const std::size_t fewer = ties.size() - std::min(step, ties.size());
+    if (is_enough(fewer)) {
+      ties.resize(fewer);
+      step *= 2;
+    } else if (step > 1) {
+      step /= 2;
+    } else {
+      needed.insert(needed.begin(), ties.back());
+      ties.pop_back();
     }
-    needed.insert(needed.begin(), ties[too_few]);
-    ties.resize(too_few);
   }
   std::vector<HXL3_d_node*> constraints;
   for (const tie& each : needed)
