@@ -37,6 +37,8 @@ cone_construction facing_point(const cone_value& cone, const HXL3_vec_3d& point,
 cone_construction facing_line(const cone_value& cone, const HXL3_ray_3d& line, double distance);
 // For a line that shall lie on the cone, or run as its generators do: the one that is nearest to it by now.
 cone_construction alongside_line(const cone_value& cone, const HXL3_ray_3d& line);
+// For a line that shall run along a plane which touches the cone, at a distance.
+cone_construction touching_along_line(const cone_value& cone, const HXL3_ray_3d& line, double distance);
 cone_construction facing_plane(const cone_value& cone, const HXL3_pla_3d& plane, int sense);
 // Two cones touch a common plane, if there is one. Seen from the other cone, it is the same.
 cone_construction facing_cone(const cone_value& cone, const cone_value& other, int sense, double distance);

@@ -75,6 +75,26 @@ cone_construction alongside_line(const cone_value& cone, const HXL3_ray_3d& line
   return sides_towards(cone, apex + ahead).near;
 }
 
+cone_construction touching_along_line(const cone_value& cone, const HXL3_ray_3d& line, double distance) {
+  const auto& [apex, axis] = cone.axis;
+  const HXL3_vec_3d aside = line.direction - dot(line.direction, axis) * axis;
+  if (length(aside) < tolerances().linear / std::max(tolerances().size, 1.0))
+    return facing_line(cone, line, distance);
+  // Where the line is steeper than the cone, no plane touches along it.
+  const double steepness = std::tan(cone.half_angle) * dot(line.direction, axis) / length(aside);
+  const double cosine = std::clamp(steepness, -1.0, 1.0), sine = std::sqrt(1 - cosine * cosine);
+  const HXL3_dir_3d towards = unit(aside);
+  const HXL3_vec_3d across = cross(axis, towards);
+  const auto side = [&](double to_side) {
+    return sides_towards(cone, apex + beyond * (cosine * towards + to_side * sine * across)).near;
+  };
+  const cone_construction one = side(1), other = side(-1);
+  const auto miss = [&](const cone_construction& each) {
+    return std::abs(each.tangent.distance_to_point(line.point) - distance);
+  };
+  return miss(one) > miss(other) ? other : one;
+}
+
 HXL3_vec_3d foot_beside_axis(const cone_value& cone, const HXL3_pla_3d& plane) {
   const auto& [apex, axis] = cone.axis;
   const HXL3_vec_3d foot = plane.project(apex);
@@ -197,11 +217,15 @@ void eng_cn::get_construction_elements(eng_n* other, int orientation, int half_s
 
 void construct_for(ZYR_type_cst type, eng_cn* cone, eng_n* other, int sense, double distance, double* tangent,
                    double* meridian, double* generator) {
-  const bool needs_generator = type == ZYR_COINCIDENCE || type == ZYR_PARALLELISM;
-  if (!needs_generator || other->identify() != ZYR_LINE)
+  const bool has_axis = other->identify() == ZYR_LINE || other->identify() == ZYR_CYLINDER;
+  if (!has_axis)
     return cone->get_construction_elements(other, sense, 0, distance, tangent, meridian, generator);
-  double definition[9], line[6];
+  double definition[9], axis[9];
   cone->getbmat(definition);
-  other->getbmat(line);
-  write(alongside_line(read_cone(definition), read_line(line)), tangent, meridian, generator);
+  other->getbmat(axis);
+  const cone_value source = read_cone(definition);
+  const HXL3_ray_3d line = read_line(axis);
+  write(type == ZYR_TANGENCY ? touching_along_line(source, line, other->radius())
+                             : alongside_line(source, line),
+        tangent, meridian, generator);
 }

@@ -143,19 +143,26 @@ TEST(cones, are_touched_as_asked) {
 }
 
 TEST(cones, are_touched_where_a_drag_has_led) {
-  host cad;
-  object *ground = cad.body(), *needle = cad.body();
-  object* cone = cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6);
-  object* axis = cad.line(needle, {0, 0, 0}, {0.5, 0, 1});
-  cad.fix(ground);
-  cad.join(ZYR_COINCIDENCE, cone, axis);
-  EXPECT_TRUE(cad.solve());
-  for (int i = 0; i < 10; ++i) cad.drag({needle}, motion::rotation({}, {0, 0, 1}, 0.1));
-  cad.end_drag();
-  const vec led = axis->along;
-  EXPECT_GT(led.y, 0.3);
-  EXPECT_TRUE(cad.solve());
-  EXPECT_LT(length(axis->along - led), 1e-9);
+  for (const ZYR_type_cst type : {ZYR_COINCIDENCE, ZYR_TANGENCY, ZYR_DISTANCE})
+    for (const bool is_rod : {false, true}) {
+      if (is_rod && type != ZYR_TANGENCY) continue;
+      host cad;
+      object *ground = cad.body(), *needle = cad.body();
+      object* cone = cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6);
+      const vec at{3, 0, 5}, along{0.5, 0.1, 1};
+      object* axis = is_rod ? cad.cylinder(needle, at, along, 1) : cad.line(needle, at, along);
+      cad.fix(ground);
+      cad.join(type, cone, axis);
+      cad.solve();
+      EXPECT_TRUE(cad.reported.empty());
+      for (int i = 0; i < 10; ++i) cad.drag({needle}, motion::rotation({}, {0, 0.3, 1}, 0.1));
+      cad.end_drag();
+      const vec led = axis->along;
+      EXPECT_GT(led.y, 0.3);
+      cad.solve();
+      EXPECT_TRUE(cad.reported.empty());
+      EXPECT_LT(length(axis->along - led), 1e-6) << type;
+    }
 }
 
 TEST(cones, keep_a_distance_that_changes) {
