@@ -56,7 +56,7 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
 bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_start& start) {
   constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
   contradictions_->begin_again(node_lists);
-  // A place that is hard to find is looked for where nothing seems to contradict itself.
+  // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
   for (int i = 0; i < most_looks; ++i) {
     reset();
@@ -81,8 +81,9 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
       continue;
     }
     loosen_bodies();
+    const bool has_searched_all = std::exchange(searches_thoroughly_, true);
     if (!contradictions_->find_all_as_drawn(node_lists) && !contradictions_->find_more(node_lists) &&
-        std::exchange(searches_thoroughly_, true))
+        has_searched_all)
       return false;
   }
   return false;

@@ -41,7 +41,8 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   };
   const auto has_suspects = [this] { return contradictions_->has_suspects(); };
   const auto find_any = [&] {
-    return find_proven() || has_suspects() || contradictions_->find_beside_placed(outward_order_->lost());
+    return find_proven() || has_suspects() || contradictions_->find_beside_placed(outward_order_->lost()) ||
+           contradictions_->make_way_for(outward_order_->lost());
   };
   while (!has_suspects() && find_any()) {
     outward_order_->forget();

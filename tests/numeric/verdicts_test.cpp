@@ -5,6 +5,7 @@
 #include <functional>
 #include <numbers>
 #include <random>
+#include <tuple>
 #include <vector>
 
 #include "application/application.h"
@@ -660,6 +661,39 @@ TEST(contradiction, among_many_lines_that_are_drawn_askew_leaves_out_the_wrong_d
   const dimension* wrong = app.distance(first, last, 4.0 * count + 3);
   app.evaluate();
   EXPECT_FALSE(app.satisfied(wrong));
+  for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
+}
+
+// A row of rectangles. Two of them are asked to be further apart than those between them say.
+TEST(contradiction, in_a_long_row_that_is_drawn_askew_is_told_of_what_lies_between) {
+  application app;
+  auto *paper = app.fixed(app.plane({}, z)), *across = app.fixed(app.line({}, x)),
+       *up = app.fixed(app.line({}, y)), *last = up;
+  std::vector<dimension*> right;
+  std::vector<geometry*> corners;
+  const auto add_line = [&](const vec& at, geometry* like, double askew) {
+    auto* line = app.line(at, unit(like->along + askew * (x + y)));
+    right.insert(right.end(), {app.coincident(line, paper), app.parallel(line, like)});
+    return line;
+  };
+  for (int i = 1; i <= 25; ++i) {
+    const vec at = 4.0 * i * x + y, wide = 2 * x;
+    auto *bottom = add_line(at, across, 0.1), *top = add_line(at + y, across, -0.1),
+         *left = add_line(at, up, 0.1), *side = add_line(at + wide, up, -0.1);
+    for (const auto& [a, b, where] : {std::tuple(bottom, left, at),
+                                      {bottom, side, at + wide},
+                                      {top, left, at + y},
+                                      {top, side, at + wide + y}}) {
+      corners.push_back(app.point(where + 0.1 * x));
+      for (geometry* on : {paper, a, b}) right.push_back(app.coincident(corners.back(), on));
+    }
+    right.insert(right.end(), {app.distance(bottom, top, 1), app.distance(left, side, 2),
+                               app.distance(left, last, 4), app.distance(bottom, across, 1)});
+    last = left;
+  }
+  app.distance(corners[40], corners[72], 34);
+  app.evaluate();
+  EXPECT_EQ(std::ranges::count_if(right, [&](auto* each) { return is_blamed(app.status(each)); }), 10);
   for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
 }
 

@@ -20,6 +20,7 @@
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/linked_blocks.h"
 #include "numeric/bodies/mobility.h"
+#include "numeric/bodies/place_body.h"
 #include "numeric/bodies/plane_rings.h"
 #include "numeric/bodies/point_rings.h"
 #include "numeric/bodies/suspects.h"
@@ -644,6 +645,30 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
            take_up_as_drawn(std::move(contradicting), around);
   return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
          are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
+}
+
+bool HXL3_contradictions::make_way_for(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.size() != 1) return false;
+  HXL3_g_node* const body = lost.bodies.front()->as_any_g_node();
+  const std::vector<HXL3_linked_nodes> linked = HXL3_find_linked_nodes(std::span(&body, 1), {});
+  if (linked.empty() || linked.front().constraints.size() < HXL3_many_constraints) return false;
+  const HXL3_linked_nodes around = this->around(lost);
+  if (make_room(around.constraints)) return true;
+  if (has_suspected_) return false;
+  HXL3_linked_nodes alone = joined_directly(lost, around);
+  const std::vector<HXL3_d_node*> all = alone.with_numbers().constraints;
+  const HXL3_kept_places here(*body);
+  std::erase_if(alone.constraints, [&](HXL3_v_node* v) {
+    std::vector<HXL3_d_node*> others = all;
+    std::erase(others, v->as_d_node());
+    const bool is_lost = HXL3_place_body(*body, others, true) == HXL3_placed::lost;
+    here.put_back();
+    return is_lost;
+  });
+  if (alone.constraints.empty()) return false;  // each of several is in its way
+  suspects_ = {find_worst(alone)};
+  has_suspected_ = true;
+  return true;
 }
 
 // False when nothing can be done about it.

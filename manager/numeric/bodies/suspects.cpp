@@ -15,8 +15,7 @@
 #include "numeric/bodies/mobility.h"
 
 std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
-  constexpr std::size_t many = 300;  // of fewer, all can be looked at together
-  if (linked.constraints.size() < many) return {};
+  if (linked.constraints.size() < HXL3_many_constraints) return {};
   const HXL3_kept_places here(linked.with_numbers());
   here.go_as_drawn();
   std::vector<HXL3_v_node*> odd = HXL3_mobility(linked, linked.usual_size()).find_odd_ones();
