@@ -128,6 +128,14 @@ void HXL3_idimension_system::report_statuses(const HXL3_linked_nodes& part) {
 
 namespace {
 
+// What the application has moved across known geometry belongs there now. Others go along with it.
+void read_sides_anew(HXL3_basic_g_node& node) {
+  HXL3_g_node* g = node.as_any_g_node();
+  if (!g || !g->is_put_there || !HXL3_free_body_of(*g)) return;
+  for (const HXL3_h_node& half : g->h_nodes)
+    if (HXL3_free_bodies_at(half.d_node()).size() == 1) half.d_node().update_record();
+}
+
 // What touches a point is held there, and what looks along an axis can't go round it.
 bool takes_more_at_this_value(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
@@ -175,6 +183,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
     each.node->apply_motion(each.motion(), 0.0, true);
     each.present = each.chosen;
   }
+  for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
   const auto told = tell_numbers_anew(changes);
   if (!told) return small_step::impossible;
   std::optional<HXL3_linked_bodies> moved = outward_order_->follow(changes, prepare);

@@ -241,6 +241,20 @@ TEST(re_evaluation, stays_on_the_sides_that_it_was_led_to) {
   }
 }
 
+// The application may move a lamp through the ceiling, or the ceiling with its lamp.
+TEST(evaluation_after_a_move, leaves_geometry_on_the_side_where_it_was_put) {
+  for (const bool is_lamp_moved : {true, false}) {
+    application app;
+    geometry *ceiling = app.fixed(app.plane({0, 0, 3}, z)), *lamp = app.point({0, 0, 2});
+    app.distance(lamp, ceiling, 1);
+    app.evaluate();
+    (is_lamp_moved ? lamp : ceiling)->move(motion::translation(is_lamp_moved ? 5 * z : -5 * z));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(lamp->at.z, is_lamp_moved ? 4 : -3, 1e-9);
+  }
+}
+
 TEST(re_evaluation, solves_nothing_about_geometry_that_lost_its_direction) {
   application app;
   const vec up{0, 0, 1};
