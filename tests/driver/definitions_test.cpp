@@ -146,6 +146,25 @@ TEST(definition, sees_that_a_stretched_pair_can_slide) {
   EXPECT_EQ(app.status(foot), HXL3_G_UNDER_DEFINED);
 }
 
+// Its corner hangs on a long rope, and goes round in a small circle on the floor.
+TEST(definition, sees_what_can_only_move_a_little) {
+  for (double radius : {0.02, 0.1}) {
+    application app;
+    auto *floor = app.fixed(app.plane({}, z)), *wall = app.fixed(app.plane({}, x)),
+         *hook = app.fixed(app.point({0, 0, 10})), *bottom = app.plane({2, 2, 0}, z),
+         *side = app.plane({3, 2, 2}, x), *corner = app.point({radius, 0, 0});
+    app.set({bottom, side, corner});
+    app.coincident(bottom, floor);
+    app.parallel(side, wall);
+    app.distance(corner, hook, std::hypot(10, radius));
+    app.evaluate();
+    ASSERT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(bottom), HXL3_G_WELL_DEFINED);
+    EXPECT_EQ(app.status(side), HXL3_G_UNDER_DEFINED);
+    EXPECT_EQ(app.status(corner), HXL3_G_UNDER_DEFINED);
+  }
+}
+
 // It slides along its edge, which is nearly the same as along the wall.
 TEST(definition, sees_that_a_wall_turns_with_a_block_that_slides_along_it) {
   application app;

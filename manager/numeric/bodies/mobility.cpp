@@ -534,12 +534,20 @@ HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
 }
 
 // By Newton's method, which is soon there; damped where it is far off, or it would end elsewhere. False where
-// something is stretched: each step only leads half of the way back.
+// something is stretched: each step only leads half of the way back, and not even that where it turns more
+// than it must.
 bool HXL3_mobility::return_to_constraints() {
-  constexpr int most_steps = 8;
-  constexpr double negligible = 1e-12, nearly = 1e-10;
+  constexpr int most_steps = 16;
+  constexpr double negligible = 1e-12, nearly = 1e-10, heavy = 100.0;
   columns step(system_.column_count());
-  for (int i = 0; i < most_steps && system_.evaluate(); ++i) {
+  const auto weigh_turns = [this](double weight) {
+    std::ranges::transform(
+        system_.column_kinds(), normal().weights().begin(),
+        [weight](HXL3_column_kind each) { return each == HXL3_column_kind::turn ? weight : 1.0; });
+  };
+  weigh_turns(heavy);
+  bool is_back = false;
+  for (int i = 0; i < most_steps && !is_back && system_.evaluate(); ++i) {
     normal().read(system_);
     double square = 0.0;
     for (const HXL3_equation_system::equation& each : system_.equations())
@@ -548,9 +556,10 @@ bool HXL3_mobility::return_to_constraints() {
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
     const auto [least, most] = std::ranges::minmax(step);
-    if (std::max(-least, most) < nearly * system_.size()) return true;
+    is_back = std::max(-least, most) < nearly * system_.size();
   }
-  return false;
+  weigh_turns(1.0);
+  return is_back;
 }
 
 bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
@@ -590,12 +599,12 @@ double HXL3_mobility::felt_by(const item& each, const columns& step) const {
   return grown + moved + radius() * turned;
 }
 
-// Where something is stretched, it gives way at first, and then comes back. Another pull may lead it along a
-// way that stays open. What isn't pulled at all may still have to follow, such as a plate that tilts while it
-// slides off the top of a ball.
+// Where something is stretched, it gives way at first, and then comes back. What has only a little room comes
+// back in part. Another pull may lead it along a way that stays open. What isn't pulled at all may still have
+// to follow, such as a plate that tilts while it slides off the top of a ball.
 std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   constexpr int most_in_vain = 3;
-  constexpr double remaining = 0.5;
+  constexpr double remaining = 0.02;
   const double longest = longest_pull * system_.size();
   const int most_taken = system_.column_count() - idle_motions_;
   if (!system_.evaluate()) return {};
@@ -607,21 +616,20 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   for (int in_vain = 0; in_vain < most_in_vain && !waiting.empty(); ++in_vain) {
     const columns step = pulled_step(++number, longest);
     if (step.empty()) break;
-    std::vector<double> pulled;
-    for (const item& each : waiting) pulled.push_back(felt_by(each, step));
+    for (item& each : waiting) each.most_pulled = std::max(each.most_pulled, felt_by(each, step));
     system_.take_step(step.data());
     const bool is_back = return_to_constraints();
     if (number == 1) system_.save(pulled_);
     std::vector<item> resting;
     bool has_come_back = false;
-    for (std::size_t i = 0; i < waiting.size(); ++i) {
-      const HXL3_felt_motion left = distance_of(waiting[i]);
-      const bool is_pulled = pulled[i] > nothing * longest;
-      if (left.moved > std::max(remaining * pulled[i], nothing * longest) && (is_pulled || is_back)) {
-        found.push_back({waiting[i].node, left.turned > 1e-3 * left.moved / radius()});
+    for (const item& each : waiting) {
+      const HXL3_felt_motion left = distance_of(each);
+      const bool is_pulled = each.most_pulled > nothing * longest;
+      if (left.moved > std::max(remaining * each.most_pulled, nothing * longest) && (is_pulled || is_back)) {
+        found.push_back({each.node, left.turned > 1e-3 * left.moved / radius()});
         in_vain = -1;
       } else {
-        resting.push_back(waiting[i]);
+        resting.push_back(each);
         has_come_back |= is_pulled;
       }
     }

@@ -83,6 +83,7 @@ class HXL3_mobility {
   struct item {
     HXL3_basic_g_node* node;
     const HXL3_subdiagram_geometry_entry* mover;
+    double most_pulled = 0.0;  // so far
   };
   std::vector<item> items();
   HXL3_felt_motion distance_of(const item& each) const;
