@@ -93,12 +93,20 @@ HXL3_linked_bodies HXL3_impossible_few::joined_by(const constraints& some, const
   return few.with_numbers();
 }
 
-bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
-                                     HXL3_look descents) {
-  const HXL3_kept_places here(joined_by(some, linked));
-  const bool is_found = find_place(some, linked, descents);
+namespace {
+
+bool look_from_here(const HXL3_linked_bodies& few, auto find) {
+  const HXL3_kept_places here(few);
+  const bool is_found = find();
   here.put_back();
   return is_found;
+}
+
+}  // namespace
+
+bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
+                                     HXL3_look descents) {
+  return look_from_here(joined_by(some, linked), [&] { return find_place(some, linked, descents); });
 }
 
 bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_nodes& linked,
@@ -119,10 +127,19 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
 // last ones may be known to have.
 void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked,
                                              std::size_t known_guilty) {
+  bool is_certain = can_never_hold(few, linked);  // else it isn't of fewer either
   for (std::size_t i = 0; i + known_guilty < few.size();) {
     constraints others = few;
     others.erase(others.begin() + i);
-    have_place(others, linked, HXL3_look::first) ? void(++i) : few.swap(others);
+    const HXL3_linked_bodies bodies = joined_by(others, linked);
+    const auto find = [&bodies] { return HXL3_find_joint_place(bodies, HXL3_look::first); };
+    const bool is_still_certain = is_certain && can_never_hold(others, linked);
+    if (!is_still_certain && look_from_here(bodies, find)) {
+      ++i;
+    } else {
+      few.swap(others);
+      is_certain = is_still_certain;
+    }
   }
 }
 
@@ -162,7 +179,7 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
                                bool (*are_few)(const constraints&, const HXL3_linked_nodes&)) {
   const HXL3_kept_places start(linked.with_numbers());
   HXL3_look descents = HXL3_look::first;
-  bool has_grown = false;
+  bool has_grown = false;  // since those that aren't needed were left out
   while (are_few(few, linked)) {
     if (find_place(few, linked, descents)) {
       HXL3_v_node* more = find_unmet_beside(few, linked);
@@ -177,6 +194,7 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
       break;
     } else {
       leave_out_innocent(few, linked);
+      has_grown = false;
       descents = HXL3_look::all;
     }
   }

@@ -35,7 +35,8 @@ class HXL3_impossible_few {
  private:
   static HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked);
   bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
-  void leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked, std::size_t known_guilty = 0);
+  static void leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked,
+                                 std::size_t known_guilty = 0);
   void leave_out_needless(constraints& few, const HXL3_linked_nodes& linked);
 
   // With the bodies that were free to look for a place.
