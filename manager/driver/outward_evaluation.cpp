@@ -41,8 +41,9 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   };
   const auto has_suspects = [this] { return contradictions_->has_suspects(); };
   const auto find_any = [&] {
-    return find_proven() || has_suspects() || contradictions_->find_beside_placed(outward_order_->lost()) ||
-           contradictions_->make_way_for(outward_order_->lost());
+    const HXL3_lost_bodies lost = outward_order_->lost();
+    return contradictions_->make_room_for(lost) || find_proven() || has_suspects() ||
+           contradictions_->find_beside_placed(lost) || contradictions_->suspect_beside(lost);
   };
   while (!has_suspects() && find_any()) {
     outward_order_->forget();

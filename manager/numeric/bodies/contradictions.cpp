@@ -647,14 +647,25 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
          are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
 }
 
-bool HXL3_contradictions::make_way_for(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.size() != 1) return false;
+namespace {
+
+bool is_among_many(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.empty()) return false;
   HXL3_g_node* const body = lost.bodies.front()->as_any_g_node();
   const std::vector<HXL3_linked_nodes> linked = HXL3_find_linked_nodes(std::span(&body, 1), {});
-  if (linked.empty() || linked.front().constraints.size() < HXL3_many_constraints) return false;
+  return !linked.empty() && linked.front().constraints.size() >= HXL3_many_constraints;
+}
+
+}  // namespace
+
+bool HXL3_contradictions::make_room_for(const HXL3_lost_bodies& lost) {
+  return !found_.empty() && is_among_many(lost) && make_room(around(lost).constraints);
+}
+
+bool HXL3_contradictions::suspect_beside(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.size() != 1 || has_suspected_ || !is_among_many(lost)) return false;
   const HXL3_linked_nodes around = this->around(lost);
-  if (make_room(around.constraints)) return true;
-  if (has_suspected_) return false;
+  HXL3_g_node* const body = lost.bodies.front()->as_any_g_node();
   HXL3_linked_nodes alone = joined_directly(lost, around);
   const std::vector<HXL3_d_node*> all = alone.with_numbers().constraints;
   const HXL3_kept_places here(*body);

@@ -37,9 +37,10 @@ class HXL3_contradictions {
   // holding and all others nearly as they should be, these few are suspected: others find their places
   // without them.
   bool find_proven(const HXL3_node_lists& lists);
-  // Among many, where a single one has found no place: what stays beside it makes room. Else one of those is
-  // suspected without which it would find a place. False when there is neither.
-  bool make_way_for(const HXL3_lost_bodies& lost);
+  // Among many, what stays because of another contradiction isn't worth that others are lost.
+  bool make_room_for(const HXL3_lost_bodies& lost);
+  // Where a single one of many is lost: one of those is suspected without which it would find a place.
+  bool suspect_beside(const HXL3_lost_bodies& lost);
   bool has_suspects() const { return !suspects_.empty(); }
   // Once all others hold: what contradicts a suspect is known then. The rest goes to where the suspects hold
   // as well, as far as that is found; false when there is such a rest.

@@ -119,9 +119,11 @@ class group_placement {
     constexpr double almost = 1e3;     // in resolutions; what contradicts itself ends further off
     const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
     if (can_turn && bodies_.size() > many) return false;
-    const HXL3_iteration_end end = HXL3_descend_briefly(system_, normal);
-    if (end == HXL3_iteration_end::solved || HXL3_greatest_error(system_) > almost)
-      return end == HXL3_iteration_end::solved;
+    if (!can_turn && bodies_.size() > some) {
+      const HXL3_iteration_end end = HXL3_descend_briefly(system_, normal);
+      if (end == HXL3_iteration_end::solved || HXL3_greatest_error(system_) > almost)
+        return end == HXL3_iteration_end::solved;
+    }
     return HXL3_balance(system_, normal) == HXL3_iteration_end::solved;
   }
 
