@@ -826,4 +826,27 @@ TEST(contradiction, is_found_where_there_was_a_number_once) {
   EXPECT_TRUE(app.satisfied(unrelated));
 }
 
+TEST(contradiction, leaves_others_free) {
+  application app;
+  auto* floor = app.fixed(app.plane({}, z));
+  struct block {
+    geometry *corner, *base, *side, *front, *body;
+  };
+  const auto put = [&](const vec& at) {
+    block made{app.point(at), app.plane(at, z), app.plane(at, x), app.plane(at, y), nullptr};
+    made.body = app.set({made.corner, made.base, made.side, made.front});
+    app.coincident(made.base, floor);
+    return made;
+  };
+  const block first = put({}), second = put(3 * x);
+  app.distance(first.side, second.side, 3);
+  app.coincident(first.front, second.front);
+  auto* wrong = app.distance(first.base, floor, 1);
+  app.evaluate();
+  EXPECT_TRUE(is_blamed(app.status(wrong)));
+  EXPECT_EQ(app.status(second.body), HXL3_G_UNDER_DEFINED);
+  app.drag({second.body}, motion::translation(0.5 * y));
+  EXPECT_EQ(second.corner->at, (vec{3, 0.5, 0}));
+}
+
 }  // namespace

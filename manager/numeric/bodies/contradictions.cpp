@@ -372,8 +372,7 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
   if (found_.empty() && !do_others_hold) found_ = known;
   for (contradiction& each : found_) each.reason = reason_of(each.core());
   // What stayed has held others while they were placed.
-  const auto is_blamed = [this](const contradiction& c) { return !c.stays || stays(*c.node); };
-  if (!std::ranges::all_of(known, is_blamed))
+  if (std::ranges::any_of(known, &contradiction::stays))
     HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
       if (node.solve_state == HXL3_solve_state::held) node.solve_state = HXL3_solve_state::placed;
     });

@@ -125,8 +125,7 @@ class verdicts {
 
   bool is_held(HXL3_basic_g_node& node) const {
     const HXL3_variable_g_node* number = node.as_variable_g_node();
-    return (number ? number->is_told : node.solve_state == HXL3_solve_state::held) ||
-           contradictions_.blame_of(node) != HXL3_blame::none;
+    return number ? number->is_told : node.solve_state == HXL3_solve_state::held;
   }
 
   // As if nothing that can move held it. False when that isn't needed.
