@@ -407,8 +407,12 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   system.save(start);
   const std::vector<char> sizes = columns_of(system, is_size);
   const bool may_grow = std::ranges::count(sizes, true) > 0;
+  // Near a dead centre others go much further than the hand. But a flat wedge under it turns a little, rather
+  // than sliding far off.
+  const double longest = 10.0 * trail_.way() + 0.7 * std::sqrt(size_ * trail_.way());
   const auto meets = [&] {
-    return HXL3_meet(system, normal, kept_at_first(system)) || HXL3_meet(system, normal, sizes);
+    return HXL3_meet(system, normal, kept_at_first(system), longest) ||
+           HXL3_meet(system, normal, sizes, longest);
   };
   const bool is_led_back = been_there_ && lead_back(system, *std::exchange(been_there_, nullptr));
   if (is_led_back) {
@@ -427,8 +431,6 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
     if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE) bring_along(system, normal, start);
     return start;
   }
-  const bool was_in_reach = HXL3_distance_left(system) < 2.0 * trail_.way();
-  const double longest = 10.0 * trail_.way() + (was_in_reach ? 8.0 : 0.7) * std::sqrt(size_ * trail_.way());
   const std::size_t count = moving_.bodies.size();
   if (count == linked_.bodies.size()) {
     HXL3_minimise(system, longest, sizes);

@@ -292,9 +292,15 @@ class held_descent {
 
 namespace {
 
+double longest_column(const columns& step) {
+  double longest = 0.0;
+  for (const double column : step) longest = std::max(longest, std::abs(column));
+  return longest;
+}
+
 // Steps of Newton's method lead much closer each time, or else away to some place far off.
 bool find_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal, bool are_distances_asked,
-                   std::span<const char> kept) {
+                   std::span<const char> kept, double longest = std::numeric_limits<double>::infinity()) {
   constexpr int most_steps = 12;
   constexpr double much_closer = 0.5;
   const double exact = HXL3_rounding_error() * HXL3_linear_resolution();
@@ -305,27 +311,29 @@ bool find_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal, 
   HXL3_group_places start;
   system.save(start);
   columns step(system.column_count());
-  double left = error();
-  for (int i = 0; i < most_steps && left > exact; ++i) {
+  double left = error(), way = 0.0;
+  for (int i = 0; i < most_steps && left > exact && way <= longest; ++i) {
     are_distances_asked ? normal.read_all(system) : normal.read(system);
     std::ranges::fill(normal.held(), false);
     std::ranges::copy(kept, normal.held().begin());
     do normal.solve(least_damping, step);
     while (system.hold_at_limits(step.data(), normal.held()));
     system.shorten_to_limit(step);
+    way += longest_column(step);
     system.take_step(step.data());
     const double before = std::exchange(left, error());
     if (!(left < much_closer * before)) break;
   }
-  if (left <= 10.0 * exact) return true;
+  if (left <= 10.0 * exact && way <= longest) return true;
   system.restore(start);
   return false;
 }
 
 }  // namespace
 
-bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept) {
-  return find_close_by(system, normal, true, kept);
+bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept,
+               double longest) {
+  return find_close_by(system, normal, true, kept, longest);
 }
 
 bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -12,8 +12,10 @@ double HXL3_distance_left(HXL3_equation_system& system);
 
 // Takes a system to a place close by where its equations hold, and the distances that it minimises vanish.
 // What these leave open changes as little as it can, by its weights; some columns may be kept. False, and
-// nothing has moved, when Newton's method doesn't lead there quickly.
-bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept = {});
+// nothing has moved, when Newton's method doesn't lead there quickly, or anything would go further than
+// asked.
+bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept = {},
+               double longest = std::numeric_limits<double>::infinity());
 // The same for the equations alone.
 bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal);
 

@@ -617,6 +617,23 @@ TEST(drag, takes_a_point_over_a_floor_that_is_hardly_seen) {
 }
 
 // Pulled up from the floor, which it can't leave, a box strains nothing but that.
+TEST(drag, tilts_a_flat_wedge_rather_than_sliding_it_far_off) {
+  constexpr double slope = 1e-3;
+  application app;
+  geometry *rail = app.fixed(app.line({0, 0, 0}, {1, 0, 0})), *shoe = app.point({0, 0, 0}),
+           *top = app.plane({0, 0, 0}, unit({-slope, 0, 1})), *ball = app.point({3, 0, 3 * slope});
+  app.set({shoe, top});
+  app.coincident(shoe, rail);
+  app.coincident(ball, top);
+  for (int i = 1; i <= 5; ++i) {
+    const double before = shoe->at.x;
+    app.drag({ball}, motion::translation({0, 0, 0.01 * i}));
+    EXPECT_NEAR(shoe->at.x, before, 0.1);
+    expect_near(ball->at, {3, 0, 3 * slope + 0.01 * i});
+  }
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, leaves_others_that_are_far_away) {
   application app;
   geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *last = nullptr, *first = nullptr;
