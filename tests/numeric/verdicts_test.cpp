@@ -802,6 +802,39 @@ TEST(contradiction, is_told_of_all_that_take_part) {
   }
 }
 
+// Where all get stuck, others may pull that could hold on another side.
+TEST(contradiction, among_many_blocks_is_told_of_the_wrong_distance) {
+  for (const auto& [across, up] : {std::pair(1, 1), {1, 4}, {2, 3}, {6, 2}}) {
+    SCOPED_TRACE(testing::Message() << across << ' ' << up);
+    application app;
+    struct block {
+      vec at;
+      geometry *corner, *tip, *floor, *wall;
+    };
+    std::vector<block> blocks;
+    for (int i = 0; i < 14; ++i) {
+      const vec at{i * across % 7 * 1.0, i * up % 5 * 1.0, i * (across + up) % 3 * 1.0};
+      const block& added = blocks.emplace_back(
+          block{at, app.point(at), app.point(at + x), app.plane(at, z), app.plane(at, y)});
+      auto* set = app.set({added.corner, added.tip, added.floor, added.wall});
+      if (i == 0) app.fixed(set);
+    }
+    for (std::size_t i = 1; i < blocks.size(); ++i) {
+      const block &last = blocks[i - 1], &next = blocks[i];
+      const vec way = next.at - last.at;
+      app.distance(last.floor, next.corner, std::abs(way.z));
+      app.distance(last.wall, next.tip, std::abs(way.y));
+      app.distance(last.corner, next.corner, length(way));
+      if (i % 3 == 0) app.distance(blocks[i - 3].floor, next.tip, std::abs(next.at.z - blocks[i - 3].at.z));
+    }
+    app.evaluate();
+    ASSERT_TRUE(app.satisfied());
+    auto* wrong = app.distance(blocks[2].corner, blocks.back().corner, 60);
+    app.evaluate();
+    EXPECT_TRUE(is_blamed(app.status(wrong)));
+  }
+}
+
 TEST(contradiction, may_have_only_numbers_to_blame) {
   application app;
   auto *ring = app.ellipse(5 * x, z, x, 2, 1), *plane_across = app.plane(5 * x, x);

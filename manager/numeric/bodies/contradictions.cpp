@@ -565,12 +565,15 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (contradicting.size() > most_tried) contradicting = {*unmet};
       const HXL3_linked_bodies all = linked.with_numbers();
       const HXL3_kept_places start(all);
-      if (!impossible_.find(contradicting, ring, true)) {
+      bool do_contradict = impossible_.find(contradicting, ring, true);
+      if (contradicting.size() > most_tried) {  // it takes more than a few
+        contradicting = pulling;
+        do_contradict = impossible_.find_many(contradicting, ring);
+      }
+      if (!do_contradict) {
         HXL3_bring_along(all, ring.with_numbers(), start);
         continue;
       }
-      // What forbids them other places wasn't found. Then it is told what pulls at this one.
-      if (contradicting.size() > most_tried) contradicting = pulling;
       if (!go_where_all_hold(linked)) has_found |= take_up_as_drawn(std::move(contradicting), linked);
       break;
     }

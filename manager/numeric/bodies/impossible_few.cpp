@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <iterator>
 #include <limits>
 #include <map>
 #include <optional>
@@ -197,6 +199,23 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
       has_grown = false;
       descents = HXL3_look::all;
     }
+  }
+  start.put_back();
+  return true;
+}
+
+bool HXL3_impossible_few::find_many(constraints& some, const HXL3_linked_nodes& linked) {
+  constexpr int most_looks = 10;
+  constexpr std::size_t many = 100;  // which mostly find their places soon or not at all
+  const HXL3_kept_places start(linked.with_numbers());
+  const auto have_found_place = [&] {
+    return find_place(some, linked, HXL3_look::first) ||
+           (linked.constraints.size() <= many && find_place(some, linked, HXL3_look::all));
+  };
+  for (int i = 0; i < most_looks && have_found_place(); ++i) {
+    const std::size_t before = some.size();
+    std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
+    if (some.size() == before) return false;
   }
   start.put_back();
   return true;

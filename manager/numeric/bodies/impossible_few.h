@@ -30,6 +30,9 @@ class HXL3_impossible_few {
       bool (*are_few)(const constraints&, const HXL3_linked_nodes&) =
           [](const constraints& some, const HXL3_linked_nodes&) { return some.size() <= most; });
 
+  // The same for any number. Those that forbid a place are added all at once, so more than are needed.
+  bool find_many(constraints& some, const HXL3_linked_nodes& linked);
+
   void forget() { proven_.clear(); }
 
  private:
