@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -136,6 +137,22 @@ void read_sides_anew(HXL3_basic_g_node& node) {
     if (HXL3_free_bodies_at(half.d_node()).size() == 1) half.d_node().update_record();
 }
 
+// With those whose geometry has changed or that are held to such, though they needn't move for it.
+HXL3_linked_bodies concerned_by(const HXL3_changes& changes, const HXL3_linked_bodies& moved) {
+  HXL3_linked_bodies all = moved;
+  std::unordered_set<const HXL3_g_node*> seen(moved.bodies.begin(), moved.bodies.end());
+  const auto enter = [&](HXL3_g_node* body) {
+    if (body && seen.insert(body).second) all.bodies.push_back(body);
+  };
+  for (HXL3_basic_g_node* node : changes.geometry()) {
+    enter(HXL3_free_body_of(*node));
+    if (HXL3_g_node* g = node->as_any_g_node())
+      for (const HXL3_h_node& half : g->h_nodes)
+        std::ranges::for_each(HXL3_free_bodies_at(half.d_node()), enter);
+  }
+  return all;
+}
+
 // What touches a point is held there, and what looks along an axis can't go round it.
 bool takes_more_at_this_value(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
@@ -210,13 +227,14 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
     return (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set) &&
            !outward_order_->holds(*body);
   };
-  const bool are_freedoms_known = std::ranges::none_of(moved->bodies, may_come_free) &&
+  const HXL3_linked_bodies concerned = concerned_by(changes, *moved);
+  const bool are_freedoms_known = std::ranges::none_of(concerned.bodies, may_come_free) &&
                                   std::ranges::none_of(changes.constraints(), takes_more_at_this_value);
   std::optional<std::vector<HXL3_linked_nodes>> judged;
   if (are_freedoms_known)
     judged.emplace();
   else if (!are_statuses_undone_ && !is_contradictory && outward_order_->is_complete())
-    judged = judge_around(*moved);
+    judged = judge_around(concerned);
   if (std::exchange(are_statuses_undone_, false) || is_contradictory || !judged) {
     judge_all_anew();
     found.concerns_all = true;

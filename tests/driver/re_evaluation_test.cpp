@@ -255,6 +255,20 @@ TEST(evaluation_after_a_move, leaves_geometry_on_the_side_where_it_was_put) {
   }
 }
 
+// A lever turns about its pin. On it, only what lies in the pin's axis stays in place.
+TEST(evaluation_after_a_move, tells_anew_what_can_move) {
+  application app;
+  auto *pin = app.line({}, z), *mark = app.point(2 * z);
+  app.set({pin, mark, app.point(5 * x)});
+  app.coincident(pin, app.fixed(app.line({}, z)));
+  app.coincident(mark, app.fixed(app.plane(2 * z, z)));
+  app.evaluate();
+  EXPECT_EQ(app.status(mark), HXL3_G_WELL_DEFINED);
+  mark->move(motion::translation(x));
+  app.evaluate();
+  EXPECT_EQ(app.status(mark), HXL3_G_UNDER_DEFINED);
+}
+
 TEST(re_evaluation, solves_nothing_about_geometry_that_lost_its_direction) {
   application app;
   const vec up{0, 0, 1};
