@@ -26,12 +26,15 @@ int side_along(const HXL3_geometry& g, const measured_end& end, const HXL3_dir_3
   return 0;
 }
 
-// Of boundaries that touch, by how much of one is within the other.
-std::int32_t overlap_code(double centre_distance, double radius1, double radius2) {
+// Of boundaries that touch, by how much of one is within the other. Two of one size touch side by side, but
+// surfaces may also be drawn on each other, as those of a pin and its hole.
+std::int32_t overlap_code(double centre_distance, double radius1, double radius2, bool are_surfaces) {
   const double reach = centre_distance + HXL3_linear_resolution();
   const bool first_is_larger = radius1 > radius2 - HXL3_linear_resolution();
   if (reach > radius1 + radius2) return 1;
-  if (reach > radius1 && reach > radius2) return 2;
+  const bool lie_on_each_other = are_surfaces && HXL3_is_zero_length(centre_distance);
+  if ((reach > radius1 && reach > radius2) || (HXL3_equal_lengths(radius1, radius2) && !lie_on_each_other))
+    return 2;
   if (reach > std::abs(radius1 - radius2)) return first_is_larger ? 3 : 4;
   return first_is_larger ? 5 : 6;
 }
@@ -122,7 +125,8 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
   if (length(gap) <= tolerance) {
     if ((centre1 && g1.has_radius()) || (centre2 && g2.has_radius()))  // only one radius counts
       return HXL3_position_code::from_sides(centre1 ? 0 : 2, centre2 ? 0 : 1, true);
-    return {overlap_code(length(between_centres), g1.radius_or_none(), g2.radius_or_none())};
+    return {overlap_code(length(between_centres), g1.radius_or_none(), g2.radius_or_none(),
+                         g1.is_surface() && g2.is_surface())};
   }
   const HXL3_dir_3d direction = unit(gap);
   return HXL3_position_code::from_sides(side_along(g1, end1, direction), side_along(g2, end2, direction),

@@ -593,4 +593,25 @@ TEST(evaluation, finds_no_radius_below_zero) {
   EXPECT_GT(pipe->radius, 0);
 }
 
+// As parts are that were all put at the origin.
+TEST(evaluation, lays_equal_round_parts_side_by_side_when_they_shall_touch) {
+  for (const double beside : {0.0, 1e-3, 0.5}) {
+    application app;
+    const vec at{beside, 0, 0};
+    auto *table = app.fixed(app.plane({}, {0, 0, 1})), *coin = app.fixed(app.circle({}, {0, 0, 1}, 1)),
+         *other_coin = app.circle(at, {0, 0, 1}, 1);
+    app.coincident(other_coin, table);
+    app.radius(other_coin, 1);
+    app.tangent(coin, other_coin);
+    auto *roller = app.fixed(app.cylinder({}, {0, 0, 1}, 1)), *other_roller = app.cylinder(at, {0, 0, 1}, 1);
+    app.radius(other_roller, 1);
+    app.tangent(roller, other_roller);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(length(other_coin->at), 2, 1e-7) << beside;
+    // What was drawn as a pin in its hole stays there.
+    EXPECT_NEAR(length(other_roller->at), beside > 0 ? 2 : 0, 1e-7) << beside;
+  }
+}
+
 }  // namespace

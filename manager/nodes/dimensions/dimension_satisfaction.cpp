@@ -196,7 +196,11 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
   const double error = std::min(std::abs(asked - measured), std::abs(std::abs(asked) - measured));
   const HXL3_satisfaction found = HXL3_grade_error(error, tolerance);
   if (!is_dimension(HXL3_TANGENT) || has_moved || found == HXL3_satisfaction::violated) return found;
-  return HXL3_tangency_direction_test(g1, g2, place1, place2) ? found : HXL3_satisfaction::violated;
+  // Drawn on each other, surfaces touch, but curves don't.
+  const bool lie_on_each_other = g1.is_curve() && g2.is_curve() && HXL3_same_place(g1, g2);
+  return !lie_on_each_other && HXL3_tangency_direction_test(g1, g2, place1, place2)
+             ? found
+             : HXL3_satisfaction::violated;
 }
 
 // What has taken the place of a given end may look the other way, as long as no mark tells.

@@ -63,9 +63,9 @@ HXL3_vec_3d way_between(const HXL3_ray_3d& first, bool is_first_line, const HXL3
   return is_second_line ? offset - dot(offset, second.direction) * second.direction : offset;
 }
 
-// One of them may lie inside of the other.
+// One of them may lie inside of the other, unless they are of one size.
 std::array<double, 2> signs_of_radii(double apart, double r1, double r2) {
-  if (apart > std::max(r1, r2)) return {1.0, 1.0};
+  if (apart > std::max(r1, r2) || HXL3_equal_lengths(r1, r2)) return {1.0, 1.0};
   return r1 < r2 ? std::array{-1.0, 1.0} : std::array{1.0, -1.0};
 }
 
@@ -75,13 +75,14 @@ bool HXL3_flat_tangency_row::states(const HXL3_d_node& d) {
   const HXL3_g_node *end1 = d.given_g_node_1(), *end2 = d.given_g_node_2();
   const auto is_circle = [](const HXL3_g_node* end) { return end->type == kind::circle; };
   const auto is_flat = [&](const HXL3_g_node* end) { return is_circle(end) || end->type == kind::line; };
-  if (!d.is_dimension(HXL3_TANGENT) || !is_flat(end1) || !is_flat(end2) ||
-      !(is_circle(end1) || is_circle(end2)))
+  if (!d.is_dimension(HXL3_TANGENT) || !is_flat(end1) || !is_flat(end2)) return false;
+  const auto lies_in_plane_with = [](const HXL3_g_node& circle, const HXL3_g_node& other) {
+    for (const HXL3_h_node& half : circle.h_nodes)
+      if (const HXL3_g_node* plane = plane_under(half); plane && lies_in(other, *plane)) return true;
     return false;
-  const HXL3_g_node &circle = *(is_circle(end1) ? end1 : end2), &other = *d.other_end(&circle);
-  for (const HXL3_h_node& half : circle.h_nodes)
-    if (const HXL3_g_node* plane = plane_under(half); plane && lies_in(other, *plane)) return true;
-  return false;
+  };
+  return (is_circle(end1) && lies_in_plane_with(*end1, *end2)) ||
+         (is_circle(end2) && lies_in_plane_with(*end2, *end1));
 }
 
 double HXL3_flat_tangency_row::asked_apart(const HXL3_geometry& g1, const HXL3_geometry& g2) {
