@@ -631,19 +631,21 @@ TEST(contradiction, of_a_cable_that_is_too_long_is_told_of_a_whole_mast) {
 }
 
 // If one of its joints stayed where it was drawn, its other bars couldn't hold either.
-TEST(contradiction, in_a_mast_that_nothing_holds_leaves_out_one_bar) {
-  application app;
-  std::vector<geometry*> joints;
-  std::vector<in_memory::dimension*> asked;
-  const auto place = [](int i) { return vec{std::cos(2.0 * i), std::sin(2.0 * i), 0.5 * i}; };
-  for (int i = 0; i < 40; ++i) {
-    joints.push_back(app.point(place(i) + 0.01 * vec{std::sin(i), std::cos(3.0 * i), 0}));
-    for (int k = std::max(0, i - 3); k < i; ++k)
-      asked.push_back(app.distance(joints[i], joints[k], length(place(i) - place(k))));
+TEST(contradiction, in_a_mast_that_nothing_holds_leaves_out_the_wrong_bars) {
+  for (const auto& [size, wrong] : {std::pair(40, 1), {120, 7}}) {
+    application app;
+    std::vector<geometry*> joints;
+    std::vector<in_memory::dimension*> asked;
+    const auto place = [](int i) { return vec{std::cos(2.0 * i), std::sin(2.0 * i), 0.5 * i}; };
+    for (int i = 0; i < size; ++i) {
+      joints.push_back(app.point(place(i) + 0.01 * vec{std::sin(i), std::cos(3.0 * i), 0}));
+      for (int k = std::max(0, i - 3); k < i; ++k)
+        asked.push_back(app.distance(joints[i], joints[k], length(place(i) - place(k))));
+    }
+    for (int i = 0; i < wrong; ++i) asked.push_back(app.distance(joints[5 + 2 * i], joints[30 + 9 * i], 3));
+    app.evaluate();
+    EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return !app.satisfied(each); }), wrong);
   }
-  asked.push_back(app.distance(joints[5], joints[30], 3));
-  app.evaluate();
-  EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return !app.satisfied(each); }), 1);
 }
 
 // The directions are further off than before only because there are more of them.

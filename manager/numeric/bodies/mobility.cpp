@@ -261,7 +261,7 @@ std::optional<double> error_side_by_side(const HXL3_d_node& d) {
 // Turns and lengths are each compared among themselves.
 std::vector<HXL3_v_node*> HXL3_mobility::find_odd_ones() {
   constexpr double clearly = 5.0;
-  constexpr std::size_t few = 5;
+  constexpr std::size_t few = 20;
   if (!system_.evaluate()) return {};
   std::unordered_map<const HXL3_v_node*, double> errors;
   const auto is_where_it_ends = [this](int column) { return column >= node_columns_; };
@@ -284,12 +284,16 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_odd_ones() {
         worst.emplace_back(error_side_by_side(*v->as_d_node()).value_or(found->second), v);
     const std::size_t looked_at = std::min(worst.size(), few + 1);
     std::partial_sort(worst.begin(), worst.begin() + looked_at, worst.end(), std::greater());
+    // What is wrong needn't be equally so: they go as far as to the widest gap.
+    std::size_t count = 0;
+    double widest = clearly;
     for (std::size_t i = 0; i < std::min(worst.size(), few); ++i) {
-      const double next = i + 1 < worst.size() ? worst[i + 1].first : 0.0;
-      if (worst[i].first <= std::max(clearly * next, HXL3_linear_resolution())) continue;
-      for (std::size_t k = 0; k <= i; ++k) odd.push_back(worst[k].second);
-      break;
+      const double next = std::max(i + 1 < worst.size() ? worst[i + 1].first : 0.0, HXL3_linear_resolution());
+      if (worst[i].first <= widest * next) continue;
+      widest = worst[i].first / next;
+      count = i + 1;
     }
+    for (std::size_t i = 0; i < count; ++i) odd.push_back(worst[i].second);
   }
   return odd;
 }

@@ -20,12 +20,18 @@ std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
   here.go_as_drawn();
   std::vector<HXL3_v_node*> odd = HXL3_mobility(linked, linked.usual_size()).find_odd_ones();
   here.put_back();
-  // A body that was moved away is far from all that holds it, and then none of that is wrong.
-  std::unordered_map<const HXL3_basic_g_node*, int> counts;
-  for (HXL3_v_node* v : odd)
-    for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v)) ++counts[node];
-  std::erase_if(odd, [&counts](HXL3_v_node* v) {
-    return std::ranges::any_of(HXL3_nodes_at(*v), [&counts](auto* node) { return counts[node] > 1; });
+  // A body that was moved away is far from most that holds it, and then none of that is wrong.
+  const auto count_at_nodes = [](const std::vector<HXL3_v_node*>& some) {
+    std::unordered_map<const HXL3_basic_g_node*, int> counts;
+    for (HXL3_v_node* v : some)
+      for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v)) ++counts[node];
+    return counts;
+  };
+  const auto odd_at = count_at_nodes(odd), all_at = count_at_nodes(linked.constraints);
+  std::erase_if(odd, [&](HXL3_v_node* v) {
+    return std::ranges::any_of(HXL3_nodes_at(*v), [&](auto* node) {
+      return odd_at.at(node) > 1 && 2 * odd_at.at(node) >= all_at.at(node);
+    });
   });
   return odd;
 }
