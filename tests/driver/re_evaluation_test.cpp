@@ -269,6 +269,25 @@ TEST(evaluation_after_a_move, tells_anew_what_can_move) {
   EXPECT_EQ(app.status(mark), HXL3_G_UNDER_DEFINED);
 }
 
+// A box stays in its corner when the knob on it has moved, but what hangs from the knob follows.
+TEST(evaluation_after_a_move, leads_on_to_what_hangs_on_a_member) {
+  application app;
+  auto *knob = app.point({3, 3, 5}), *bead = app.point({5, 0, 1});
+  auto* box = app.set({knob});
+  for (const vec& across : {x, y, z}) {
+    auto* face = app.plane({}, across);
+    app.move_to_set(face, box);
+    app.coincident(face, app.fixed(app.plane({}, across)));
+  }
+  app.coincident(bead, app.fixed(app.torus({}, z, 5, 1)));
+  app.distance(bead, knob, 5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  knob->move(motion::translation(x));
+  app.evaluate();
+  EXPECT_NEAR(length(bead->at - knob->at), 5, 1e-7);
+}
+
 TEST(re_evaluation, solves_nothing_about_geometry_that_lost_its_direction) {
   application app;
   const vec up{0, 0, 1};

@@ -788,9 +788,13 @@ bool HXL3_outward_order::covers(const HXL3_changes& changes) const {
       return std::ranges::count(held_by(*body), &d) > 0;
     });
   };
-  return changes.are_known() &&
-         std::ranges::all_of(changes.geometry(),
-                             [&](HXL3_basic_g_node* node) { return is_placed(HXL3_free_body_of(*node)); }) &&
+  // The set of a member that has moved may stay, though others hang on that member.
+  const auto leads_to_others = [this](HXL3_basic_g_node* node) {
+    const HXL3_g_node* body = HXL3_free_body_of(*node);
+    const int found = body ? step_of(*body) : none;
+    return found == none || steps_[found].holds_others;
+  };
+  return changes.are_known() && std::ranges::none_of(changes.geometry(), leads_to_others) &&
          std::ranges::all_of(changes.constraints(), [&](HXL3_v_node* v) {
            if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->given_g_node()));
            return v->as_d_node() && holds_placed(*v->as_d_node());
