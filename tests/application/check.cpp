@@ -93,8 +93,8 @@ shape end_shape(const dimension_end& end, const geometry& other) {
 // Where the application gives no place and no side, the two are measured where they are nearest.
 bool ends_where_nearest(const dimension& d) {
   const auto is_free = [](const dimension_end& end) {
-    return end.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED && end.meets != HXL3_DIM_TO_HELP_POINT &&
-           !end.is_given;
+    return ends_at_centre(end) || (end.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED &&
+                                   end.meets != HXL3_DIM_TO_HELP_POINT && !end.is_given);
   };
   return d.type == HXL3_DISTANCE && is_free(d.first) && is_free(d.second);
 }
