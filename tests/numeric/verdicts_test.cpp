@@ -462,6 +462,16 @@ TEST(contradiction, of_radii_is_told_of_all_and_leaves_them_as_drawn) {
   }
 }
 
+TEST(contradiction, of_sizes_that_nothing_can_change_is_told) {
+  application app;
+  auto* ellipse = app.ellipse({9, 30, 0}, {0, 0, 1}, {1, 0, 0}, 8, 5);
+  auto* equal = app.equal_radius(ellipse, app.cone({9, 0, 0}, {0, 0, 1}, 4, 0.4));
+  auto* radius = app.radius(ellipse, 3);
+  app.evaluate();
+  EXPECT_EQ(app.status(equal), HXL3_D_OVER_DEFINED);
+  EXPECT_EQ(app.status(radius), HXL3_D_OVER_DEFINED);
+}
+
 TEST(contradiction, leaves_free_what_only_hangs_on_it) {
   application app;
   auto *wall = app.plane({}, x), *point = app.point({3, 1, 1}), *lamp = app.point({3, 1, 5});

@@ -349,6 +349,7 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_pulling(bool are_all_balanced) {
   double damping = are_all_balanced ? 1e-13 : 1e-9;  // long steps lead to where the equations are others
   const int most_steps = are_all_balanced ? 4 : 6;
   const std::span<const HXL3_equation_system::equation> equations = system_.equations();
+  if (equations.empty()) return {};
   columns residuals;
   for (const HXL3_equation_system::equation& each : equations) residuals.push_back(each.residual);
   const auto greatest_of = [](const columns& pulls) {
