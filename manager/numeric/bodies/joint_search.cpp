@@ -270,7 +270,7 @@ class joint_search {
     read_sides();
     return descend(linked_, true, once_);
   }
-  bool descend_from_start() { return descend_as_drawn() || descend_in_other_lines(); }
+  bool descend_from_start() { return descend_as_drawn() || descend_in_other_lines() || turn_hub(); }
   bool descend_in_other_lines() {
     go_to_start();
     return HXL3_go_into_other_lines(linked_, [this] { return descend_in_line() || (go_to_start(), false); });
@@ -301,6 +301,26 @@ class joint_search {
       std::erase_if(open_, std::not_fn(has_open_side));
     }
     open_.clear();
+  }
+  // What takes part in most of many constraints, such as a plate on its pins, takes all others along.
+  bool turn_hub() {
+    HXL3_g_node* hub = linked_.constraints.size() > few ? find_hub() : nullptr;
+    const auto leads_there = [this, hub](const rotation& by) {
+      go_to_start();
+      hub->geometry->apply_current(
+          HXL3_transform_3d::rotation_about(middle_of(*hub), by.axis, by.sine, by.cosine));
+      let_members_follow();
+      read_sides();
+      return descend(linked_, true, HXL3_descend_hastily);
+    };
+    return hub && std::ranges::any_of(rotations_, leads_there);
+  }
+  HXL3_g_node* find_hub() const {
+    std::unordered_map<HXL3_g_node*, std::size_t> ties;
+    for (HXL3_d_node* d : linked_.constraints)
+      for (HXL3_g_node* body : HXL3_free_bodies_at(*d))
+        if (2 * ++ties[body] > linked_.constraints.size()) return body;
+    return nullptr;
   }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
   // read off anew. When that leads to where it was stuck before, it would do so again.
