@@ -34,6 +34,11 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
     outward_order_->place(node_lists, unsettled);
   };
   place();
+  if (!outward_order_->is_complete() && unsettled.empty() &&
+      contradictions_->find_proven_as_drawn(node_lists)) {
+    begin_again();
+    place();
+  }
   // The graph would look for a place of all, before it is known that there is none.
   const auto find_proven = [&] {
     return contradictions_->find_proven_beside_placed(outward_order_->lost()) ||

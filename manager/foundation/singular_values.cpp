@@ -247,7 +247,11 @@ int count_reached(const HXL3_dense_vector& values, double row_length, double wid
 }  // namespace
 
 bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_vectors) {
-  if (m.rows() < m.cols()) return false;
+  if (m.rows() < m.cols()) {
+    const bool is_done = HXL3_svd_decompose(m.transpose(), svd, with_vectors);
+    std::swap(svd.left, svd.right);
+    return is_done;
+  }
   svd = {HXL3_dense_vector(m.cols()), m.transpose(), HXL3_dense_matrix(m.cols(), m.cols())};
   return decomposer(svd, with_vectors).run();
 }
@@ -266,11 +270,9 @@ HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   const double row_length = longest_row(m);
   if (row_length < HXL3_singular) return {};
 
-  HXL3_dense_matrix filled(std::max(m.rows(), m.cols()), m.cols());
-  filled.add_block(m, 0, 0);
   HXL3_svd svd;
   constexpr bool with_vectors = false;
-  if (!HXL3_svd_decompose(filled, svd, with_vectors)) return {};
+  if (!HXL3_svd_decompose(m, svd, with_vectors)) return {};
   const int rank =
       count_reached(svd.values, row_length, m.cols() < 3 ? 100.0 * HXL3_wide_gap : HXL3_wide_gap);
   return {rank, svd.values.at(rank - 1) / svd.values.at(0)};

@@ -12,8 +12,8 @@ struct HXL3_svd {
   HXL3_dense_matrix right;
 };
 
-// False when there are fewer rows than columns, or when the matrix is not made of numbers. The vectors
-// take most of the time; left out, they are undefined.
+// As many as the shorter side of the matrix is long. False when that is not made of numbers. The vectors take
+// most of the time; left out, they are undefined.
 bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_vectors = true);
 
 // The shortest x that brings M x closest to -b. Directions whose singular value is 0 are left out.

@@ -36,15 +36,15 @@ double distance_from_orthonormal(const HXL3_dense_matrix& rows) {
 
 TEST_F(singular_values, make_up_the_matrix) {
   for (const int cols : {1, 2, 3, 5, 12, 40})
-    for (const int more_rows : {0, 3})
+    for (const int more_rows : {0, 3, -cols / 2})
       for (const int empty_columns : {0, 1, cols / 2}) {
         HXL3_dense_matrix m = random_matrix(cols + more_rows, cols);
         for (int i = 0; i < m.rows(); ++i) std::fill_n(m.row(i), empty_columns, 0.0);
-        if (cols > 4) std::copy_n(m.row(3), cols, m.row(0));
+        if (m.rows() > 3) std::copy_n(m.row(3), cols, m.row(0));
         HXL3_svd svd;
         ASSERT_TRUE(HXL3_svd_decompose(m, svd));
         EXPECT_TRUE(std::is_sorted(svd.values.begin(), svd.values.end(), std::greater<>()));
-        EXPECT_GE(svd.values.at(cols - 1), 0);
+        EXPECT_GE(svd.values.at(svd.values.size() - 1), 0);
         EXPECT_LT(distance_from_orthonormal(svd.left), 3e-14);
         EXPECT_LT(distance_from_orthonormal(svd.right), 3e-14);
         const HXL3_dense_matrix product =
@@ -68,9 +68,8 @@ TEST_F(singular_values, of_a_long_chain_are_found) {
   EXPECT_EQ(HXL3_svd_rank_analysis(chain).rank, 99);
 }
 
-TEST_F(singular_values, need_numbers_and_no_more_columns_than_rows) {
+TEST_F(singular_values, need_numbers) {
   HXL3_svd svd;
-  EXPECT_FALSE(HXL3_svd_decompose(HXL3_dense_matrix(2, 3), svd));
   HXL3_dense_matrix m = random_matrix(4, 4);
   for (const double bad :
        {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {

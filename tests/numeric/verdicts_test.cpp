@@ -449,6 +449,24 @@ TEST(contradiction, has_the_same_reason_wherever_it_is_drawn) {
   }
 }
 
+// Faces that are kept parallel could open about any axis.
+TEST(contradiction, of_an_angle_has_the_same_reason_wherever_it_is_drawn) {
+  for (int i = 0; i < 40; ++i) {
+    const vec at{std::sin(i), 3 * std::cos(2 * i), 1}, normal = unit({std::cos(3 * i), std::sin(5 * i), 0.7});
+    application app;
+    const auto add_face = [&](double way) {
+      geometry* face = app.plane(way * at, normal);
+      app.set({face, app.point(way * at + vec{1, 2, 3})});
+      return face;
+    };
+    geometry *first = add_face(0), *second = add_face(1), *third = add_face(2);
+    const auto constraints = {app.parallel(first, second), app.distance(second, third, 2),
+                              app.angle(first, third, 1.1)};
+    app.evaluate();
+    for (auto* each : constraints) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED) << i;
+  }
+}
+
 TEST(contradiction, of_radii_is_told_of_all_and_leaves_them_as_drawn) {
   for (const double drawn : {1.0, 1.1, 1.2}) {
     application app;

@@ -176,6 +176,11 @@ bool has_no_wrong_side(HXL3_v_node* v) {
   return d && HXL3_has_no_wrong_side(*d);
 }
 
+void read_sides(const HXL3_linked_nodes& linked) {
+  for (HXL3_v_node* v : linked.constraints)
+    if (HXL3_d_node* d = v->as_d_node()) HXL3_read_sides(*d);
+}
+
 constexpr double nearly_parallel = 0.02;  // drawn like that, it is meant to be
 
 // Nothing has to be turned over, as it may have to be where all was drawn anywhere. From where a distance to
@@ -399,6 +404,36 @@ bool HXL3_contradictions::find_proven(const HXL3_node_lists& lists) {
   return has_found;
 }
 
+bool HXL3_contradictions::find_proven_as_drawn(const HXL3_node_lists& lists) {
+  if (!found_.empty()) return false;
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    if (linked.constraints.size() > most_tried || std::ranges::all_of(linked.constraints, HXL3_does_hold))
+      continue;
+    const HXL3_kept_places here(linked.with_numbers());
+    here.go_as_drawn();
+    take_up_proven(linked);
+    here.put_back();
+  }
+  return !found_.empty();
+}
+
+// One after the other. Whether all others hold is seen when they are placed without these.
+bool HXL3_contradictions::take_up_proven(HXL3_linked_nodes& linked) {
+  put_in_order(linked);
+  for (bool has_found = false;; has_found = true) {
+    HXL3_linked_nodes open = linked;
+    leave_out_known(open);
+    const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
+    const bool do_others_hold = unmet == open.constraints.end();
+    std::vector<HXL3_v_node*> proven;
+    if (!do_others_hold) proven = HXL3_impossible_few::find_known(**unmet, open);
+    if (!proven.empty() && !has_found) read_sides(linked);
+    if (!proven.empty() && take_up(examine(std::move(proven), open, linked), open)) continue;
+    if (has_found) (do_others_hold ? seen_as_drawn_ : known_as_drawn_).push_back(linked.constraints.front());
+    return has_found;
+  }
+}
+
 bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
   put_back(lists);
   const std::vector<contradiction> known = std::exchange(found_, {});
@@ -410,14 +445,17 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
     std::ranges::copy_if(known, std::back_inserter(here),
                          [&linked](const contradiction& each) { return each.is_in(linked); });
     const std::size_t before = found_.size();
-    const std::size_t known_before = known_as_drawn_.size();
     const bool are_few_failed =
         linked.constraints.size() <= most_tried && !std::ranges::all_of(linked.constraints, HXL3_does_hold);
     if (!is_one_of(seen_as_drawn_, linked) && (are_few_failed || !here.empty())) {
       HXL3_kept_places(linked.with_numbers()).go_as_drawn();
-      const bool has_place = find_again(linked, here, true, !has_evaluated) && found_.size() == before;
-      if (has_place) found_places_.emplace_back(linked.constraints.front(), linked.with_numbers());
-      if (known_as_drawn_.size() == known_before) seen_as_drawn_.push_back(linked.constraints.front());
+      const bool may_be_proven =
+          linked.constraints.size() <= most_tried && !is_one_of(known_as_drawn_, linked);
+      if (!may_be_proven || !take_up_proven(linked)) {
+        const bool has_place = find_again(linked, here, !has_evaluated) && found_.size() == before;
+        if (has_place) found_places_.emplace_back(linked.constraints.front(), linked.with_numbers());
+        seen_as_drawn_.push_back(linked.constraints.front());
+      }
       has_looked = true;
     }
     if (found_.size() == before) found_.insert(found_.end(), here.begin(), here.end());
@@ -428,7 +466,7 @@ bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
 // Others may have led to them before. Among many that takes too long, and where all take part there are no
 // others. False when something is left that doesn't hold, though nothing contradicts it.
 bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known,
-                                     bool is_as_drawn, bool may_move) {
+                                     bool may_move) {
   std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
   std::vector<HXL3_v_node*> all = linked.constraints;
   leave_out_repeated(all);
@@ -443,8 +481,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
       }
     return true;
   }
-  for (HXL3_v_node* v : linked.constraints)
-    if (HXL3_d_node* d = v->as_d_node()) HXL3_read_sides(*d);
+  read_sides(linked);
   put_in_order(linked);
   const auto is_known = [&known](const std::vector<HXL3_v_node*>& some) {
     return std::ranges::any_of(known, [&some](const contradiction& each) {
@@ -457,11 +494,6 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
     const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
     if (unmet == open.constraints.end()) return true;
     std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, open);
-    // At first, whether all others hold is seen when they are placed without these.
-    if (contradicting.empty() && is_as_drawn && i > 0 && !is_one_of(known_as_drawn_, linked)) {
-      known_as_drawn_.push_back(linked.constraints.front());
-      return true;
-    }
     if (contradicting.empty()) {
       contradicting = HXL3_mobility(open).find_contradicting();
       leave_out_repeated(contradicting);

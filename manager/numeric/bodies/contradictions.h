@@ -33,7 +33,10 @@ class HXL3_contradictions {
   // The same where some found no place beside others that have theirs.
   bool find_proven_beside_placed(const HXL3_lost_bodies& lost);
   bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // The same as far as it is told without a search. Where nothing is, but few constraints were drawn far from
+  // The same for few, with everything where it was drawn, as far as it is told without a search. So it
+  // doesn't matter which contradiction is met first.
+  bool find_proven_as_drawn(const HXL3_node_lists& lists);
+  // The same for any number, from where they are. Where nothing is, but few constraints were drawn far from
   // holding and all others nearly as they should be, these few are suspected: others find their places
   // without them.
   bool find_proven(const HXL3_node_lists& lists);
@@ -89,8 +92,8 @@ class HXL3_contradictions {
   HXL3_linked_nodes around(const HXL3_lost_bodies& lost) const;
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                         const HXL3_linked_nodes& linked);
-  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known,
-                  bool is_as_drawn = false, bool may_move = false);
+  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known, bool may_move = false);
+  bool take_up_proven(HXL3_linked_nodes& linked);
 
   HXL3_impossible_few impossible_;
   std::vector<HXL3_v_node*> suspects_;  // left out until the others are placed

@@ -95,7 +95,7 @@ namespace {
 using equations = std::vector<const HXL3_equation_system::equation*>;
 
 HXL3_dense_matrix slopes_of(const equations& some, int column_count) {
-  HXL3_dense_matrix slopes(std::max(static_cast<int>(some.size()), column_count), column_count);
+  HXL3_dense_matrix slopes(static_cast<int>(some.size()), column_count);
   for (int i = 0; i < std::ssize(some); ++i)
     some[i]->add_to({slopes.row(i), static_cast<std::size_t>(column_count)}, 1.0);
   return slopes;
@@ -103,8 +103,9 @@ HXL3_dense_matrix slopes_of(const equations& some, int column_count) {
 
 int rank_of(const HXL3_dense_matrix& slopes) {
   constexpr double least = 1e-4;
+  constexpr bool with_vectors = false;
   HXL3_svd svd;
-  if (!HXL3_svd_decompose(slopes, svd)) return 0;
+  if (!HXL3_svd_decompose(slopes, svd, with_vectors)) return 0;
   return static_cast<int>(std::ranges::count_if(svd.values, [](double value) { return value > least; }));
 }
 
@@ -117,8 +118,7 @@ int rank_of(const equations& own, int first_column) {
   std::ranges::sort(felt);
   felt.erase(std::unique(felt.begin(), felt.end()), felt.end());
   if (felt.empty()) return 0;
-  HXL3_dense_matrix slopes(static_cast<int>(std::max(own.size(), felt.size())),
-                           static_cast<int>(felt.size()));
+  HXL3_dense_matrix slopes(static_cast<int>(own.size()), static_cast<int>(felt.size()));
   for (std::size_t i = 0; i < own.size(); ++i)
     for (std::size_t k = 0; k < own[i]->columns.size(); ++k)
       if (own[i]->columns[k] >= first_column)
@@ -178,12 +178,18 @@ bool HXL3_mobility::are_points_held_twice() {
 
 namespace {
 
-// Where its ends are kept together, a distance grows whichever way they part. Which one it names is chance.
-bool is_between_touching(const HXL3_equation_system::equation& distance, double nearly) {
-  const HXL3_d_node* d = distance.row->constraint().as_d_node();
+// Where its ends are kept together, a distance grows whichever way they part, and where they are kept
+// parallel, an angle opens about any axis. Which one it names is chance.
+bool names_by_chance(const HXL3_equation_system::equation& each, const HXL3_equation_system& system) {
+  using std::numbers::pi;
+  const double nearly = 1e-9 * system.size(), missed = std::abs(each.residual);
+  const HXL3_d_node* d = each.row->constraint().as_d_node();
   double value = 0.0;
-  return d && d->is_dimension(HXL3_DISTANCE) && d->stated_value(value) && value != 0.0 &&
-         std::abs(std::abs(distance.residual) - std::abs(value)) < nearly;
+  if (!d || !d->stated_value(value) || value == 0.0) return false;
+  if (d->is_dimension(HXL3_DISTANCE)) return std::abs(missed - std::abs(value)) < nearly;
+  if (!d->is_dimension(HXL3_ANGLE) || d->angle_axis()) return false;
+  const double angle = std::abs(std::remainder(value, 2.0 * pi)), lever = system.length_per_radian();
+  return std::min(std::abs(missed - lever * angle), std::abs(missed - lever * (pi - angle))) < nearly;
 }
 
 }  // namespace
@@ -192,7 +198,7 @@ int HXL3_mobility::freedoms_taken_twice() {
   if (!go_where_rules_hold()) return go_back(), 1;
   system_.evaluate();
   for (const HXL3_equation_system::equation& each : system_.equations())
-    if (is_between_touching(each, 1e-9 * system_.size())) std::ranges::fill(each.derivatives, 0.0);
+    if (names_by_chance(each, system_)) std::ranges::fill(each.derivatives, 0.0);
   int twice = -HXL3_rank_of(system_, normal());
   std::unordered_map<const HXL3_v_node*, equations> of_each;
   for (const HXL3_equation_system::equation& each : system_.equations())
