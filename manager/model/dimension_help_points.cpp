@@ -101,6 +101,48 @@ bool leads_away(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3
          (g.solving_kind() != kind::sweep_surface || is_across(g.direction()));
 }
 
+// A little to either side, within the shape.
+std::array<double, 2> beside(double t, const HXL3_parameter_range& range, const HXL3_vec_3d& along,
+                             double step) {
+  const double by = is_zero(along) ? 0.0 : step / length(along);
+  if (range.periodic) return {t - by, t + by};
+  return {std::max(t - by, range.low), std::min(t + by, range.high)};
+}
+
+// Whether the other one is nearer there than all around, or this is the far side of a closed shape. Elsewhere
+// a distance may be stationary too, as over the middle of a saddle, but nobody means that place.
+bool is_near_or_far_side(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3_geo_3d& other,
+                         double apart) {
+  const double step = 0.01 * apart, hardly = 1e-6 * apart;
+  bool is_near_side = true, is_far_side = true;
+  const auto look_at = [&](const HXL3_help_point& next) {
+    const double change = HXL3_find_nearest_places(next.point(), other).apart - apart;
+    is_near_side &= change > -hardly;
+    is_far_side &= change < hardly;
+  };
+  HXL3_help_point next = place;
+  if (!place.has_uv()) {
+    const HXL3_parameter_range range = g.parameter_limits();
+    for (const double t : beside(place.parameter(), range, g.evaluate(place.parameter()).first, step)) {
+      next.set_parameter(t);
+      look_at(next);
+    }
+    return is_near_side || (is_far_side && range.periodic);
+  }
+  const auto [u, v] = place.uv();
+  HXL3_parameter_range range_u, range_v;
+  g.parametric_surface_limits(range_u, range_v);
+  const HXL3_surface_evaluation here = g.evaluate_surface(u, v);
+  const auto [u1, u2] = beside(u, range_u, here.u, step);
+  const auto [v1, v2] = beside(v, range_v, here.v, step);
+  for (const double a : {u1, u, u2})
+    for (const double b : {v1, v, v2}) {
+      next.set_uv(a, b);
+      look_at(next);
+    }
+  return is_near_side || (is_far_side && (range_u.periodic || range_v.periodic));
+}
+
 HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                 const HXL3_geometry& g2) {
   const auto side = [&dimension](const HXL3_geometry& g) {
@@ -187,7 +229,8 @@ bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_ge
   const double least = HXL3_find_nearest_places(HXL3_new_geo_3d(g1, is_to_centre(dimension, g1)),
                                                 HXL3_new_geo_3d(g2, is_to_centre(dimension, g2)))
                            .apart;
-  return !HXL3_is_zero_length(least) && least < length(way) - 1e-6 * length(way);
+  return !HXL3_is_zero_length(least) && least < length(way) - 1e-6 * length(way) &&
+         is_near_or_far_side(given, place, HXL3_new_geo_3d(other, to_centre), length(way));
 }
 
 // --- Sides ---

@@ -290,6 +290,28 @@ TEST(distance_from_evaluated, stays_at_the_far_side_where_it_is_told_to_end) {
   EXPECT_NEAR(p->at.x, 6, 1e-8);
 }
 
+// By its symmetry, the distance is stationary there.
+TEST(distance_from_evaluated, is_the_least_one_though_it_begins_in_the_middle) {
+  for (const auto& [p, q] : {std::pair{-1, -1}, {1, 1}, {1, -1}})
+    for (const double height : {-30, -2, 3, 12}) {
+      const auto bent = [p, q](double u, double v) {
+        return surface_point{{u, v, (p * u * u + q * v * v) / 50},
+                             {1, 0, p * u / 25},
+                             {0, 1, q * v / 25},
+                             {0, 0, p / 25.0},
+                             {},
+                             {0, 0, q / 25.0}};
+      };
+      application app;
+      geometry* shape = app.fixed(app.surface(bent, {-20, 20}, {-20, 20}));
+      const vec at = {0, 0, height};
+      for (geometry* beside : {app.plane(at, {0, 0, 1}), app.line(at, {1, 0, 0}), app.point(at)})
+        app.distance(beside, shape, 4)->to_boundary();
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << p << ' ' << q << ' ' << height;
+    }
+}
+
 TEST(distance_from_evaluated, may_end_at_the_edge_of_a_surface) {
   const auto arc = [](double t) { return curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}}; };
   const auto patch = [](double u, double v) {
