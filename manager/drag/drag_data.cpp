@@ -286,12 +286,16 @@ void add_round(HXL3_equation_system& system, HXL3_g_node& body) {
   radius.range.low = std::max(radius.range.low, std::min(radius.value, least_part * at_start));
 }
 
-// Where a value has changed since the last step.
+// Where a value has changed since the last step. What is said twice, each time a little rounded, can't hold
+// any better than it does here, and mustn't stop the hand.
 bool hold_again(HXL3_equation_system& system) {
   if (!system.evaluate()) return false;
-  if (HXL3_greatest_error(system) <= 1.0) return true;
-  HXL3_normal_equations normal(system);
-  return HXL3_iterate(system, normal) == HXL3_iteration_end::solved;
+  if (HXL3_greatest_error(system) > 1.0) {
+    HXL3_normal_equations normal(system);
+    if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
+  }
+  if (HXL3_greatest_error(system) > HXL3_rounding_error()) system.accept_errors();
+  return true;
 }
 
 // Axes that lean ever so little have their distance where they cross, and there alone: what touched is apart

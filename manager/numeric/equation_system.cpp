@@ -190,7 +190,13 @@ void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
 }
 
 bool HXL3_equation_system::evaluate() {
-  return shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes();
+  if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes())) return false;
+  for (std::size_t i = 0; i < accepted_.size(); ++i) equations_[i].residual -= accepted_[i];
+  return true;
+}
+
+void HXL3_equation_system::accept_errors() {
+  for (const equation& each : equations()) accepted_.push_back(each.residual);
 }
 
 // In steps of which each equation feels one column at the most, so that a step tells the derivatives by all

@@ -100,7 +100,8 @@ class HXL3_equation_system {
 
   // --- For the iteration; none of it allocates ---
 
-  bool evaluate();  // all equations; false where one isn't defined
+  bool evaluate();       // all equations; false where one isn't defined
+  void accept_errors();  // from now on they hold where they are as exact as when last evaluated
   // Holds the numbers at the end of their range that the step would take out of it. False when there are
   // none.
   bool hold_at_limits(const double* columns, std::vector<char>& is_held) const;
@@ -176,4 +177,5 @@ class HXL3_equation_system {
   std::pmr::vector<HXL3_matrix_row*> rows_{&memory_};
   std::pmr::vector<equation> equations_{&memory_};
   std::size_t held_count_ = 0;
+  std::vector<double> accepted_;  // errors, of each equation that has to vanish
 };

@@ -200,6 +200,17 @@ TEST(drag, takes_a_lid_along_with_its_box) {
 }
 
 // Once it is turned, the block is on the other side of the wall than it was drawn.
+TEST(drag, slides_a_box_whose_height_is_said_twice_and_rounded) {
+  application app;
+  geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *bottom = app.plane({0, 0, 2}, up),
+           *corner = app.point({1, 2, 3});
+  app.distance(floor, bottom, 2);
+  app.distance(floor, corner, 3.000000003);
+  EXPECT_TRUE(app.drag({app.set({bottom, corner})}, motion::translation({0.1, 0, 0})));
+  expect_near(corner->at, {1.1, 2, 3});
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, moves_nothing_as_long_as_the_hand_stays) {
   application app;
   const vec right = {1, 0, 0};
