@@ -660,7 +660,7 @@ TEST(contradiction, of_a_cable_that_is_too_long_is_told_of_a_whole_mast) {
 
 // If one of its joints stayed where it was drawn, its other bars couldn't hold either.
 TEST(contradiction, in_a_mast_that_nothing_holds_leaves_out_the_wrong_bars) {
-  for (const auto& [size, wrong] : {std::pair(40, 1), {120, 7}}) {
+  for (const auto& [size, wrong] : {std::pair(40, 1), {60, 4}, {120, 7}}) {
     application app;
     std::vector<geometry*> joints;
     std::vector<in_memory::dimension*> asked;

@@ -15,15 +15,16 @@
 #include "numeric/bodies/mobility.h"
 
 std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
-  if (linked.constraints.size() < HXL3_many_constraints) return {};
+  constexpr std::size_t some = 100;  // of fewer, several wrong ones are soon found among all, too
+  if (linked.constraints.size() < some) return {};
   const HXL3_kept_places here(linked.with_numbers());
   here.go_as_drawn();
   std::vector<HXL3_v_node*> odd = HXL3_mobility(linked, linked.usual_size()).find_odd_ones();
   here.put_back();
   // A body that was moved away is far from most that holds it, and then none of that is wrong.
-  const auto count_at_nodes = [](const std::vector<HXL3_v_node*>& some) {
+  const auto count_at_nodes = [](const std::vector<HXL3_v_node*>& counted) {
     std::unordered_map<const HXL3_basic_g_node*, int> counts;
-    for (HXL3_v_node* v : some)
+    for (HXL3_v_node* v : counted)
       for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v)) ++counts[node];
     return counts;
   };
@@ -33,6 +34,7 @@ std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
       return odd_at.at(node) > 1 && 2 * odd_at.at(node) >= all_at.at(node);
     });
   });
+  if (odd.size() == 1 && linked.constraints.size() < HXL3_many_constraints) odd.clear();
   return odd;
 }
 
@@ -75,11 +77,11 @@ std::vector<HXL3_v_node*> find_impossible_ring(HXL3_v_node& suspect, const HXL3_
     std::vector<HXL3_v_node*> ring = find_ring_through(suspect, linked, by_known);
     if (2 * ring.size() > linked.constraints.size() || impossible.have_place(ring, linked, HXL3_look::first))
       continue;
-    if (ring.size() <= HXL3_impossible_few::most) return ring;
-    HXL3_linked_nodes alone{linked.nodes, std::move(ring)};
+    HXL3_linked_nodes alone{linked.nodes, ring};
     alone.keep_joined();
     if (std::vector<HXL3_v_node*> pulling = HXL3_mobility(alone).find_contradicting(); !pulling.empty())
       return pulling;
+    if (ring.size() <= HXL3_impossible_few::most) return ring;
   }
   return {};
 }
