@@ -47,6 +47,7 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
   HXL3_later_start start(node_lists);
   for (int i = 1;; ++i) {
     if (place_what_can_hold(listed, start) && contradictions_->is_empty()) return;
+    contradictions_->stay_where_nothing_is_gained(node_lists);
     if (look_back() || i == most_starts || !start.go_on()) return;
   }
 }

@@ -316,6 +316,32 @@ TEST(contradiction, leaves_in_force_what_has_no_part_in_it) {
   for (auto* each : {short_one, other}) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
+// Four blocks on rods that fit as they are drawn, but for one. Unless it fits elsewhere, they stay.
+TEST(contradiction, moves_nothing_in_vain) {
+  std::mt19937 random(1);
+  const auto any = [&random] { return std::ldexp(static_cast<double>(random()), -32); };
+  for (int frame = 0; frame < 50; ++frame) {
+    application app;
+    std::vector<geometry*> corners;
+    const auto add_rod = [&](geometry* a, geometry* b, double error) {
+      app.distance(a, b, length(a->at - b->at) + error);
+    };
+    for (int block = 0; block < 4; ++block) {
+      const vec at{10 * any(), 10 * any(), 10 * any()};
+      const std::vector<geometry*> own{app.point(at), app.point(at + x), app.point(at + y)};
+      auto* set = app.set({own[0], own[1], own[2]});
+      if (block == 0) app.fixed(set);
+      for (int rod = 0; block > 0 && rod < 6; ++rod)
+        add_rod(own[rod % 3], corners[random() % corners.size()], 0);
+      corners.insert(corners.end(), own.begin(), own.end());
+    }
+    add_rod(corners.front(), corners.back(), 1);
+    app.evaluate();
+    const auto stays = [](const geometry* corner) { return corner->n_moves == 0; };
+    EXPECT_TRUE(std::ranges::all_of(corners, stays) || app.satisfied()) << "frame " << frame;
+  }
+}
+
 // Also where the point has left for the sake of the floor, and then stands where one of the two holds.
 TEST(contradiction, is_told_alike_of_a_model_that_is_drawn_as_it_was_left) {
   vec start{3, 1, 1};

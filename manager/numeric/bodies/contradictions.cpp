@@ -361,6 +361,24 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
   return is_settled;
 }
 
+void HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& lists) {
+  if (found_.empty() || lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    const std::vector<HXL3_v_node*>& all = linked.constraints;
+    const auto held = std::ranges::count_if(all, HXL3_does_hold);
+    if (held == std::ssize(all)) continue;
+    const HXL3_linked_bodies bodies = linked.with_numbers();
+    if (!bodies.numbers.empty()) continue;
+    const HXL3_kept_places found(bodies);
+    found.go_as_drawn();
+    const auto has_to_move = [this](HXL3_v_node* v) {
+      return blame_of(*v) == HXL3_blame::none && !HXL3_does_hold(v);
+    };
+    if (std::ranges::any_of(all, has_to_move) || std::ranges::count_if(all, HXL3_does_hold) < held)
+      found.put_back();
+  }
+}
+
 bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   // Where a constraint ends on a curve or surface may be another place now.

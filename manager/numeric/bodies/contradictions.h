@@ -53,6 +53,8 @@ class HXL3_contradictions {
   // is known, or a few don't hold. They stay there, to be placed again. False when all of that is known
   // already.
   bool find_all_as_drawn(HXL3_node_lists& lists);
+  // What contradicts itself moves only for others, or where more of it holds than where it was drawn.
+  void stay_where_nothing_is_gained(const HXL3_node_lists& lists);
   // What is told of them, and whom to blame, follows from where all are in the end. False when others that
   // don't hold there could do so, too.
   bool look_back(HXL3_node_lists& lists);
