@@ -27,21 +27,27 @@ place see_past(const place& first, const place& next) {
   return {first.way * next.way, first.least + least, first.most + most};
 }
 
-// Those that touch count as one, and where there are too many, all that look the same way.
+// Those that touch count as one, and where there are too many, also those that nearly do.
 void join_near(places& some) {
   constexpr std::size_t most = 100;
   std::ranges::sort(some, {}, [](const place& each) { return std::pair(each.way, each.least); });
-  const auto join = [&some](bool all) {
+  const auto join = [&some](double near) {
     std::size_t last = 0;
     for (std::size_t i = 1; i < some.size(); ++i)
-      if (some[i].way == some[last].way && (all || some[i].least <= some[last].most))
+      if (some[i].way == some[last].way && some[i].least <= some[last].most + near)
         some[last].most = std::max(some[last].most, some[i].most);
       else
         some[++last] = some[i];
     some.resize(std::min(some.size(), last + 1));
   };
-  join(false);
-  if (some.size() > most) join(true);
+  join(0.0);
+  if (some.size() <= most) return;
+  std::vector<double> apart;
+  for (std::size_t i = 1; i < some.size(); ++i)
+    if (some[i].way == some[i - 1].way) apart.push_back(some[i].least - some[i - 1].most);
+  const auto last_joined = apart.begin() + static_cast<std::ptrdiff_t>(some.size() - most - 1);
+  std::ranges::nth_element(apart, last_joined);
+  join(*last_joined);
 }
 
 places see_past(const places& first, const places& next) {

@@ -94,23 +94,10 @@ namespace {
 
 using equations = std::vector<const HXL3_equation_system::equation*>;
 
-HXL3_dense_matrix slopes_of(const equations& some, int column_count) {
-  HXL3_dense_matrix slopes(static_cast<int>(some.size()), column_count);
-  for (int i = 0; i < std::ssize(some); ++i)
-    some[i]->add_to({slopes.row(i), static_cast<std::size_t>(column_count)}, 1.0);
-  return slopes;
-}
-
-int rank_of(const HXL3_dense_matrix& slopes) {
-  constexpr double least = 1e-4;
-  constexpr bool with_vectors = false;
-  HXL3_svd svd;
-  if (!HXL3_svd_decompose(slopes, svd, with_vectors)) return 0;
-  return static_cast<int>(std::ranges::count_if(svd.values, [](double value) { return value > least; }));
-}
-
 // From this column on. Few columns have anything to do with the equations of one constraint.
 int rank_of(const equations& own, int first_column) {
+  constexpr double least = 1e-4;
+  constexpr bool with_vectors = false;
   std::vector<int> felt;
   for (const HXL3_equation_system::equation* each : own)
     std::ranges::copy_if(each->columns, std::back_inserter(felt),
@@ -124,7 +111,9 @@ int rank_of(const equations& own, int first_column) {
       if (own[i]->columns[k] >= first_column)
         slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, own[i]->columns[k]) - felt.begin()] +=
             own[i]->derivatives[k];
-  return rank_of(slopes);
+  HXL3_svd svd;
+  if (!HXL3_svd_decompose(slopes, svd, with_vectors)) return 0;
+  return static_cast<int>(std::ranges::count_if(svd.values, [](double value) { return value > least; }));
 }
 
 }  // namespace
@@ -134,7 +123,7 @@ int rank_of(const equations& own, int first_column) {
 bool HXL3_mobility::go_where_rules_hold() {
   constexpr double beside = 0.1;
   constexpr int most_columns = 200, most_steps = 20;
-  constexpr double least_share = 1e-6, nearly = 1e-13, far = 1e-5;
+  constexpr double nearly = 1e-13, far = 1e-5;
   HXL3_random random;
   columns step(system_.column_count());
   for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
@@ -142,22 +131,17 @@ bool HXL3_mobility::go_where_rules_hold() {
   system_.take_step(step.data());
   double error = 0.0;
   for (int i = 0; i < most_steps && system_.evaluate() && system_.column_count() <= most_columns; ++i) {
-    equations rules;
-    for (const HXL3_equation_system::equation& each : system_.equations())
-      if (const HXL3_d_node* d = each.row->constraint().as_d_node(); d && d->is_logical())
-        rules.push_back(&each);
     error = 0.0;
-    for (const HXL3_equation_system::equation* each : rules)
-      error = std::max(error, std::abs(each->residual));
+    for (const HXL3_equation_system::equation& each : system_.equations()) {
+      const HXL3_d_node* d = each.row->constraint().as_d_node();
+      if (d && d->is_logical())
+        error = std::max(error, std::abs(each.residual));
+      else
+        std::ranges::fill(each.derivatives, 0.0);
+    }
     if (error < nearly * system_.size()) return true;
-    HXL3_svd svd;
-    if (!HXL3_svd_decompose(slopes_of(rules, system_.column_count()), svd)) return true;
-    for (double& value : svd.values)
-      if (value < least_share * svd.values.at(0)) value = 0.0;
-    HXL3_dense_vector residuals(svd.left.cols());
-    for (std::size_t k = 0; k < rules.size(); ++k) residuals.at(static_cast<int>(k)) = rules[k]->residual;
-    const HXL3_dense_vector to_rules = HXL3_svd_back_substitute(svd, residuals);
-    std::copy(to_rules.begin(), to_rules.end(), step.begin());
+    normal().read(system_);
+    normal().solve(damping, step);
     system_.take_step(step.data());
   }
   return error < far * system_.size();

@@ -99,7 +99,8 @@ HXL3_ways_round::HXL3_ways_round(kind of, const std::vector<tie>& ties,
                                  const HXL3_shared_direction* direction, const HXL3_shifted_blocks* blocks)
     : of_(of), direction_(direction), blocks_(blocks) {
   for (const tie& each : ties)
-    if (const std::optional<double> size = size_of(each)) ties_.push_back({&each, *size, is_exact(each)});
+    if (const std::optional<double> size = size_of(each))
+      ties_.push_back({&each, *size, is_exact(each), {block_of(each.ends[0].on), block_of(each.ends[1].on)}});
 }
 
 bool HXL3_ways_round::tells(const tie& asked) const {
@@ -157,9 +158,8 @@ std::vector<HXL3_way_round> HXL3_ways_round::go_round(const tie& asked) const {
   if (goal == reached.front()) return {};
   const auto leave = [&](int from, int before) {
     for (const seen& next : ties_) {
-      if (next.by == &asked) continue;
-      const int first = block_of(next.by->ends[0].on), second = block_of(next.by->ends[1].on);
-      if (first == second || (first != from && second != from)) continue;
+      const auto [first, second] = next.blocks;
+      if ((first != from && second != from) || first == second || next.by == &asked) continue;
       const int to = first == from ? second : first;
       if (to != goal && std::ranges::count(reached, to) > 0) continue;
       reached.push_back(to);

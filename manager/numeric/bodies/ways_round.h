@@ -38,6 +38,7 @@ class HXL3_ways_round {
     const HXL3_certain_tie* by;
     double size;
     bool is_exact;  // and not only no more than that
+    std::array<int, 2> blocks;
   };
 
   std::optional<double> size_of(const HXL3_certain_tie& each) const;
