@@ -1,5 +1,6 @@
 #include "model/evaluated_geometry.h"
 
+#include "foundation/tolerance.h"
 #include "model/frustum.h"
 
 // --- Curves ---
@@ -22,12 +23,19 @@ HXL3_sweep_surface::HXL3_sweep_surface(void* app_pointer)
     : HXL3_evaluated_curve(app_pointer, HXL3_g_node_type::sweep_surface, about_sweep) {}
 
 bool HXL3_evaluated_curve::update_cache() {
-  const HXL3_parameter_range range = application_.limits(app_pointer());
-  interval_ = {range, {}};
+  HXL3_parameter_range range = application_.limits(app_pointer());
   HXL3_geometry::update_cache();
   evaluations_.clear();
-  for (const double end : {range.low, range.high})
-    evaluations_.add({end}, application_.evaluate(app_pointer(), end));
+  const HXL3_curve_evaluation low = evaluations_.add({range.low},
+                                                     application_.evaluate(app_pointer(), range.low)),
+                              high = evaluations_.add({range.high},
+                                                      application_.evaluate(app_pointer(), range.high));
+  // Not every application tells that a curve is closed.
+  const bool comes_back =
+      !range.periodic && range.length() > 0.0 && HXL3_is_zero_length(distance(low.point, high.point));
+  has_corner_at_ends_ = comes_back && distance(low.first, high.first) > 1e-6 * length(low.first);
+  range.periodic |= comes_back;
+  interval_ = {range, {}};
   read_discontinuities();
   note_other_source();
   return true;
@@ -39,14 +47,18 @@ void HXL3_evaluated_curve::output_to_application() {
 }
 
 void HXL3_evaluated_curve::read_discontinuities() {
-  interval_ = {interval_.range(), application_.discontinuities(app_pointer())};
+  std::vector<double> values = application_.discontinuities(app_pointer());
+  if (has_corner_at_ends_) values.push_back(interval_.range().low);
+  interval_ = {interval_.range(), std::move(values)};
 }
 
 HXL3_curve_evaluation HXL3_evaluated_curve::source_curve(double t, HXL3_discontinuity_side side) const {
   const HXL3_parameter_range& range = interval_.range();
   t = HXL3_clamp_or_wrap_parameter(range, t);
-  if (const auto discontinuity = interval_.find_value(t))
-    return application_.evaluate_beside(app_pointer(), *discontinuity, t, side);
+  const auto discontinuity = interval_.find_value(t);
+  if (discontinuity && has_corner_at_ends_ && *discontinuity == interval_.count() - 1)
+    return application_.evaluate(app_pointer(), side == HXL3_DS_LOWER ? range.high : range.low);
+  if (discontinuity) return application_.evaluate_beside(app_pointer(), *discontinuity, t, side);
   if (const auto* known = evaluations_.find({t}, {range.tolerance()})) return *known;
   return evaluations_.add({t}, application_.evaluate(app_pointer(), t));
 }

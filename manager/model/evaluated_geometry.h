@@ -34,6 +34,7 @@ class HXL3_evaluated_curve : public HXL3_geometry {
  private:
   const HXL3_curve_questions& application_;
   HXL3_parameter_interval interval_;
+  bool has_corner_at_ends_ = false;  // the last discontinuity, which the application doesn't know
   mutable HXL3_evaluation_cache<HXL3_curve_evaluation, 1> evaluations_;
 };
 

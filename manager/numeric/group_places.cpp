@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/tolerance.h"
+#include "model/parameter_interval.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/equal_para.h"
 #include "nodes/quantities/equal_radius.h"
@@ -82,4 +84,25 @@ bool HXL3_group_places::pass_corners(bool upwards) {
     has_passed = true;
   }
   return has_passed;
+}
+
+bool HXL3_group_places::turn_corners() {
+  bool has_turned = false;
+  for (help_place& place : help_places) {
+    const HXL3_geometry& geometry = *place.end->geometry;
+    const HXL3_parameter_interval* interval = geometry.discontinuity_record();
+    HXL3_solved_number& t = place.parameters[0];
+    if (!interval || geometry.n_parameters() != 1 || t.column < 0) continue;
+    for (const double corner : interval->values()) {
+      const double ahead = interval->range().difference(t.value, corner);
+      if (!HXL3_is_zero_length(ahead / t.unit)) continue;
+      const bool is_before =
+          std::abs(ahead) > interval->range().tolerance() ? ahead > 0.0 : t.side == HXL3_DS_LOWER;
+      t.value = corner;
+      t.side = is_before ? HXL3_DS_UPPER : HXL3_DS_LOWER;
+      has_turned = true;
+      break;
+    }
+  }
+  return has_turned;
 }

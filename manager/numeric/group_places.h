@@ -31,4 +31,6 @@ struct HXL3_group_places {
   // Has dimensions end beyond the next corner of their curve or sweep, upwards or downwards. False when there
   // are no corners.
   bool pass_corners(bool upwards);
+  // Has those that end in a corner end on its other side. False when there are none.
+  bool turn_corners();
 };

@@ -333,7 +333,16 @@ bool find_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal, 
 
 bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept,
                double longest) {
-  return find_close_by(system, normal, true, kept, longest);
+  if (find_close_by(system, normal, true, kept, longest)) return true;
+  // From one side of a corner, the way along its other one can't be seen.
+  HXL3_group_places start;
+  system.save(start);
+  HXL3_group_places turned = start;
+  if (!turned.turn_corners()) return false;
+  system.restore(turned);
+  if (find_close_by(system, normal, true, kept, longest)) return true;
+  system.restore(start);
+  return false;
 }
 
 bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal) {
@@ -347,7 +356,17 @@ double HXL3_distance_left(HXL3_equation_system& system) {
 void HXL3_minimise(HXL3_equation_system& system, double longest, std::span<const char> kept,
                    std::vector<double>* strains) {
   if (system.minimised().empty()) return;
+  HXL3_group_places turned;
+  system.save(turned);
   held_descent descent(system, kept);
   descent.run(longest);
+  if (turned.turn_corners()) {
+    HXL3_group_places end;
+    system.save(end);
+    const double left = HXL3_distance_left(system);
+    system.restore(turned);
+    descent.run(longest);
+    if (!(HXL3_distance_left(system) < left)) system.restore(end);
+  }
   if (strains) *strains = descent.strains();
 }

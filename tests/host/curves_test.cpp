@@ -117,6 +117,50 @@ TEST(curves, of_a_chain_are_one) {
   }
 }
 
+curve_function straight(vec from, vec to) {
+  const vec along = unit(to - from);
+  return [=](double t) { return curve_place{from + t * along, along, {}}; };
+}
+
+curve_function bend(vec centre) {
+  return [centre](double t) {
+    const vec out = {2 * std::cos(t), 2 * std::sin(t), 0}, on = {-out.y, out.x, 0};
+    return curve_place{centre + out, on, -out};
+  };
+}
+
+// A pin is led all the way round, past every joint, and back.
+TEST(curves, let_a_pin_follow_the_hand_round_a_slot) {
+  const vec a = {-3, -2, 0}, b = {3, -2, 0}, c = {3, 2, 0}, d = {-3, 2, 0};
+  const std::vector<host::piece> oblong = {{0, 6, straight(a, b)},
+                                           {-pi / 2, pi / 2, bend({3, 0, 0})},
+                                           {0, 6, straight(c, d)},
+                                           {pi / 2, 3 * pi / 2, bend({-3, 0, 0})}},
+                                 frame = {{0, 6, straight(a, b)},
+                                          {0, 4, straight(b, c)},
+                                          {0, 6, straight(c, d)},
+                                          {0, 4, straight(d, a)}};
+  for (const auto& slot : {oblong, frame})
+    for (const int sense : {1, -1}) {
+      host cad;
+      object *plate = cad.body(), *pin = cad.body();
+      cad.fix(plate);
+      const auto place = [&slot](int i) {
+        const auto& [t1, t2, curve] = slot[i / 10];
+        return curve(t1 + (i % 10) * (t2 - t1) / 10).point;
+      };
+      object* centre = cad.point(pin, place(5));
+      cad.coincide(centre, cad.chain(plate, slot));
+      ASSERT_TRUE(cad.solve());
+      for (int i = 1; i <= 40; ++i) {
+        const vec next = place((45 + sense * i) % 40);
+        cad.drag({pin}, motion::translation(next - place((45 + sense * (i - 1)) % 40)));
+        EXPECT_LT(length(centre->at - next), 1e-5) << i << ' ' << sense;
+      }
+      cad.end_drag();
+    }
+}
+
 TEST(surfaces, are_touched_where_they_have_moved) {
   for (const bool is_swept : {false, true})
     for (const ZYR_code_cst code : {ZYR_CODE_COINCIDENCE, ZYR_CODE_TANGENCY}) {
