@@ -328,7 +328,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls, const revision& revise) {
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints) {
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL),
-                 contains(side_by_side_, d));
+                 contains(side_by_side_, d) || HXL3_lies_within_other(*d));
     if (d->symmetry_plane() || become_one(*d)) stated.state_equal_radii(*d);
   }
   {  // also beside a contradiction, where the evaluation has held the whole set

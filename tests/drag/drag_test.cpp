@@ -140,6 +140,16 @@ TEST(drag, slides_a_shaft_in_its_bearing_without_spinning_it) {
   }
 }
 
+TEST(drag, leaves_a_shaft_upright_in_a_wide_bore) {
+  application app;
+  geometry *bore = app.fixed(app.cylinder({0, 0, 0}, up, 3)), *shaft = app.cylinder({0, 0, 0}, up, 1);
+  app.distance(shaft, bore, 2)->to_boundary();
+  EXPECT_TRUE(app.drag({app.set({shaft, app.point({0, 0, 5})})},
+                       motion::translation({0, 1, 1}) * motion::rotation({}, {1, 0, 0}, 0.1)));
+  EXPECT_TRUE(app.satisfied());
+  expect_near(shaft->along, up);
+}
+
 TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
   application app;
   geometry *hook = app.fixed(app.point({0, 0, 0})), *hanging = app.point({3, 0, 0});

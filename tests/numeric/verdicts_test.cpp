@@ -133,6 +133,14 @@ geometry* line_that_came_beside_another(application& app) {
   return line;
 }
 
+// Were it to lean, it would cut the bore.
+geometry* pin_in_the_middle_of_a_bore(application& app) {
+  auto* pin = app.cylinder({}, z, 1);
+  app.distance(pin, app.fixed(app.cylinder({}, z, 3)), 2)->to_boundary();
+  app.radius(pin, 1);
+  return pin;
+}
+
 geometry* plane_at_no_angle_to_another(application& app) {
   auto *ball = app.sphere({4.7, 2.5, 7.5}, 3), *plane = app.plane({0.5, 9, 3}, x),
        *other = app.plane({-0.5, 9, 0}, x);
@@ -188,6 +196,7 @@ TEST(verdict, tells_whether_geometry_can_move) {
       {point_at_no_distance_from_another, HXL3_G_WELL_DEFINED},
       {line_beside_another_in_a_plane, HXL3_G_WELL_DEFINED},
       {line_that_came_beside_another, HXL3_G_UNDER_DEFINED},
+      {pin_in_the_middle_of_a_bore, HXL3_G_WELL_DEFINED},
       {plane_at_no_angle_to_another, HXL3_G_WELL_DEFINED},
   };
   for (int i = 0; const auto& [draw, status] : cases) {

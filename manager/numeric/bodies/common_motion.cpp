@@ -111,7 +111,8 @@ class movable_search {
         for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
           stay_with_others_.insert(end);
       const bool is_mere_distance = d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() &&
-                                    !d->implies_perpendicular() && !HXL3_brings_centres_together(*d);
+                                    !d->implies_perpendicular() && !HXL3_brings_centres_together(*d) &&
+                                    !HXL3_lies_within_other(*d);
       taken += is_mere_distance ? d->dof() : 2;
     }
     takes_one_freedom_ = taken <= 1;

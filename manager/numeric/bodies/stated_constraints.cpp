@@ -11,6 +11,7 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/bodies/linked_bodies.h"
 
 namespace {
 
@@ -27,6 +28,15 @@ bool lie_side_by_side(const HXL3_d_node& d) {
   const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
   return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_DISTANCE)) && end1.has_type(axial) &&
          end2.has_type(axial) && end1.is_parallel(end2);
+}
+
+// For good, as long as neither changes its size.
+bool share_axis(HXL3_d_node& d) {
+  const auto may_change = [](HXL3_g_node* body) { return HXL3_may_have_any_radius(*body); };
+  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  return g1.has_axis() && g2.has_axis() && parallel(g1.direction(), g2.direction()) &&
+         HXL3_is_zero_length(HXL3_ray_3d(g1).distance_to_point(g2.position())) &&
+         std::ranges::none_of(HXL3_free_bodies_at(d), may_change);
 }
 
 // An angle of 0 or of half a turn that is there: then it takes two freedoms, which its slope doesn't tell.
@@ -56,6 +66,25 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d) {
   return has_point;
 }
 
+bool HXL3_lies_within_other(const HXL3_d_node& d) {
+  constexpr std::uint32_t axial =
+      HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
+  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  const bool is_tangent = d.is_dimension(HXL3_TANGENT);
+  if (!(is_tangent || d.is_dimension(HXL3_DISTANCE)) || !end1.has_type(axial) || !end2.has_type(axial))
+    return false;
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  const auto radius_of = [&](const HXL3_geometry& g) {
+    return is_tangent || d.dimension_data()->help_status(g) != HXL3_DIM_TO_CENTRE ? g.radius_or_none() : 0.0;
+  };
+  const double room = std::abs(radius_of(g1) - radius_of(g2));
+  double gap = 0.0;
+  if (room <= HXL3_linear_resolution() || !parallel(g1.direction(), g2.direction()) ||
+      (!is_tangent && !d.stated_value(gap)))
+    return false;
+  return HXL3_equal_lengths(HXL3_ray_3d(g1).distance_to_point(g2.position()) + std::abs(gap), room);
+}
+
 HXL3_stated_constraints::~HXL3_stated_constraints() {
   for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it stays with the original
   lists_.unknown_g_nodes.destroy_nodes();                           // where held members stay
@@ -66,9 +95,12 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
   if (d.symmetry_plane()) return state_as_it_is(d);
   if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
-  if (HXL3_brings_centres_together(d))
-    return enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes),
-                 d);
+  const bool keeps_axis = lies_flat && share_axis(d);
+  if (keeps_axis || HXL3_brings_centres_together(d)) {
+    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
+    if (keeps_axis) state_parallel(d, sense);
+    return;
+  }
   auto* copy = new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
   copy->lies_flat = lies_flat;

@@ -13,6 +13,9 @@ class HXL3_v_node;
 // A distance of nothing between points, or from an axis. It takes more than any other does, which its slope
 // doesn't tell.
 bool HXL3_brings_centres_together(const HXL3_d_node& d);
+// A shaft in a wider bore, parallel to it. It has a distance from that only as long as it doesn't lean,
+// however little, which its slope doesn't tell either.
+bool HXL3_lies_within_other(const HXL3_d_node& d);
 
 // Constraints as the application has made them, between its own geometry: since the graph was resolved, they
 // may hang on other nodes. What they imply about directions is stated apart. The statements last as long as
