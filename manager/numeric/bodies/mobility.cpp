@@ -426,7 +426,8 @@ std::vector<HXL3_mobility::item> HXL3_mobility::items() {
     if (!set)
       found.push_back({node, &mover});
     else
-      for (HXL3_g_node* member : set->own_members()) found.push_back({member, &mover});
+      for (HXL3_g_node* member : set->own_members())
+        if (!member->is_auxiliary()) found.push_back({member, &mover});
   }
   return found;
 }
