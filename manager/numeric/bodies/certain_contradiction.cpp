@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <optional>
 #include <set>
 #include <span>
 
@@ -27,23 +28,32 @@ using range = HXL3_range;
 using ranges = HXL3_ranges;
 using view = HXL3_ways_round;
 
+// How much has to be looked at until a contradiction is certain. Places in lines take by far the least time.
+enum class depth { lines, all };
+
 // Whether all that the ties say fits together.
 class reasoning {
  public:
   explicit reasoning(std::vector<tie> ties) : ties_(std::move(ties)) { HXL3_add_joined(ties_); }
 
-  bool finds_contradiction() {
+  // None where that shows no contradiction.
+  std::optional<depth> find_contradiction(depth most) const {
     HXL3_shared_directions directions;
-    return !directions.find(ties_) ||
-           !directions.any_way(ties_, [this](const HXL3_shared_directions& each) { return can_be(each); }) ||
-           !HXL3_can_turn_to_fit(ties_);
+    depth needed = depth::lines;
+    const auto can_be = [&](const HXL3_shared_directions& each) {
+      if (!do_lines_fit(each)) return false;
+      needed = most;
+      return most == depth::lines || (do_turns_fit(each) && do_gaps_fit(each));
+    };
+    if (!directions.find(ties_) || !directions.any_way(ties_, can_be)) return needed;
+    if (most == depth::lines || HXL3_can_turn_to_fit(ties_)) return {};
+    return depth::all;
   }
 
  private:
-  bool can_be(const HXL3_shared_directions& directions) const {
+  bool do_lines_fit(const HXL3_shared_directions& directions) const {
     return std::ranges::all_of(directions.all(),
-                               [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); }) &&
-           do_turns_fit(directions) && do_gaps_fit(directions);
+                               [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); });
   }
 
   bool do_turns_fit(const HXL3_shared_directions& directions) const {
@@ -156,19 +166,23 @@ std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
 }
 
 // Whichever gap a few of them have, where two are possible.
-bool contradicts_itself(std::vector<tie> ties) {
-  constexpr std::size_t most = 4;
+std::optional<depth> find_contradiction(std::vector<tie> ties, depth most = depth::all) {
+  constexpr std::size_t most_open = 4;
   std::vector<tie*> open;
   for (tie& each : ties)
-    if (each.either_gap && open.size() < most) open.push_back(&each);
+    if (each.either_gap && open.size() < most_open) open.push_back(&each);
+  depth needed = depth::lines;
   for (unsigned choice = 0; choice < 1u << open.size(); ++choice) {
     for (std::size_t i = 0; i < open.size(); ++i) open[i]->gap = (*open[i]->either_gap)[choice >> i & 1u];
-    if (!reasoning(ties).finds_contradiction()) return false;
+    const std::optional<depth> found = reasoning(ties).find_contradiction(most);
+    if (!found) return {};
+    needed = std::max(needed, *found);
   }
-  return true;
+  return needed;
 }
-bool do_contradict(const std::vector<tie>& ties) {
-  return std::ranges::any_of(find_rings(ties), contradicts_itself);
+bool do_contradict(const std::vector<tie>& ties, depth most = depth::all) {
+  return std::ranges::any_of(find_rings(ties),
+                             [most](const auto& ring) { return find_contradiction(ring, most).has_value(); });
 }
 
 }  // namespace
@@ -210,14 +224,17 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
         all, [&unmet](const auto& ring) { return std::ranges::find(ring, &unmet, &tie::by) != ring.end(); });
     ties = find_near(unmet, around == all.end() ? ties : *around, most);
   }
-  const std::vector<std::vector<tie>> rings = find_rings(ties);
-  const auto found = std::ranges::find_if(rings, contradicts_itself);
-  if (found == rings.end()) return {};
-  ties = *found;
+  std::optional<depth> needed_depth;
+  for (std::vector<tie>& ring : find_rings(ties))
+    if ((needed_depth = find_contradiction(ring))) {
+      ties = std::move(ring);
+      break;
+    }
+  if (!needed_depth) return {};
   const auto is_enough = [&](std::size_t count) {
     std::vector<tie> some(ties.begin(), ties.begin() + count);
     some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
-    return do_contradict(some);
+    return do_contradict(some, *needed_depth);
   };
   // From the last one on, each is needed, or more and more at once aren't.
   for (std::size_t step = 1; !ties.empty();) {
