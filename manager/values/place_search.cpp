@@ -107,9 +107,10 @@ void HXL3_place_search::cut_up(member& whole) {
       const auto agrees = [&](std::size_t next, int by_u, int by_v) {
         const cell& there = whole.cells[next];
         if (there.on != here.on) return true;
-        const bool is_end = there.at[by_v] - here.at[by_v] < 1.5 * here.half[by_v];
-        if (is_end) return true;
-        const HXL3_vec_3d end = corner_of(here, by_u, by_v), start = corner_of(there, -by_u, -by_v);
+        const auto border_of = [&](const cell& each, int sense) {  // an end is all border
+          return each.extent[by_v] > 0.0 ? corner_of(each, sense * by_u, sense * by_v) : each.middle.point;
+        };
+        const HXL3_vec_3d end = border_of(here, 1), start = border_of(there, -1);
         // At a pole they are all in one place.
         const double size = distance(here.middle.point, there.middle.point),
                      whole_size = distance(here.middle.point, corner_of(here, 1, 1));
@@ -306,9 +307,12 @@ class HXL3_place_search::descent {
     int k = 0;
     for (const int end : {0, 1})
       for (int i = 0; i < count(end); ++i, ++k) {
-        double way = other.places[end].at[i] - at[k];
+        const double there = other.places[end].at[i];
+        // It may only have ended there on another piece.
+        const bool is_at_joint = !on_[k]->is_closed && (there <= on_[k]->low || there >= on_[k]->high);
+        double way = there - at[k];
         if (on_[k]->is_closed) way = std::remainder(way, on_[k]->high - on_[k]->low);
-        if (std::abs(way) > nearly * half_[k]) return false;
+        if (is_at_joint || std::abs(way) > nearly * half_[k]) return false;
       }
     return true;
   }

@@ -122,9 +122,9 @@ curve_function straight(vec from, vec to) {
   return [=](double t) { return curve_place{from + t * along, along, {}}; };
 }
 
-curve_function bend(vec centre) {
-  return [centre](double t) {
-    const vec out = {2 * std::cos(t), 2 * std::sin(t), 0}, on = {-out.y, out.x, 0};
+curve_function bend(vec centre, double radius) {
+  return [=](double t) {
+    const vec out = {radius * std::cos(t), radius * std::sin(t), 0}, on = {-out.y, out.x, 0};
     return curve_place{centre + out, on, -out};
   };
 }
@@ -133,9 +133,9 @@ curve_function bend(vec centre) {
 TEST(curves, let_a_pin_follow_the_hand_round_a_slot) {
   const vec a = {-3, -2, 0}, b = {3, -2, 0}, c = {3, 2, 0}, d = {-3, 2, 0};
   const std::vector<host::piece> oblong = {{0, 6, straight(a, b)},
-                                           {-pi / 2, pi / 2, bend({3, 0, 0})},
+                                           {-pi / 2, pi / 2, bend({3, 0, 0}, 2)},
                                            {0, 6, straight(c, d)},
-                                           {pi / 2, 3 * pi / 2, bend({-3, 0, 0})}},
+                                           {pi / 2, 3 * pi / 2, bend({-3, 0, 0}, 2)}},
                                  frame = {{0, 6, straight(a, b)},
                                           {0, 4, straight(b, c)},
                                           {0, 6, straight(c, d)},
@@ -159,6 +159,24 @@ TEST(curves, let_a_pin_follow_the_hand_round_a_slot) {
       }
       cad.end_drag();
     }
+}
+
+// The parameter of the chain hardly runs along the bend, where it is an angle.
+TEST(curves, are_as_far_off_on_a_bend_as_beside_it) {
+  host cad;
+  object *plate = cad.body(), *lamp = cad.body();
+  cad.fix(plate);
+  object* rail = cad.chain(plate, {{0, 20, straight({-20, -10, 0}, {0, -10, 0})},
+                                   {-pi / 2, 0, bend({0, 0, 0}, 10)},
+                                   {0, 20, straight({10, 0, 0}, {10, 20, 0})}});
+  object* bulb = cad.point(lamp, {11.5, 0, 0});
+  cad.distance(bulb, rail, 1.5);
+  cad.solve();
+  for (int i = 0; i < 8; ++i) {
+    cad.drag({lamp}, motion::translation({0, -0.3, 0}));
+    EXPECT_NEAR(length(bulb->at), 11.5, 1e-5) << i;
+  }
+  cad.end_drag();
 }
 
 TEST(surfaces, are_touched_where_they_have_moved) {
