@@ -141,6 +141,13 @@ geometry* pin_in_the_middle_of_a_bore(application& app) {
   return pin;
 }
 
+// Wherever it went, it would come nearer to one side.
+geometry* point_in_the_middle_of_a_ball(application& app) {
+  auto* point = app.point({1, 2, 3});
+  app.distance(point, app.fixed(app.sphere({1, 2, 3}, 2)), 2)->to_boundary();
+  return point;
+}
+
 geometry* plane_at_no_angle_to_another(application& app) {
   auto *ball = app.sphere({4.7, 2.5, 7.5}, 3), *plane = app.plane({0.5, 9, 3}, x),
        *other = app.plane({-0.5, 9, 0}, x);
@@ -197,6 +204,7 @@ TEST(verdict, tells_whether_geometry_can_move) {
       {line_beside_another_in_a_plane, HXL3_G_WELL_DEFINED},
       {line_that_came_beside_another, HXL3_G_UNDER_DEFINED},
       {pin_in_the_middle_of_a_bore, HXL3_G_WELL_DEFINED},
+      {point_in_the_middle_of_a_ball, HXL3_G_WELL_DEFINED},
       {plane_at_no_angle_to_another, HXL3_G_WELL_DEFINED},
   };
   for (int i = 0; const auto& [draw, status] : cases) {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "foundation/globals.h"
+#include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/copy_d_node.h"
 #include "nodes/dimensions/make_d_node.h"
@@ -15,6 +17,11 @@
 
 namespace {
 
+constexpr std::uint32_t point_like =
+    HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
+constexpr std::uint32_t axial =
+    HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
+
 // Then the circle's axis runs through the centre.
 bool is_section_of_sphere(const HXL3_d_node& d) {
   const auto is_sphere = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::sphere; };
@@ -23,20 +30,39 @@ bool is_section_of_sphere(const HXL3_d_node& d) {
 
 // All constraints together tell that the two are parallel. At their distance they might cross elsewhere.
 bool lie_side_by_side(const HXL3_d_node& d) {
-  constexpr std::uint32_t axial =
-      HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
   const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
   return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_DISTANCE)) && end1.has_type(axial) &&
          end2.has_type(axial) && end1.is_parallel(end2);
 }
 
-// For good, as long as neither changes its size.
-bool share_axis(HXL3_d_node& d) {
-  const auto may_change = [](HXL3_g_node* body) { return HXL3_may_have_any_radius(*body); };
-  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
-  return g1.has_axis() && g2.has_axis() && parallel(g1.direction(), g2.direction()) &&
-         HXL3_is_zero_length(HXL3_ray_3d(g1).distance_to_point(g2.position())) &&
-         std::ranges::none_of(HXL3_free_bodies_at(d), may_change);
+// How far apart the centres are where one lies within the other. None where that has no room.
+std::optional<double> eccentricity(const HXL3_d_node& d) {
+  const bool is_tangent = d.is_dimension(HXL3_TANGENT);
+  const HXL3_dimension_data* data = d.dimension_data();
+  double gap = 0.0;
+  if (!data || (!is_tangent && !(d.is_dimension(HXL3_DISTANCE) && d.stated_value(gap)))) return {};
+  const auto radius_of = [&](const HXL3_g_node* end) {
+    const HXL3_geometry& g = *end->geometry;
+    return is_tangent || data->help_status(g) != HXL3_DIM_TO_CENTRE ? g.radius_or_none() : 0.0;
+  };
+  const double room = std::abs(radius_of(d.given_g_node_1()) - radius_of(d.given_g_node_2()));
+  if (room <= HXL3_linear_resolution()) return {};
+  return room - std::abs(gap);
+}
+
+// In the middle, whichever way one left the other would lead it nearer. That holds as long as neither changes
+// its size.
+bool rest_in_middle(const HXL3_d_node& d) {
+  const std::optional<double> apart = eccentricity(d);
+  const auto may_change = [](HXL3_g_node* end) {
+    HXL3_g_node* body = HXL3_free_body_of(*end);
+    return body && HXL3_may_have_any_radius(*body);
+  };
+  HXL3_g_node *end1 = d.given_g_node_1(), *end2 = d.given_g_node_2();
+  double now = 0.0;
+  return apart && HXL3_is_zero_length(*apart) && end1->has_type(point_like | axial) &&
+         end2->has_type(point_like | axial) && !may_change(end1) && !may_change(end2) &&
+         HXL3_closest_distance(*end1->geometry, *end2->geometry, now, true, true) && HXL3_is_zero_length(now);
 }
 
 // An angle of 0 or of half a turn that is there: then it takes two freedoms, which its slope doesn't tell.
@@ -53,9 +79,10 @@ bool is_closed(const HXL3_d_node& d) {
 
 bool HXL3_brings_centres_together(const HXL3_d_node& d) {
   double value = 0.0;
-  if (!d.is_dimension(HXL3_DISTANCE) || d.variable_link || !d.stated_value(value) ||
-      !HXL3_is_zero_length(value))
-    return false;
+  if (!d.is_dimension(HXL3_DISTANCE) || d.variable_link || !d.stated_value(value)) return false;
+  if (!HXL3_is_zero_length(value))
+    return (d.given_g_node_1()->has_type(point_like) || d.given_g_node_2()->has_type(point_like)) &&
+           rest_in_middle(d);
   bool has_point = false;
   for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()}) {
     const HXL3_g_node_type kind = end->geometry->centre_kind();
@@ -67,22 +94,12 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d) {
 }
 
 bool HXL3_lies_within_other(const HXL3_d_node& d) {
-  constexpr std::uint32_t axial =
-      HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
   const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
-  const bool is_tangent = d.is_dimension(HXL3_TANGENT);
-  if (!(is_tangent || d.is_dimension(HXL3_DISTANCE)) || !end1.has_type(axial) || !end2.has_type(axial))
-    return false;
+  if (!end1.has_type(axial) || !end2.has_type(axial)) return false;
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-  const auto radius_of = [&](const HXL3_geometry& g) {
-    return is_tangent || d.dimension_data()->help_status(g) != HXL3_DIM_TO_CENTRE ? g.radius_or_none() : 0.0;
-  };
-  const double room = std::abs(radius_of(g1) - radius_of(g2));
-  double gap = 0.0;
-  if (room <= HXL3_linear_resolution() || !parallel(g1.direction(), g2.direction()) ||
-      (!is_tangent && !d.stated_value(gap)))
-    return false;
-  return HXL3_equal_lengths(HXL3_ray_3d(g1).distance_to_point(g2.position()) + std::abs(gap), room);
+  const std::optional<double> apart = eccentricity(d);
+  return apart && parallel(g1.direction(), g2.direction()) &&
+         HXL3_equal_lengths(HXL3_ray_3d(g1).distance_to_point(g2.position()), *apart);
 }
 
 HXL3_stated_constraints::~HXL3_stated_constraints() {
@@ -95,7 +112,7 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
   if (d.symmetry_plane()) return state_as_it_is(d);
   if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
-  const bool keeps_axis = lies_flat && share_axis(d);
+  const bool keeps_axis = lies_flat && rest_in_middle(d);
   if (keeps_axis || HXL3_brings_centres_together(d)) {
     enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
     if (keeps_axis) state_parallel(d, sense);
