@@ -77,11 +77,11 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
       if (contradictions_->do_others_hold(node_lists)) start.go_on();
       continue;
     }
-    if (contradictions_->has_suspects()) {  // others don't hold without them either: it wasn't these
-      contradictions_->acquit_suspects();
+    loosen_bodies();
+    if (contradictions_->has_suspects()) {  // something else may be wrong as well, or it wasn't these
+      if (!contradictions_->find_more(node_lists)) contradictions_->acquit_suspects();
       continue;
     }
-    loosen_bodies();
     const bool has_searched_all = std::exchange(searches_thoroughly_, true);
     if (!contradictions_->find_all_as_drawn(node_lists) && !contradictions_->find_more(node_lists) &&
         has_searched_all)

@@ -47,10 +47,11 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   const auto has_suspects = [this] { return contradictions_->has_suspects(); };
   const auto find_any = [&] {
     const HXL3_lost_bodies lost = outward_order_->lost();
-    return contradictions_->make_room_for(lost) || find_proven() || has_suspects() ||
-           contradictions_->find_beside_placed(lost) || contradictions_->suspect_beside(lost);
+    return contradictions_->make_room_for(lost) || find_proven() ||
+           (!has_suspects() &&
+            (contradictions_->find_beside_placed(lost) || contradictions_->suspect_beside(lost)));
   };
-  while (!has_suspects() && find_any()) {
+  while (find_any()) {
     outward_order_->forget();
     if (!has_suspects()) contradictions_->find_all_as_drawn(node_lists);
     begin_again();

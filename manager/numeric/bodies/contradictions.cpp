@@ -347,9 +347,11 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
     for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
       if (!contains(linked.constraints, &suspect)) continue;
       leave_out_known(linked);
-      std::vector<HXL3_v_node*> contradicting = HXL3_bring_in(suspect, linked);
+      std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(suspect, linked);
+      if (contradicting.empty()) contradicting = HXL3_bring_in(suspect, linked);
       leave_out_repeated(contradicting);
       is_settled &= !contradicting.empty();
+      has_acquitted_ |= contradicting.empty();
       if (contradicting.empty()) break;
       found_.push_back(examine(std::move(contradicting), linked, linked));
       const HXL3_phase_scope as_drawn(0);
@@ -404,21 +406,21 @@ bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
 
 bool HXL3_contradictions::find_proven(const HXL3_node_lists& lists) {
   bool has_found = false;
-  std::vector<HXL3_v_node*> suspects;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     leave_out_known(linked);
     const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
     if (unmet == linked.constraints.end()) continue;
     put_in_order(linked);
     const std::vector<HXL3_v_node*> odd = HXL3_find_suspects(linked);
-    std::vector<HXL3_v_node*> known =
-        HXL3_impossible_few::find_known(odd.empty() ? **unmet : *odd.front(), linked);
-    if (known.empty())
-      suspects.insert(suspects.end(), odd.begin(), odd.end());
-    else
+    if (!odd.empty() && !has_acquitted_) {
+      suspects_.insert(suspects_.end(), odd.begin(), odd.end());
+      has_found = true;
+    } else if (std::vector<HXL3_v_node*> known =
+                   HXL3_impossible_few::find_known(odd.empty() ? **unmet : *odd.front(), linked);
+               !known.empty()) {
       has_found |= take_up_as_drawn(std::move(known), linked);
+    }
   }
-  if (!has_found && !suspects.empty() && !std::exchange(has_suspected_, true)) suspects_ = suspects;
   return has_found;
 }
 
@@ -715,7 +717,7 @@ bool HXL3_contradictions::make_room_for(const HXL3_lost_bodies& lost) {
 }
 
 bool HXL3_contradictions::suspect_beside(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.size() != 1 || has_suspected_ || !is_among_many(lost)) return false;
+  if (lost.bodies.size() != 1 || has_acquitted_ || !is_among_many(lost)) return false;
   const HXL3_linked_nodes around = this->around(lost);
   HXL3_g_node* const body = lost.bodies.front()->as_any_g_node();
   HXL3_linked_nodes alone = joined_directly(lost, around);
@@ -730,7 +732,6 @@ bool HXL3_contradictions::suspect_beside(const HXL3_lost_bodies& lost) {
   });
   if (alone.constraints.empty()) return false;  // each of several is in its way
   suspects_ = {find_worst(alone)};
-  has_suspected_ = true;
   return true;
 }
 
@@ -839,7 +840,12 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   begin_again(lists);
   impossible_.forget();
-  has_suspected_ = false;
+  has_acquitted_ = false;
+}
+
+void HXL3_contradictions::acquit_suspects() {
+  suspects_.clear();
+  has_acquitted_ = true;
 }
 
 void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {

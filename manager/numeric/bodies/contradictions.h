@@ -36,9 +36,8 @@ class HXL3_contradictions {
   // The same for few, with everything where it was drawn, as far as it is told without a search. So it
   // doesn't matter which contradiction is met first.
   bool find_proven_as_drawn(const HXL3_node_lists& lists);
-  // The same for any number, from where they are. Where nothing is, but few constraints were drawn far from
-  // holding and all others nearly as they should be, these few are suspected: others find their places
-  // without them.
+  // The same for any number, from where they are. Where few constraints were drawn far from holding and all
+  // others nearly as they should be, these few are only suspected: others find their places without them.
   bool find_proven(const HXL3_node_lists& lists);
   // Among many, what stays because of another contradiction isn't worth that others are lost.
   bool make_room_for(const HXL3_lost_bodies& lost);
@@ -48,7 +47,7 @@ class HXL3_contradictions {
   // Once all others hold: what contradicts a suspect is known then. The rest goes to where the suspects hold
   // as well, as far as that is found; false when there is such a rest.
   bool settle_suspects(const HXL3_node_lists& lists);
-  void acquit_suspects() { suspects_.clear(); }
+  void acquit_suspects();
   // The same with everything where it was drawn, so that it doesn't matter which one is met first: where one
   // is known, or a few don't hold. They stay there, to be placed again. False when all of that is known
   // already.
@@ -99,7 +98,7 @@ class HXL3_contradictions {
 
   HXL3_impossible_few impossible_;
   std::vector<HXL3_v_node*> suspects_;  // left out until the others are placed
-  bool has_suspected_ = false;          // any, in this evaluation: once is enough
+  bool has_acquitted_ = false;          // any, in this evaluation: then nothing else is suspected
   std::vector<contradiction> found_;
   // Where all hold that hang together with a constraint: it may be far off.
   std::vector<std::pair<HXL3_v_node*, HXL3_kept_places>> found_places_;
