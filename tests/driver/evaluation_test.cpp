@@ -636,4 +636,36 @@ TEST(evaluation, turns_over_a_cover_that_many_bolts_hold) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// It reaches down from its floor at first, and the beam on it can't be in two places.
+TEST(evaluation, turns_over_a_post_in_a_high_frame) {
+  application app;
+  const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  auto *floor = app.fixed(app.plane({}, z)), *wall = app.fixed(app.plane({}, y));
+  const auto add_box = [&](const vec& at, const vec& size, bool is_upside_down) {
+    const motion by = is_upside_down ? motion::rotation(at, x, 3.1) : motion{};
+    std::vector<in_memory::geometry*> faces{app.plane(at, -1 * z), app.plane(at + size.z * z, z),
+                                            app.plane(at, -1 * x), app.plane(at + size.x * x, x),
+                                            app.plane(at, -1 * y)};
+    for (auto* face : faces) face->move(by);
+    app.set({faces[0], faces[1], faces[2], faces[3], faces[4]});
+    app.coincident(faces[4], wall);
+    return faces;
+  };
+  for (int storey = 0; storey < 40; ++storey) {
+    const vec at = 3.2 * storey * z;
+    const auto left = add_box(at, {0.2, 0.2, 3}, storey == 20),
+               right = add_box(at + 4 * x, {0.2, 0.2, 3}, false),
+               beam = add_box(at + 3 * z, {4.2, 0.2, 0.2}, false);
+    for (const auto& post : {left, right}) {
+      app.coincident(post[0], floor);
+      app.coincident(post[1], beam[0]);
+    }
+    app.coincident(left[2], beam[2]);
+    app.coincident(right[3], beam[3]);
+    floor = beam[1];
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace

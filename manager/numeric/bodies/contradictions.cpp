@@ -723,14 +723,23 @@ bool HXL3_contradictions::suspect_beside(const HXL3_lost_bodies& lost) {
   HXL3_linked_nodes alone = joined_directly(lost, around);
   const std::vector<HXL3_d_node*> all = alone.with_numbers().constraints;
   const HXL3_kept_places here(*body);
-  std::erase_if(alone.constraints, [&](HXL3_v_node* v) {
+  const auto is_lost_without = [&](std::span<HXL3_v_node* const> some) {
     std::vector<HXL3_d_node*> others = all;
-    std::erase(others, v->as_d_node());
+    std::erase_if(others, [some](HXL3_d_node* d) { return std::ranges::find(some, d) != some.end(); });
     const bool is_lost = HXL3_place_body(*body, others, true) == HXL3_placed::lost;
     here.put_back();
     return is_lost;
-  });
-  if (alone.constraints.empty()) return false;  // each of several is in its way
+  };
+  // Where many hold it, the wrong one is in the half without which it has a place.
+  std::vector<HXL3_v_node*>& suspects = alone.constraints;
+  constexpr std::size_t some = 10;
+  while (suspects.size() > some) {
+    const auto half = suspects.begin() + suspects.size() / 2;
+    is_lost_without({suspects.begin(), half}) ? suspects.erase(suspects.begin(), half)
+                                              : suspects.erase(half, suspects.end());
+  }
+  std::erase_if(suspects, [&](HXL3_v_node* v) { return is_lost_without({&v, 1}); });
+  if (suspects.empty()) return false;  // each of several is in its way
   suspects_ = {find_worst(alone)};
   return true;
 }

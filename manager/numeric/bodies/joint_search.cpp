@@ -136,6 +136,12 @@ class joint_search {
     come_back();
     return true;
   }
+  bool turn_over() {
+    go_to_start();
+    return (HXL3_go_into_line(linked_) == HXL3_line_up_end::turned_over &&
+            descend_in_line(HXL3_descend_hastily)) ||
+           (put_back(), false);
+  }
   bool settle_here() { return descend(linked_, true, HXL3_move_least); }
   // How far from holding all is here.
   double greatest_error() {
@@ -191,6 +197,8 @@ class joint_search {
   }
 
  private:
+  using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+
   bool find_place() {
     go_to_start();
     if (stay_flat() && descend(linked_, true, HXL3_descend)) return true;
@@ -198,6 +206,7 @@ class joint_search {
     go_to_start();
     switch (HXL3_go_into_line(linked_)) {
       case HXL3_line_up_end::impossible: return false;
+      case HXL3_line_up_end::turned_over:
       case HXL3_line_up_end::lined_up:
         if (descend_in_line()) return true;
         break;
@@ -264,11 +273,12 @@ class joint_search {
     return !flat_.empty();
   }
 
-  bool descend_in_line() {
+  bool descend_in_line() { return descend_in_line(once_); }
+  bool descend_in_line(const iteration& iterate) {
     is_as_inferred_ = false;
     let_members_follow();
     read_sides();
-    return descend(linked_, true, once_);
+    return descend(linked_, true, iterate);
   }
   bool descend_from_start() { return descend_as_drawn() || descend_in_other_lines() || turn_hub(); }
   bool descend_in_other_lines() {
@@ -584,7 +594,6 @@ class joint_search {
     return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
   }
 
-  using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
   bool descend(bool with_sides) {
     const bool is_patient = !std::exchange(has_descended_, true) ? !is_from_here_ : !is_brief_;
     return descend(linked_, with_sides, is_patient ? HXL3_iterate : once_);
@@ -679,6 +688,10 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
   return joint_search(linked, joint_search::from::here, descents).run();
+}
+
+bool HXL3_turn_over(const HXL3_linked_bodies& linked) {
+  return joint_search(linked, joint_search::from::here).turn_over();
 }
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {

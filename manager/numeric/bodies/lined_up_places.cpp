@@ -77,6 +77,7 @@ class line_up_search {
     tries_left_ = few;
     return place(bodies, 0);
   }
+  bool has_turned_over() const { return has_turned_over_; }  // one of them, when a place was found
 
  private:
   bool place(std::vector<moved_body>& bodies, std::size_t next) {
@@ -87,40 +88,56 @@ class line_up_search {
       if (shared.on(body) && (first < 0 || bodies[body].told_count() > bodies[first].told_count()))
         first = body;
     const HXL3_dir_3d along = bodies[first].now(*shared.on(first));
-    std::vector<tie> ties = ties_;
-    if (heeds_points_ && !leave_rest(ties, bodies, shared, along)) return false;
+    std::vector<tie> left;  // of the ties, where points have told something before
+    if (heeds_points_ && !leave_rest(left, bodies, shared, along)) return false;
     line_places here(shared.body_count(), {1.0, 0.0, true});
     for (int body = 0; body < shared.body_count(); ++body)
       if (shared.on(body))
         here[body] = {dot(bodies[body].now(*shared.on(body)), along) < 0.0 ? -1.0 : 1.0,
                       dot(bodies[body].origin(), along), bodies[body].is_turned()};
-    return HXL3_line_up(ties, shared).find_near(here, [&](const line_places& found) {
-      if (tries_left_-- <= 0) return false;
-      std::vector<moved_body> there = bodies;
+    const std::vector<moved_body> before = bodies_on(shared, bodies);
+    return HXL3_line_up(left.empty() ? ties_ : left, shared).find_near(here, [&](const line_places& found) {
+      if (tries_left_ <= 0) return false;
       for (int body = 1; body < shared.body_count(); ++body) {
         if (!shared.on(body)) continue;
-        there[body].look(*shared.on(body), found[body].way > 0.0 ? along : -along);
-        there[body].go((found[body].at - here[body].at) * along);
+        bodies[body].look(*shared.on(body), found[body].way > 0.0 ? along : -along);
+        bodies[body].go((found[body].at - here[body].at) * along);
       }
-      if (!place(there, next + 1)) return false;
-      bodies = std::move(there);
-      return true;
+      if (place(bodies, next + 1)) {
+        const auto looks_as_before = [](const auto& one, const auto& other) { return one.way == other.way; };
+        has_turned_over_ |= !std::ranges::equal(found, here, looks_as_before);
+        return true;
+      }
+      --tries_left_;
+      auto next_before = before.begin();
+      for (int body = 0; body < shared.body_count(); ++body)
+        if (shared.on(body)) bodies[body] = *next_before++;
+      return false;
     });
+  }
+  static std::vector<moved_body> bodies_on(const HXL3_shared_direction& shared,
+                                           const std::vector<moved_body>& bodies) {
+    std::vector<moved_body> found;
+    for (int body = 0; body < shared.body_count(); ++body)
+      if (shared.on(body)) found.push_back(bodies[body]);
+    return found;
   }
 
   // Of distances between points that can only move along the direction any more. False when these are too far
   // apart already.
-  static bool leave_rest(std::vector<tie>& ties, const std::vector<moved_body>& bodies,
-                         const HXL3_shared_direction& shared, const HXL3_dir_3d& along) {
+  bool leave_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
+                  const HXL3_shared_direction& shared, const HXL3_dir_3d& along) const {
     const auto is_held = [&](const tie::end& end) { return shared.on(end.on) && bodies[end.on].is_turned(); };
     const auto at = [&bodies](const tie::end& end) { return bodies[end.on].place_of(end.at); };
-    for (tie& each : ties) {
-      if (!each.gap || !each.is_all(tie::shape::point) || !is_held(each.ends[0]) || !is_held(each.ends[1]))
-        continue;
-      const double across = length(cross(at(each.ends[0]) - at(each.ends[1]), along));
-      if (across > *each.gap + HXL3_near_length(across)) return false;
-      each.gap = std::sqrt(std::max(0.0, *each.gap * *each.gap - across * across));
-      for (tie::end& end : each.ends) {
+    for (std::size_t i = 0; i < ties_.size(); ++i) {
+      const auto& ends = ties_[i].ends;
+      const std::optional<double>& gap = ties_[i].gap;
+      if (!gap || !ties_[i].is_all(tie::shape::point) || !is_held(ends[0]) || !is_held(ends[1])) continue;
+      const double across = length(cross(at(ends[0]) - at(ends[1]), along));
+      if (across > *gap + HXL3_near_length(across)) return false;
+      if (left.empty()) left = ties_;
+      left[i].gap = std::sqrt(std::max(0.0, *gap * *gap - across * across));
+      for (tie::end& end : left[i].ends) {
         end.is = tie::shape::plane;
         end.along = *shared.on(end.on);
       }
@@ -132,6 +149,7 @@ class line_up_search {
   const std::vector<HXL3_shared_direction>& directions_;
   bool heeds_points_ = true;
   int tries_left_ = 0;
+  bool has_turned_over_ = false;
 };
 
 // All that may have to go into line.
@@ -149,20 +167,22 @@ class lined_up_bodies {
     if (!can_be_) return HXL3_line_up_end::impossible;
     if (directions_.all().empty()) return HXL3_line_up_end::unknown;
     if (!line_up_search(ties_, directions_.all()).can_be()) return HXL3_line_up_end::impossible;
-    return go(directions_) ? HXL3_line_up_end::lined_up : HXL3_line_up_end::unknown;
+    return go(directions_);
   }
   bool go_otherwise(const std::function<bool()>& accept) const {
     return can_be_ && ties_.size() <= few && directions_.has_ways(ties_) &&
-           directions_.any_way(ties_, [&](const auto& each) { return go(each) && accept(); });
+           directions_.any_way(
+               ties_, [&](const auto& each) { return go(each) != HXL3_line_up_end::unknown && accept(); });
   }
 
  private:
-  bool go(const HXL3_shared_directions& directions) const {
+  HXL3_line_up_end go(const HXL3_shared_directions& directions) const {
     std::vector<moved_body> bodies = drawn_;
-    if (!line_up_search(ties_, directions.all()).run(bodies)) return false;
+    line_up_search search(ties_, directions.all());
+    if (!search.run(bodies)) return HXL3_line_up_end::unknown;
     for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
       linked_.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
-    return true;
+    return search.has_turned_over() ? HXL3_line_up_end::turned_over : HXL3_line_up_end::lined_up;
   }
 
   static constexpr std::size_t few = 60;

@@ -95,10 +95,10 @@ std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_
   if (few.empty()) few = HXL3_mobility(linked).bring_together();
   if (few.empty()) return few;
   if (few.size() <= HXL3_impossible_few::most) {
-    const std::vector<HXL3_v_node*> pulling = few;
-    if (!impossible.find(few, linked, true)) return {};
-    // What forbids them other places may take too long to find. Then it is told what pulls at this one.
-    return few.size() <= HXL3_impossible_few::most ? few : pulling;
+    std::vector<HXL3_v_node*> found = few;
+    if (!impossible.find(found, linked, true)) return {};
+    // More than that, which forbid them other places, would take too long to find.
+    if (found.size() <= HXL3_impossible_few::most) return found;
   }
   // Some may have to be turned over. But circles that touch each other would all go to one place.
   const auto is_tangent = [](HXL3_v_node* v) {
@@ -108,6 +108,6 @@ std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_
   const bool may_turn_over =
       !std::ranges::all_of(few, HXL3_is_about_points) && std::ranges::none_of(linked.constraints, is_tangent);
   const bool is_found = may_turn_over && impossible.have_place(few, linked, HXL3_look::first) &&
-                        HXL3_find_joint_place(linked.with_numbers(), HXL3_look::first);
+                        HXL3_turn_over(linked.with_numbers());
   return is_found ? std::vector<HXL3_v_node*>() : few;
 }
