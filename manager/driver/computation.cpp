@@ -168,11 +168,11 @@ class places_alone {
 
 }  // namespace
 
-bool HXL3_idimension_system::look_back() {
+void HXL3_idimension_system::find_reasons() {
   finish_outward();
   follow_shapes();
   const places_alone only(node_lists, outward_order_->is_complete());
-  return contradictions_->look_back(node_lists);
+  contradictions_->find_reasons(node_lists);
 }
 
 void HXL3_idimension_system::judge() {

@@ -39,17 +39,19 @@ void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mod
   hand_out();  // also without anything to solve: the application gets its statuses
 }
 
-// Where contradictions share a constraint, what was left out for one of them may hold once all are known. So
-// it goes on from there, as an evaluation of a new system would.
+// Which of several constraints contradict each other depends on where all stand, and what was left out for
+// one contradiction may hold once all are known. So it goes on from where it has led, as an evaluation of a
+// new system would, until that changes nothing.
 void HXL3_idimension_system::place_anew(g_node_span listed) {
   constexpr int most_starts = 3;
   contradictions_->forget(node_lists);
   HXL3_later_start start(node_lists);
   for (int i = 1;; ++i) {
     if (place_what_can_hold(listed, start) && contradictions_->is_empty()) return;
-    contradictions_->stay_where_nothing_is_gained(node_lists);
-    if (look_back() || i == most_starts || !start.go_on()) return;
+    const bool do_all_stay = contradictions_->stay_where_nothing_is_gained(node_lists);
+    if (do_all_stay || i == most_starts || !start.go_on()) break;
   }
+  find_reasons();
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when

@@ -236,7 +236,7 @@ class HXL3_idimension_system {
   void settle_node(HXL3_basic_g_node& node);
   void follow_shapes();
 
-  bool look_back();  // at what contradicts itself; false when others could still hold
+  void find_reasons();  // of what contradicts itself
   void judge();
   void output_results();
   void output_statuses(HXL3_undo_mode since);

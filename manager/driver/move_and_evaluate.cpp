@@ -126,7 +126,7 @@ HXL3_m_and_e_outcome HXL3_idimension_system::move_and_evaluate(g_node_span moved
   const bool is_there = std::ranges::all_of(moved, is_where_asked) || draw_closer(moved, node_lists, asked);
   const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
   contradictions_->find_more(node_lists);
-  if (!contradictions_->is_empty()) look_back();
+  if (!contradictions_->is_empty()) find_reasons();
   judge();
   output_results();
   state = HXL3_driver_state::computed;

@@ -334,7 +334,7 @@ std::optional<std::vector<HXL3_linked_nodes>> HXL3_idimension_system::judge_arou
 void HXL3_idimension_system::judge_all_anew() {
   present_step_.bring_all(node_lists);
   outward_order_->settle();
-  if (!contradictions_->is_empty()) look_back();
+  if (!contradictions_->is_empty()) find_reasons();
   judge();
 }
 

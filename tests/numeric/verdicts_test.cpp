@@ -378,6 +378,27 @@ TEST(contradiction, is_told_alike_of_a_model_that_is_drawn_as_it_was_left) {
   }
 }
 
+// Between the same two, several distances don't fit. Which ones are told is seen from where the points end.
+TEST(contradiction, is_told_alike_of_several_that_are_drawn_as_they_were_left) {
+  vec drawn[] = {{7, 6, 1}, {4, 3, 6}};
+  std::vector<int> first;
+  for (int i = 0; i < 2; ++i) {
+    application app;
+    auto *left = app.fixed(app.point({4, 5, 2})), *middle = app.fixed(app.point({6, 0, 7})),
+         *right = app.fixed(app.point({8, 5, 3})), *lower = app.point(drawn[0]), *upper = app.point(drawn[1]);
+    const auto constraints = {app.distance(lower, left, 6),  app.distance(lower, middle, 4),
+                              app.distance(lower, left, 5),  app.distance(lower, right, 1),
+                              app.distance(upper, lower, 9), app.distance(upper, left, 9),
+                              app.distance(upper, right, 8), app.distance(upper, lower, 1)};
+    app.evaluate();
+    std::vector<int> told{app.status(lower), app.status(upper)};
+    for (auto* each : constraints) told.push_back(app.status(each));
+    if (i == 0) first = told;
+    EXPECT_EQ(told, first);
+    drawn[0] = lower->at, drawn[1] = upper->at;
+  }
+}
+
 // The plane can't lie in the wall for more than one reason.
 TEST(contradiction, is_told_alike_where_others_contradict_the_same) {
   vec at{7.7, -7.1, 9.1}, normal{0.29, 0.25, 0.92};

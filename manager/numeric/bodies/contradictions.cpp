@@ -363,45 +363,39 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
   return is_settled;
 }
 
-void HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& lists) {
-  if (found_.empty() || lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
+bool HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& lists) const {
+  const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  bool do_all_stay = true;
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     const std::vector<HXL3_v_node*>& all = linked.constraints;
     const auto held = std::ranges::count_if(all, HXL3_does_hold);
     if (held == std::ssize(all)) continue;
     const HXL3_linked_bodies bodies = linked.with_numbers();
-    if (!bodies.numbers.empty()) continue;
     const HXL3_kept_places found(bodies);
-    found.go_as_drawn();
     const auto has_to_move = [this](HXL3_v_node* v) {
       return blame_of(*v) == HXL3_blame::none && !HXL3_does_hold(v);
     };
-    if (std::ranges::any_of(all, has_to_move) || std::ranges::count_if(all, HXL3_does_hold) < held)
+    if (!has_evaluated && bodies.numbers.empty()) {
+      found.go_as_drawn();
+      if (std::ranges::none_of(all, has_to_move) && std::ranges::count_if(all, HXL3_does_hold) >= held)
+        continue;
       found.put_back();
+    }
+    do_all_stay &= all.size() >= HXL3_many_constraints || std::ranges::none_of(linked.nodes, has_moved);
   }
+  return do_all_stay;
 }
 
-bool HXL3_contradictions::look_back(HXL3_node_lists& lists) {
-  const std::vector<contradiction> known = std::exchange(found_, {});
-  // Where a constraint ends on a curve or surface may be another place now.
-  const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
-  bool do_others_hold = true;
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
-    if (has_evaluated || std::ranges::any_of(linked.nodes, has_moved))
-      do_others_hold &= find_again(linked, known);
-    else
-      std::ranges::copy_if(known, std::back_inserter(found_),
-                           [&linked](const contradiction& each) { return each.is_in(linked); });
-  }
-  if (found_.empty() && !do_others_hold) found_ = known;
-  for (contradiction& each : found_) each.reason = reason_of(each.core());
+void HXL3_contradictions::find_reasons(HXL3_node_lists& lists) {
   // What stayed has held others while they were placed.
-  if (std::ranges::any_of(known, &contradiction::stays))
+  if (std::ranges::any_of(found_, &contradiction::stays))
     HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
       if (node.solve_state == HXL3_solve_state::held) node.solve_state = HXL3_solve_state::placed;
     });
-  return do_others_hold;
+  std::erase_if(found_, [](const contradiction& each) {
+    return std::ranges::all_of(each.few.constraints, HXL3_does_hold);
+  });
+  for (contradiction& each : found_) each.reason = reason_of(each.core());
 }
 
 bool HXL3_contradictions::find_proven(const HXL3_node_lists& lists) {

@@ -52,11 +52,10 @@ class HXL3_contradictions {
   // is known, or a few don't hold. They stay there, to be placed again. False when all of that is known
   // already.
   bool find_all_as_drawn(HXL3_node_lists& lists);
-  // What contradicts itself moves only for others, or where more of it holds than where it was drawn.
-  void stay_where_nothing_is_gained(const HXL3_node_lists& lists);
-  // What is told of them, and whom to blame, follows from where all are in the end. False when others that
-  // don't hold there could do so, too.
-  bool look_back(HXL3_node_lists& lists);
+  // What contradicts itself moves only for others, or where more of it holds than where it was drawn. False
+  // when some has moved, from where it may be told differently; among many that isn't worth finding out.
+  bool stay_where_nothing_is_gained(const HXL3_node_lists& lists) const;
+  void find_reasons(HXL3_node_lists& lists);  // once all have their places
   void forget(HXL3_node_lists& lists);
   void begin_again(HXL3_node_lists& lists);  // with the same constraints: what has no place still has none
   bool is_empty() const { return found_.empty(); }
@@ -93,7 +92,7 @@ class HXL3_contradictions {
   HXL3_linked_nodes around(const HXL3_lost_bodies& lost) const;
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                         const HXL3_linked_nodes& linked);
-  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known, bool may_move = false);
+  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known, bool may_move);
   bool take_up_proven(HXL3_linked_nodes& linked);
 
   HXL3_impossible_few impossible_;
