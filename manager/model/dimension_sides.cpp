@@ -177,7 +177,7 @@ namespace {
 
 // What lies in the plane now comes from the side on which it was.
 void keep_side(HXL3_side& now, HXL3_side before, const HXL3_geometry& of) {
-  if (of.is_plane() && now == HXL3_side::none) now = before;
+  if (of.is_plane() && now == HXL3_side::none && !HXL3_is_assumed(before)) now = before;
 }
 
 }  // namespace

@@ -41,8 +41,11 @@ class descent {
         normal_(normal),
         patience_(std::min(patience_with(system, normal), most_patience)),
         least_gain_(least_gain),
+        held_(system.column_count()),
         step_(system.column_count()),
         last_step_(system.column_count()) {}
+
+  void keep_held() { held_ = normal_.held(); }
 
   // From where the system is. The more damping at the start, the nearer the solution that is found, and the
   // more steps lead there; near a solution it takes little. False when the equations aren't defined at the
@@ -72,7 +75,8 @@ class descent {
 
   // Moves everything a little, by up to the length.
   void disturb(double length) {
-    for (double& column : step_) column = length * (2.0 * random_.uniform() - 1.0);
+    for (std::size_t i = 0; i < step_.size(); ++i)
+      step_[i] = held_[i] ? 0.0 : length * (2.0 * random_.uniform() - 1.0);
     system_.shorten_to_limit(step_);
     system_.take_step(step_.data());
   }
@@ -157,7 +161,7 @@ class descent {
 
   // Finds the next step, and answers by how much it should lower the half square.
   double propose() {
-    std::ranges::fill(normal_.held(), false);
+    normal_.held() = held_;
     double damped = 0.0;
     do damped = normal_.solve(damping_, step_);
     while (system_.hold_at_limits(step_.data(), normal_.held()));
@@ -170,6 +174,7 @@ class descent {
   HXL3_normal_equations& normal_;
   const int patience_;
   const double least_gain_;  // that a step has to promise, as a share of what is left
+  std::vector<char> held_;   // columns, all the time
   std::vector<double> step_, last_step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step
   HXL3_equation_system::evaluated_places before_step_, after_step_;
@@ -278,6 +283,19 @@ HXL3_iteration_end run_once(descent& search, const HXL3_equation_system& system)
 
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   descent search(system, normal);
+  return run_once(search, system);
+}
+
+HXL3_iteration_end HXL3_descend_with_held(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  constexpr int patience = 6;
+  constexpr double least_gain = 0.1;
+  descent search(system, normal, patience, least_gain);
+  search.keep_held();
+  const HXL3_iteration_end end = run_once(search, system);
+  if (end != HXL3_iteration_end::stuck) return end;
+  // Drawn in line with what it shall be away from, it has no way aside.
+  constexpr double aside = 0.02;
+  search.disturb(aside * system.size());
   return run_once(search, system);
 }
 

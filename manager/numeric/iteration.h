@@ -25,6 +25,9 @@ HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_norma
 // near a solution.
 HXL3_iteration_end HXL3_descend_hastily(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
+// The same as the first of them, but what is held stays.
+HXL3_iteration_end HXL3_descend_with_held(HXL3_equation_system& system, HXL3_normal_equations& normal);
+
 // Takes it to the nearest place where the equations are balanced, whether they hold there or pull against
 // each other.
 HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal);

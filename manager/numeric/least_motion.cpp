@@ -41,6 +41,7 @@ class least_motion {
   least_motion(HXL3_equation_system& system, HXL3_normal_equations& normal)
       : system_(system),
         normal_(normal),
+        can_turn_(std::ranges::find(system.column_kinds(), kind::turn) != system.column_kinds().end()),
         body_of_(system.column_count()),
         step_(system.column_count()),
         gradient_(system.column_count()),
@@ -48,8 +49,7 @@ class least_motion {
         rest_(asked_),
         chosen_(asked_.size()) {
     // Points have nothing that might turn instead.
-    const bool can_turn = std::ranges::find(system.column_kinds(), kind::turn) != system.column_kinds().end();
-    steps_left_ = can_turn ? 50 : 8;
+    steps_left_ = can_turn_ ? 50 : 8;
     const std::span<const int> firsts = system.column_blocks();
     for (std::size_t i = 0; i < firsts.size(); ++i)
       std::fill(body_of_.begin() + firsts[i], body_of_.end(), static_cast<int>(i));
@@ -161,7 +161,7 @@ class least_motion {
     normal_.held() = free.held;
     rest_ = free.rest;
     if (free.has_failed && !let_go(last_kind, false)) return false;
-    if (descend(last_kind, may_grow)) {
+    if (descend(last_kind, may_grow) || (may_grow && last_kind == kind::shift && can_turn_ && shift_far())) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
       if (gone < (last_kind == found_by_ ? clearly_nearer : worth_a_turn) * nearest_) {
@@ -173,6 +173,12 @@ class least_motion {
     system_.restore(start_);
     system_.evaluate();
     return false;
+  }
+
+  // However the way there bends, that is better than to turn.
+  bool shift_far() {
+    system_.restore(start_);
+    return HXL3_descend_with_held(system_, normal_) == HXL3_iteration_end::solved;
   }
 
   void give_weights() {
@@ -329,6 +335,7 @@ class least_motion {
 
   HXL3_equation_system& system_;
   HXL3_normal_equations& normal_;
+  const bool can_turn_;
   std::vector<int> body_of_;  // of each column
   std::vector<int> ties_;     // of each body
   std::vector<double> step_, gradient_;

@@ -12,21 +12,30 @@ class HXL3_geometry;
 
 // Of one end: the side of its geometry that the other end lies on, or whether the directions agree. The
 // application says so (given), or it was read off the geometry as it stood (inferred), which weighs less.
+// What was drawn in the plane stood on neither side, so the one that it was sent to (assumed) may be the
+// wrong one.
 enum class HXL3_side : std::int32_t {
   none = 0,
   given_positive = 1,
   given_negative = 2,
   inferred_positive = 3,
   inferred_negative = 4,
+  assumed_positive = 5,
+  assumed_negative = 6,
 };
 constexpr bool HXL3_is_positive(HXL3_side s) {
-  return s == HXL3_side::given_positive || s == HXL3_side::inferred_positive;
+  return s == HXL3_side::given_positive || s == HXL3_side::inferred_positive ||
+         s == HXL3_side::assumed_positive;
 }
 constexpr bool HXL3_is_negative(HXL3_side s) {
-  return s == HXL3_side::given_negative || s == HXL3_side::inferred_negative;
+  return s == HXL3_side::given_negative || s == HXL3_side::inferred_negative ||
+         s == HXL3_side::assumed_negative;
 }
 constexpr bool HXL3_is_given(HXL3_side s) {
   return s == HXL3_side::given_positive || s == HXL3_side::given_negative;
+}
+constexpr bool HXL3_is_assumed(HXL3_side s) {
+  return s == HXL3_side::assumed_positive || s == HXL3_side::assumed_negative;
 }
 
 // The sides of both ends. A symmetric dimension has a single value from 1 to 4 instead, which stands at

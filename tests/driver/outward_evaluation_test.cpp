@@ -477,6 +477,35 @@ TEST(outward_evaluation_of_loose_geometry, leaves_a_lifted_net_slack) {
   EXPECT_LT(moved, 100);
 }
 
+// As parts are that have just been put into an assembly. Nobody has said on which side of the planes it
+// belongs.
+TEST(outward_placement, only_shifts_a_part_drawn_in_the_planes_that_it_shall_be_away_from) {
+  struct mate {
+    bool is_from_side;  // else from its corner
+    bool is_to_wall;    // else to the origin
+    double value;
+  };
+  const std::vector<mate> cases[] = {
+      {{true, false, 40}, {false, true, 40}},
+      {{true, false, 10}, {false, true, 10}, {false, false, 50}},
+      {{false, false, 50}, {true, false, 10}},
+  };
+  for (const std::vector<mate>& mates : cases) {
+    SCOPED_TRACE(&mates - cases);
+    application app;
+    geometry *corner = app.point({}), *side = app.plane({}, {0, -1, 0}),
+             *end = app.plane({9, 0, 0}, {1, 0, 0});
+    app.set({corner, side, end});
+    geometry *origin = app.fixed(app.point({})), *wall = app.fixed(app.plane({}, {0, -1, 0}));
+    for (const auto& [is_from_side, is_to_wall, value] : mates)
+      app.distance(is_from_side ? side : corner, is_to_wall ? wall : origin, value);
+    app.distance(end, origin, 20);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(length(side->along - vec{0, -1, 0}) + length(end->along - vec{1, 0, 0}), 0, 1e-9);
+  }
+}
+
 TEST(outward_placement, takes_no_side_where_two_radii_are_asked_for) {
   application app;
   geometry* ball = app.sphere({1, 2, 3}, 1);

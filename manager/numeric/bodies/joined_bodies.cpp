@@ -14,21 +14,6 @@
 
 namespace {
 
-// What is drawn in the plane that it shall be away from goes to the front of it. Of two surfaces either
-// could, and the graph finds out which.
-bool choose_side(const HXL3_d_node& d) {
-  if (!d.is_dimension(HXL3_DISTANCE) || HXL3_gap_row::states(d)) return true;
-  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
-  double asked = 0.0;
-  if (!(g1.is_plane() || g2.is_plane()) || !d.stated_value(asked) || asked == 0.0) return true;
-  HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
-  HXL3_side& side = g1.is_plane() ? sides.end1 : sides.end2;
-  if (side != HXL3_side::none) return true;
-  if (g1.is_surface() && g2.is_surface()) return false;
-  side = HXL3_side::inferred_positive;
-  return true;
-}
-
 // All nodes have the number of their body by now.
 bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
   return !axis || axis->tag == HXL3_joined_bodies::none || axis->tag == d.given_g_node_1()->tag ||
@@ -127,7 +112,7 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& cons
     if (d.between_known) continue;
     edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag, none};
     if (const HXL3_g_node* mirror = d.symmetry_plane()) made = with_mirror(made, mirror->tag);
-    if (!is_plain(d) || made.first == made.second || !choose_side(d))
+    if (!is_plain(d) || made.first == made.second)
       others.push_back(&d);
     else if (!is_driven(d))
       edges.push_back(made);

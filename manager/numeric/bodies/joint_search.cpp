@@ -23,6 +23,7 @@
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/lined_up_places.h"
+#include "numeric/bodies/open_sides.h"
 #include "numeric/bodies/stated_constraints.h"
 #include "numeric/least_motion.h"
 #include "numeric/row_assembly.h"
@@ -38,15 +39,6 @@ bool is_between_points(const HXL3_d_node* d) {
 bool has_sides(const HXL3_d_node& d) {
   if (d.is_dimension(HXL3_SYMMETRIC)) return d.given_g_node_1()->geometry->has_direction();
   return d.is_dimension(HXL3_TANGENT) || (d.is_dimension(HXL3_DISTANCE) && !is_between_points(&d));
-}
-
-// It lies on the plane that it shall be away from.
-bool has_open_side(const HXL3_d_node* d) {
-  double value = 0.0;
-  if (!d->is_dimension(HXL3_DISTANCE) || !d->stated_value(value) || HXL3_is_zero_length(value)) return false;
-  const HXL3_half_space_pair& sides = d->dimension_data()->half_space_pair;
-  return (d->given_g_node_1()->geometry->is_plane() && sides.end1 == HXL3_side::none) ||
-         (d->given_g_node_2()->geometry->is_plane() && sides.end2 == HXL3_side::none);
 }
 
 // Axes are at a distance where they lie side by side, but also where they cross; and a circle from a plane
@@ -157,6 +149,8 @@ class joint_search {
   bool move_least() {
     constexpr double clearly = 0.5;
     const auto [turned, shifted] = linked_.change_since_start();
+    const double straight = static_cast<double>(linked_.bodies.size()) * HXL3_angular_resolution();
+    if (turned > straight && shift_there()) return true;
     go_to_start();
     stay_flat();
     // The least motion would lay an element onto its image.
@@ -166,13 +160,27 @@ class joint_search {
     if (std::ranges::none_of(linked_.constraints, waits_for_mirror) &&
         descend(linked_, true, HXL3_move_least)) {
       const HXL3_linked_bodies::change now = linked_.change_since_start();
-      const double straight = static_cast<double>(linked_.bodies.size()) * HXL3_angular_resolution();
       if (now.turned < clearly * turned - straight ||
           (now.turned <= turned + straight && now.shifted < clearly * shifted))
         return true;
     }
     put_back();
     return false;
+  }
+  // On the sides as drawn, or else on those that were found.
+  bool shift_there() {
+    const auto shift = [](HXL3_equation_system& system, HXL3_normal_equations& normal) {
+      std::ranges::transform(system.column_kinds(), normal.held().begin(), [](HXL3_column_kind kind) {
+        return kind == HXL3_column_kind::turn || kind == HXL3_column_kind::size;
+      });
+      return HXL3_descend_with_held(system, normal);
+    };
+    go_to_start();
+    if (descend(linked_, true, shift)) return true;
+    put_back();
+    read_sides();
+    go_back();
+    return descend(linked_, true, shift);
   }
   bool find_nearer() {
     constexpr double far = 20.0;  // for what is to be corrected
@@ -291,7 +299,7 @@ class joint_search {
       go_to_start();
       if (!as_inferred) {
         const bool is_as_before = !sides_.update() && std::ranges::none_of(linked_.constraints, is_inferred);
-        if (is_as_before && std::ranges::none_of(linked_.constraints, has_open_side)) return false;
+        if (is_as_before && std::ranges::none_of(linked_.constraints, HXL3_has_open_side)) return false;
         tell_open_sides();
       }
       if (descend_repeatedly()) return true;
@@ -303,12 +311,12 @@ class joint_search {
   // once they have drawn it there.
   void tell_open_sides() {
     for (HXL3_d_node* d : linked_.constraints)
-      if (has_open_side(d)) open_.insert(d);
+      if (HXL3_has_open_side(d)) open_.insert(d);
     for (std::size_t before = 0; !open_.empty() && open_.size() != before;) {
       before = open_.size();
       descend(true);
       read_sides();
-      std::erase_if(open_, std::not_fn(has_open_side));
+      std::erase_if(open_, std::not_fn(HXL3_has_open_side));
     }
     open_.clear();
   }

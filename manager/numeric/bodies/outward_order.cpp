@@ -18,6 +18,7 @@
 #include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/local_change.h"
 #include "numeric/bodies/loose_order.h"
+#include "numeric/bodies/open_sides.h"
 #include "numeric/bodies/place_group.h"
 #include "numeric/bodies/shift_onto_planes.h"
 
@@ -615,6 +616,9 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
     if (unmet.size() > most_unmet) return {};
   }
   if (unmet.empty()) return {};
+  // Several may tell each other's sides, as bodies are placed.
+  if (unmet.size() > 1 && std::ranges::any_of(unmet, HXL3_has_open_side)) return {};
+  HXL3_choose_open_sides({}, unmet);
   const auto is_loose = [&](HXL3_g_node& body) {
     const int found = step_of(body);
     if (found == none || !steps_[found].is_loose) return false;
@@ -772,6 +776,7 @@ HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, boo
 
 HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
   const HXL3_linked_bodies linked = linked_in(group);
+  HXL3_choose_open_sides(linked.bodies, linked.constraints);
   return HXL3_place_group(linked, linked.size(), may_be_loose);
 }
 

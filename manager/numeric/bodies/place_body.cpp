@@ -7,6 +7,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/direct_placement.h"
+#include "numeric/bodies/open_sides.h"
 #include "numeric/bodies/place_group.h"
 #include "numeric/bodies/single_body.h"
 
@@ -74,6 +75,8 @@ bool HXL3_asks_for_more(const HXL3_d_node& d) {
 }
 
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+  HXL3_g_node* const bodies[] = {&body};
+  HXL3_choose_open_sides(bodies, constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   const std::optional<HXL3_placed> direct =
       may_be_loose || is_led ? std::nullopt : HXL3_place_directly(body, constraints);
