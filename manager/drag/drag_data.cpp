@@ -319,8 +319,9 @@ void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
   while (!try_pull(add_pulls, revise)) been_there_ = been_there;
 }
 
-// False, and nothing has moved, when what lay side by side has slipped apart.
+// False, and nothing has moved, when what lay side by side has slipped apart, or kept the others from moving.
 bool HXL3_drag_data::try_pull(const pulls& add_pulls, const revision& revise) {
+  constexpr double hardly = 1e-6;
   HXL3_forgotten_senses as_they_are;
   for (const HXL3_d_node* d : moving_.constraints)
     for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
@@ -355,9 +356,14 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls, const revision& revise) {
       is_enough_ = false;
       return true;
     }
+    const double at_start = HXL3_distance_left(system);
     const HXL3_group_places start = go_close_by(system);
     if (revise) revise(system, start);
-    if (have_slipped_apart(system)) return false;
+    const double left = HXL3_distance_left(system);
+    const bool can_all_move = is_enough_ || moving_.bodies.size() == linked_.bodies.size();
+    const bool is_stuck =
+        can_all_move && left > HXL3_linear_resolution() && left >= (1.0 - hardly) * at_start;
+    if (have_slipped_apart(system, is_stuck)) return false;
     system.commit();
   }
   for (HXL3_g_node* body : moving_.bodies)
@@ -366,8 +372,9 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls, const revision& revise) {
   return true;
 }
 
-// From now on those are said to be parallel.
-bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system) {
+// From now on those are said to be parallel. So are all that are, where nothing gives way to the hand: as
+// soon as one leant, its distance would be another one.
+bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_stuck) {
   constexpr std::uint32_t axial =
       HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
   const auto axis_of = [&system](HXL3_g_node& end) {
@@ -382,8 +389,10 @@ bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system) {
     HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
     const bool joins_axes = (d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE)) &&
                             end1.has_type(axial) && end2.has_type(axial);
-    if (joins_axes && !contains(side_by_side_, d) && cross_far_off(axis_of(end1), axis_of(end2), size_) &&
-        !cross_far_off(HXL3_ray_3d(*end1.geometry), HXL3_ray_3d(*end2.geometry), size_))
+    if (!joins_axes || contains(side_by_side_, d)) continue;
+    const HXL3_ray_3d axis1(*end1.geometry), axis2(*end2.geometry);
+    if (is_stuck ? parallel(axis1.direction, axis2.direction)
+                 : cross_far_off(axis_of(end1), axis_of(end2), size_) && !cross_far_off(axis1, axis2, size_))
       side_by_side_.push_back(d);
   }
   return side_by_side_.size() > count;
