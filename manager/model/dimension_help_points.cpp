@@ -580,8 +580,27 @@ bool HXL3_dimension_centre_distance(const HXL3_dimension_data& dimension, double
 
 // --- The places that the dimension keeps ---
 
+namespace {
+
+// What shall lie on a curve or surface begins at the nearest place, wherever the application has it end.
+// False where it lies there already.
+bool place_where_nearest(HXL3_dimension_data& dimension, const HXL3_geometry& point, const HXL3_geometry& g) {
+  if (dimension.type() != HXL3_COINCIDENT || dimension.has_parameter_nodes ||
+      point.solving_kind() != kind::point || g.n_parameters() == 0 || dimension.help_point_fixed_for(g))
+    return false;
+  HXL3_help_point place(g), there(point);
+  dimension.copy_help_point_for(g, place);
+  if (HXL3_is_zero_length(distance(place.point(), point.position()))) return false;
+  HXL3_find_nearest_places(HXL3_new_geo_3d(g), point.position()).place(place, there);
+  dimension.set_help_parameters_for(g, place);
+  return true;
+}
+
+}  // namespace
+
 void HXL3_initialise_help_points(HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                  const HXL3_geometry& g2) {
+  if (place_where_nearest(dimension, g1, g2) || place_where_nearest(dimension, g2, g1)) return;
   const auto is_kept = [&dimension](const HXL3_geometry& g) {
     return dimension.help_status(g) == HXL3_DIM_TO_HELP_POINT;
   };

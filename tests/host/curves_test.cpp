@@ -129,6 +129,19 @@ curve_function bend(vec centre, double radius) {
   };
 }
 
+TEST(curves, take_a_pin_where_they_are_nearest) {
+  for (const vec& start : {vec{-8, 1, 0}, vec{7, -2, 0}, vec{11, 9, 0}}) {
+    host cad;
+    object *plate = cad.body(), *pin = cad.body(), *centre = cad.point(pin, start);
+    cad.fix(plate);
+    cad.coincide(centre, cad.chain(plate, {{0, 20, straight({-10, 0, 0}, {10, 0, 0})},
+                                           {0, 20, straight({10, 0, 0}, {10, 20, 0})}}));
+    cad.solve();
+    const vec nearest = start.y > 5 ? vec{10, start.y, 0} : vec{start.x, 0, 0};
+    EXPECT_LT(length(centre->at - nearest), 1e-5) << start.x;
+  }
+}
+
 // A pin is led all the way round, past every joint, and back.
 TEST(curves, let_a_pin_follow_the_hand_round_a_slot) {
   const vec a = {-3, -2, 0}, b = {3, -2, 0}, c = {3, 2, 0}, d = {-3, 2, 0};
