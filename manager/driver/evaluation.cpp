@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <vector>
 
 #include "drag/drag_data.h"
 #include "driver/chirality.h"
@@ -31,11 +32,40 @@ void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode ask
   if (!listed.empty() || !evaluate_changes(asked)) evaluate_anew(listed, asked);
 }
 
+namespace {
+
+// What is drawn in a plane that it shall be away from comes from the side on which it was before. That is
+// only remembered, and mustn't forbid what would hold without.
+std::vector<HXL3_dimension_data*> find_kept_sides(const HXL3_node_lists& lists) {
+  const HXL3_phase_scope as_drawn(0);
+  std::vector<HXL3_dimension_data*> kept;
+  for (const HXL3_d_node& d : lists.d_nodes) {
+    HXL3_dimension_data* data = d.dimension_data();
+    double value = 0.0;
+    if (d.between_known || !data || data->half_space_pair.is_unspecified() ||
+        !d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value) || HXL3_is_zero_length(value))
+      continue;
+    const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
+    if (!first.is_plane() && !second.is_plane()) continue;
+    const auto [side1, side2] = HXL3_dimension_half_spaces(*data, first, second, nullptr);
+    if ((first.is_plane() && side1 == HXL3_side::none) || (second.is_plane() && side2 == HXL3_side::none))
+      kept.push_back(data);
+  }
+  return kept;
+}
+
+}  // namespace
+
 void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked) {
   reset();
   HXL3_restore_creation_order(node_lists);
   set_mode(asked);
+  const std::vector<HXL3_dimension_data*> kept = find_kept_sides(node_lists);
   place_anew(listed);
+  if (!contradictions_->is_empty() && !kept.empty()) {
+    for (HXL3_dimension_data* data : kept) data->half_space_pair = {};
+    place_anew(listed);
+  }
   hand_out();  // also without anything to solve: the application gets its statuses
 }
 

@@ -420,6 +420,28 @@ TEST(contradiction, is_told_alike_where_others_contradict_the_same) {
   }
 }
 
+// The point lies in the floor, as it was drawn or led there from below.
+TEST(contradiction, is_told_alike_wherever_a_point_has_come_from) {
+  std::vector<int> first;
+  for (const bool is_led : {false, true}) {
+    application app;
+    auto *floor = app.fixed(app.plane({}, z)), *point = app.point({-1, 1, is_led ? -1.0 : 0.0});
+    dimension* height = app.distance(point, floor, is_led ? 1 : 0);
+    app.evaluate();
+    height->value = 0;
+    app.evaluate();
+    height->value = 1;
+    const auto others = {app.distance(point, app.fixed(app.plane({2, -1, 1}, y)), 1),
+                         app.distance(point, app.fixed(app.point({-1, -1, 1})), 3),
+                         app.distance(point, app.fixed(app.point({-2, 1, 2})), 1)};
+    app.evaluate();
+    std::vector<int> told{app.status(height)};
+    for (auto* each : others) told.push_back(app.status(each));
+    if (!is_led) first = told;
+    EXPECT_EQ(told, first);
+  }
+}
+
 // The angle has led the line to where it is, and has no part in it.
 TEST(contradiction, is_told_alike_of_axes_that_have_come_side_by_side) {
   vec places[] = {{1.5, 0.25, 1.5}, {3.5, 3.75, 4}, {3.5, 4.5, 0.75}};
