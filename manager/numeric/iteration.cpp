@@ -288,7 +288,7 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
 
 HXL3_iteration_end HXL3_descend_with_held(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   constexpr int patience = 6;
-  constexpr double least_gain = 0.1;
+  constexpr double least_gain = 0.03;
   descent search(system, normal, patience, least_gain);
   search.keep_held();
   const HXL3_iteration_end end = run_once(search, system);
