@@ -764,26 +764,30 @@ TEST(contradiction, in_a_mast_that_nothing_holds_leaves_out_the_wrong_bars) {
 
 // If the plate stayed where it was drawn, it would lie on none of its pins.
 TEST(contradiction, of_distances_leaves_a_plate_on_its_pins) {
-  application app;
-  auto *base = app.set({}), *plate = app.set({});
-  std::vector<geometry*> pins, holes;
-  std::vector<dimension*> right, wrong;
-  for (int i = 0; i < 150; ++i) {
-    const vec at{i % 12 * 1.0, i / 12 * 1.0, 0};
-    pins.push_back(app.cylinder(at, z, 0.2));
-    holes.push_back(app.cylinder(at + 0.01 * (x - y), z, 0.2));
-    app.move_to_set(pins[i], base);
-    app.move_to_set(holes[i], plate);
-    right.push_back(app.concentric(pins[i], holes[i]));
+  for (const bool is_asked_twice : {false, true}) {
+    application app;
+    auto *base = app.set({}), *plate = app.set({});
+    std::vector<geometry*> pins, holes;
+    std::vector<dimension*> right, wrong;
+    for (int i = 0; i < 150; ++i) {
+      const vec at{i % 12 * 1.0, i / 12 * 1.0, 0};
+      pins.push_back(app.cylinder(at, z, 0.2));
+      holes.push_back(app.cylinder(at + 0.01 * (x - y), z, 0.2));
+      app.move_to_set(pins[i], base);
+      app.move_to_set(holes[i], plate);
+      right.push_back(app.concentric(pins[i], holes[i]));
+    }
+    app.fixed(base);
+    const auto apart = [&](int pin, int hole) { return length(pins[pin]->at - holes[hole]->at); };
+    if (is_asked_twice)
+      for (double more : {0.0, 0.7}) wrong.push_back(app.distance(pins[80], holes[90], apart(80, 90) + more));
+    else
+      for (int pin = 0, hole = 110; pin < 70; pin += 10, hole -= 9)
+        wrong.push_back(app.distance(pins[pin], holes[hole], 1.5 * apart(pin, hole) + 1));
+    app.evaluate();
+    for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
+    for (dimension* each : wrong) EXPECT_TRUE(is_blamed(app.status(each)));
   }
-  app.fixed(base);
-  for (int i = 0; i < 7; ++i) {
-    geometry *pin = pins[10 * i], *hole = holes[110 - 9 * i];
-    wrong.push_back(app.distance(pin, hole, 1.5 * length(pin->at - hole->at) + 1));
-  }
-  app.evaluate();
-  for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
-  for (dimension* each : wrong) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
 // The directions are further off than before only because there are more of them.

@@ -263,7 +263,10 @@ HXL3_v_node* find_worst(const HXL3_linked_nodes& contradicting) {
   const std::vector<HXL3_v_node*>& all = contradicting.constraints;
   const auto first = std::ranges::find_if_not(all, HXL3_does_hold);
   const bool is_only_one = first != all.end() && std::all_of(first + 1, all.end(), HXL3_does_hold);
-  return is_only_one ? *first : HXL3_mobility(contradicting, contradicting.usual_size()).find_worst();
+  if (is_only_one) return *first;
+  HXL3_mobility mobility(contradicting, contradicting.usual_size());
+  // Where all were drawn about as roughly, that is the one which most others are against.
+  return mobility.find_worst(all.size() > most_tried && mobility.find_odd_ones().empty());
 }
 
 // Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
@@ -744,16 +747,17 @@ bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& 
   if (found.few.nodes.empty()) return false;
   found.node = find_at_fault(found.few, linked.constraints);
   // One that stays forbids others their places, too, where many hang together: first it may be enough to
-  // leave out one of the constraints.
+  // leave out one of the constraints, a few times over.
+  constexpr int few_times = 3;
   const auto is_met_again = [&found](const contradiction& each) {
     return contains(each.few.nodes, found.node);
   };
   const auto was_in_the_way = [&found](const contradiction& each) {
     return each.has_made_room && each.node == found.node;
   };
-  const bool may_stay =
-      found.few.constraints.size() <= most_tried ||
-      (std::ranges::any_of(found_, is_met_again) && std::ranges::none_of(found_, was_in_the_way));
+  const bool may_stay = found.few.constraints.size() <= most_tried ||
+                        (std::ranges::count_if(found_, is_met_again) >= few_times &&
+                         std::ranges::none_of(found_, was_in_the_way));
   found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints);
   found_.push_back(std::move(found));
   choose_left_out();

@@ -194,9 +194,10 @@ int HXL3_mobility::freedoms_taken_twice() {
   return twice;
 }
 
-HXL3_v_node* HXL3_mobility::find_worst() {
+HXL3_v_node* HXL3_mobility::find_worst(bool is_balanced) {
   HXL3_v_node* worst = constraints_.front();
   if (!system_.evaluate()) return worst;
+  if (is_balanced) HXL3_balance(system_, normal());
   double most = 0;
   for (const HXL3_equation_system::equation& each : system_.equations()) {
     if (std::abs(each.residual) <= most) continue;
@@ -205,6 +206,7 @@ HXL3_v_node* HXL3_mobility::find_worst() {
     worst = *found;
     most = std::abs(each.residual);
   }
+  if (is_balanced) go_back();
   return worst;
 }
 

@@ -37,7 +37,8 @@ class HXL3_mobility {
   // The same with some of the nodes at a balance of their own, and all others where they are.
   std::vector<HXL3_v_node*> find_contradicting(const HXL3_group_places& balanced);
   HXL3_group_places find_balance();
-  HXL3_v_node* find_worst();                  // that is furthest from holding
+  // That is furthest from holding: here, or where all pulls are balanced.
+  HXL3_v_node* find_worst(bool is_balanced = false);
   std::vector<HXL3_v_node*> find_odd_ones();  // a few that are much further from it than all others
   // Near where all but few hold: goes to where all do, or tells which pull against each other. Nothing where
   // neither is found.
