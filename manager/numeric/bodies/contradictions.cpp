@@ -747,8 +747,9 @@ bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& 
   if (found.few.nodes.empty()) return false;
   found.node = find_at_fault(found.few, linked.constraints);
   // One that stays forbids others their places, too, where many hang together: first it may be enough to
-  // leave out one of the constraints, a few times over.
-  constexpr int few_times = 3;
+  // leave out one of the constraints, among a great many a few times over.
+  constexpr std::size_t great_many = 100;
+  const int enough_times = found.few.constraints.size() < great_many ? 1 : 3;
   const auto is_met_again = [&found](const contradiction& each) {
     return contains(each.few.nodes, found.node);
   };
@@ -756,7 +757,7 @@ bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& 
     return each.has_made_room && each.node == found.node;
   };
   const bool may_stay = found.few.constraints.size() <= most_tried ||
-                        (std::ranges::count_if(found_, is_met_again) >= few_times &&
+                        (std::ranges::count_if(found_, is_met_again) >= enough_times &&
                          std::ranges::none_of(found_, was_in_the_way));
   found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints);
   found_.push_back(std::move(found));
