@@ -286,15 +286,21 @@ void add_round(HXL3_equation_system& system, HXL3_g_node& body) {
   radius.range.low = std::max(radius.range.low, std::min(radius.value, least_part * at_start));
 }
 
-// Where a value has changed since the last step. What is said twice, each time a little rounded, can't hold
-// any better than it does here, and mustn't stop the hand.
+// What is said twice, each time a little rounded, can't hold any better than where it was last evaluated, and
+// mustn't stop the hand.
+void accept_rounding(HXL3_equation_system& system) {
+  const double error = HXL3_greatest_error(system);
+  if (error > HXL3_rounding_error() && error <= 1.0) system.accept_errors();
+}
+
+// Where a value has changed since the last step.
 bool hold_again(HXL3_equation_system& system) {
   if (!system.evaluate()) return false;
   if (HXL3_greatest_error(system) > 1.0) {
     HXL3_normal_equations normal(system);
     if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
   }
-  if (HXL3_greatest_error(system) > HXL3_rounding_error()) system.accept_errors();
+  accept_rounding(system);
   return true;
 }
 
@@ -431,8 +437,11 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   if (is_led_back) {
     HXL3_group_places led;
     system.save(led);
+    // What was accepted where it comes from would keep it from getting home.
+    if (system.evaluate()) accept_rounding(system);
     if (meets()) return led;
     system.restore(start);
+    if (system.evaluate()) accept_rounding(system);
     if (meets()) return start;
     system.restore(led);
     const double farthest = HXL3_distance_left(system) + trail_.way();  // else it touches somewhere else

@@ -196,7 +196,8 @@ bool HXL3_equation_system::evaluate() {
 }
 
 void HXL3_equation_system::accept_errors() {
-  for (const equation& each : equations()) accepted_.push_back(each.residual);
+  accepted_.resize(equations().size());
+  for (std::size_t i = 0; i < accepted_.size(); ++i) accepted_[i] += equations_[i].residual;
 }
 
 // In steps of which each equation feels one column at the most, so that a step tells the derivatives by all

@@ -236,6 +236,19 @@ TEST(drag, slides_a_box_whose_height_is_said_twice_and_rounded) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// The planes lean against each other by less than counts: how far they disagree differs from place to place.
+TEST(drag, leads_home_what_is_held_twice_and_rounded) {
+  application app;
+  geometry *held = app.point({0, 0, 0}), *follower = app.point({0, 2, 0});
+  for (const double lean : {0.0, 1e-9}) app.distance(held, app.fixed(app.plane({0, 0, 0}, {lean, 0, 1})), 0);
+  app.distance(follower, app.fixed(app.plane({0, 0, 0}, up)), 0);
+  app.distance(held, follower, 2);
+  for (const double x : {1, 2, 3, 4, 3, 2, 1, 0})
+    EXPECT_TRUE(app.drag({held}, motion::translation({x, 0, 0})));
+  expect_near(held->at, {0, 0, 0});
+  expect_near(follower->at, {0, 2, 0});
+}
+
 TEST(drag, moves_nothing_as_long_as_the_hand_stays) {
   application app;
   const vec right = {1, 0, 0};
