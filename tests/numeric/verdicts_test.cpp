@@ -979,6 +979,31 @@ TEST(contradiction, among_many_blocks_is_told_of_the_wrong_distance) {
   }
 }
 
+// Loops of four bars on a table. Of what lies between two of them, only the table matters.
+TEST(contradiction, in_a_long_row_of_loops_is_told_of_no_more_than_it_takes) {
+  application app;
+  auto *table = app.fixed(app.plane({}, z)), *last = app.fixed(app.line({}, z));
+  std::vector<geometry*> faces;
+  std::vector<dimension*> asked;
+  for (int loop = 0; loop < 20; ++loop) {
+    const vec at = 3 * loop * x, corners[] = {at, at + 3 * x, at + 4 * x + y, at + x + y};
+    geometry *near[4], *far[4];
+    for (int i = 0; i < 4; ++i) {
+      near[i] = app.line(corners[i], z);
+      far[i] = app.line(corners[(i + 1) % 4], z);
+      faces.push_back(app.plane(corners[i], z));
+      app.set({near[i], far[i], faces.back()});
+      asked.push_back(app.coincident(faces.back(), table));
+    }
+    for (int i = 0; i < 4; ++i) asked.push_back(app.coincident(far[i], near[(i + 1) % 4]));
+    asked.push_back(app.coincident(near[0], last));
+    last = far[0];
+  }
+  asked.push_back(app.angle(faces[40], faces[46], 0.9));
+  app.evaluate();
+  EXPECT_EQ(std::ranges::count_if(asked, [&app](auto* each) { return is_blamed(app.status(each)); }), 3);
+}
+
 TEST(contradiction, may_have_only_numbers_to_blame) {
   application app;
   auto *ring = app.ellipse(5 * x, z, x, 2, 1), *plane_across = app.plane(5 * x, x);

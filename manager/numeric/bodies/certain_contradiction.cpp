@@ -216,9 +216,10 @@ std::vector<tie> find_near(const HXL3_v_node& one, const std::vector<tie>& ties,
 
 std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
                                                           const HXL3_v_node& unmet) {
-  constexpr std::size_t most = 60;  // among few, it doesn't matter which was met first
+  constexpr std::size_t few = 30;   // among these, it doesn't matter which was met first
+  constexpr std::size_t most = 60;  // that are looked at
   std::vector<tie> ties = HXL3_find_certain_ties(linked), needed;
-  if (ties.size() > most) {
+  if (ties.size() > few) {
     const std::vector<std::vector<tie>> all = find_rings(ties);
     const auto around = std::ranges::find_if(
         all, [&unmet](const auto& ring) { return std::ranges::find(ring, &unmet, &tie::by) != ring.end(); });
