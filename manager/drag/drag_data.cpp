@@ -381,8 +381,6 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls, const revision& revise) {
 // From now on those are said to be parallel. So are all that are, where nothing gives way to the hand: as
 // soon as one leant, its distance would be another one.
 bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_stuck) {
-  constexpr std::uint32_t axial =
-      HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
   const auto axis_of = [&system](HXL3_g_node& end) {
     HXL3_g_node* body = HXL3_free_body_of(end);
     const HXL3_ray_3d before(*end.geometry);
@@ -394,7 +392,7 @@ bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_st
   for (HXL3_d_node* d : moving_.constraints) {
     HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
     const bool joins_axes = (d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE)) &&
-                            end1.has_type(axial) && end2.has_type(axial);
+                            end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds);
     if (!joins_axes || contains(side_by_side_, d)) continue;
     const HXL3_ray_3d axis1(*end1.geometry), axis2(*end2.geometry);
     if (is_stuck ? parallel(axis1.direction, axis2.direction)

@@ -85,13 +85,12 @@ class row_assembly {
   }
   // In which both a line and the other end lie, so that it has two sides.
   static HXL3_g_node* plane_of_distance(const HXL3_d_node& d) {
-    constexpr std::uint32_t axial =
-        HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
     constexpr std::uint32_t thin =
-        axial | HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
+        HXL3_axial_kinds | HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
     const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
     if (!d.is_dimension(HXL3_DISTANCE)) return nullptr;
-    if (!end1.has_type(thin) || !end2.has_type(thin) || !(end1.has_type(axial) || end2.has_type(axial)))
+    if (!end1.has_type(thin) || !end2.has_type(thin) ||
+        !(end1.has_type(HXL3_axial_kinds) || end2.has_type(HXL3_axial_kinds)))
       return nullptr;
     HXL3_g_node* plane = d.common_coplanar_plane();
     return plane && takes_part(*plane) ? plane : nullptr;

@@ -47,3 +47,7 @@ constexpr std::uint32_t HXL3_kind_bit(HXL3_g_node_type type) {
   }
   return 0x8000;
 }
+
+// Those that have an axis of no end.
+inline constexpr std::uint32_t HXL3_axial_kinds =
+    HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);

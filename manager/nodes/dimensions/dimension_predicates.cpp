@@ -16,7 +16,6 @@ using kind = HXL3_g_node_type;
 
 constexpr std::uint32_t bits(std::same_as<kind> auto... kinds) { return (HXL3_kind_bit(kinds) | ...); }
 
-constexpr std::uint32_t axial = bits(kind::line, kind::cylinder);
 constexpr std::uint32_t has_radius = bits(kind::circle, kind::cylinder, kind::sphere);
 
 // Whether the two are of these kinds, in either order.
@@ -246,7 +245,7 @@ bool HXL3_d_node::implies_parallel() const {
     return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2) ==
            directions::parallel;
   // Two planes, or two lines in a plane, have a distance only if they are parallel.
-  if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, axial)) return false;
+  if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, HXL3_axial_kinds)) return false;
   if (!g1.geometry->is_plane() && belong_side_by_side(*this)) return true;
   if (!can_solve_end(*given_g_node_1()) || !can_solve_end(*given_g_node_2())) return false;
   return g1.geometry->is_plane() || common_coplanar_plane();
@@ -255,7 +254,7 @@ bool HXL3_d_node::implies_parallel() const {
 bool HXL3_d_node::can_become_parallel() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   return type_class() == HXL3_DISTANCE_LIKE && !only_meets(*this) && !is_coincident() && !is_concentric() &&
-         (are(g1, bits(kind::circle), g2, bits(kind::plane)) || are_both(g1, g2, axial));
+         (are(g1, bits(kind::circle), g2, bits(kind::plane)) || are_both(g1, g2, HXL3_axial_kinds));
 }
 
 bool HXL3_d_node::implies_perpendicular() const {
@@ -267,7 +266,7 @@ bool HXL3_d_node::implies_perpendicular() const {
   if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
     return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2) ==
            directions::perpendicular;
-  return are(g1, axial | bits(kind::sweep_surface), g2, bits(kind::plane));
+  return are(g1, HXL3_axial_kinds | bits(kind::sweep_surface), g2, bits(kind::plane));
 }
 
 HXL3_alignment HXL3_d_node::symmetry_sign() const {
@@ -302,7 +301,7 @@ bool HXL3_d_node::is_compatible_with_direction(const HXL3_vec_3d& translation) c
   for (const HXL3_g_node* end : {&g1, &g2})
     if (end->geometry->is_plane()) return HXL3_is_zero_length(dot(end->geometry->direction(), translation));
   for (const HXL3_g_node* end : {&g1, &g2})
-    if (end->has_type(axial)) return is_zero(cross(end->geometry->direction(), translation));
+    if (end->has_type(HXL3_axial_kinds)) return is_zero(cross(end->geometry->direction(), translation));
   return false;
 }
 

@@ -45,11 +45,10 @@ bool has_sides(const HXL3_d_node& d) {
 // where it lies flat, but also where it stands upright, and from an axis beside its own, but also across.
 bool may_lie_flat(const HXL3_d_node& d) {
   using enum HXL3_g_node_type;
-  constexpr std::uint32_t axial = HXL3_kind_bit(line) | HXL3_kind_bit(cylinder);
-  constexpr std::uint32_t beside_circle = axial | HXL3_kind_bit(plane);
+  constexpr std::uint32_t beside_circle = HXL3_axial_kinds | HXL3_kind_bit(plane);
   const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
   if (!d.is_dimension(HXL3_TANGENT) && !d.is_dimension(HXL3_DISTANCE)) return false;
-  return (end1.has_type(axial) && end2.has_type(axial)) ||
+  return (end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds)) ||
          (end1.type == circle && end2.has_type(beside_circle)) ||
          (end1.has_type(beside_circle) && end2.type == circle);
 }

@@ -11,7 +11,8 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
 // The same for a few, first from where they are.
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
 
-// Only where some have to be turned over to lie in line with the others.
+// Goes to a place in line with the others where some have to be turned over for that. False when there is
+// none.
 bool HXL3_turn_over(const HXL3_linked_bodies& linked);
 
 // Of a few constraints that are all like that, it is certain that they have no place where it finds none.

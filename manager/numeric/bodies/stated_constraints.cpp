@@ -19,8 +19,6 @@ namespace {
 
 constexpr std::uint32_t point_like =
     HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
-constexpr std::uint32_t axial =
-    HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);
 
 // Then the circle's axis runs through the centre.
 bool is_section_of_sphere(const HXL3_d_node& d) {
@@ -31,8 +29,8 @@ bool is_section_of_sphere(const HXL3_d_node& d) {
 // All constraints together tell that the two are parallel. At their distance they might cross elsewhere.
 bool lie_side_by_side(const HXL3_d_node& d) {
   const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
-  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_DISTANCE)) && end1.has_type(axial) &&
-         end2.has_type(axial) && end1.is_parallel(end2);
+  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_DISTANCE)) && end1.has_type(HXL3_axial_kinds) &&
+         end2.has_type(HXL3_axial_kinds) && end1.is_parallel(end2);
 }
 
 // How far apart the centres are where one lies within the other. None where that has no room.
@@ -60,8 +58,8 @@ bool rest_in_middle(const HXL3_d_node& d) {
   };
   HXL3_g_node *end1 = d.given_g_node_1(), *end2 = d.given_g_node_2();
   double now = 0.0;
-  return apart && HXL3_is_zero_length(*apart) && end1->has_type(point_like | axial) &&
-         end2->has_type(point_like | axial) && !may_change(end1) && !may_change(end2) &&
+  return apart && HXL3_is_zero_length(*apart) && end1->has_type(point_like | HXL3_axial_kinds) &&
+         end2->has_type(point_like | HXL3_axial_kinds) && !may_change(end1) && !may_change(end2) &&
          HXL3_closest_distance(*end1->geometry, *end2->geometry, now, true, true) && HXL3_is_zero_length(now);
 }
 
@@ -95,7 +93,7 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d) {
 
 bool HXL3_lies_within_other(const HXL3_d_node& d) {
   const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
-  if (!end1.has_type(axial) || !end2.has_type(axial)) return false;
+  if (!end1.has_type(HXL3_axial_kinds) || !end2.has_type(HXL3_axial_kinds)) return false;
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const std::optional<double> apart = eccentricity(d);
   return apart && parallel(g1.direction(), g2.direction()) &&
