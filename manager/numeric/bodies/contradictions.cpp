@@ -296,9 +296,10 @@ HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
   return suspects.empty() ? nullptr : suspects.front();
 }
 
+// Numbers have their values from wherever geometry is.
 bool has_moved(HXL3_basic_g_node* node) {
   const HXL3_g_node* g = node->as_any_g_node();
-  return !g || !g->geometry->current_transform().is_identity() || g->geometry->current_value() != 0.0;
+  return g && (!g->geometry->current_transform().is_identity() || g->geometry->current_value() != 0.0);
 }
 
 // What holds it to known geometry does so where it was drawn.

@@ -34,7 +34,11 @@ std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
       return odd_at.at(node) > 1 && 2 * odd_at.at(node) >= all_at.at(node);
     });
   });
-  if (odd.size() == 1 && linked.constraints.size() < HXL3_many_constraints) odd.clear();
+  // Beside equations, no number is known before all have their places.
+  const auto is_equation = [](HXL3_v_node* v) { return v->as_e_node() != nullptr; };
+  if (odd.size() == 1 && linked.constraints.size() < HXL3_many_constraints &&
+      std::ranges::none_of(linked.constraints, is_equation))
+    odd.clear();
   return odd;
 }
 
