@@ -231,6 +231,46 @@ TEST(joint_search, turns_over_what_carries_a_tower) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Some of its blocks have to be turned over before it is long enough, and no longer than that is.
+TEST(joint_search, stretches_a_chain_as_far_as_it_reaches) {
+  const vec axes[] = {x, y, z};
+  const auto does_reach = [&axes](double distance) {
+    application app;
+    struct block {
+      geometry *behind[3], *ahead[3], *shafts[3], *corner;
+    };
+    const auto add = [&](const vec& at, const vec& half) {
+      block made{{}, {}, {}, app.point(at + half)};
+      geometry* body = app.set({made.corner});
+      for (int i = 0; i < 3; ++i) {
+        const vec face = dot(half, axes[i]) * axes[i];
+        app.move_to_set(made.behind[i] = app.plane(at - face, -axes[i]), body);
+        app.move_to_set(made.ahead[i] = app.plane(at + face, axes[i]), body);
+        app.move_to_set(made.shafts[i] = app.line(at, axes[i]), body);
+      }
+      return made;
+    };
+    const auto hinge = [&app](const block& one, const block& next, int axis) {
+      app.coincident(one.ahead[axis], next.behind[axis]);
+      app.coincident(one.shafts[axis], next.shafts[axis]);
+    };
+    const block middle = add({0, 0, 0}, {2, 1, 1}), above = add({0, 0, 3}, {2, 2, 2}),
+                first = add({3, 0, 3}, {1, 3, 1}), aside = add({0, 2, 0}, {1, 1, 3}),
+                last = add({0, 2, 6}, {3, 2, 3});
+    hinge(middle, above, 2);
+    hinge(above, first, 0);
+    hinge(middle, aside, 1);
+    app.coincident(aside.ahead[2], last.behind[2]);
+    app.distance(aside.behind[0], last.behind[0], 2);
+    app.distance(aside.ahead[1], last.ahead[1], 1);
+    app.distance(first.corner, last.corner, distance);
+    app.evaluate();
+    return app.satisfied();
+  };
+  EXPECT_TRUE(does_reach(19.5));
+  EXPECT_FALSE(does_reach(22));
+}
+
 // Where these cross moves far off with the least turn.
 TEST(joint_search, places_axes_that_are_nearly_parallel) {
   application app;

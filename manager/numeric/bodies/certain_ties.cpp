@@ -189,7 +189,7 @@ tie find_corner(const std::vector<tie>& faces) {
   }
   return found;
 }
-void add_corners(std::vector<tie>& ties, std::size_t most) {
+void add_corners(const std::vector<tie>& ties, std::vector<tie>& points) {
   std::map<std::pair<int, int>, std::vector<tie>> square;  // between two bodies
   for (const tie& each : ties) {
     if (!each.is_all(shape::plane) || !each.gap) continue;
@@ -198,7 +198,7 @@ void add_corners(std::vector<tie>& ties, std::size_t most) {
       known.push_back(each);
   }
   for (const auto& [bodies, faces] : square)
-    if (faces.size() == 3 && ties.size() < most) ties.push_back(find_corner(faces));
+    if (faces.size() == 3) points.push_back(find_corner(faces));
 }
 
 }  // namespace
@@ -212,6 +212,15 @@ std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& l
   return ties;
 }
 
+std::vector<HXL3_certain_tie> HXL3_find_held_points(const std::vector<HXL3_certain_tie>& ties) {
+  std::vector<HXL3_certain_tie> points;
+  for (const tie& axes : ties)
+    for (const tie& faces : ties)
+      if (const std::optional<tie> hinge = find_hinge(axes, faces)) points.push_back(*hinge);
+  add_corners(ties, points);
+  return points;
+}
+
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
   constexpr std::size_t most = 60;
   const auto is_place = [](const tie& each) {  // lines that only cross are none
@@ -223,12 +232,9 @@ void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
              (is_same(each.ends[0], joined.ends[1]) && is_same(each.ends[1], joined.ends[0]));
     });
   };
-  const std::size_t count = ties.size();
-  for (std::size_t i = 0; i < count; ++i)
-    for (std::size_t k = 0; k < count; ++k)
-      if (const std::optional<tie> hinge = find_hinge(ties[i], ties[k]); hinge && ties.size() < most)
-        ties.push_back(*hinge);
-  add_corners(ties, most);
+  const std::vector<tie> points = HXL3_find_held_points(ties);
+  const std::size_t room = most - std::min(most, ties.size());
+  ties.insert(ties.end(), points.begin(), points.begin() + std::min(points.size(), room));
   for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       if (is_place(ties[i]) && is_place(ties[k]))

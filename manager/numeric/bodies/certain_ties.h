@@ -43,5 +43,7 @@ struct HXL3_certain_tie {
 
 // Only these bodies move.
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked);
-// What lies on two places of one body is as far apart as these, and a hinge holds a point.
+// Hinges hold a point, and so do three faces where they meet.
+std::vector<HXL3_certain_tie> HXL3_find_held_points(const std::vector<HXL3_certain_tie>& ties);
+// These, and what lies on two places of one body: it is as far apart as they are.
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties);

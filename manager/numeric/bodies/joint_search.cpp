@@ -25,6 +25,7 @@
 #include "numeric/bodies/lined_up_places.h"
 #include "numeric/bodies/open_sides.h"
 #include "numeric/bodies/stated_constraints.h"
+#include "numeric/bodies/stretched_chain.h"
 #include "numeric/least_motion.h"
 #include "numeric/row_assembly.h"
 
@@ -232,7 +233,9 @@ class joint_search {
     let_members_follow();
   }
   bool search() {
-    if (descend_from_start() || descend_facing_mirrors()) return true;
+    if (descend_from_start()) return true;
+    if (is_too_far_) return false;
+    if (descend_facing_mirrors()) return true;
     if (is_brief_ ? search_few() : assemble()) return is_from_here_ || choose_nearer();
     return !is_brief_ && descend_on_other_sides();
   }
@@ -287,7 +290,15 @@ class joint_search {
     read_sides();
     return descend(linked_, true, iterate);
   }
-  bool descend_from_start() { return descend_as_drawn() || descend_in_other_lines() || turn_hub(); }
+  bool descend_from_start() {
+    return descend_as_drawn() || descend_in_other_lines() || stretch() || turn_hub();
+  }
+  bool stretch() {
+    go_to_start();
+    const HXL3_stretch end = HXL3_stretch_chains(linked_);
+    is_too_far_ = end == HXL3_stretch::too_short;
+    return end == HXL3_stretch::far_enough && descend_in_line();
+  }
   bool descend_in_other_lines() {
     go_to_start();
     return HXL3_go_into_other_lines(linked_, [this] { return descend_in_line() || (go_to_start(), false); });
@@ -665,6 +676,7 @@ class joint_search {
   const bool is_brief_;  // where there may be no place
   const bool looks_only_first_;
   const HXL3_kept_places places_;
+  bool is_too_far_ = false;     // a distance, for all that leads from one end of it to the other
   bool has_descended_ = false;  // the first time it takes long where they may have been drawn nearly right
   const iteration once_ = is_brief_ ? HXL3_descend_briefly : HXL3_descend;
   HXL3_kept_sides sides_;
