@@ -67,6 +67,16 @@ constraints hold_by_faces_on_hinge(scene& s, double corners_apart) {
       s.app.distance(s.b.top, s.a.top, 2),       s.app.distance(s.b.corner, s.ground.corner, corners_apart)};
 }
 
+constraints hold_by_rod(scene& s, double from_face) {
+  return {s.app.distance(s.a.corner, s.ground.corner, 1),
+          s.app.distance(s.a.corner, s.ground.left, from_face)};
+}
+constraints cross_at(scene& s, double apart) {
+  geometry* across = s.app.line({3, 0, 0}, y);
+  s.app.move_to_set(across, s.ground.body);
+  return {s.app.coincident(s.a.axis, s.ground.axis), s.app.distance(s.a.axis, across, apart)};
+}
+
 struct contradiction_case {
   const char* says;
   bool do_contradict;
@@ -126,6 +136,17 @@ const contradiction_case cases[] = {
     {"corners of blocks that slide on one axis, farther apart than the model was said to be large", false,
      [](scene& s) -> constraints {
        return {s.app.coincident(s.a.axis, s.ground.axis), s.app.distance(s.a.corner, s.ground.corner, 5000)};
+     }},
+    {"a corner farther from a face than a rod holds it", true,
+     [](scene& s) -> constraints { return hold_by_rod(s, 6); }},
+    {"as far as it does", false, [](scene& s) -> constraints { return hold_by_rod(s, 4.9); }},
+    {"an axis at 2 from one that crosses it at 3", true,
+     [](scene& s) -> constraints { return cross_at(s, 2); }},
+    {"at 3", false, [](scene& s) -> constraints { return cross_at(s, 3); }},
+    {"an axis square to two directions, but not to all that is in their plane", true,
+     [](scene& s) -> constraints {
+       return {s.app.perpendicular(s.a.axis, s.ground.axis), s.app.perpendicular(s.a.axis, s.ground.back),
+               s.app.angle(s.a.axis, s.ground.right, 0.3)};
      }},
     {"a rod longer than the way between its ends", true,
      [](scene& s) -> constraints {

@@ -81,8 +81,9 @@ class reasoning {
       beside.emplace_back(view::across, ties_, &each);
     }
     const auto is_reached = [&](const tie& each) {
-      if (!each.gap || each.has(shape::plane)) return true;
-      if (each.is_all(shape::point) && !is_in(*each.gap, whole.reach(each))) return false;
+      if (!each.gap) return true;
+      if (!is_in(*each.gap, whole.reach(each))) return false;
+      if (each.has(shape::plane)) return true;
       std::vector<part> parts;
       for (std::size_t i = 0; i < ahead.size(); ++i) {
         const bool is_ahead = ahead[i].tells(each);  // else its lines lie along the direction

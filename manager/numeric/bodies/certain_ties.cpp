@@ -95,7 +95,8 @@ class tie_reader {
       case HXL3_CONCENTRIC:
         if (are_round && have_planes) return false;
         if (d.is_dimension(HXL3_COINCIDENT) && is_cone(g1) != is_cone(g2)) return false;  // anywhere on it
-        if (d.is_concentric() || (is_cone(g1) && is_cone(g2)))
+        // Two of a kind become one.
+        if (d.is_concentric() || g1.geometry->declared_kind() == g2.geometry->declared_kind())
           found.gap = 0.0;
         else if (!say_touching(found, g1, g2))
           return false;
@@ -140,6 +141,12 @@ class tie_reader {
   std::vector<std::optional<HXL3_vec_3d>> origins_;
 };
 
+// One at the other, and not only crossing it.
+bool lie_together(const tie& each) {
+  return each.gap == 0.0 && each.ends[0].is == each.ends[1].is && (each.is_all(shape::point) || each.angle);
+}
+bool is_place(const tie& each) { return lie_together(each) && !each.has(shape::plane); }
+
 bool is_same(const tie::end& a, const tie::end& b) {
   return a.on == b.on && a.is == b.is && length(a.at - b.at) == 0.0 && length(a.along - b.along) == 0.0;
 }
@@ -152,6 +159,17 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
   if (here.is == shape::point) return tie{{one, other}, {}, length(way)};
   const bool are_parallel = HXL3_lie_parallel(here.along, there.along);
   return are_parallel ? std::optional(tie{{one, other}, 0.0, length(cross(way, here.along))}) : std::nullopt;
+}
+
+// Whatever is asked of an end is asked of what lies there, too.
+std::optional<tie> move(const tie& asked, const tie& place, int at_asked, int at_place) {
+  const tie::end& there = place.ends[1 - at_place];
+  if (!is_same(asked.ends[at_asked], place.ends[at_place]) || asked.ends[1 - at_asked].on == there.on)
+    return {};
+  tie moved = asked;
+  moved.by = nullptr;
+  moved.ends[at_asked] = there;
+  return moved;
 }
 
 // Where an axis goes through a face that it is square to, there is a point: a hinge is held there.
@@ -223,9 +241,6 @@ std::vector<HXL3_certain_tie> HXL3_find_held_points(const std::vector<HXL3_certa
 
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
   constexpr std::size_t most = 60;
-  const auto is_place = [](const tie& each) {  // lines that only cross are none
-    return each.gap == 0.0 && (each.is_all(shape::point) || (each.is_all(shape::line) && each.angle));
-  };
   const auto is_known = [&ties](const tie& joined) {
     return std::ranges::any_of(ties, [&joined](const tie& each) {
       return (is_same(each.ends[0], joined.ends[0]) && is_same(each.ends[1], joined.ends[1])) ||
@@ -235,12 +250,24 @@ void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
   const std::vector<tie> points = HXL3_find_held_points(ties);
   const std::size_t room = most - std::min(most, ties.size());
   ties.insert(ties.end(), points.begin(), points.begin() + std::min(points.size(), room));
+  const auto add = [&](const std::optional<tie>& found) {
+    if (found && ties.size() < most && !is_known(*found)) ties.push_back(*found);
+  };
+  const auto are_tied = [&ties](const tie& joined) {
+    return std::ranges::any_of(ties, [&joined](const tie& each) {
+      return each.end_on(joined.ends[0].on) && each.end_on(joined.ends[1].on);
+    });
+  };
+  for (std::size_t i = 0; i < ties.size(); ++i)
+    for (std::size_t k = 0; k < ties.size(); ++k)
+      for (const int a : {0, 1})
+        for (const int b : {0, 1})
+          if (lie_together(ties[i]) && !lie_together(ties[k]))
+            if (const std::optional<tie> moved = move(ties[k], ties[i], a, b); moved && are_tied(*moved))
+              add(moved);
   for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
-      if (is_place(ties[i]) && is_place(ties[k]))
-        for (const int a : {0, 1})
-          for (const int b : {0, 1})
-            if (const std::optional<tie> joined = join(ties[i], ties[k], a, b);
-                joined && ties.size() < most && !is_known(*joined))
-              ties.push_back(*joined);
+      for (const int a : {0, 1})
+        for (const int b : {0, 1})
+          if (is_place(ties[i]) && is_place(ties[k])) add(join(ties[i], ties[k], a, b));
 }

@@ -176,9 +176,12 @@ class common_axis {
   static void keep_crossing(slides& left, const element& here, const element& there, double gap,
                             double half) {
     const HXL3_vec_3d square = cross(here.along, there.along), way = there.at - here.at;
-    const double turned = half * there.lean(), moved = half * there.reach();
     const double size = length(way) + gap + left.farthest();
-    const double off = turned * size + moved * (length(square) + turned) + HXL3_near_length(size);
+    const auto off_by = [&](const element& turned) {  // either may count as turned
+      const double lean = half * turned.lean(), moved = half * turned.reach();
+      return lean * size + moved * (length(square) + lean);
+    };
+    const double off = std::min(off_by(here), off_by(there)) + HXL3_near_length(size);
     const double apart = gap * length(square), ahead = dot(way, square);
     left.keep(square.z * square.z, ahead * square.z, ahead * ahead, apart - off, apart + off);
   }

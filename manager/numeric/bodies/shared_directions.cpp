@@ -19,6 +19,13 @@ bool are_square(const HXL3_shared_direction& a, const HXL3_shared_direction& b) 
   return false;
 }
 
+auto* find_in(auto& directions, int body, const HXL3_dir_3d& along) {
+  const auto found = std::ranges::find_if(directions, [&](const HXL3_shared_direction& each) {
+    return each.on(body) && HXL3_lie_parallel(*each.on(body), along);
+  });
+  return found == directions.end() ? nullptr : &*found;
+}
+
 }  // namespace
 
 bool HXL3_shared_direction::add(int body, const HXL3_dir_3d& along) {
@@ -45,7 +52,7 @@ bool HXL3_shared_directions::find(const std::vector<HXL3_certain_tie>& ties) {
 
 bool HXL3_shared_directions::share(int body1, const HXL3_dir_3d& along1, int body2,
                                    const HXL3_dir_3d& along2) {
-  HXL3_shared_direction *first = find(body1, along1), *second = find(body2, along2);
+  HXL3_shared_direction *first = find_in(all_, body1, along1), *second = find_in(all_, body2, along2);
   if (first && first == second) return true;
   has_changed_ = true;
   if (!first && !second) first = &all_.emplace_back();
@@ -56,13 +63,6 @@ bool HXL3_shared_directions::share(int body1, const HXL3_dir_3d& along1, int bod
   if (!first->add(joined)) return false;
   all_.erase(all_.begin() + (second - all_.data()));
   return true;
-}
-
-HXL3_shared_direction* HXL3_shared_directions::find(int body, const HXL3_dir_3d& along) {
-  const auto found = std::ranges::find_if(all_, [&](const HXL3_shared_direction& each) {
-    return each.on(body) && HXL3_lie_parallel(*each.on(body), along);
-  });
-  return found == all_.end() ? nullptr : &*found;
 }
 
 bool HXL3_shared_directions::find_across() {
@@ -116,6 +116,11 @@ std::array<HXL3_dir_3d, 3> frame_of(const HXL3_dir_3d& first, const HXL3_dir_3d&
   return {first, beside, unit(cross(first, beside))};
 }
 
+void add_new(std::vector<HXL3_dir_3d>& ways, const HXL3_dir_3d& way) {
+  if (std::ranges::none_of(ways, [&way](const HXL3_dir_3d& each) { return HXL3_lie_parallel(each, way); }))
+    ways.push_back(way);
+}
+
 // Where the second body has a direction of the first one, in each way to turn about the one that they share.
 // None where the angle doesn't tell.
 std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_tie& turned,
@@ -138,13 +143,28 @@ std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_tie& turned
       if (std::abs(ahead) > 1.0) continue;
       for (const double aside : {std::sqrt(1.0 - ahead * ahead), -std::sqrt(1.0 - ahead * ahead)}) {
         const double x = dot(looked_for, here[1]), y = dot(looked_for, here[2]);
-        const HXL3_dir_3d way = unit(dot(looked_for, here[0]) * there[0] +
-                                     (x * ahead + y * aside) * there[1] + (y * ahead - x * aside) * there[2]);
-        if (std::ranges::none_of(ways,
-                                 [&](const HXL3_dir_3d& known) { return HXL3_lie_parallel(known, way); }))
-          ways.push_back(way);
+        add_new(ways, unit(dot(looked_for, here[0]) * there[0] + (x * ahead + y * aside) * there[1] +
+                           (y * ahead - x * aside) * there[2]));
       }
     }
+  }
+  return ways;
+}
+
+// At these angles to both. None where that doesn't tell.
+std::optional<std::vector<HXL3_dir_3d>> find_between(const HXL3_dir_3d& first, double angle1,
+                                                     const HXL3_dir_3d& second, double angle2) {
+  if (HXL3_line_angle(first, second) < clearly) return {};
+  const std::array<HXL3_dir_3d, 3> frame = frame_of(first, second);
+  const double ahead = std::cos(angle1);
+  std::vector<HXL3_dir_3d> ways;
+  for (const double cosine : {std::cos(angle2), -std::cos(angle2)}) {
+    const double beside = (cosine - ahead * dot(second, frame[0])) / dot(second, frame[1]);
+    const double left = 1.0 - ahead * ahead - beside * beside;
+    if (std::abs(left) < clearly * clearly) return {};  // rounding decides
+    if (left < 0.0) continue;
+    for (const double across : {std::sqrt(left), -std::sqrt(left)})
+      add_new(ways, unit(ahead * frame[0] + beside * frame[1] + across * frame[2]));
   }
   return ways;
 }
@@ -171,7 +191,48 @@ std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choic
       for (const HXL3_dir_3d& there : *found) best->push_back({first.on, along, second.on, there});
     }
   }
+  if (std::optional<choice> found = find_between_two(ties); found && (!best || found->size() < best->size()))
+    best = std::move(found);
   return best ? best : find_square_ring();
+}
+
+const HXL3_dir_3d* HXL3_shared_directions::see(const HXL3_certain_tie::end& end, int body) const {
+  if (end.on == body) return &end.along;
+  const HXL3_shared_direction* known = find_in(all_, end.on, end.along);
+  return known ? known->on(body) : nullptr;
+}
+
+// What is at an angle to each of two directions of a body can lie there in few ways.
+std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_between_two(
+    const std::vector<HXL3_certain_tie>& ties) const {
+  struct turn {
+    const HXL3_certain_tie::end &from, &to;
+    double angle;
+  };
+  std::vector<turn> turns;
+  int body_count = 0;
+  for (const HXL3_certain_tie& each : ties) {
+    const auto& [first, second] = each.ends;
+    if (!each.angle || HXL3_is_zero_angle(*each.angle)) continue;
+    turns.push_back({first, second, *each.angle});
+    turns.push_back({second, first, *each.angle});
+    body_count = std::max({body_count, first.on + 1, second.on + 1});
+  }
+  std::optional<choice> best;
+  const auto look_on = [&](int body, const turn& a, const turn& b) {
+    const HXL3_dir_3d *first = see(a.to, body), *second = see(b.to, body);
+    if (!first || !second || see(a.from, body)) return;
+    const std::optional<std::vector<HXL3_dir_3d>> found = find_between(*first, a.angle, *second, b.angle);
+    if (!found || (best && found->size() >= best->size())) return;
+    best.emplace();
+    for (const HXL3_dir_3d& there : *found) best->push_back({a.from.on, a.from.along, body, there});
+  };
+  for (std::size_t i = 1; i < turns.size(); ++i)
+    for (std::size_t k = 0; k < i; ++k)
+      if (const HXL3_dir_3d* same = see(turns[k].from, turns[i].from.on);
+          same && HXL3_lie_parallel(*same, turns[i].from.along))
+        for (int body = 0; body < body_count; ++body) look_on(body, turns[i], turns[k]);
+  return best;
 }
 
 // Of four directions, each square to the next round in a ring, two that face each other are parallel.

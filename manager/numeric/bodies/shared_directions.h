@@ -48,8 +48,9 @@ class HXL3_shared_directions {
  private:
   bool find_across();
   bool share_across(std::size_t i, std::size_t k);
-  HXL3_shared_direction* find(int body, const HXL3_dir_3d& along);
   bool share_two(int body1, int body2) const;
+  // The direction as it lies on the body. Null where that isn't known.
+  const HXL3_dir_3d* see(const HXL3_certain_tie::end& end, int body) const;
 
   // A direction on a body, and one on another that may be parallel to it.
   struct way {
@@ -60,6 +61,7 @@ class HXL3_shared_directions {
   };
   using choice = std::vector<way>;  // of which one has to be
   std::optional<choice> find_choice(const std::vector<HXL3_certain_tie>& ties) const;
+  std::optional<choice> find_between_two(const std::vector<HXL3_certain_tie>& ties) const;
   std::optional<choice> find_square_ring() const;
   bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept,
                std::size_t ways_before) const;

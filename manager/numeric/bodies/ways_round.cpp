@@ -14,8 +14,8 @@ struct HXL3_way_round {
   double slack = 0.0;  // by so much more it may lead on or back
   double rounding = 0.0;
 
-  void add(double piece) {
-    pieces.push_back(piece);
+  void add(double piece, bool is_exact) {
+    is_exact ? pieces.push_back(piece) : void(slack += piece);
     rounding += HXL3_near_length(piece);
   }
   HXL3_ranges reach() const;
@@ -107,6 +107,7 @@ bool HXL3_ways_round::tells(const tie& asked) const {
   return std::ranges::any_of(ties_, [&asked](const seen& each) { return each.by == &asked; });
 }
 ranges HXL3_ways_round::reach(const tie& asked) const {
+  if (of_ == whole && asked.has(shape::plane)) return reach_in_line(asked);  // along its normal
   ranges found{{}};
   for (const HXL3_way_round& way : go_round(asked)) found = common_to(found, way.reach());
   return found;
@@ -119,7 +120,7 @@ ranges HXL3_ways_round::reach_in_line(const tie& asked) const {
 
 std::optional<double> HXL3_ways_round::size_of(const tie& each) const {
   if (of_ == turn) return each.angle;
-  if (of_ == whole) return each.is_all(shape::point) ? each.gap : std::nullopt;
+  if (of_ == whole) return each.gap;
   if (of_ == along) return HXL3_counts_along(each, *direction_) ? each.gap : std::nullopt;
   const auto counts = [this](const tie::end& end) {
     const HXL3_dir_3d* way = direction_->on(end.on);
@@ -135,12 +136,31 @@ int HXL3_ways_round::block_of(int body) const { return blocks_ ? blocks_->block_
 double HXL3_ways_round::between(const tie::end& a, const tie::end& b) const {
   if (of_ == turn) return HXL3_line_angle(a.along, b.along);
   const HXL3_vec_3d way = b.at - a.at;
-  if (of_ == whole) return length(way);
+  if (of_ == whole) {
+    const tie::end& wide = a.is < b.is ? b : a;
+    return wide.is == shape::point  ? length(way)
+           : wide.is == shape::line ? length(cross(way, wide.along))
+                                    : std::abs(dot(way, wide.along));
+  }
   const HXL3_dir_3d& direction = *direction_->on(a.on);
   return of_ == along ? std::abs(dot(way, direction)) : length(cross(way, direction));
 }
-void HXL3_ways_round::go_on(HXL3_way_round& way, const tie::end& from, const tie::end& to) const {
-  from.on == to.on ? way.add(between(from, to))
+// On from a line or plane it only leads to what is as far from all of it.
+bool HXL3_ways_round::leads_on(const tie::end& from, const tie::end* to) const {
+  if (of_ != whole || from.is == shape::point) return true;
+  if (!to || to->is < from.is) return false;
+  return to->is == from.is ? HXL3_lie_parallel(to->along, from.along)
+                           : HXL3_lie_square(to->along, from.along);
+}
+// What is far off one place of a line or plane may be near to others. Only where the other end is as far from
+// all of it, no less than that is left.
+bool HXL3_ways_round::tells_least(const tie::end& end, const tie& asked) const {
+  if (of_ != whole || asked.is_all(shape::point) || end.is == shape::plane) return true;
+  return end.is == shape::line && !asked.has(shape::plane) && (asked.has(shape::point) || asked.angle);
+}
+void HXL3_ways_round::go_on(HXL3_way_round& way, const tie::end& from, const tie::end& to,
+                            const tie& asked) const {
+  from.on == to.on ? way.add(between(from, to), tells_least(from, asked) || tells_least(to, asked))
                    : way.others.push_back(blocks_->between(from, to, direction_));
 }
 
@@ -160,10 +180,13 @@ std::vector<HXL3_way_round> HXL3_ways_round::go_round(const tie& asked) const {
     for (const seen& next : ties_) {
       const auto [first, second] = next.blocks;
       if ((first != from && second != from) || first == second || next.by == &asked) continue;
-      const int to = first == from ? second : first;
+      const int at = first == from ? 0 : 1, to = next.blocks[1 - at];
       if (to != goal && std::ranges::count(reached, to) > 0) continue;
+      if (!leads_on(next.by->ends[at], before < 0 ? &asked.ends[0] : nullptr) ||
+          !leads_on(next.by->ends[1 - at], to == goal ? &asked.ends[1] : nullptr))
+        continue;
       reached.push_back(to);
-      gone.push_back({&next, &next.by->ends[first == from ? 1 : 0], before});
+      gone.push_back({&next, &next.by->ends[1 - at], before});
     }
   };
   const auto follow_back = [&](int last) {
@@ -171,11 +194,12 @@ std::vector<HXL3_way_round> HXL3_ways_round::go_round(const tie& asked) const {
     const tie::end* at = &asked.ends[1];
     for (int i = last; i >= 0; i = gone[i].before) {
       const seen& by = *gone[i].by;
-      go_on(way, *at, *gone[i].to);
-      by.is_exact ? way.add(by.size) : void(way.slack += by.size);
-      at = &by.by->other_than(*gone[i].to);
+      const tie::end &to = *gone[i].to, &from = by.by->other_than(to);
+      go_on(way, *at, to, asked);
+      way.add(by.size, by.is_exact && (tells_least(from, asked) || tells_least(to, asked)));
+      at = &from;
     }
-    go_on(way, *at, asked.ends[0]);
+    go_on(way, *at, asked.ends[0], asked);
     return way;
   };
   std::vector<HXL3_way_round> ways;

@@ -45,7 +45,10 @@ class HXL3_ways_round {
   bool is_exact(const HXL3_certain_tie& each) const;
   int block_of(int body) const;
   double between(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b) const;  // on one body
-  void go_on(HXL3_way_round& way, const HXL3_certain_tie::end& from, const HXL3_certain_tie::end& to) const;
+  bool leads_on(const HXL3_certain_tie::end& from, const HXL3_certain_tie::end* to) const;
+  bool tells_least(const HXL3_certain_tie::end& end, const HXL3_certain_tie& asked) const;
+  void go_on(HXL3_way_round& way, const HXL3_certain_tie::end& from, const HXL3_certain_tie::end& to,
+             const HXL3_certain_tie& asked) const;
   std::vector<HXL3_way_round> go_round(const HXL3_certain_tie& asked) const;
 
   const kind of_;
