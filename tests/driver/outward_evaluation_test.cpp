@@ -506,6 +506,29 @@ TEST(outward_placement, only_shifts_a_part_drawn_in_the_planes_that_it_shall_be_
   }
 }
 
+// Between its head and its foot a post is 4 long, and that fits upright only below the floor. But what has
+// stood above it is rather turned upside down.
+TEST(outward_placement, shifts_a_part_across_a_plane_unless_it_has_held_before_it) {
+  for (const bool has_stood : {false, true}) {
+    SCOPED_TRACE(has_stood);
+    application app;
+    geometry *foot = app.point({0, 0, 3}), *head = app.point({0, 0, 7}), *front = app.plane({}, {1, 0, 0});
+    app.set({foot, head, front});
+    geometry *floor = app.fixed(app.plane({}, {0, 0, 1})), *wall = app.fixed(app.plane({9, 0, 0}, {1, 0, 0}));
+    dimension* below = app.distance(foot, floor, has_stood ? 3 : 11);
+    app.distance(head, floor, 7);
+    app.distance(wall, front, 2);
+    app.evaluate();
+    if (has_stood) {
+      below->value = 11;
+      app.re_evaluate();
+    }
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(foot->at.z, has_stood ? 11 : -11, 1e-9);
+    EXPECT_NEAR(head->at.z, has_stood ? 7 : -7, 1e-9);
+  }
+}
+
 TEST(outward_placement, takes_no_side_where_two_radii_are_asked_for) {
   application app;
   geometry* ball = app.sphere({1, 2, 3}, 1);

@@ -7,6 +7,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
+#include "numeric/bodies/shift_across.h"
 #include "numeric/least_motion.h"
 #include "numeric/row_assembly.h"
 
@@ -84,6 +85,9 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     return {};
   }
   for (HXL3_d_node* d : around.constraints) d->remember_met(true);
+  bool has_turned = false;
+  for (std::size_t i = 0; i < before.size(); ++i) has_turned |= HXL3_has_turned(*around.bodies[i], before[i]);
+  if (has_turned) HXL3_shift_across({around.bodies, around.constraints}, before);
   std::vector<HXL3_g_node*> moved;
   for (std::size_t i = 0; i < before.size(); ++i) {
     const HXL3_geometry& g = *around.bodies[i]->geometry;

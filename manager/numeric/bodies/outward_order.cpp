@@ -20,6 +20,7 @@
 #include "numeric/bodies/loose_order.h"
 #include "numeric/bodies/open_sides.h"
 #include "numeric/bodies/place_group.h"
+#include "numeric/bodies/shift_across.h"
 #include "numeric/bodies/shift_onto_planes.h"
 
 namespace {
@@ -497,7 +498,7 @@ bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked, 
   reached.undo_step();
   if (are_placed_here && linked.bodies.size() <= most_bodies
           ? HXL3_place_group(linked, size_, true) == HXL3_placed::there
-          : HXL3_shift_onto_planes(linked.bodies, linked.constraints))
+          : HXL3_shift_onto_planes(linked.bodies, linked.constraints) || HXL3_shift_across(linked))
     return true;
   reached.put_back();
   return false;

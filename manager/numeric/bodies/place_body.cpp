@@ -7,8 +7,10 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/direct_placement.h"
+#include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/open_sides.h"
 #include "numeric/bodies/place_group.h"
+#include "numeric/bodies/shift_across.h"
 #include "numeric/bodies/single_body.h"
 
 namespace {
@@ -74,7 +76,9 @@ bool HXL3_asks_for_more(const HXL3_d_node& d) {
   }
 }
 
-HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+namespace {
+
+HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   HXL3_g_node* const bodies[] = {&body};
   HXL3_choose_open_sides(bodies, constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
@@ -95,4 +99,16 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
     d->remember_met(true);
   }
   return HXL3_placed::there;
+}
+
+}  // namespace
+
+HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+  const HXL3_geometry_change before{body.geometry->current_transform(), body.geometry->current_value()};
+  const HXL3_placed found = place_from_here(body, constraints, may_be_loose);
+  if (found == HXL3_placed::loose || (found == HXL3_placed::there && !HXL3_has_turned(body, before)))
+    return found;
+  return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1})
+             ? HXL3_placed::there
+             : found;
 }

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <span>
+
+#include "foundation/undoable_transform.h"
+
+class HXL3_g_node;
+struct HXL3_linked_bodies;
+
+// On which side of a plane something was drawn may mean nothing: parts are inserted at the origin, all on
+// each other, and mated then. Only where it has held once it stays on that side. So what would have to turn
+// on the sides as drawn, or has no place there, is shifted across.
+
+// To where all constraints hold, as near as is soon found. False when no shifts lead there; then the bodies
+// haven't gone anywhere.
+bool HXL3_shift_across(const HXL3_linked_bodies& linked);
+// The same from where they were before they were placed.
+bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before);
+
+// Clearly, since it was there.
+bool HXL3_has_turned(HXL3_g_node& body, const HXL3_geometry_change& before);
