@@ -66,6 +66,10 @@ class HXL3_dimension_data {
   // Without `has_position` there is nothing to tell.
   void store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2, bool has_position);
 
+  // How its ends lay apart before its value brought them together: from the first to the second, or the axis
+  // of their angle. They part that way again. Zero: no way is known.
+  const HXL3_vec_3d& way_apart() const { return copied_ ? copied_->way_apart() : way_apart_; }
+
   HXL3_half_space_pair half_space_pair;
   HXL3_half_space_pair centre_half_space_pair;  // with circles taken by their planes
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
@@ -135,6 +139,7 @@ class HXL3_dimension_data {
       if (end.help_point) step(*end.help_point);
   }
 
+  void note_way_apart();  // before they come together
   HXL3_help_need help_need(const HXL3_dimension_end& end) const;
   bool reload_half_space(HXL3_dimension_end& end);  // the same answer
   bool reload_end(HXL3_dimension_end& end);         // the same; the places depend on the half spaces
@@ -147,6 +152,7 @@ class HXL3_dimension_data {
   HXL3_dimension_data* help_owner_ = nullptr;  // ends where this one ends
   HXL3_dimension_data* copied_ = nullptr;      // asks for what this one asks for
   HXL3_dimension_request request_;
+  HXL3_vec_3d way_apart_;
   const HXL3_d_node* node_;  // null for constraints that aren't dimensions
   void* application_pointer_;
   std::int32_t type_ = HXL3_DISTANCE;

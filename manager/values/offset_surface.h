@@ -12,23 +12,32 @@ struct HXL3_separation {
   HXL3_dir_3d away;
 };
 
+// What has come together is there but for an error, which tells no way.
+inline bool HXL3_lies_together(double distance, const HXL3_vec_3d& way_apart) {
+  return distance <
+         (is_zero(way_apart) ? HXL3_current_globals().numeric_length_tolerance : HXL3_linear_resolution());
+}
+
 inline HXL3_separation HXL3_separation_from(const HXL3_pla_3d& plane, const HXL3_vec_3d& point) {
   return {plane.height_of(point), plane.normal};
 }
-inline HXL3_separation HXL3_separation_from(const HXL3_ray_3d& line, const HXL3_vec_3d& point) {
+// On the line any way across leads apart: the one that is known, if any is.
+inline HXL3_separation HXL3_separation_from(const HXL3_ray_3d& line, const HXL3_vec_3d& point,
+                                            const HXL3_vec_3d& way_apart = {}) {
   HXL3_separation found;
   found.distance = normalise(point - line.project(point), found.away);
-  // On the line, any way across leads apart.
-  if (found.distance < HXL3_current_globals().numeric_length_tolerance)
-    found.away = any_perpendicular(line.direction);
+  if (HXL3_lies_together(found.distance, way_apart))
+    found.away = unit_or(way_apart - dot(way_apart, line.direction) * line.direction,
+                         any_perpendicular(line.direction));
   return found;
 }
-inline HXL3_separation HXL3_separation_from(const HXL3_vec_3d& centre, const HXL3_vec_3d& point) {
+// Else one that is in no special position is least likely to be barred.
+inline HXL3_separation HXL3_separation_from(const HXL3_vec_3d& centre, const HXL3_vec_3d& point,
+                                            const HXL3_vec_3d& way_apart = {}) {
   HXL3_separation found;
   found.distance = normalise(point - centre, found.away);
-  // One that is in no special position is least likely to be barred.
-  if (found.distance < HXL3_current_globals().numeric_length_tolerance)
-    found.away = any_perpendicular(HXL3_dir_3d(0.6, 0.48, 0.64));
+  if (HXL3_lies_together(found.distance, way_apart))
+    found.away = unit_or(way_apart, any_perpendicular(HXL3_dir_3d(0.6, 0.48, 0.64)));
   return found;
 }
 
@@ -54,13 +63,14 @@ struct HXL3_offset_surface {
   HXL3_separation from_core(const HXL3_vec_3d& point) const {
     switch (shape) {
       case form::plane: return HXL3_separation_from(HXL3_pla_3d(core.point, core.direction), point);
-      case form::cylinder: return HXL3_separation_from(core, point);
+      case form::cylinder: return HXL3_separation_from(core, point, way_apart);
       case form::sphere: break;
     }
-    return HXL3_separation_from(core.point, point);
+    return HXL3_separation_from(core.point, point, way_apart);
   }
 
   form shape;
   HXL3_ray_3d core;  // of a plane its normal
   double distance;
+  HXL3_vec_3d way_apart{};  // from its core, for what lies there
 };

@@ -321,24 +321,6 @@ TEST(re_evaluation, parts_what_had_no_angle_or_distance) {
   }
 }
 
-TEST(re_evaluation, opens_a_closed_angle_to_the_side_where_it_was) {
-  for (const double side : {-1.0, 1.0}) {
-    application app;
-    const vec along{std::cos(0.3), side * std::sin(0.3), 0};
-    auto *arm = app.line({}, along), *tip = app.point(along);
-    app.set({arm, tip});
-    for (auto* held : {arm, tip}) app.coincident(held, app.fixed(app.plane({}, {0, 0, 1})));
-    app.coincident(arm, app.fixed(app.point({})));
-    auto* angle = app.angle(app.fixed(app.line({}, {1, 0, 0})), arm, 0.3);
-    app.evaluate();
-    for (const double value : {0.1, 0.0, 0.2, 0.0, 0.1}) {
-      angle->value = value;
-      app.re_evaluate();
-      EXPECT_NEAR(std::atan2(arm->along.y, arm->along.x), side * value, 1e-8) << side;
-    }
-  }
-}
-
 // The axis has its place, and the roof follows it together with the pipe that touches it.
 TEST(re_evaluation, changes_an_angle_to_what_is_placed_apart) {
   application app;

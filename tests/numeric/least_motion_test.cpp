@@ -272,6 +272,37 @@ TEST(changed_distance, keeps_its_side_through_zero) {
   }
 }
 
+// A door that was shut opens to the side where it was, and what has come together parts the way that it came.
+TEST(changed_value, leads_back_through_zero) {
+  using make = geometry* (*)(application&, const vec&);
+  const make point = [](application& app, const vec& at) { return app.point(at); };
+  const make post = [](application& app, const vec& at) { return app.line(at, z); };
+  const make arm = [](application& app, const vec& at) {
+    geometry* made = app.line({}, unit(at));
+    app.coincident(made, app.fixed(app.point({})));
+    return made;
+  };
+  const struct {
+    make held, moving;
+    vec at;
+  } cases[] = {{point, point, {3, 4, 0}}, {post, point, {3, -4, 2}}, {post, post, {-3, 4, 0}},
+               {post, arm, {0.3, 0, 1}},  {post, arm, {-0.3, 0, 1}}, {post, arm, {0, 0.3, -1}}};
+  for (const auto& [held, moving, at] : cases)
+    for (const bool is_full : {false, true}) {
+      application app;
+      geometry *first = app.fixed(held(app, {})), *second = moving(app, at);
+      const vec along = second->along;
+      dimension* between =
+          moving == arm ? app.angle(first, second, std::acos(dot(along, z))) : app.distance(first, second, 5);
+      for (const double value : {between->value, 0.0, between->value}) {
+        between->value = value;
+        is_full ? app.evaluate() : void(app.re_evaluate());
+        EXPECT_TRUE(app.satisfied());
+      }
+      EXPECT_LT(length(second->at - (moving == arm ? vec{} : at)) + length(second->along - along), 1e-6);
+    }
+}
+
 // A step that would take the radius below zero comes out on the other side.
 TEST(free_radius, is_never_negative) {
   for (const double from : {2.0, 3.0, 5.0}) {

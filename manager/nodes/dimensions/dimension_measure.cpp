@@ -100,6 +100,15 @@ HXL3_alignment_code HXL3_d_node::centre_alignment_code_for(const HXL3_g_node& en
                         &HXL3_alignment_code::transfer_centre);
 }
 
+HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
+  double value = 0.0;
+  if (!dimension_data() || !stated_value(value)) return {};
+  if (is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value)) return {};
+  const bool is_opposite = (&end != g_node_1()) != (is_dimension(HXL3_ANGLE) && ends_reversed());
+  const HXL3_vec_3d& way = dimension_data()->way_apart();
+  return is_opposite ? -way : way;
+}
+
 int HXL3_d_node::side_ahead_of(const HXL3_g_node& end) const {
   const HXL3_alignment_code code = alignment_code_for(*g_node_2());
   return &end == g_node_2() ? code.sign2() : code.sign1();

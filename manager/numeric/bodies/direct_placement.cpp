@@ -33,6 +33,7 @@ struct meeting {
   bool turns;  // its direction, since the wider one belongs to the body
   double distance;
   HXL3_vec_3d from, to;
+  HXL3_vec_3d way_apart;  // of the body
 
   bool is_around() const { return place.on != kind::plane && !HXL3_is_zero_length(distance); }
 };
@@ -67,7 +68,7 @@ class direct_placement {
     if (!growth || !is_turned() || !leads_everywhere(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
     if (!places_.empty()) motion.place_point(places_.front().from, places_.front().from);
-    for (auto& [place, turns, distance, from, to] : places_) {
+    for (auto& [place, turns, distance, from, to, way_apart] : places_) {
       if (turns) place.direction = HXL3_rotate_direction(turn, place.direction);
       place.way = to - motion.apply_to_point(from);
       if (place.on == kind::plane) place.way += (turns ? -distance : distance) * place.direction;
@@ -124,7 +125,8 @@ class direct_placement {
                        both.is_second == is_second_wider,
                        distance,
                        both.moving.position(),
-                       both.known.position()});
+                       both.known.position(),
+                       d.way_apart_from(*(both.is_second ? d.g_node_1() : d.g_node_2()))});
     return true;
   }
 
@@ -253,6 +255,7 @@ class direct_placement {
                          : each.place.on == kind::line
                              ? HXL3_offset_surface::from(core, each.distance)
                              : HXL3_offset_surface::from(core.point, each.distance));
+      surfaces.back().way_apart = each.way_apart;
     }
     return HXL3_single_body(HXL3_single_point(body_, std::move(surfaces))).place();
   }

@@ -30,13 +30,15 @@ bool HXL3_single_point::add(const HXL3_d_node& d) {
     return false;
   const HXL3_geometry& g = *known.geometry;
   switch (g.solving_kind()) {
-    case kind::point: surfaces_.push_back(HXL3_offset_surface::from(g.position(), distance)); return true;
-    case kind::line: surfaces_.push_back(HXL3_offset_surface::from(HXL3_ray_3d(g), distance)); return true;
+    case kind::point: surfaces_.push_back(HXL3_offset_surface::from(g.position(), distance)); break;
+    case kind::line: surfaces_.push_back(HXL3_offset_surface::from(HXL3_ray_3d(g), distance)); break;
     case kind::plane:
       surfaces_.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), d.side_ahead_of(known) * distance));
-      return true;
+      break;
     default: return false;
   }
+  surfaces_.back().way_apart = d.way_apart_from(known);
+  return true;
 }
 
 std::span<const HXL3_single_point::equation> HXL3_single_point::evaluate() {

@@ -18,19 +18,6 @@ bool look_opposite_ways(const HXL3_geometry& a, const HXL3_geometry& b) {
   return is_known ? !a.same_geometry_mark(b) : HXL3_directions_opposed(a, b);
 }
 
-// What has been closed opens to the side where it was when the history of its geometry began.
-HXL3_vec_3d last_opening(const HXL3_d_node& d) {
-  constexpr double parallel = 1e-9, clearly = 1e-3;
-  const HXL3_geometry &a = *d.g_node_1()->geometry, &b = *d.g_node_2()->geometry;
-  if (length(cross(a.direction(), b.direction())) > parallel) return {};
-  const auto at_start = [](const HXL3_geometry& g) {
-    return g.full_transform().inverse().apply_to_direction(g.direction());
-  };
-  HXL3_dir_3d axis;
-  const double sine = normalise(cross(at_start(a), at_start(b)), axis);
-  return sine < clearly ? HXL3_vec_3d() : a.full_transform().apply_to_direction(axis);
-}
-
 // What is added to the asked value. A stated value already knows that the ends are reversed.
 double angle_offset(const HXL3_d_node& d) {
   if (d.is_dimension(HXL3_PERPENDICULAR)) return pi / 2.0;
@@ -47,11 +34,11 @@ bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
 
 void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
                     double factor, const HXL3_vec_3d& opening) {
-  constexpr double parallel = 1e-12;
   HXL3_dir_3d axis;
   const double sine = normalise(cross(first->direction, second->direction), axis);
-  if (sine < parallel && dot(opening, opening) > 0.0)
-    axis = unit(opening - dot(opening, first->direction) * first->direction);
+  if (HXL3_is_zero_angle(sine) && !is_zero(opening))
+    axis = unit_or(opening - dot(opening, first->direction) * first->direction,
+                   any_perpendicular(first->direction));
   else if (sine < HXL3_singular)
     axis = any_perpendicular(first->direction);
   equation.residual += factor * std::atan2(sine, dot(first->direction, second->direction));
@@ -64,7 +51,7 @@ HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
       second_(end(*d.g_node_2())),
       asked_(asked_value(d)),
       offset_(angle_offset(d)),
-      opening_(last_opening(d)) {}
+      opening_(d.way_apart_from(*d.g_node_1())) {}
 
 HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d, double angle)
     : HXL3_matrix_row(system, d, 1),

@@ -23,7 +23,7 @@ struct measured {
 
 // The side is 1 or -1: where the other end shall lie in front of a plane, or how two lines pass one another.
 measured measure(const HXL3_geometry_eval_cache& first, const HXL3_geometry_eval_cache& second, int side,
-                 bool are_parallel) {
+                 bool are_parallel, const HXL3_vec_3d& way_apart) {
   const HXL3_geometry &g1 = first.geometry(), &g2 = second.geometry();
   const auto ahead_of_first = [&](const HXL3_dir_3d& normal) {
     return HXL3_separation_from(HXL3_pla_3d(first.point, normal), second.point);
@@ -38,12 +38,12 @@ measured measure(const HXL3_geometry_eval_cache& first, const HXL3_geometry_eval
     return {ahead_of_first(oriented(side > 0, across)), on_second};
   }
   if (g1.has_axis())
-    return {HXL3_separation_from(HXL3_ray_3d(first.point, first.direction), second.point), second.point,
-            false};
+    return {HXL3_separation_from(HXL3_ray_3d(first.point, first.direction), second.point, way_apart),
+            second.point, false};
   if (g2.has_axis())
-    return {HXL3_separation_from(HXL3_ray_3d(first.point, second.direction), second.point), first.point,
-            false};
-  return {HXL3_separation_from(first.point, second.point), second.point, false};
+    return {HXL3_separation_from(HXL3_ray_3d(first.point, second.direction), second.point, way_apart),
+            first.point, false};
+  return {HXL3_separation_from(first.point, second.point, way_apart), second.point, false};
 }
 
 }  // namespace
@@ -53,10 +53,11 @@ HXL3_measured_distance::HXL3_measured_distance(const HXL3_d_node& d, const HXL3_
     : first_(first),
       second_(second),
       side_(d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
-      are_parallel_(d.implies_parallel() || d.g_node_1()->is_parallel(*d.g_node_2())) {}
+      are_parallel_(d.implies_parallel() || d.g_node_1()->is_parallel(*d.g_node_2())),
+      way_apart_(d.way_apart_from(*d.g_node_1())) {}
 
 bool HXL3_measured_distance::add_to(HXL3_equation& equation, double factor) const {
-  const auto [now, at, has_side] = measure(*first_, *second_, side_, are_parallel_);
+  const auto [now, at, has_side] = measure(*first_, *second_, side_, are_parallel_, way_apart_);
   equation.residual += factor * now.distance;
   equation.push_apart(first_, second_, at, factor * now.away);
   return has_side;

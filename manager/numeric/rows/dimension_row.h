@@ -20,7 +20,8 @@ class HXL3_measured_distance {
   HXL3_row_end first_;
   HXL3_row_end second_;
   int side_;
-  bool are_parallel_;  // two axes, so that they have no side
+  bool are_parallel_;      // two axes, so that they have no side
+  HXL3_vec_3d way_apart_;  // of what lies together
 };
 
 class HXL3_dimension_row final : public HXL3_matrix_row {

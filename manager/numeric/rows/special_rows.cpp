@@ -19,7 +19,8 @@ HXL3_distance_along_row::HXL3_distance_along_row(HXL3_equation_system& system, H
       third_(end(third)),
       asked_(asked_distance(d)),
       is_in_plane_(third.geometry->is_plane()) {
-  if (dot(to_->point - from_->point, direction()) < 0.0) sign_ = -1.0;
+  const HXL3_vec_3d way = to_->point - from_->point;
+  if (dot(is_zero(way) ? d.way_apart_from(from) : way, direction()) < 0.0) sign_ = -1.0;
 }
 
 HXL3_vec_3d HXL3_distance_along_row::direction() const {
