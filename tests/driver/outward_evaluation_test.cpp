@@ -506,26 +506,25 @@ TEST(outward_placement, only_shifts_a_part_drawn_in_the_planes_that_it_shall_be_
   }
 }
 
-// Between its head and its foot a post is 4 long, and that fits upright only below the floor. But what has
-// stood above it is rather turned upside down.
-TEST(outward_placement, shifts_a_part_across_a_plane_unless_it_has_held_before_it) {
-  for (const bool has_stood : {false, true}) {
-    SCOPED_TRACE(has_stood);
+// Between its head and its foot a post is 4 long, and that fits upright only below the floor. It goes there
+// while it is being mated. But where it had its place above, it is rather turned upside down.
+TEST(outward_placement, shifts_a_part_across_a_plane_unless_it_had_its_place_before_it) {
+  for (const bool had_place : {false, true}) {
+    SCOPED_TRACE(had_place);
     application app;
-    geometry *foot = app.point({0, 0, 3}), *head = app.point({0, 0, 7}), *front = app.plane({}, {1, 0, 0});
-    app.set({foot, head, front});
-    geometry *floor = app.fixed(app.plane({}, {0, 0, 1})), *wall = app.fixed(app.plane({9, 0, 0}, {1, 0, 0}));
-    dimension* below = app.distance(foot, floor, has_stood ? 3 : 11);
-    app.distance(head, floor, 7);
-    app.distance(wall, front, 2);
+    geometry *foot = app.point({0, 0, 3}), *head = app.point({0, 0, 7});
+    geometry *front = app.plane({}, {1, 0, 0}), *side = app.plane({}, {0, 1, 0});
+    app.set({foot, head, front, side});
+    app.distance(head, app.fixed(app.plane({}, {0, 0, 1})), 7);
+    app.distance(front, app.fixed(app.plane({9, 0, 0}, {1, 0, 0})), 2);
+    if (had_place) app.distance(side, app.fixed(app.plane({0, 9, 0}, {0, 1, 0})), 2);
     app.evaluate();
-    if (has_stood) {
-      below->value = 11;
-      app.re_evaluate();
-    }
+    EXPECT_EQ(app.status(foot), had_place ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED);
+    app.distance(foot, app.fixed(app.plane({}, {0, 0, 1})), 11);
+    app.re_evaluate();
     EXPECT_TRUE(app.satisfied());
-    EXPECT_NEAR(foot->at.z, has_stood ? 11 : -11, 1e-9);
-    EXPECT_NEAR(head->at.z, has_stood ? 7 : -7, 1e-9);
+    EXPECT_NEAR(foot->at.z, had_place ? 11 : -11, 1e-9);
+    EXPECT_NEAR(head->at.z, had_place ? 7 : -7, 1e-9);
   }
 }
 

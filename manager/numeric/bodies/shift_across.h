@@ -8,7 +8,7 @@ class HXL3_g_node;
 struct HXL3_linked_bodies;
 
 // On which side of a plane something was drawn may mean nothing: parts are inserted at the origin, all on
-// each other, and mated then. Only where it has held once it stays on that side. So what would have to turn
+// each other, and mated then. Only what has had a single place stays on its sides. So what would have to turn
 // on the sides as drawn, or has no place there, is shifted across.
 
 // To where all constraints hold, as near as is soon found. False when no shifts lead there; then the bodies
