@@ -8,6 +8,7 @@
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/linked_blocks.h"
 #include "numeric/bodies/linked_nodes.h"
+#include "numeric/bodies/shift_across.h"
 
 namespace {
 
@@ -32,6 +33,7 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
     // Of a few it is found out first whether they contradict each other.
     const bool are_few = linked.constraints.size() <= HXL3_impossible_few::most;
     HXL3_place_by_blocks(linked, [&](const HXL3_linked_bodies& block) {
+      if (HXL3_shift_across(block)) return true;
       if (!thoroughly && are_few) return HXL3_search_joint_place(block, HXL3_look::first);
       const bool looks_only_first = !thoroughly && block.constraints.size() > many;
       return !HXL3_surely_contradict(block, thoroughly) &&

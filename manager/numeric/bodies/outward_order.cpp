@@ -525,11 +525,13 @@ bool HXL3_outward_order::may_be_nearer(const HXL3_linked_bodies& linked) const {
 
 void HXL3_outward_order::bring_nearer(const HXL3_linked_bodies& linked) const {
   constexpr std::size_t most_bodies = 300;
-  constexpr double nearer = 0.5;
+  constexpr double nearer = 0.5, clearly = 0.01;
   if (linked.bodies.size() == 1 || linked.bodies.size() > most_bodies || !may_be_nearer(linked)) return;
   const double gone = linked.greatest_motion(size_);
+  const bool has_turned = linked.change_since_start().turned > clearly;
   const HXL3_kept_places reached(linked);
   for (HXL3_g_node* body : linked.bodies) for_each_node(*body, [](HXL3_g_node& node) { node.start_step(); });
+  if (has_turned && HXL3_shift_across(linked)) return;
   if (HXL3_place_group(linked, size_, true) != HXL3_placed::there ||
       linked.greatest_motion(size_) >= nearer * gone)
     reached.put_back();

@@ -79,8 +79,8 @@ class shifts_across {
     const auto had_one_place = [](const HXL3_g_node* body) {
       return body->status.previous == HXL3_G_WELL_DEFINED;
     };
-    const bool has_held = d.reported.previous == HXL3_D_SOLVED &&
-                          std::ranges::all_of(HXL3_free_bodies_at(d), had_one_place);
+    const bool has_held =
+        d.reported.previous == HXL3_D_SOLVED && std::ranges::all_of(HXL3_free_bodies_at(d), had_one_place);
     const HXL3_half_space side = d.dimension_data()->half_space(*plane->geometry);
     const double drawn = d.side_ahead_of(*plane);
     for (const double way : {1.0, -1.0})
