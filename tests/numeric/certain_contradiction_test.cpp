@@ -77,6 +77,15 @@ constraints cross_at(scene& s, double apart) {
   return {s.app.coincident(s.a.axis, s.ground.axis), s.app.distance(s.a.axis, across, apart)};
 }
 
+// A ball on a post: it stands on the ground by a rim.
+constraints stand_on_rim(scene& s, double from_wall) {
+  geometry *rim = s.app.circle({2, 0, 0}, z, 1), *foot = s.app.circle({9, 1, 1}, x, 1),
+           *ball = s.app.sphere({13, 1, 1}, 0.5);
+  s.app.move_to_set(rim, s.ground.body);
+  for (geometry* each : {foot, ball}) s.app.move_to_set(each, s.a.body);
+  return {s.app.coincident(foot, rim), s.app.distance(ball, s.ground.left, from_wall)->to_boundary()};
+}
+
 struct contradiction_case {
   const char* says;
   bool do_contradict;
@@ -148,6 +157,9 @@ const contradiction_case cases[] = {
        return {s.app.perpendicular(s.a.axis, s.ground.axis), s.app.perpendicular(s.a.axis, s.ground.back),
                s.app.angle(s.a.axis, s.ground.right, 0.3)};
      }},
+    {"a ball on a post that stands on a rim, nearer to a wall than the post", true,
+     [](scene& s) -> constraints { return stand_on_rim(s, 3); }},
+    {"as near", false, [](scene& s) -> constraints { return stand_on_rim(s, 3.5); }},
     {"a rod longer than the way between its ends", true,
      [](scene& s) -> constraints {
        return {s.app.coincident(s.a.corner, s.ground.corner), s.app.coincident(s.b.corner, s.a.corner),

@@ -9,6 +9,7 @@
 
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
+#include "numeric/bodies/line_up.h"
 #include "numeric/bodies/linked_bodies.h"
 #include "values/surface_3d.h"
 
@@ -30,6 +31,14 @@ using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
 bool is_cone(const HXL3_g_node& g) { return g.geometry->declared_kind() == HXL3_g_node_type::cone; }
+bool is_circle(const HXL3_g_node& g) { return g.type == HXL3_g_node_type::circle; }
+// Round about an axis, and with a centre on it.
+bool is_ring(const HXL3_g_node& g) {
+  return is_circle(g) || g.geometry->declared_kind() == HXL3_g_node_type::torus;
+}
+bool are_alike(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return a.geometry->declared_kind() == b.geometry->declared_kind();
+}
 
 class tie_reader {
  public:
@@ -45,7 +54,7 @@ class tie_reader {
     if (!end1 || !end2 || end1->on == end2->on) return;
     tie found{{*end1, *end2}, {}, {}, &d};
     if (say_what_it_asks(found, d)) ties.push_back(found);
-    if (holds_apex(d)) ties.push_back({{apex_or(g1, *end1), apex_or(g2, *end2)}, {}, 0.0, &d});
+    if (holds_point(d)) ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, &d});
   }
 
  private:
@@ -53,7 +62,7 @@ class tie_reader {
     using enum HXL3_g_node_type;
     constexpr std::uint32_t points = HXL3_kind_bit(point) | HXL3_kind_bit(sphere);
     constexpr std::uint32_t lines = HXL3_kind_bit(line) | HXL3_kind_bit(cylinder);
-    if (!g.has_type(points | lines | HXL3_kind_bit(plane)) && !is_cone(g)) return {};
+    if (!g.has_type(points | lines | HXL3_kind_bit(plane)) && !is_cone(g) && !is_ring(g)) return {};
     const auto body = numbers_.find(HXL3_free_body_of(g));
     const int on = body == numbers_.end() ? 0 : static_cast<int>(body->second);
     const HXL3_vec_3d at = g.geometry->position();
@@ -63,15 +72,16 @@ class tie_reader {
     return tie::end{on, is, at - *origins_[on], along, *origins_[on]};
   }
 
-  // On a plane that it touches all along, or in the cone that it fits into.
-  static bool holds_apex(const HXL3_d_node& d) {
+  // The apex of a cone on a plane that it touches all along, or that of two which become one; or the centres
+  // of rings that do.
+  static bool holds_point(const HXL3_d_node& d) {
     const HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
-    if (!is_cone(g1) && !is_cone(g2)) return false;
-    return d.is_dimension(HXL3_COINCIDENT)
-               ? is_cone(g1) && is_cone(g2)
-               : d.is_dimension(HXL3_TANGENT) && (g1.geometry->is_plane() || g2.geometry->is_plane());
+    if (d.is_dimension(HXL3_COINCIDENT)) return are_alike(g1, g2) && (is_cone(g1) || is_ring(g1));
+    return d.is_dimension(HXL3_TANGENT) &&
+           ((is_cone(g1) && g2.geometry->is_plane()) || (g1.geometry->is_plane() && is_cone(g2)));
   }
-  static tie::end apex_or(const HXL3_g_node& g, const tie::end& end) {
+  static tie::end point_of(const HXL3_g_node& g, const tie::end& end) {
+    if (is_ring(g)) return {end.on, shape::point, end.at, {}, end.from};
     if (!is_cone(g)) return end;
     return {end.on, shape::point, HXL3_cone_3d(*g.geometry).apex() - end.from, {}, end.from};
   }
@@ -82,6 +92,7 @@ class tie_reader {
     const bool have_directions = !found.has(shape::point), have_planes = found.has(shape::plane);
     HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
     const bool have_cones = is_cone(g1) || is_cone(g2);
+    const bool have_rings = is_ring(g1) || is_ring(g2);
     const bool are_round = have_cones || g1.geometry->has_radius() || g2.geometry->has_radius();
     double value = 0.0;
     switch (d.dimension_type()) {
@@ -92,18 +103,20 @@ class tie_reader {
         found.angle = std::abs(std::remainder(value, std::numbers::pi));
         return true;
       case HXL3_COINCIDENT:
+        if (have_rings && !are_alike(g1, g2)) return say_on_circle(found, g1, g2);
+        [[fallthrough]];
       case HXL3_CONCENTRIC:
         if (are_round && have_planes) return false;
         if (d.is_dimension(HXL3_COINCIDENT) && is_cone(g1) != is_cone(g2)) return false;  // anywhere on it
         // Two of a kind become one.
-        if (d.is_concentric() || g1.geometry->declared_kind() == g2.geometry->declared_kind())
+        if (d.is_concentric() || are_alike(g1, g2))
           found.gap = 0.0;
-        else if (!say_touching(found, g1, g2))
+        else if (!say_apart(found, known_radius(g1), known_radius(g2), 0.0))
           return false;
         break;
       case HXL3_DISTANCE:
-        if (!ends_at_centre(d, g1) || !ends_at_centre(d, g2) || !d.stated_value(value)) return false;
-        found.gap = std::abs(value);
+        if (have_rings || have_cones || !d.stated_value(value) || !say_distance(found, d, std::abs(value)))
+          return false;
         if (found.is_all(shape::line)) return true;  // they may cross
         break;
       case HXL3_TANGENT:
@@ -112,7 +125,7 @@ class tie_reader {
           found.angle = right_angle - std::asin(cone.geometry->cone_sin_alpha());
           return true;
         }
-        if (!say_touching(found, g1, g2)) return false;
+        if (have_rings || !say_apart(found, known_radius(g1), known_radius(g2), 0.0)) return false;
         if (found.is_all(shape::line)) return true;
         break;
       default: return false;
@@ -120,21 +133,46 @@ class tie_reader {
     if (have_directions) found.angle = found.ends[0].is == found.ends[1].is ? 0.0 : right_angle;
     return true;
   }
-  static bool ends_at_centre(const HXL3_d_node& d, const HXL3_g_node& g) {
-    return !is_cone(g) &&
-           (!g.geometry->has_radius() || d.dimension_data()->help_status(*g.geometry) == HXL3_DIM_TO_CENTRE);
-  }
-  static bool say_touching(tie& found, HXL3_g_node& g1, HXL3_g_node& g2) {
-    const auto has_known_radius = [](HXL3_g_node& g) {
-      return !is_cone(g) && !g.radius_free() && g.radius_entries.is_empty();
-    };
-    if (!has_known_radius(g1) || !has_known_radius(g2)) return false;
-    const double radius1 = g1.geometry->radius_or_none(), radius2 = g2.geometry->radius_or_none();
-    if (radius1 > 0.0 && radius2 > 0.0)
-      found.either_gap = {radius1 + radius2, std::abs(radius1 - radius2)};
-    else
-      found.gap = radius1 + radius2;
+  // It lies in a plane, or about the axis of what is round; and a point on it lies in its plane.
+  static bool say_on_circle(tie& found, const HXL3_g_node& g1, const HXL3_g_node& g2) {
+    using enum HXL3_g_node_type;
+    constexpr std::uint32_t flat = HXL3_kind_bit(point) | HXL3_kind_bit(plane);
+    constexpr std::uint32_t round = HXL3_kind_bit(cylinder) | HXL3_kind_bit(sphere);
+    const int circle_end = is_circle(g1) ? 0 : 1;
+    const HXL3_g_node& other = is_circle(g1) ? g2 : g1;
+    if ((!is_circle(g1) && !is_circle(g2)) || !other.has_type(flat | round)) return false;
+    if (other.has_type(flat)) found.ends[circle_end].is = shape::plane;
+    found.gap = 0.0;
+    if (!found.has(shape::point)) found.angle = 0.0;
     return true;
+  }
+  // Between centres and axes, or where round geometry is nearest.
+  static bool say_distance(tie& found, const HXL3_d_node& d, double value) {
+    const HXL3_dimension_data& data = *d.dimension_data();
+    const auto ends_at_centre = [&data](const HXL3_g_node& g) {
+      return !g.geometry->has_radius() || data.help_status(*g.geometry) == HXL3_DIM_TO_CENTRE;
+    };
+    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    const bool is_centre1 = ends_at_centre(g1), is_centre2 = ends_at_centre(g2);
+    const bool may_end_elsewhere = HXL3_is_zero_length(value) || data.surface_orientation() ||
+                                   data.half_space(*g1.geometry) || data.half_space(*g2.geometry);
+    if (may_end_elsewhere && (!is_centre1 || !is_centre2)) return false;
+    return say_apart(found, is_centre1 ? 0.0 : known_radius(g1), is_centre2 ? 0.0 : known_radius(g2), value);
+  }
+  // Side by side, or one in the other.
+  static bool say_apart(tie& found, std::optional<double> radius1, std::optional<double> radius2,
+                        double value) {
+    if (!radius1 || !radius2) return false;
+    const double outside = *radius1 + *radius2 + value, inside = std::abs(*radius1 - *radius2) - value;
+    if (found.has(shape::plane) || inside < -HXL3_near_length(outside) || inside == outside)
+      found.gap = outside;
+    else
+      found.either_gap = {outside, std::max(0.0, inside)};
+    return true;
+  }
+  static std::optional<double> known_radius(HXL3_g_node& g) {
+    if (is_cone(g) || g.radius_free() || !g.radius_entries.is_empty()) return {};
+    return g.geometry->radius_or_none();
   }
 
   std::unordered_map<const HXL3_g_node*, std::size_t> numbers_;
