@@ -528,6 +528,18 @@ TEST(outward_placement, shifts_a_part_across_a_plane_unless_it_had_its_place_bef
   }
 }
 
+TEST(outward_placement, goes_to_the_side_that_a_driven_distance_asks_for) {
+  application app;
+  geometry *shelf = app.plane({0, 0, -2}, {0, 0, 1}), *floor = app.fixed(app.point({}));
+  app.set({shelf, app.point({1, 1, 1})});
+  dimension* height = app.distance(shelf, floor, 2);
+  height->on_side(shelf, HXL3_HALF_SPACE_NEGATIVE);
+  app.linear({{1, app.value_of(height)}}, -2);
+  app.distance(shelf, floor, 2);  // from where it was drawn, that is on the other side
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(outward_placement, takes_no_side_where_two_radii_are_asked_for) {
   application app;
   geometry* ball = app.sphere({1, 2, 3}, 1);

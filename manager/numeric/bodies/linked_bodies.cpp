@@ -12,6 +12,7 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
 namespace {
@@ -99,7 +100,8 @@ bool HXL3_linked_bodies::hold() const {
     return true;
   };
   const auto is_met = [this](const HXL3_d_node* d) {
-    return (!d->variable_link || !numbers.empty()) && d->is_met_as_given();
+    const bool has_value = !d->variable_link || !numbers.empty() || d->variable_node()->is_told;
+    return has_value && d->is_met_as_given();
   };
   return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius) &&
          std::ranges::all_of(equations, &HXL3_e_node::is_satisfied);

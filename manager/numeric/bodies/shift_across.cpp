@@ -8,6 +8,7 @@
 
 #include "foundation/dense_kernels.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/kept_sides.h"
@@ -96,7 +97,7 @@ class shifts_across {
         HXL3_axial_kinds | HXL3_kind_bit(point) | HXL3_kind_bit(plane) | HXL3_kind_bit(sphere);
     const HXL3_geometry& g = *other.geometry;
     double value = 0.0;
-    if (!other.has_type(known) || d.variable_link) return {};
+    if (!other.has_type(known) || (d.variable_link && !d.variable_node()->is_told)) return {};
     if (d.is_dimension(HXL3_TANGENT)) return g.radius_or_none();
     if (d.is_dimension(HXL3_COINCIDENT) && !g.has_radius()) return 0.0;
     if (!d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value)) return {};
