@@ -155,8 +155,7 @@ class verdicts {
   }
 
   void define_together(HXL3_linked_nodes linked) {
-    const bool may_move_as_one =
-        contradictions_.is_empty() && !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
+    const bool may_move_as_one = !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
     std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
     if (linked.nodes.empty()) return;
