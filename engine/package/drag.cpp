@@ -118,7 +118,8 @@ std::vector<eng_n*> moved_elements(eng_s* package) {
   return moved;
 }
 
-// Answers whether anything has followed the hand.
+// Answers whether anything has followed the hand. Where nothing can, the hand goes on alone: what it holds
+// follows again once it has come back, or has found a way round.
 bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HXL3_drag_mode mode) {
   ZYRDimensionSystem3& solver = *package->as_package->solver->get();
   HXL3_drag_result result = HXL3_DRAG_FAILED;
@@ -137,7 +138,8 @@ bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HX
     getRAY_POUR_DRAGGING(point, direction);
     solver.dynamic_evaluate(nodes[0], point, direction, &result, mode, HXL3_DRAG_POSSIBLE);
   }
-  return result == HXL3_DRAG_SUCCEEDED && !moved_elements(package).empty();
+  const bool may_stand_still = mode == HXL3_DRAG_MAXIMUM_MOVE;  // nobody tries again
+  return result == HXL3_DRAG_SUCCEEDED && (may_stand_still || !moved_elements(package).empty());
 }
 
 void undo(eng_s* package) {

@@ -54,7 +54,8 @@ class held_descent {
         allowed_(pull_),
         direction_(pull_),
         change_(pull_),
-        step_(pull_) {}
+        step_(pull_),
+        gone_(pull_) {}
 
   void run(double longest) {
     constexpr int max_steps = 300;
@@ -111,6 +112,7 @@ class held_descent {
   }
 
   void try_step(double expected, double way) {
+    gone_ = step_;
     system_.take_step(step_.data());
     const bool has_returned = return_to_equations(way);
     const double gained = 0.5 * (distance_ - distance()) * (distance_ + distance());
@@ -122,7 +124,9 @@ class held_descent {
       stay_here();
     } else {
       radius_ = 0.25 * way;
-      system_.restore(here_);
+      // Between two walls only one is seen. What has come back from the other one sees that.
+      const bool is_back = has_returned && length(gone_) < 0.1 * way && std::abs(gained) <= rounding;
+      is_back ? system_.save(here_) : system_.restore(here_);
     }
   }
 
@@ -162,6 +166,7 @@ class held_descent {
       normal_.read(system_);
       keep_within_limits([this] { normal_.solve(damping, step_); });
       way += length(step_);
+      add_scaled(gone_, 1.0, step_);
       system_.take_step(step_.data());
     }
     return false;
@@ -285,6 +290,7 @@ class held_descent {
   columns direction_;  // in which the step goes on
   columns change_;     // of the pull along that
   columns step_;
+  columns gone_;  // by the last step, and back to the equations
   HXL3_random random_;
 };
 

@@ -105,6 +105,15 @@ const HXL3_moving_place::piece* HXL3_moving_place::next_piece(int parameter, con
   return is_upwards ? &on + 1 : &on - 1;
 }
 
+bool HXL3_moving_place::is_end(const parameters& at) const {
+  for (int i = 0; i < count_; ++i) {
+    const piece& on = piece_at(i, at[i]);
+    const bool is_low = at[i] <= on.low, is_high = at[i] >= on.high;
+    if (!on.is_closed && (is_low || is_high) && !next_piece(i, on, is_high)) return true;
+  }
+  return false;
+}
+
 bool HXL3_moving_place::change_radius(double radius) {
   const bool is_round = value_.sph() || value_.cyl(), is_circle = value_.g_type() == HXL3_g_node_type::circle;
   if (count_ == 0 && is_round) radius_ = radius;

@@ -43,6 +43,7 @@ class HXL3_moving_place {
   const piece& piece_at(int parameter, double t) const;
   // The one that follows a piece, also from the end of what is closed to its start; null at an end.
   const piece* next_piece(int parameter, const piece& on, bool is_upwards) const;
+  bool is_end(const parameters& at) const;  // where it doesn't go on
   HXL3_surface_evaluation evaluate(const parameters& at, const pieces_at& on = {}) const {
     return moved(evaluate_at_start(at, on));
   }

@@ -174,6 +174,45 @@ TEST(curves, let_a_pin_follow_the_hand_round_a_slot) {
     }
 }
 
+TEST(curves, keep_a_pin_at_their_end_until_the_hand_is_back) {
+  host cad;
+  object *plate = cad.body(), *pin = cad.body(), *centre = cad.point(pin, {18, 0, 0});
+  cad.fix(plate);
+  cad.coincide(centre, cad.chain(plate, {{0, 20, straight({0, 0, 0}, {20, 0, 0})}}));
+  const auto lead = [&](double by, double to) {
+    for (int i = 0; i < 5; ++i) cad.drag({pin}, motion::translation({by, 0, 0}));
+    EXPECT_LT(length(centre->at - vec{to, 0, 0}), 1e-5) << to;
+  };
+  cad.solve();
+  lead(1, 20);
+  lead(1, 20);
+  lead(-1, 20);
+  lead(-1, 18);
+  cad.end_drag();
+}
+
+// On either side: in the inner corner both walls are as near, and the outer one it has to go round.
+TEST(curves, let_what_runs_beside_them_pass_a_corner) {
+  for (const bool is_ball : {false, true})
+    for (const double side : {1.5, -1.5}) {
+      host cad;
+      object *plate = cad.body(), *part = cad.body();
+      cad.fix(plate);
+      object* rail = cad.chain(
+          plate, {{0, 20, straight({-20, 0, 0}, {0, 0, 0})}, {0, 20, straight({0, 0, 0}, {0, 20, 0})}});
+      const vec start{-5, side, 0};
+      object* centre = is_ball ? cad.sphere(part, start, 1.5) : cad.point(part, start);
+      cad.coincide(cad.plane(plate, {0, 0, 0}, {0, 0, 1}), cad.plane(part, start, {0, 0, 1}));
+      is_ball ? cad.constrain(ZYR_CODE_TANGENCY, centre, rail) : cad.distance(centre, rail, 1.5);
+      cad.solve();
+      for (int i = 0; i < 10; ++i) cad.drag({part}, motion::translation({0.5, 0, 0}));
+      for (int i = 0; i < 10; ++i) cad.drag({part}, motion::translation({0, 1, 0}));
+      cad.end_drag();
+      cad.solve();
+      EXPECT_LT(length(centre->at - vec{-side, 10 + side, 0}), 1e-5) << is_ball << side;
+    }
+}
+
 // The parameter of the chain hardly runs along the bend, where it is an angle.
 TEST(curves, are_as_far_off_on_a_bend_as_beside_it) {
   host cad;

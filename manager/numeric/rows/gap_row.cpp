@@ -8,6 +8,7 @@
 #include "model/dimension_help_points.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/equation_system.h"
+#include "numeric/iteration.h"
 
 namespace {
 
@@ -17,6 +18,16 @@ bool is_to_centre(const HXL3_d_node& d, const HXL3_g_node& end) {
 
 HXL3_geo_3d measured(const HXL3_d_node& d, const HXL3_g_node& end) {
   return HXL3_new_geo_3d(*end.geometry, is_to_centre(d, end));
+}
+
+bool is_solid(const HXL3_g_node& end) {
+  return end.type == HXL3_g_node_type::cylinder || end.type == HXL3_g_node_type::sphere;
+}
+
+HXL3_asked_sides sides_of(const HXL3_d_node& d) {
+  const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
+  if (d.dimension_data()->contact) return {is_solid(end1), is_solid(end2)};  // nothing runs through them
+  return HXL3_sides_asked_by(*d.dimension_data(), *end1.geometry, *end2.geometry);
 }
 
 // Away from the axis or centre of a round geometry.
@@ -48,13 +59,29 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
       radius1_(is_to_centre(d, *d.g_node_1()) ? constant(0.0) : radius(first_)),
       radius2_(is_to_centre(d, *d.g_node_2()) ? constant(0.0) : radius(second_)),
       asked_(asked_value(d)),
-      pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()),
-            HXL3_sides_asked_by(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry), true),
+      is_tangency_(d.dimension_data()->contact.has_value()),
+      pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), sides_of(d), true),
       are_rigid_(system.shapes().is_empty()),
       is_bent_{!system.shapes().columns_of(*d.g_node_1()).empty(),
                !system.shapes().columns_of(*d.g_node_2()).empty()} {
-  if (const std::optional<HXL3_contact>& contact = d.dimension_data()->contact)
-    contact_.emplace(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), *contact);
+  const std::optional<HXL3_contact>& touching = d.dimension_data()->contact;
+  if (touching) follow(*touching);
+  const bool may_run_into_others =
+      touching ? touching->sides == std::array{1, 1} && (is_solid(*d.g_node_1()) || is_solid(*d.g_node_2()))
+               : are_rigid_ && !HXL3_is_zero_length(asked_.value());
+  if (!may_run_into_others) return;
+  const HXL3_nearest_places nearest = pair_.nearest_places();
+  if (!HXL3_equal_lengths(nearest.apart, std::abs(asked_.value()))) return;
+  is_nearest_ = true;
+  if (touching) return;
+  follow({nearest.at});
+  const std::optional<HXL3_nearest_places> there = contact_->places();
+  is_nearest_ = there && HXL3_equal_lengths(there->apart, nearest.apart);
+  if (!is_nearest_) contact_.reset();
+}
+
+void HXL3_gap_row::follow(const HXL3_contact& place) const {
+  contact_.emplace(pair_.place_of(0).value(), pair_.place_of(1).value(), place);
 }
 
 // None where no shape changes.
@@ -74,19 +101,30 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
   const auto move = [&](auto& pair) {
     for (const int end : {0, 1}) pair.move(end, motions[end], numbers[end]);
   };
-  HXL3_nearest_places found;
-  found.apart = std::numeric_limits<double>::quiet_NaN();
-  if (contact_) {
-    move(*contact_);
-    if (const std::optional<HXL3_nearest_places> there = contact_->places()) found = *there;
-  } else {
+  if (!contact_ || is_nearest_) {
     move(pair_);
     for (const int end : {0, 1})
       if (is_bent_[end]) pair_.change_shape(end);
-    found = pair_.places_for(std::abs(asked_.value()));
   }
+  if (contact_) move(*contact_);
+  const HXL3_nearest_places found = contact_ ? next_places() : pair_.places_for(std::abs(asked_.value()));
   answers_[answer_count_++ % answers_.size()] = {motions, numbers, found, points_of_shapes(found)};
   return found;
+}
+
+// Next to the last one, until another wall or a corner is nearer. Then it goes on from there: between two
+// walls that are as near, the one that was run into counts.
+HXL3_nearest_places HXL3_gap_row::next_places() const {
+  HXL3_nearest_places nowhere;
+  nowhere.apart = std::numeric_limits<double>::quiet_NaN();
+  const HXL3_nearest_places there = contact_->places().value_or(nowhere);
+  if (!is_nearest_) return there;
+  const HXL3_nearest_places nearest = pair_.nearest_places();
+  if (there.apart <= nearest.apart + HXL3_rounding_error() * HXL3_linear_resolution()) return there;
+  const bool is_off = pair_.place_of(0).is_end(nearest.at[0]) || pair_.place_of(1).is_end(nearest.at[1]);
+  if (is_tangency_ && is_off) return there;
+  follow({nearest.at});
+  return nearest;
 }
 
 // Two that run along each other are as near everywhere. So neither turns the other.

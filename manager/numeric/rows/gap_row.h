@@ -20,8 +20,10 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   const HXL3_row_number radius1_;
   const HXL3_row_number radius2_;
   const HXL3_row_number asked_;
-  mutable std::optional<HXL3_moving_contact> contact_;  // of a tangency
+  const bool is_tangency_;
+  mutable std::optional<HXL3_moving_contact> contact_;  // next to which it is measured
   mutable HXL3_moving_pair pair_;
+  bool is_nearest_ = false;  // that place, when it began, and so it shall stay
 
   // A descent comes back to where it was: the last answers are worth more than their room. Where shapes
   // change, none lasts.
@@ -33,6 +35,8 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   };
   std::array<HXL3_vec_3d, 2> points_of_shapes(const HXL3_nearest_places& places) const;
   HXL3_nearest_places find_places() const;
+  HXL3_nearest_places next_places() const;
+  void follow(const HXL3_contact& place) const;
   HXL3_vec_3d beside_its_middle(int end, const HXL3_vec_3d& place,
                                 const HXL3_geometry_eval_cache& geometry) const;
   const bool are_rigid_;
