@@ -191,8 +191,6 @@ std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choic
       for (const HXL3_dir_3d& there : *found) best->push_back({first.on, along, second.on, there});
     }
   }
-  if (std::optional<choice> found = find_between_two(ties); found && (!best || found->size() < best->size()))
-    best = std::move(found);
   return best ? best : find_square_ring();
 }
 
@@ -264,6 +262,7 @@ bool HXL3_shared_directions::any_way(const std::vector<HXL3_certain_tie>& ties, 
                                      std::size_t ways_before) const {
   constexpr std::size_t most_ways = 16;
   std::optional<choice> ways = find_choice(ties);
+  if (!ways) ways = find_between_two(ties);
   if (!ways || ways_before * ways->size() > most_ways) return accept(*this);
   std::ranges::sort(*ways, {}, [](const way& each) { return HXL3_line_angle(each.along, each.other_along); });
   return std::ranges::any_of(*ways, [&](const way& each) {

@@ -41,6 +41,7 @@ class HXL3_shared_directions {
   bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept) const {
     return any_way(ties, accept, 1);
   }
+  // Whether these are worth to start a search from. Two angles alone don't tell where a body goes.
   bool has_ways(const std::vector<HXL3_certain_tie>& ties) const { return find_choice(ties).has_value(); }
 
   const std::vector<HXL3_shared_direction>& all() const { return all_; }
