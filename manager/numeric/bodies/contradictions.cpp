@@ -516,6 +516,7 @@ bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vecto
       contradicting = HXL3_mobility(open).find_contradicting();
       leave_out_repeated(contradicting);
       if (contradicting.empty()) contradicting = {*unmet};
+      if (make_room(contradicting)) continue;
       if (!is_known(contradicting) && !impossible_.find(contradicting, open, may_move)) return may_move;
     }
     if (!take_up(examine(std::move(contradicting), open, linked), open)) return false;
@@ -695,8 +696,10 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   if (contradicting.size() > most_tried)
     return do_many_contradict(contradicting, around, alone, impossible_) &&
            take_up_as_drawn(std::move(contradicting), around);
-  return !contradicting.empty() && impossible_.find(contradicting, around, false, are_told_soon) &&
-         are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around);
+  if (contradicting.empty()) return false;
+  return make_room(contradicting) ||
+         (impossible_.find(contradicting, around, false, are_told_soon) &&
+          are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around));
 }
 
 namespace {
@@ -772,7 +775,8 @@ bool HXL3_contradictions::take_up_as_drawn(std::vector<HXL3_v_node*> contradicti
   return take_up(std::move(found), linked);
 }
 
-// Where the geometry of an earlier contradiction is in the way.
+// Where the geometry of an earlier contradiction may be in the way. That others have no place beside it would
+// take a search.
 bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicting) {
   const auto is_in_the_way = [&contradicting](const contradiction& each) {
     return each.stays &&
