@@ -704,11 +704,14 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
 
 namespace {
 
-bool is_among_many(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.empty()) return false;
-  HXL3_g_node* const body = lost.bodies.front()->as_any_g_node();
+bool is_among_many(HXL3_basic_g_node& node) {
+  HXL3_g_node* const body = node.as_any_g_node();
+  if (!body) return false;
   const std::vector<HXL3_linked_nodes> linked = HXL3_find_linked_nodes(std::span(&body, 1), {});
   return !linked.empty() && linked.front().constraints.size() >= HXL3_many_constraints;
+}
+bool is_among_many(const HXL3_lost_bodies& lost) {
+  return !lost.bodies.empty() && is_among_many(*lost.bodies.front());
 }
 
 }  // namespace
@@ -763,7 +766,10 @@ bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& 
   const bool may_stay = found.few.constraints.size() <= most_tried ||
                         (std::ranges::count_if(found_, is_met_again) >= enough_times &&
                          std::ranges::none_of(found_, was_in_the_way));
-  found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints);
+  // Among many, others mostly need it elsewhere, unless two values are asked for the same.
+  const bool is_about_one_thing = found.core_size == 2;
+  found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints) &&
+                (is_about_one_thing || !is_among_many(*found.node));
   found_.push_back(std::move(found));
   choose_left_out();
   return true;
