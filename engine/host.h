@@ -637,6 +637,7 @@ class HXL3_API eng_s : public eng_n {
   void solvecourant(int& stop);         // this package only
   void remise_a_jour(int end_of_drag);  // takes back what solves have changed in its constraints
 
+  // A package that would then be below itself is refused with a ZYRInputError.
   void defgeom(int mode, eng_n* element,
                int position);                  // mode 1 adds it there, from 1, or at the end; 0 removes
   void defcst(int mode, int n, eng_c** list);  // mode 1 adds, any other removes

@@ -74,9 +74,16 @@ void list(eng_s* package, eng_n* element, int position) {
   if (is_stale) package->setuptodate(0);
 }
 
+// Wherever it is listed, not only where it is owned.
+static bool is_in(eng_n* element, const eng_n* other) {
+  return element == other || std::ranges::any_of(element->as_element->packages,
+                                                 [other](eng_s* above) { return is_in(above, other); });
+}
+
 void eng_s::defgeom(int mode, eng_n* element, int position) {
   if (element == nullptr) return;
   if (mode != 0) {
+    if (is_in(this, element)) throw ZYRInputError();
     list(this, element, position);
     if (REFENGINE != nullptr) REFENGINE->rem_root(element);
   } else if (remove_first(as_package->elements, element)) {

@@ -162,6 +162,15 @@ TEST(assembly, asks_where_the_host_has_put_an_element) {
   EXPECT_EQ(mark.value().z, 3);
 }
 
+TEST(assembly, is_never_put_into_itself) {
+  host cad;
+  object *outer = cad.body(), *inner = cad.body(outer);
+  for (object* into : {outer, inner})
+    EXPECT_THROW(into->package()->defgeom(1, outer->package(), 0), ZYRInputError);
+  EXPECT_EQ(outer->package()->nelem(), 1);
+  EXPECT_TRUE(cad.solve());
+}
+
 TEST(assembly, leaves_a_package_to_the_host) {
   host cad;
   static void* solved = nullptr;
