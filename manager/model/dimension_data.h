@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "model/internal_dimension.h"
 #include "values/alignment_code.h"
@@ -67,8 +68,12 @@ class HXL3_dimension_data {
   void store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2, bool has_position);
 
   // How its ends lay apart before its value brought them together: from the first to the second, or the axis
-  // of their angle. They part that way again. Zero: no way is known.
-  const HXL3_vec_3d& way_apart() const { return copied_ ? copied_->way_apart() : way_apart_; }
+  // of their angle. They part that way again, as it has turned with the body of the first end since.
+  struct parting {
+    HXL3_vec_3d way;                // zero: none is known
+    std::vector<HXL3_dir_3d> body;  // see HXL3_directions_of_body
+  };
+  const parting& last_parting() const { return copied_ ? copied_->last_parting() : last_parting_; }
 
   HXL3_half_space_pair half_space_pair;
   HXL3_half_space_pair centre_half_space_pair;  // with circles taken by their planes
@@ -139,7 +144,7 @@ class HXL3_dimension_data {
       if (end.help_point) step(*end.help_point);
   }
 
-  void note_way_apart();  // before they come together
+  void note_parting();  // before they come together
   HXL3_help_need help_need(const HXL3_dimension_end& end) const;
   bool reload_half_space(HXL3_dimension_end& end);  // the same answer
   bool reload_end(HXL3_dimension_end& end);         // the same; the places depend on the half spaces
@@ -152,7 +157,7 @@ class HXL3_dimension_data {
   HXL3_dimension_data* help_owner_ = nullptr;  // ends where this one ends
   HXL3_dimension_data* copied_ = nullptr;      // asks for what this one asks for
   HXL3_dimension_request request_;
-  HXL3_vec_3d way_apart_;
+  parting last_parting_;
   const HXL3_d_node* node_;  // null for constraints that aren't dimensions
   void* application_pointer_;
   std::int32_t type_ = HXL3_DISTANCE;

@@ -303,6 +303,26 @@ TEST(changed_value, leads_back_through_zero) {
     }
 }
 
+// It is shut, turned round on the table, and opened.
+TEST(changed_angle, opens_a_laptop_away_from_its_keys) {
+  application app;
+  geometry *keys = app.line({}, x), *hinge = app.line({}, y), *pin = app.line({}, y);
+  geometry* screen = app.line({}, {std::cos(2.0), 0, std::sin(2.0)});
+  app.fixed(app.set({keys, hinge}));
+  app.set({screen, pin});
+  app.coincident(hinge, pin);
+  dimension* angle = app.angle(keys, screen, 2);
+  for (const double value : {2.0, 0.0}) {
+    angle->value = value;
+    app.evaluate();
+  }
+  for (geometry* each : {keys, hinge, pin, screen})
+    each->along = motion::rotation({}, z, 3).turn(each->along);
+  angle->value = 2;
+  app.evaluate();
+  EXPECT_NEAR(screen->along.z, std::sin(2.0), 1e-6);
+}
+
 // A step that would take the radius below zero comes out on the other side.
 TEST(free_radius, is_never_negative) {
   for (const double from : {2.0, 3.0, 5.0}) {

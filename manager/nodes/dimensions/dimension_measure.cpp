@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <numbers>
 
 #include "model/dimension_help_points.h"
@@ -5,6 +6,8 @@
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+#include "values/turn_and_shift.h"
 
 // What a dimension asks for, and what it measures.
 
@@ -102,11 +105,17 @@ HXL3_alignment_code HXL3_d_node::centre_alignment_code_for(const HXL3_g_node& en
 
 HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
   double value = 0.0;
-  if (!dimension_data() || !stated_value(value)) return {};
+  if (!dimension_data() || is_zero(dimension_data()->last_parting().way) || !stated_value(value)) return {};
   if (is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value)) return {};
+
+  const auto& [way, body] = dimension_data()->last_parting();
+  const std::vector<HXL3_dir_3d> body_now = HXL3_directions_of_body(*given_g_node_1());
+  std::vector<HXL3_turn> turns;
+  for (std::size_t i = 0; i < std::min(body.size(), body_now.size()); ++i)
+    turns.push_back({body[i], body_now[i]});
+  const HXL3_vec_3d turned = HXL3_find_rotation(turns) * way;
   const bool is_opposite = (&end != g_node_1()) != (is_dimension(HXL3_ANGLE) && ends_reversed());
-  const HXL3_vec_3d& way = dimension_data()->way_apart();
-  return is_opposite ? -way : way;
+  return is_opposite ? -turned : turned;
 }
 
 int HXL3_d_node::side_ahead_of(const HXL3_g_node& end) const {

@@ -5,13 +5,15 @@
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
+#include "nodes/set_g_node.h"
 
-void HXL3_dimension_data::note_way_apart() {
+void HXL3_dimension_data::note_parting() {
   const HXL3_geometry &g1 = *node_->given_g_node_1()->geometry, &g2 = *node_->given_g_node_2()->geometry;
   constexpr double clearly = 1e-3;
   const bool is_angle = type_ == HXL3_ANGLE;
   const HXL3_vec_3d way = is_angle ? cross(g1.direction(), g2.direction()) : HXL3_offset_between(g1, g2);
-  if (length(way) > (is_angle ? clearly : HXL3_linear_resolution())) way_apart_ = way;
+  if (length(way) > (is_angle ? clearly : HXL3_linear_resolution()))
+    last_parting_ = {way, HXL3_directions_of_body(*node_->given_g_node_1())};
 }
 
 // Only a node knows which questions make sense for its dimension; the others are never put to the
@@ -23,7 +25,7 @@ bool HXL3_dimension_data::reload_cache() {
   const auto read = [&is_changed](auto& field, auto now) { is_changed |= std::exchange(field, now) != now; };
   const auto read_value = [this, &read](double now) {
     const double apart = type_ == HXL3_ANGLE ? std::sin(now) : now;
-    if (node_ && now != request_.value && HXL3_is_zero_length(apart)) note_way_apart();
+    if (node_ && now != request_.value && HXL3_is_zero_length(apart)) note_parting();
     const bool is_driven = node_ && node_->variable_link;  // then it only repeats what was found
     is_driven ? void(request_.value = now) : read(request_.value, now);
   };
