@@ -621,7 +621,7 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
   if (unmet.empty()) return {};
   // Several may tell each other's sides, as bodies are placed.
   if (unmet.size() > 1 && std::ranges::any_of(unmet, HXL3_has_open_side)) return {};
-  HXL3_choose_open_sides({}, unmet);
+  HXL3_assume_open_sides(unmet);
   const auto is_loose = [&](HXL3_g_node& body) {
     const int found = step_of(body);
     if (found == none || !steps_[found].is_loose) return false;
@@ -779,7 +779,7 @@ HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, boo
 
 HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
   const HXL3_linked_bodies linked = linked_in(group);
-  HXL3_choose_open_sides(linked.bodies, linked.constraints);
+  HXL3_assume_open_sides(linked.constraints);
   return HXL3_place_group(linked, linked.size(), may_be_loose);
 }
 

@@ -79,8 +79,7 @@ bool HXL3_asks_for_more(const HXL3_d_node& d) {
 namespace {
 
 HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
-  HXL3_g_node* const bodies[] = {&body};
-  HXL3_choose_open_sides(bodies, constraints);
+  HXL3_assume_open_sides(constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   const std::optional<HXL3_placed> direct =
       may_be_loose || is_led ? std::nullopt : HXL3_place_directly(body, constraints);
