@@ -115,9 +115,14 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
       continue;
     }
     const bool has_searched_all = std::exchange(searches_thoroughly_, true);
-    if (!contradictions_->find_all_as_drawn(node_lists) && !contradictions_->find_more(node_lists) &&
-        has_searched_all)
+    const bool has_found =
+        contradictions_->find_all_as_drawn(node_lists) || contradictions_->find_more(node_lists);
+    // Where nothing contradicts itself, that may have led to where all hold.
+    if (contradictions_->is_empty() && contradictions_->do_others_hold(node_lists)) {
+      if (!start.go_on()) return true;
+    } else if (!has_found && has_searched_all) {
       return false;
+    }
   }
   return false;
 }
