@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 #include <vector>
 
 #include "drag/drag_data.h"
@@ -18,6 +19,7 @@
 #include "numeric/bodies/contradictions.h"
 #include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/outward_order.h"
+#include "numeric/bodies/suspects.h"
 #include "preproc/preproc.h"
 
 // The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
@@ -88,6 +90,10 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
 // some of these don't hold either.
 bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_start& start) {
   constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
+  // Strewn anywhere, nearly all fail whatever is left out.
+  constexpr int most_in_vain = 3;
+  std::size_t least_unmet = std::numeric_limits<std::size_t>::max();
+  int in_vain = 0;
   contradictions_->begin_again(node_lists);
   // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
@@ -104,11 +110,15 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
     }
     finish_outward();
     contradictions_->put_back(node_lists);
-    if (contradictions_->do_others_hold(node_lists)) {
+    const std::size_t unmet = contradictions_->count_unmet(node_lists);
+    if (unmet == 0) {
       if (!contradictions_->has_suspects() || contradictions_->settle_suspects(node_lists)) return true;
-      if (contradictions_->do_others_hold(node_lists)) start.go_on();
+      if (contradictions_->count_unmet(node_lists) == 0) start.go_on();
       continue;
     }
+    in_vain = unmet < least_unmet ? 0 : in_vain + 1;
+    least_unmet = std::min(unmet, least_unmet);
+    if (unmet >= HXL3_many_constraints && in_vain == most_in_vain) return false;
     loosen_bodies();
     if (contradictions_->has_suspects()) {  // something else may be wrong as well, or it wasn't these
       if (!contradictions_->find_more(node_lists)) contradictions_->acquit_suspects();
@@ -118,7 +128,7 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
     const bool has_found =
         contradictions_->find_all_as_drawn(node_lists) || contradictions_->find_more(node_lists);
     // Where nothing contradicts itself, that may have led to where all hold.
-    if (contradictions_->is_empty() && contradictions_->do_others_hold(node_lists)) {
+    if (contradictions_->is_empty() && contradictions_->count_unmet(node_lists) == 0) {
       if (!start.go_on()) return true;
     } else if (!has_found && has_searched_all) {
       return false;

@@ -578,12 +578,12 @@ void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
   std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
 }
 
-bool HXL3_contradictions::do_others_hold(const HXL3_node_lists& lists) const {
-  bool do_all_hold = true;
+std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const {
+  std::size_t count = 0;
   HXL3_for_each_v_node(lists, [&](HXL3_v_node& v) {
-    do_all_hold = do_all_hold && (v.between_known || v.is_internal() || is_out(v) || HXL3_does_hold(&v));
+    if (!v.between_known && !v.is_internal() && !is_out(v) && !HXL3_does_hold(&v)) ++count;
   });
-  return do_all_hold;
+  return count;
 }
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {

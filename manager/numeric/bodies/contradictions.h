@@ -27,7 +27,7 @@ struct HXL3_lost_bodies {
 // it moves as they need it, and only one constraint is left out. So what can hold does hold.
 class HXL3_contradictions {
  public:
-  bool do_others_hold(const HXL3_node_lists& lists) const;
+  std::size_t count_unmet(const HXL3_node_lists& lists) const;  // but for what is left out
   // Looks for more where something doesn't hold that was placed. False when there are none.
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
