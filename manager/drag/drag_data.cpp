@@ -372,8 +372,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls, const revision& revise) {
     if (have_slipped_apart(system, is_stuck)) return false;
     system.commit();
   }
-  for (HXL3_g_node* body : moving_.bodies)
-    if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+  HXL3_let_members_follow(moving_.bodies);
   HXL3_follow_shapes(moving_.constraints);
   return true;
 }

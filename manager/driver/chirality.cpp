@@ -126,7 +126,7 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   if (present.code < 0 || present.n_free_bits() == 0 || !are_neighbours_held(halves, lists)) return {};
   if (HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < taken) return {};
 
-  const HXL3_geometry_change start{g.geometry->current_transform(), g.geometry->current_value()};
+  const HXL3_geometry_change start = g.geometry->current_change();
   std::vector<HXL3_copy_geometry> found{HXL3_copy_geometry(*g.geometry)};
   HXL3_mirror_places places{&g, {{}}};
   HXL3_freedom_status status = present;
@@ -143,8 +143,7 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
       found.emplace_back(*g.geometry);
       places.motions.push_back(g.geometry->current_transform() * start.motion.inverse());
     }
-    g.geometry->set_transform(start.motion);
-    g.geometry->set_value(start.value);
+    g.geometry->set_change(start);
   }
   if (found.size() == 1) return {};
   return places;

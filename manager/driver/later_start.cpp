@@ -17,7 +17,7 @@ bool HXL3_later_start::go_on() {
   };
   if (std::ranges::any_of(moved, is_spline)) return false;
   for (HXL3_geometry* g : moved) {
-    gone_.push_back({g, g->source_data(), {g->current_transform(), g->current_value()}});
+    gone_.push_back({g, g->source_data(), g->current_change()});
     g->start_from_here();
   }
   return true;

@@ -27,6 +27,7 @@ class HXL3_undoable_transform {
   void set_transform(const HXL3_transform_3d& motion) { change_.set({motion, current_value()}); }
   void apply_current(const HXL3_transform_3d& motion) { set_transform(motion * current_transform()); }
   void set_value(double value) { change_.set({current_transform(), value}); }
+  void set_change(const HXL3_geometry_change& change) { change_.set(change); }
   void add_to_value(double growth) { set_value(current_value() + growth); }
 
   // See HXL3_undoable.
@@ -39,8 +40,9 @@ class HXL3_undoable_transform {
   void commit() { change_.commit(); }
 
   // The change of the current phase: nothing in phase 0, nor when the source has taken it in.
-  const HXL3_transform_3d& current_transform() const { return change_.current().motion; }
-  double current_value() const { return change_.current().value; }
+  const HXL3_geometry_change& current_change() const { return change_.current(); }
+  const HXL3_transform_3d& current_transform() const { return current_change().motion; }
+  double current_value() const { return current_change().value; }
   bool has_changed() const { return change_.is_changed(); }
   const HXL3_geometry_change& last_change() const { return change_.made(); }  // also when it has
   std::uint32_t revision() const { return change_.revision(); }

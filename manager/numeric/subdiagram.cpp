@@ -172,7 +172,7 @@ std::vector<HXL3_geometry_change> HXL3_subdiagram::changes_now() const {
     for (HXL3_basic_g_node* node : *nodes) {
       const HXL3_g_node* g = node->as_any_g_node();
       if (!g || !g->geometry) return {};
-      changes.push_back({g->geometry->current_transform(), g->geometry->current_value()});
+      changes.push_back(g->geometry->current_change());
     }
   return changes;
 }

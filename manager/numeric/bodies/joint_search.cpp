@@ -593,10 +593,7 @@ class joint_search {
       if (!is_from_here_ && body->move_record) body->apply_move_record();
     let_members_follow();
   }
-  void let_members_follow() {
-    for (HXL3_g_node* body : linked_.bodies)
-      if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
-  }
+  void let_members_follow() { HXL3_let_members_follow(linked_.bodies); }
   void read_sides() {
     for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
   }

@@ -27,8 +27,7 @@ class HXL3_kept_places {
   void put_back() const {
     put_numbers_back();
     for (const auto& [geometry, change] : places_) {
-      geometry->set_transform(change.motion);
-      geometry->set_value(change.value);
+      geometry->set_change(change);
     }
     follow();
   }
@@ -48,8 +47,7 @@ class HXL3_kept_places {
 
  private:
   void keep(const HXL3_g_node& node) {
-    HXL3_geometry& g = *node.geometry;
-    places_.push_back({&g, {g.current_transform(), g.current_value()}});
+    places_.emplace_back(node.geometry.get(), node.geometry->current_change());
   }
   void put_numbers_back() const {
     for (const auto& [variable, value] : numbers_) variable->set_value(value);

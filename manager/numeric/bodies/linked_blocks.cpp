@@ -112,10 +112,8 @@ std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
 }
 
 void carry(const HXL3_linked_bodies& linked, const HXL3_transform_3d& motion) {
-  for (HXL3_g_node* body : linked.bodies) {
-    body->geometry->apply_current(motion);
-    if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
-  }
+  for (HXL3_g_node* body : linked.bodies) body->geometry->apply_current(motion);
+  HXL3_let_members_follow(linked.bodies);
 }
 
 // Each by itself was found where these say.

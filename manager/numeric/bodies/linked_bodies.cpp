@@ -67,6 +67,11 @@ bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
          a.stated_value(value_a) == b.stated_value(value_b) && value_a == value_b;
 }
 
+void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies) {
+  for (HXL3_g_node* body : bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+}
+
 void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
   bodies.insert(bodies.end(), more.bodies.begin(), more.bodies.end());
   constraints.insert(constraints.end(), more.constraints.begin(), more.constraints.end());

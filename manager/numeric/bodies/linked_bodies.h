@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -22,6 +23,9 @@ HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
 std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d);
 // The free bodies there.
 std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d);
+
+// The members of those that are rigid sets go where these are now.
+void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);
 
 // Whether it ties a free body to one of its members that is fixed.
 bool HXL3_holds_member(HXL3_d_node& d);

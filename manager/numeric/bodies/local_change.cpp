@@ -64,24 +64,17 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     for (HXL3_g_node* body : around.bodies) {
       system.add_unknown(*body);
       for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
-      before.push_back({body->geometry->current_transform(), body->geometry->current_value()});
+      before.push_back(body->geometry->current_change());
     }
     HXL3_add_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
     if (move(system, normal) != HXL3_iteration_end::solved) return {};
     system.commit();
   }
-  const auto let_members_follow = [&] {
-    for (HXL3_g_node* body : around.bodies)
-      if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
-  };
-  let_members_follow();
+  HXL3_let_members_follow(around.bodies);
   if (!std::ranges::all_of(around.constraints, &HXL3_d_node::is_met_as_given)) {
-    for (std::size_t i = 0; i < before.size(); ++i) {
-      around.bodies[i]->geometry->set_transform(before[i].motion);
-      around.bodies[i]->geometry->set_value(before[i].value);
-    }
-    let_members_follow();
+    for (std::size_t i = 0; i < before.size(); ++i) around.bodies[i]->geometry->set_change(before[i]);
+    HXL3_let_members_follow(around.bodies);
     return {};
   }
   for (HXL3_d_node* d : around.constraints) d->remember_met(true);

@@ -386,12 +386,8 @@ void for_each_node(HXL3_g_node& body, Step step) {
     for (HXL3_si_node& entry : set->member_list) step(entry.member);
 }
 
-HXL3_geometry_change place_of(const HXL3_g_node& body) {
-  return {body.geometry->current_transform(), body.geometry->current_value()};
-}
 void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
-  body.geometry->set_transform(place.motion);
-  body.geometry->set_value(place.value);
+  body.geometry->set_change(place);
   if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
 }
 
@@ -506,7 +502,7 @@ bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked, 
 
 // For one of many, it is worth another try.
 bool HXL3_outward_order::place_loose_group(std::span<const step> group, bool is_among_many) {
-  const HXL3_geometry_change before = place_of(*group.front().body);
+  const HXL3_geometry_change before = group.front().body->geometry->current_change();
   if (place(group, true) == HXL3_placed::there) return true;
   if (group.size() > 1 || !is_among_many) return false;
   move_to(*group.front().body, before);
@@ -575,7 +571,7 @@ void HXL3_outward_order::add_to(HXL3_linked_bodies& linked, const step& placed) 
 }
 std::vector<HXL3_geometry_change> HXL3_outward_order::places_of(std::span<const step> part) {
   std::vector<HXL3_geometry_change> places;
-  for (const step& each : part) places.push_back(place_of(*each.body));
+  for (const step& each : part) places.push_back(each.body->geometry->current_change());
   return places;
 }
 void HXL3_outward_order::move_all_to(std::span<const step> part,
@@ -1065,8 +1061,8 @@ void HXL3_outward_order::take_out() {
     const int found = body ? step_of(*body) : none;
     if (found == none) continue;  // it has changed its body since
     if (steps_[found].holds_others) {
-      HXL3_geometry& g = *node->as_any_g_node()->geometry;
-      held_places_.push_back({&g, {g.current_transform(), g.current_value()}});
+      HXL3_geometry* g = node->as_any_g_node()->geometry.get();
+      held_places_.push_back({g, g->current_change()});
     } else {
       node->move_to_list(&nodes_out_);
     }
@@ -1084,10 +1080,7 @@ void HXL3_outward_order::take_out() {
 
 void HXL3_outward_order::hold_places() const {
   if (!is_taken_out_) return;
-  for (const auto& [geometry, change] : held_places_) {
-    geometry->set_transform(change.motion);
-    geometry->set_value(change.value);
-  }
+  for (const auto& [geometry, change] : held_places_) geometry->set_change(change);
 }
 
 void HXL3_outward_order::put_back(HXL3_node_lists& lists) {

@@ -103,7 +103,7 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
 }  // namespace
 
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
-  const HXL3_geometry_change before{body.geometry->current_transform(), body.geometry->current_value()};
+  const HXL3_geometry_change before = body.geometry->current_change();
   const HXL3_placed found = place_from_here(body, constraints, may_be_loose);
   if (found == HXL3_placed::loose || (found == HXL3_placed::there && !HXL3_has_turned(body, before)))
     return found;

@@ -9,7 +9,6 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "nodes/set_g_node.h"
 #include "numeric/bodies/shift_onto_planes.h"
 #include "numeric/iteration.h"
 #include "numeric/least_motion.h"
@@ -17,11 +16,6 @@
 #include "numeric/row_assembly.h"
 
 namespace {
-
-void let_members_follow(std::span<HXL3_g_node* const> bodies) {
-  for (HXL3_g_node* body : bodies)
-    if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
-}
 
 // What has directions to agree about is turned first, and shifted then: else it would go far along what these
 // hold hardly or not at all.
@@ -181,14 +175,13 @@ class group_placement {
 HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
   const auto& [bodies, constraints, numbers, equations, radii] = linked;
   std::vector<HXL3_geometry_change> before;
-  for (const HXL3_g_node* body : bodies)
-    before.push_back({body->geometry->current_transform(), body->geometry->current_value()});
+  for (const HXL3_g_node* body : bodies) before.push_back(body->geometry->current_change());
   std::vector<double> numbers_before;
   for (const HXL3_variable_g_node* number : numbers) numbers_before.push_back(number->value());
   group_placement placement(linked, size);
   const HXL3_placed found = how(placement);
   if (found != HXL3_placed::there) return found;
-  let_members_follow(bodies);
+  HXL3_let_members_follow(bodies);
   const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
   const auto is_possible = [](const HXL3_variable_g_node* number) {
     return !number->is_length() || number->value() >= 0.0;
@@ -199,12 +192,9 @@ HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
     for (HXL3_d_node* d : constraints) d->remember_met(true);
     return HXL3_placed::there;
   }
-  for (std::size_t i = 0; i < bodies.size(); ++i) {
-    bodies[i]->geometry->set_transform(before[i].motion);
-    bodies[i]->geometry->set_value(before[i].value);
-  }
+  for (std::size_t i = 0; i < bodies.size(); ++i) bodies[i]->geometry->set_change(before[i]);
   for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i]->set_value(numbers_before[i]);
-  let_members_follow(bodies);
+  HXL3_let_members_follow(bodies);
   return HXL3_placed::lost;
 }
 

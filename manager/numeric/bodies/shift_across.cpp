@@ -9,7 +9,6 @@
 #include "foundation/dense_kernels.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "nodes/set_g_node.h"
 #include "numeric/bodies/kept_places.h"
 #include "numeric/bodies/kept_sides.h"
 #include "numeric/bodies/linked_bodies.h"
@@ -26,11 +25,6 @@ double product(const numbers& a, const numbers& b) {
 numbers sum(numbers a, double factor, const numbers& b) {
   HXL3_add_scaled(a.data(), factor, b.data(), static_cast<int>(a.size()));
   return a;
-}
-
-void let_members_follow(const HXL3_linked_bodies& linked) {
-  for (HXL3_g_node* body : linked.bodies)
-    if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
 }
 
 class shifts_across {
@@ -158,7 +152,7 @@ class shifts_across {
     for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
       linked_.bodies[i]->geometry->apply_current(
           HXL3_transform_3d::translation_by({shift[3 * i], shift[3 * i + 1], shift[3 * i + 2]}));
-    let_members_follow(linked_);
+    HXL3_let_members_follow(linked_.bodies);
     for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
     return linked_.hold() || (has_others_ && descents_left_-- > 0 && descend() && linked_.hold());
   }
@@ -173,7 +167,7 @@ class shifts_across {
                            [](HXL3_column_kind kind) { return kind != HXL3_column_kind::shift; });
     if (HXL3_descend_with_held(system, normal) != HXL3_iteration_end::solved) return false;
     system.commit();
-    let_members_follow(linked_);
+    HXL3_let_members_follow(linked_.bodies);
     return true;
   }
 
@@ -188,10 +182,6 @@ class shifts_across {
   int choices_left_ = 200, descents_left_ = 4;
 };
 
-}  // namespace
-
-namespace {
-
 bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
 
 }  // namespace
@@ -204,11 +194,8 @@ bool HXL3_shift_across(const HXL3_linked_bodies& linked) {
 
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before) {
   const HXL3_kept_places reached(linked);
-  for (std::size_t i = 0; i < before.size(); ++i) {
-    linked.bodies[i]->geometry->set_transform(before[i].motion);
-    linked.bodies[i]->geometry->set_value(before[i].value);
-  }
-  let_members_follow(linked);
+  for (std::size_t i = 0; i < before.size(); ++i) linked.bodies[i]->geometry->set_change(before[i]);
+  HXL3_let_members_follow(linked.bodies);
   return HXL3_shift_across(linked) || (reached.put_back(), false);
 }
 

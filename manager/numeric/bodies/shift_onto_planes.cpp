@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "nodes/dimensions/d_node.h"
-#include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
 
 namespace {
@@ -26,10 +25,9 @@ class shifts {
   }
 
   void take(double share) const {
-    for (std::size_t i = 0; i < bodies_.size(); ++i) {
+    for (std::size_t i = 0; i < bodies_.size(); ++i)
       bodies_[i]->geometry->apply_current(HXL3_transform_3d::translation_by(share * found_[i].shift));
-      if (HXL3_set_g_node* set = bodies_[i]->as_set_g_node()) set->rebase_free_members();
-    }
+    HXL3_let_members_follow(bodies_);
   }
 
  private:
