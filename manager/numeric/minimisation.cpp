@@ -124,8 +124,10 @@ class held_descent {
       stay_here();
     } else {
       radius_ = 0.25 * way;
-      // Between two walls only one is seen. What has come back from the other one sees that.
-      const bool is_back = has_returned && length(gone_) < 0.1 * way && std::abs(gained) <= rounding;
+      // Between two walls the equations see only the one that was met last. What ran into the other one, and
+      // was pushed back to where it came from, goes on with that one in sight.
+      constexpr double hardly = 0.1;
+      const bool is_back = has_returned && length(gone_) < hardly * way && std::abs(gained) <= rounding;
       is_back ? system_.save(here_) : system_.restore(here_);
     }
   }

@@ -296,16 +296,19 @@ void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
       return each.end_on(joined.ends[0].on) && each.end_on(joined.ends[1].on);
     });
   };
+  const auto at_each_end = [](const auto& look) {
+    for (const int a : {0, 1})
+      for (const int b : {0, 1}) look(a, b);
+  };
   for (std::size_t i = 0; i < ties.size(); ++i)
     for (std::size_t k = 0; k < ties.size(); ++k)
-      for (const int a : {0, 1})
-        for (const int b : {0, 1})
-          if (lie_together(ties[i]) && !lie_together(ties[k]))
-            if (const std::optional<tie> moved = move(ties[k], ties[i], a, b); moved && are_tied(*moved))
-              add(moved);
+      if (lie_together(ties[i]) && !lie_together(ties[k]))
+        at_each_end([&](int a, int b) {
+          const std::optional<tie> moved = move(ties[k], ties[i], a, b);
+          if (moved && are_tied(*moved)) add(moved);
+        });
   for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
-      for (const int a : {0, 1})
-        for (const int b : {0, 1})
-          if (is_place(ties[i]) && is_place(ties[k])) add(join(ties[i], ties[k], a, b));
+      if (is_place(ties[i]) && is_place(ties[k]))
+        at_each_end([&](int a, int b) { add(join(ties[i], ties[k], a, b)); });
 }

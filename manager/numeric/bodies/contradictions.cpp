@@ -781,8 +781,8 @@ bool HXL3_contradictions::take_up_as_drawn(std::vector<HXL3_v_node*> contradicti
   return take_up(std::move(found), linked);
 }
 
-// Where the geometry of an earlier contradiction may be in the way. That others have no place beside it would
-// take a search.
+// What stays because of an earlier contradiction is let go as soon as it may be in the way: to find out
+// whether it is would take a search.
 bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicting) {
   const auto is_in_the_way = [&contradicting](const contradiction& each) {
     return each.stays &&

@@ -295,7 +295,7 @@ class joint_search {
   }
   bool stretch() {
     go_to_start();
-    const HXL3_stretch end = HXL3_stretch_chains(linked_);
+    const HXL3_stretch end = HXL3_stretch_chain(linked_);
     is_too_far_ = end == HXL3_stretch::too_short;
     return end == HXL3_stretch::far_enough && descend_in_line();
   }

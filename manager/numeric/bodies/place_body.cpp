@@ -102,6 +102,7 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
 
 }  // namespace
 
+// What had to turn, or found no place, may only have been drawn on the wrong side of a plane.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
   const HXL3_placed found = place_from_here(body, constraints, may_be_loose);

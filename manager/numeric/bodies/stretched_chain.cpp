@@ -23,12 +23,14 @@ using tie = HXL3_certain_tie;
 using shape = tie::shape;
 using std::numbers::pi;
 
+constexpr double rounding = 1e-9;  // of a direction
+
 using frame = std::array<HXL3_vec_3d, 3>;  // right-handed
 
 // Whose first direction this is; the second one leans to the other.
 frame frame_at(const HXL3_vec_3d& first, const HXL3_vec_3d& other) {
   const HXL3_vec_3d beside = other - dot(other, first) * first;
-  const HXL3_vec_3d second = length(beside) < 1e-9 ? any_perpendicular(first) : beside / length(beside);
+  const HXL3_vec_3d second = length(beside) < rounding ? any_perpendicular(first) : beside / length(beside);
   return {first, second, cross(first, second)};
 }
 HXL3_rotation turn_from(const frame& from, const frame& to) {
@@ -53,8 +55,9 @@ struct joint {
   bool looks_as_drawn = false;               // else it may be turned over, and lie on the other sides
 
   void share(const HXL3_dir_3d& along_before, const HXL3_dir_3d& along_behind) {
+    constexpr double clearly = 1e-6;  // so that the second one tells how the body lies
     const auto lies_along = [](const frame& axes, const HXL3_dir_3d& along) {
-      return length(cross(axes[0], along)) < 1e-6;
+      return length(cross(axes[0], along)) < clearly;
     };
     const HXL3_dir_3d same_way = oriented_like(along_before, along_behind);
     if (turns == about_place) {
@@ -80,7 +83,7 @@ std::optional<joint> find_joint(int from, int to, const std::vector<tie>& ties) 
     if (each->is_all(shape::point) && each->gap && (!place || *each->gap < *place->gap)) place = each;
   if (!place) return {};
   joint found{to, place->end_on(from)->at, place->end_on(to)->at};
-  double square_left = *place->gap * *place->gap;
+  double square_left = *place->gap * *place->gap;  // of the gap, without what is known to lie along faces
   for (const tie* each : between) {
     const tie::end &before = *each->end_on(from), &behind = *each->end_on(to);
     if (each->angle == 0.0) found.share(before.along, behind.along);
@@ -88,7 +91,7 @@ std::optional<joint> find_joint(int from, int to, const std::vector<tie>& ties) 
       return std::abs(dot(at - face.at, face.along)) <= HXL3_near_length(0.0);
     };
     const auto is_square = [&before](const HXL3_vec_3d& other) {
-      return std::abs(dot(other, before.along)) < 1e-9 * length(other);
+      return std::abs(dot(other, before.along)) < rounding * length(other);
     };
     if (!each->is_all(shape::plane) || !each->gap || *each->gap == 0.0 || !is_on(found.before, before) ||
         !is_on(found.behind, behind) || !std::ranges::all_of(found.beside, is_square))
@@ -101,8 +104,9 @@ std::optional<joint> find_joint(int from, int to, const std::vector<tie>& ties) 
   return found;
 }
 
-// How far ahead its end can be, in any direction, is asked of each link from the last one on. Between two
-// directions it is no more than these add up to, so a few of them tell it of all.
+// How far ahead its end can be, in any direction, is asked of each link from the last one on: the support
+// function of all places that the end can reach. Between two directions it is no more than what these add up
+// to, so a few of them tell it of all.
 class chain {
  public:
   chain(std::vector<joint> joints, const HXL3_vec_3d& end, int steps)
@@ -256,6 +260,7 @@ class chain {
   }
   void look_round(int i) {
     const frame axes = axes_behind(i);
+    // The farthest may lie between two of the directions that are looked in.
     const double missed = 2.0 * (excess() - 1.0) * known_[i].longest;
     std::vector<double>& ahead = known_[i].ahead;
     for (int k = 0; k <= steps_ / 2; ++k) ahead.push_back(look_round(i, axes, k * step()).first + missed);
@@ -361,7 +366,7 @@ HXL3_stretch stretch(const tie& asked, const std::vector<tie>& ties, const HXL3_
   std::vector<joint> joints = find_chain(first.on, last.on, others);
   if (joints.size() < 2) return HXL3_stretch::unknown;  // descents find it
   joints.insert(joints.begin(), joint{first.on, {}, first.at});
-  for (const int steps : {32, 128}) {
+  for (const int steps : {32, 128}) {  // the finer ones only where the others can't tell
     chain links(joints, last.at, steps);
     const double most = links.reach();
     if (links.has_given_up()) break;
@@ -384,7 +389,7 @@ HXL3_stretch stretch(const tie& asked, const std::vector<tie>& ties, const HXL3_
 
 }  // namespace
 
-HXL3_stretch HXL3_stretch_chains(const HXL3_linked_bodies& linked) {
+HXL3_stretch HXL3_stretch_chain(const HXL3_linked_bodies& linked) {
   const std::vector<tie> ties = HXL3_find_certain_ties(linked);
   const auto length_of = [](const tie& each) {
     return each.is_all(shape::point) ? each.gap.value_or(0.0) : 0.0;

@@ -69,11 +69,14 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
   const bool may_run_into_others =
       touching ? touching->sides == std::array{1, 1} && (is_solid(*d.g_node_1()) || is_solid(*d.g_node_2()))
                : are_rigid_ && !HXL3_is_zero_length(asked_.value());
-  if (!may_run_into_others) return;
+  if (may_run_into_others) stay_nearest();
+}
+
+void HXL3_gap_row::stay_nearest() {
   const HXL3_nearest_places nearest = pair_.nearest_places();
   if (!HXL3_equal_lengths(nearest.apart, std::abs(asked_.value()))) return;
   is_nearest_ = true;
-  if (touching) return;
+  if (is_tangency_) return;
   follow({nearest.at});
   const std::optional<HXL3_nearest_places> there = contact_->places();
   is_nearest_ = there && HXL3_equal_lengths(there->apart, nearest.apart);

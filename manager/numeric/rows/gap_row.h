@@ -21,9 +21,9 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   const HXL3_row_number radius2_;
   const HXL3_row_number asked_;
   const bool is_tangency_;
-  mutable std::optional<HXL3_moving_contact> contact_;  // next to which it is measured
+  mutable std::optional<HXL3_moving_contact> contact_;  // the gap is followed from there; else always anew
   mutable HXL3_moving_pair pair_;
-  bool is_nearest_ = false;  // that place, when it began, and so it shall stay
+  bool is_nearest_ = false;  // the contact was at the start: nothing shall come nearer
 
   // A descent comes back to where it was: the last answers are worth more than their room. Where shapes
   // change, none lasts.
@@ -37,6 +37,7 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   HXL3_nearest_places find_places() const;
   HXL3_nearest_places next_places() const;
   void follow(const HXL3_contact& place) const;
+  void stay_nearest();  // if nothing is nearer now
   HXL3_vec_3d beside_its_middle(int end, const HXL3_vec_3d& place,
                                 const HXL3_geometry_eval_cache& geometry) const;
   const bool are_rigid_;
