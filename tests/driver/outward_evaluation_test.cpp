@@ -528,6 +528,28 @@ TEST(outward_placement, shifts_a_part_across_a_plane_unless_it_had_its_place_bef
   }
 }
 
+TEST(outward_placement, leans_a_beam_rather_than_shifting_it_through_the_floor_or_far_along_it) {
+  application app;
+  geometry *foot = app.point({0, 0, 3}), *head = app.point({10, 0, 7});
+  app.set({foot, head, app.plane({}, {0, 1, 0})});
+  geometry* floor = app.fixed(app.plane({}, {0, 0, 1}));
+  app.distance(foot, floor, 3);
+  dimension* height = app.distance(head, floor, 7);
+  app.evaluate();
+  height->value = 1;  // straight as it was, its foot would be below the floor
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(foot->at.z, 3, 1e-9);
+  EXPECT_NEAR(head->at.z, 1, 1e-9);
+
+  app.erase(height);
+  const vec before = head->at, slope = unit(vec{0.02, 0, 1});
+  app.distance(head, app.fixed(app.plane({}, slope)), dot(before, slope) + 0.5);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(head->at - before), 1);  // the slope is as much farther away only after 25
+}
+
 TEST(outward_placement, goes_to_the_side_that_a_driven_distance_asks_for) {
   application app;
   geometry *shelf = app.plane({0, 0, -2}, {0, 0, 1}), *floor = app.fixed(app.point({}));

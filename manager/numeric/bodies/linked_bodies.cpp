@@ -134,8 +134,7 @@ HXL3_whole_bodies::~HXL3_whole_bodies() {
 
 namespace {
 
-HXL3_linked_bodies::change change_of(HXL3_g_node& body) {
-  const HXL3_transform_3d motion = body.geometry->step_motion();
+HXL3_linked_bodies::change change_by(const HXL3_transform_3d& motion, HXL3_g_node& body) {
   const HXL3_set_g_node* set = body.as_set_g_node();
   const HXL3_vec_3d place = set ? set->centroid() : body.geometry->position();
   HXL3_linked_bodies::change made{0.0, length(place - motion.inverse().apply_to_point(place))};
@@ -146,16 +145,20 @@ HXL3_linked_bodies::change change_of(HXL3_g_node& body) {
 }
 
 double motion_of(HXL3_g_node& body, double size) {
-  const auto [turned, shifted] = change_of(body);
-  return std::max(shifted, 0.5 * size * turned);
+  return HXL3_way_by(body.geometry->step_motion(), body, size);
 }
 
 }  // namespace
 
+double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
+  const auto [turned, shifted] = change_by(motion, body);
+  return std::max(shifted, 0.5 * size * turned);
+}
+
 HXL3_linked_bodies::change HXL3_linked_bodies::change_since_start() const {
   change sum{};
   for (HXL3_g_node* body : bodies) {
-    const auto [turned, shifted] = change_of(*body);
+    const auto [turned, shifted] = change_by(body->geometry->step_motion(), *body);
     sum.turned += turned;
     sum.shifted += shifted;
   }

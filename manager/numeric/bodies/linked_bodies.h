@@ -15,6 +15,7 @@ class HXL3_r_node;
 class HXL3_si_node;
 class HXL3_variable_g_node;
 struct HXL3_node_lists;
+struct HXL3_transform_3d;
 
 // What a node or its original moves with: its rigid set, or the original alone. None for what is known.
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
@@ -63,6 +64,9 @@ struct HXL3_linked_bodies {
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone
 };
+
+// How far it takes this body; turns count as in this size.
+double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
 
 // As long as this lives, members that were placed apart from their rigid set move with it again, and radii
 // that were left to a copy are asked of the geometry itself.

@@ -527,7 +527,7 @@ void HXL3_outward_order::bring_nearer(const HXL3_linked_bodies& linked) const {
   const bool has_turned = linked.change_since_start().turned > clearly;
   const HXL3_kept_places reached(linked);
   for (HXL3_g_node* body : linked.bodies) for_each_node(*body, [](HXL3_g_node& node) { node.start_step(); });
-  if (has_turned && HXL3_shift_across(linked)) return;
+  if (has_turned && HXL3_shift_across(linked, gone)) return;
   if (HXL3_place_group(linked, size_, true) != HXL3_placed::there ||
       linked.greatest_motion(size_) >= nearer * gone)
     reached.put_back();

@@ -108,7 +108,8 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   const HXL3_placed found = place_from_here(body, constraints, may_be_loose);
   if (found == HXL3_placed::loose || (found == HXL3_placed::there && !HXL3_has_turned(body, before)))
     return found;
-  return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1})
+  return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1},
+                           found == HXL3_placed::there)
              ? HXL3_placed::there
              : found;
 }

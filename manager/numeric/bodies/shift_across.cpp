@@ -29,8 +29,8 @@ numbers sum(numbers a, double factor, const numbers& b) {
 
 class shifts_across {
  public:
-  explicit shifts_across(const HXL3_linked_bodies& linked)
-      : linked_(linked), size_(linked.size()), start_(linked) {
+  shifts_across(const HXL3_linked_bodies& linked, double farthest)
+      : linked_(linked), size_(linked.size()), farthest_(farthest), start_(linked) {
     for (HXL3_g_node* body : linked.bodies) number_of_.emplace(body, number_of_.size());
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
   }
@@ -134,7 +134,10 @@ class shifts_across {
     constexpr std::size_t most = 64;
     const double near = 1e-6 * size_;
     if (found_.size() == most || choices_left_-- <= 0) return;
-    if (next == heights_.size()) return found_.push_back(shift);
+    if (next == heights_.size()) {
+      if (product(shift, shift) <= farthest_ * farthest_) found_.push_back(shift);
+      return;
+    }
     const height& here = heights_[next];
     const double now = here.now + product(here.slope, shift);
     std::vector<double> ways;
@@ -172,7 +175,7 @@ class shifts_across {
   }
 
   const HXL3_linked_bodies& linked_;
-  const double size_;
+  const double size_, farthest_;
   const HXL3_kept_places start_;
   HXL3_kept_sides sides_;
   std::unordered_map<const HXL3_g_node*, std::size_t> number_of_;
@@ -183,20 +186,30 @@ class shifts_across {
 };
 
 bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
+bool is_new(const HXL3_d_node* d) { return d->reported.previous == HXL3_D_UNKNOWN; }
 
 }  // namespace
 
-bool HXL3_shift_across(const HXL3_linked_bodies& linked) {
+bool HXL3_shift_across(const HXL3_linked_bodies& linked, double gone) {
   constexpr std::size_t many = 20;
-  return linked.constraints.size() <= many && std::ranges::any_of(linked.bodies, can_turn) &&
-         shifts_across(linked).run();
+  constexpr double much_farther = 4.0;
+  return linked.constraints.size() <= many && std::ranges::any_of(linked.constraints, is_new) &&
+         std::ranges::any_of(linked.bodies, can_turn) && shifts_across(linked, much_farther * gone).run();
 }
 
-bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before) {
+bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before,
+                       bool are_placed) {
   const HXL3_kept_places reached(linked);
-  for (std::size_t i = 0; i < before.size(); ++i) linked.bodies[i]->geometry->set_change(before[i]);
+  const double size = linked.size();
+  double gone = are_placed ? 0.0 : std::numeric_limits<double>::infinity();
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    HXL3_g_node& body = *linked.bodies[i];
+    const HXL3_transform_3d motion = body.geometry->current_transform() * before[i].motion.inverse();
+    gone = std::max(gone, HXL3_way_by(motion, body, size));
+    body.geometry->set_change(before[i]);
+  }
   HXL3_let_members_follow(linked.bodies);
-  return HXL3_shift_across(linked) || (reached.put_back(), false);
+  return HXL3_shift_across(linked, gone) || (reached.put_back(), false);
 }
 
 bool HXL3_has_turned(HXL3_g_node& body, const HXL3_geometry_change& before) {
