@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <vector>
 
+#include "model/bearings.h"
 #include "model/internal_dimension.h"
 #include "values/alignment_code.h"
 #include "values/contact.h"
@@ -68,10 +68,10 @@ class HXL3_dimension_data {
   void store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2, bool has_position);
 
   // How its ends lay apart before its value brought them together: from the first to the second, or the axis
-  // of their angle. They part that way again, as it has turned with the body of the first end since.
+  // of their angle. They part that way again, as it has turned with them since.
   struct parting {
-    HXL3_vec_3d way;                // zero: none is known
-    std::vector<HXL3_dir_3d> body;  // see HXL3_directions_of_body
+    HXL3_vec_3d way;  // zero: none is known
+    std::array<HXL3_bearings, 2> bodies;
   };
   const parting& last_parting() const { return copied_ ? copied_->last_parting() : last_parting_; }
 

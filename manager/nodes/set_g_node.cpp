@@ -58,25 +58,6 @@ std::vector<HXL3_g_node*> HXL3_set_g_node::own_members() const {
   return members;
 }
 
-std::vector<HXL3_dir_3d> HXL3_directions_of_body(const HXL3_g_node& node) {
-  constexpr double clearly_across = 1e-3;
-  std::vector<HXL3_dir_3d> found;
-  const auto add = [&](const HXL3_vec_3d& way) {
-    if (is_zero(way) || found.size() == 2) return;
-    const HXL3_dir_3d along = unit(way);
-    if (found.empty() || length(cross(found.front(), along)) > clearly_across) found.push_back(along);
-  };
-  const HXL3_vec_3d from = node.geometry->position();
-  if (node.geometry->has_direction()) add(node.geometry->direction());
-  if (const HXL3_set_g_node* set = node.home_set())
-    for (const HXL3_g_node* member : set->own_members()) {
-      if (member->is_auxiliary()) continue;
-      add(member->geometry->has_direction() ? HXL3_vec_3d(member->geometry->direction())
-                                            : member->geometry->position() - from);
-    }
-  return found;
-}
-
 namespace {
 
 // Of the members for which there is one.

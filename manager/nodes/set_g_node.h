@@ -111,9 +111,6 @@ class HXL3_set_g_node : public HXL3_g_node {
 // Whether others were merged with its rigid set.
 bool HXL3_is_merged(const HXL3_g_node& member);
 
-// Two directions that turn with the body of a geometry, or fewer if it hasn't got them.
-std::vector<HXL3_dir_3d> HXL3_directions_of_body(const HXL3_g_node& node);
-
 // The members that have yet to be placed with the set.
 inline auto HXL3_members_to_place(const HXL3_set_g_node& set) {
   return HXL3_views(HXL3_live_entries(set.member_list), [](HXL3_si_node& entry) {

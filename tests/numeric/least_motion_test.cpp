@@ -323,6 +323,32 @@ TEST(changed_angle, opens_a_laptop_away_from_its_keys) {
   EXPECT_NEAR(screen->along.z, std::sin(2.0), 1e-6);
 }
 
+// A part that got or lost a face while it lay on another one, or was turned there.
+TEST(changed_distance, leads_back_after_its_parts_have_changed) {
+  enum { gets_face, loses_face, is_turned };
+  for (const auto what : {gets_face, loses_face, is_turned}) {
+    application app;
+    const vec at{3, 4, 0};
+    geometry *corner = app.point({}), *edge = app.line({}, x), *face = app.plane({}, y);
+    geometry *part = app.set({corner, edge, face}), *end = app.point(at);
+    app.set({end, app.line(at, x), app.line(at, y)});
+    dimension* between = app.distance(corner, end, 5);
+    for (const double value : {5.0, 0.0}) {
+      between->value = value;
+      app.evaluate();
+    }
+    if (what == gets_face) app.move_to_set(app.plane({}, {1, 2, 3}), part);
+    if (what == loses_face) app.erase(face);
+    if (what == is_turned)
+      for (geometry* each : {edge, face}) each->along = motion::rotation({}, z, 2).turn(each->along);
+    for (const double value : {0.0, 5.0}) {
+      between->value = value;
+      app.evaluate();
+    }
+    EXPECT_LT(length(end->at - corner->at - at), 1e-6) << what;
+  }
+}
+
 // A step that would take the radius below zero comes out on the other side.
 TEST(free_radius, is_never_negative) {
   for (const double from : {2.0, 3.0, 5.0}) {

@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <numbers>
 
 #include "model/dimension_help_points.h"
@@ -6,8 +5,6 @@
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/set_g_node.h"
-#include "values/turn_and_shift.h"
 
 // What a dimension asks for, and what it measures.
 
@@ -108,12 +105,12 @@ HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
   if (!dimension_data() || is_zero(dimension_data()->last_parting().way) || !stated_value(value)) return {};
   if (is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value)) return {};
 
-  const auto& [way, body] = dimension_data()->last_parting();
-  const std::vector<HXL3_dir_3d> body_now = HXL3_directions_of_body(*given_g_node_1());
-  std::vector<HXL3_turn> turns;
-  for (std::size_t i = 0; i < std::min(body.size(), body_now.size()); ++i)
-    turns.push_back({body[i], body_now[i]});
-  const HXL3_vec_3d turned = HXL3_find_rotation(turns) * way;
+  // One end alone may have turned where they lie together: the way stays with the other one.
+  const auto& [way, bodies] = dimension_data()->last_parting();
+  const HXL3_rotation turn1 = bodies[0].turn_since(*given_g_node_1()),
+                      turn2 = bodies[1].turn_since(*given_g_node_2());
+  const auto cosine = [](const HXL3_rotation& turn) { return HXL3_rotation_axis_angle(turn).cosine; };
+  const HXL3_vec_3d turned = (cosine(turn1) < cosine(turn2) ? turn2 : turn1) * way;
   const bool is_opposite = (&end != g_node_1()) != (is_dimension(HXL3_ANGLE) && ends_reversed());
   return is_opposite ? -turned : turned;
 }

@@ -5,15 +5,15 @@
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
-#include "nodes/set_g_node.h"
 
 void HXL3_dimension_data::note_parting() {
-  const HXL3_geometry &g1 = *node_->given_g_node_1()->geometry, &g2 = *node_->given_g_node_2()->geometry;
+  HXL3_g_node &end1 = *node_->given_g_node_1(), &end2 = *node_->given_g_node_2();
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   constexpr double clearly = 1e-3;
   const bool is_angle = type_ == HXL3_ANGLE;
   const HXL3_vec_3d way = is_angle ? cross(g1.direction(), g2.direction()) : HXL3_offset_between(g1, g2);
   if (length(way) > (is_angle ? clearly : HXL3_linear_resolution()))
-    last_parting_ = {way, HXL3_directions_of_body(*node_->given_g_node_1())};
+    last_parting_ = {way, {HXL3_bearings(end1), HXL3_bearings(end2)}};
 }
 
 // Only a node knows which questions make sense for its dimension; the others are never put to the
