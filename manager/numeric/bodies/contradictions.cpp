@@ -326,7 +326,7 @@ bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look)
   HXL3_impossible_few impossible;
   if (are_among_many && contradicting.size() > most_tried)
     return do_many_contradict(contradicting, all, all, impossible);
-  if (contradicting.empty() || !impossible.find(contradicting, all, false)) return false;
+  if (contradicting.empty() || !impossible.find(contradicting, all, true)) return false;
   return are_few(contradicting, all, has_no_wrong_side) ||
          ((!is_last_look || are_among_many) && contradicting.size() <= most_tried);
 }

@@ -112,5 +112,6 @@ class HXL3_contradictions {
 bool HXL3_is_about_points(HXL3_v_node* v);
 
 // Some few of their constraints, for which there is soon found to be no place. On the last look it has to be
-// certain; before that, a search for a place of all together can still follow.
+// certain; before that, a search for a place of all together can still follow. Where it finds one on its way,
+// they stay there.
 bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look);
