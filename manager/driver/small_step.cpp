@@ -157,8 +157,7 @@ HXL3_linked_bodies concerned_by(const HXL3_changes& changes, const HXL3_linked_b
 bool takes_more_at_this_value(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   double value = 0.0;
-  if (!d || !d->stated_value(value)) return false;
-  return d->is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
+  return d && d->stated_value(value) && d->brings_together(value);
 }
 
 }  // namespace

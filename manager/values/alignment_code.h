@@ -21,22 +21,18 @@ enum class HXL3_side : std::int32_t {
   inferred_positive = 3,
   inferred_negative = 4,
   assumed_positive = 5,
-  assumed_negative = 6,
 };
 constexpr bool HXL3_is_positive(HXL3_side s) {
   return s == HXL3_side::given_positive || s == HXL3_side::inferred_positive ||
          s == HXL3_side::assumed_positive;
 }
 constexpr bool HXL3_is_negative(HXL3_side s) {
-  return s == HXL3_side::given_negative || s == HXL3_side::inferred_negative ||
-         s == HXL3_side::assumed_negative;
+  return s == HXL3_side::given_negative || s == HXL3_side::inferred_negative;
 }
 constexpr bool HXL3_is_given(HXL3_side s) {
   return s == HXL3_side::given_positive || s == HXL3_side::given_negative;
 }
-constexpr bool HXL3_is_assumed(HXL3_side s) {
-  return s == HXL3_side::assumed_positive || s == HXL3_side::assumed_negative;
-}
+constexpr bool HXL3_is_assumed(HXL3_side s) { return s == HXL3_side::assumed_positive; }
 
 // The sides of both ends. A symmetric dimension has a single value from 1 to 4 instead, which stands at
 // end 1.

@@ -139,7 +139,8 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_alignment_code centre_alignment_code_for(const HXL3_g_node& end) const;
   // 1 when the other end shall lie ahead of this one, or -1 behind it.
   int side_ahead_of(const HXL3_g_node& end) const;
-  // By which its ends part that have come together, seen from this one. Zero: any way.
+  bool brings_together(double value) const;  // its ends, so that no gap is left between them, or no angle
+  // By which they part again, seen from this one. Zero: any way.
   HXL3_vec_3d way_apart_from(const HXL3_g_node& end) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
   int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2

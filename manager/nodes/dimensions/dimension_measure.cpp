@@ -100,10 +100,15 @@ HXL3_alignment_code HXL3_d_node::centre_alignment_code_for(const HXL3_g_node& en
                         &HXL3_alignment_code::transfer_centre);
 }
 
+bool HXL3_d_node::brings_together(double value) const {
+  return is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
+}
+
 HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
   double value = 0.0;
-  if (!dimension_data() || is_zero(dimension_data()->last_parting().way) || !stated_value(value)) return {};
-  if (is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value)) return {};
+  if (!dimension_data() || is_zero(dimension_data()->last_parting().way) || !stated_value(value) ||
+      brings_together(value))
+    return {};
 
   // One end alone may have turned where they lie together: the way stays with the other one.
   const auto& [way, bodies] = dimension_data()->last_parting();

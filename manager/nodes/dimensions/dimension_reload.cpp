@@ -24,8 +24,7 @@ bool HXL3_dimension_data::reload_cache() {
   bool is_changed = false;
   const auto read = [&is_changed](auto& field, auto now) { is_changed |= std::exchange(field, now) != now; };
   const auto read_value = [this, &read](double now) {
-    const double apart = type_ == HXL3_ANGLE ? std::sin(now) : now;
-    if (node_ && now != request_.value && HXL3_is_zero_length(apart)) note_parting();
+    if (node_ && now != request_.value && node_->brings_together(now)) note_parting();
     const bool is_driven = node_ && node_->variable_link;  // then it only repeats what was found
     is_driven ? void(request_.value = now) : read(request_.value, now);
   };

@@ -26,9 +26,7 @@ class HXL3_kept_places {
 
   void put_back() const {
     put_numbers_back();
-    for (const auto& [geometry, change] : places_) {
-      geometry->set_change(change);
-    }
+    for (const auto& [geometry, change] : places_) geometry->set_change(change);
     follow();
   }
   void go_as_drawn() const {

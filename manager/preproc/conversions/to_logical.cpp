@@ -102,8 +102,7 @@ void convert(HXL3_d_node& d, HXL3_node_list& list) {
 
 bool HXL3_is_value_of_rule(const HXL3_d_node* d) {
   double value = 0.0;
-  if (!d->stated_value(value)) return false;
-  return d->is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
+  return d->stated_value(value) && d->brings_together(value);
 }
 
 void HXL3_preproc::convert_to_logical() {
