@@ -92,6 +92,8 @@ ZYR_dim_status eng_d::get_status() {
     case HXL3_D_OVER_DEFINED: return ZYR_OVER_DEFINED;
     case HXL3_D_NOT_CONSISTENT: return ZYR_NOT_CONSISTENT;
     case HXL3_D_NOT_CHANGED: return ZYR_NOT_CHANGED;
+    // What a solve has released comes back after it.
+    case HXL3_D_UNKNOWN: return is_ignored() != 0 ? ZYR_OVER_DEFINED : ZYR_NOTHING_TO_REPORT;
     default: return ZYR_NOTHING_TO_REPORT;
   }
 }

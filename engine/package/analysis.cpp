@@ -66,7 +66,8 @@ ZYRSolverDofStatus status_of(HXL3_dof_status status) {
 finding analyse(eng_s* package) {
   if (package->as_package->solver == nullptr) return {};
   verdict found = read_verdict(package);
-  if (found.is_inconsistent && package->as_package->version <= 1) {
+  // The built-in solver says the same in either mode.
+  if (found.is_inconsistent && package->as_package->version <= 1 && package->solved_by() != 1) {
     fichier_trace(" apres echec evaluate tentative en mode RELAXATION ", nullptr, nullptr);
     package->evaluation(2);
     found = read_verdict(package);

@@ -101,6 +101,8 @@ void eng_s::evaluation(int mode) {
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   bool is_satisfied = false, is_modified = false;
+  std::vector<eng_c*>& contradicting = as_package->contradicting;
+  contradicting.clear();
   changes_for_a_solve changes(this);
   tried_motions tried(this);
   for (int gives_up = 0; gives_up == 0;) {
@@ -111,12 +113,11 @@ int eng_s::solve_optimize() {
     trace_unsatisfied(rest);
     int n = static_cast<int>(found.constraints.size());
     is_satisfied = rest.empty() && (is_sequential() == 0 || n == 0);
+    if (is_satisfied) break;
+    if (!is_modified) std::ranges::transform(found.constraints, std::back_inserter(contradicting), told_as);
     ZYR_dim_status* statuses = found.statuses.data();
     eng_c** constraints = found.constraints.data();
-    if (is_satisfied)
-      gives_up = 1;
-    else if (modification(gives_up, n, statuses, constraints) != 0)
-      is_modified = true;
+    if (modification(gives_up, n, statuses, constraints) != 0) is_modified = true;
   }
   if (is_modified && is_satisfied) {
     reinjection();
@@ -134,7 +135,6 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c*
   if (!has_text(SHPPO) && is_sequential() == 0) {
     ways.push_back(std::make_unique<modif_distances>(this));
     if (MODE_SOLVE >= 2 && as_package->n_drag_steps == 0) {
-      if (solved_by() == 1) ways.push_back(std::make_unique<modif_rigid>(this, n, statuses, constraints));
       ways.push_back(std::make_unique<modif_release>(this, n, statuses, constraints));
     }
   }
@@ -153,12 +153,13 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c*
   return 0;
 }
 
-// Some of what was released may hold after all, now that the rest does.
+// Some of what was released may hold after all, now that the rest does: but for the last one, with which the
+// rest didn't.
 int eng_s::reinjection() {
   if (is_sequential() != 0) return 0;
   int result = 0;
   const auto& records = as_package->records;
-  for (std::size_t i = records.size(); i > 0;) {
+  for (std::size_t i = records.size() - 1; i > 0;) {
     criteria& record = *records[--i];
     if (record.kind() != RELEASES || record.single_unverified() || !record.is_applied()) continue;
     record.apply(0);
@@ -169,7 +170,7 @@ int eng_s::reinjection() {
     trace_unsatisfied(rest);
     if (rest.empty()) {
       result = 1;
-      i = records.size();
+      i = records.size() - 1;
     } else {
       tried.take_back();
       record.apply(1);
@@ -192,11 +193,5 @@ void eng_s::remise_a_jour(int end_of_drag) {
   if (as_package->solver != nullptr) as_package->solver->let_go();
 }
 
-void eng_s::annule_all_rigid_dimensions() {
-  auto& records = as_package->records;
-  for (std::size_t i = records.size(); i-- > 0;) {
-    if (records[i]->kind() != MAKES_RIGID) continue;
-    records[i]->cancel();
-    records.erase(records.begin() + static_cast<std::ptrdiff_t>(i));
-  }
-}
+// A solve makes none: a value that doesn't fit as a value doesn't as a rule either.
+void eng_s::annule_all_rigid_dimensions() {}

@@ -25,30 +25,6 @@ bool modif_distances::apply(int level) {
   return is_applied_;
 }
 
-// --- Values as rules ---
-
-modif_rigid::modif_rigid(eng_s* package, int n, ZYR_dim_status* statuses, eng_c** constraints)
-    : criteria(package, MAKES_RIGID) {
-  for (int i = 0; i < n; ++i) {
-    if (constraints[i] == nullptr || statuses[i] != ZYR_OVER_DEFINED) continue;
-    const ZYR_type_cst type = constraints[i]->type_viewforhxl();
-    if (type != ZYR_DISTANCE && type != ZYR_ANGLE) continue;
-    eng_d* const dimension = static_cast<eng_d*>(constraints[i]);
-    if (dimension->get_rigidity() == 0) dimensions_.push_back(dimension);
-  }
-}
-bool modif_rigid::retry() { return apply(1); }
-bool modif_rigid::apply(int level) {
-  if (dimensions_.empty() || (level >= 1) == is_applied_) return false;
-  is_applied_ = level >= 1;
-  for (eng_d* dimension : dimensions_) {
-    dimension->set_rigidity(is_applied_);
-    dimension->logaction(is_applied_ ? "has been declared as being a  rigid dimension "
-                                     : "has been reseted as being a  non rigid dimension ");
-  }
-  return true;
-}
-
 // --- Constraints that leave ---
 
 namespace {
@@ -135,7 +111,6 @@ bool modif_release::retry() {
   candidates_.erase(first);
   released_ = {chosen};
   has_released_fix_only_ = chosen->non_de_type_fixe() == 0;
-  package()->annule_all_rigid_dimensions();
   if (tried_motions* const tried = package()->as_package->tried) tried->take_back();
   apply(1);
   for (eng_c* each = chosen; each != nullptr; each = each->get_duplique()) each->set_ignored();

@@ -6,7 +6,7 @@
 
 #include "engine/host.h"
 
-enum record_kind : int { CONVERTS_DISTANCES = 1, MAKES_RIGID = 2, RELEASES = 3 };
+enum record_kind : int { CONVERTS_DISTANCES = 1, RELEASES = 3 };
 
 class criteria {
  public:
@@ -38,17 +38,6 @@ class modif_distances : public criteria {
   explicit modif_distances(eng_s* package) : criteria(package, CONVERTS_DISTANCES) {}
   bool retry() override;
   bool apply(int level) override;
-};
-
-// The values of over-defined distances and angles count as rules.
-class modif_rigid : public criteria {
- public:
-  modif_rigid(eng_s* package, int n, ZYR_dim_status* statuses, eng_c** constraints);
-  bool retry() override;
-  bool apply(int level) override;
-
- private:
-  std::vector<eng_d*> dimensions_;
 };
 
 // The constraint that matters least leaves the package.

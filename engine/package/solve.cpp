@@ -93,13 +93,15 @@ struct report {
   }
 };
 
-// What was released so that the rest holds, and what the solver has against it.
+// What was released so that the rest holds, and what contradicted it.
 bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
   if (failing.empty()) return false;
   report released;
   for (eng_d* each : failing) released.add(each, ZYR_NOTHING_TO_REPORT);
   int n_against = 0, n_others = 0;
-  for (eng_c* each : analyse_in_place(package)) n_against += released.add(each, ZYR_NOTHING_TO_REPORT);
+  for (eng_c* each : package->as_package->contradicting) {
+    if (contains(constraints_of(package), each)) n_against += released.add(each, ZYR_NOTHING_TO_REPORT);
+  }
   if (NEW_DIAG != nullptr) {
     for (eng_c* each : constraints_of(package)) n_others += released.add(each, ZYR_NOTHING_TO_REPORT);
   }
@@ -214,14 +216,6 @@ void hold_what_stays(eng_s* package, std::vector<eng_n*> held) {
     held.push_back(each);
   }
   solver.hold_only(held);
-}
-
-std::vector<eng_c*> analyse_in_place(eng_s* package) {
-  tried_motions tried(package);
-  package->evaluation(1);
-  const finding found = analyse(package);
-  tried.take_back();
-  return found.constraints;
 }
 
 void eng_s::solvecourant(int& stop) {

@@ -69,9 +69,6 @@ struct finding {
 };
 finding analyse(eng_s* package);
 
-// What the solver has against the constraints as they are now; nothing moves.
-std::vector<eng_c*> analyse_in_place(eng_s* package);
-
 // --- Drags ---
 
 void look_for_clashes_at_start(eng_s* package);

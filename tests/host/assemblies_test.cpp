@@ -79,9 +79,13 @@ TEST(assembly, releases_what_matters_least_and_takes_it_back) {
   cad.solve();
   EXPECT_NEAR(cad.side->at.x, 4, 1e-6);
   EXPECT_TRUE(cad.reported.empty());
-  ASSERT_FALSE(cad.ignored.empty());
+  ASSERT_GE(cad.ignored.size(), 2);  // with what it contradicts
   EXPECT_EQ(cad.ignored[0], other);
+  EXPECT_EQ(other->dimension->get_status(), ZYR_OVER_DEFINED);
   EXPECT_EQ(other->dimension->inpaq(), cad.assembly()->package());
+  other->dimension->value(other->value = 4);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_EQ(other->dimension->get_status(), ZYR_NOTHING_TO_REPORT);
 }
 
 // One of two distances is in the way: both go, and the lamp stays where the other one would have moved it.
