@@ -1,3 +1,5 @@
+#include <optional>
+
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
@@ -26,16 +28,20 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
     contradictions_->put_back(node_lists);
     initialise_graph();
   };
-  const auto place = [&] {
+  const auto place = [&](const HXL3_outward_order::question& is_impossible = {}) {
     const bool finds_numbers = has_numbers && HXL3_find_told_numbers(node_lists);
-    outward_order_->place(node_lists, unsettled, finds_numbers);
+    outward_order_->place(node_lists, unsettled, finds_numbers, is_impossible);
     if (!finds_numbers || outward_order_->is_complete()) return;
     begin_again();
-    outward_order_->place(node_lists, unsettled);
+    outward_order_->place(node_lists, unsettled, false, is_impossible);
   };
-  place();
-  if (!outward_order_->is_complete() && unsettled.empty() &&
-      contradictions_->find_proven_as_drawn(node_lists)) {
+  std::optional<bool> is_proven;
+  const auto find_proven_as_drawn = [&] {
+    if (!is_proven) is_proven = unsettled.empty() && contradictions_->find_proven_as_drawn(node_lists);
+    return *is_proven;
+  };
+  place(find_proven_as_drawn);
+  if (!outward_order_->is_complete() && find_proven_as_drawn()) {
     begin_again();
     place();
   }

@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 #include <span>
+#include <unordered_set>
 
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
@@ -226,9 +227,16 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
         all, [&unmet](const auto& ring) { return std::ranges::find(ring, &unmet, &tie::by) != ring.end(); });
     ties = find_near(unmet, around == all.end() ? ties : *around, most);
   }
+  // What holds together where it is doesn't contradict itself.
+  std::unordered_set<const HXL3_d_node*> unmet_here;
+  for (const tie& each : ties)
+    if (!each.by->is_met_as_given()) unmet_here.insert(each.by);
+  const auto do_hold = [&unmet_here](const std::vector<tie>& some) {
+    return std::ranges::none_of(some, [&](const tie& each) { return unmet_here.contains(each.by); });
+  };
   std::optional<depth> needed_depth;
   for (std::vector<tie>& ring : find_rings(ties))
-    if ((needed_depth = find_contradiction(ring))) {
+    if (!do_hold(ring) && (needed_depth = find_contradiction(ring))) {
       ties = std::move(ring);
       break;
     }
@@ -236,7 +244,7 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
   const auto is_enough = [&](std::size_t count) {
     std::vector<tie> some(ties.begin(), ties.begin() + count);
     some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
-    return do_contradict(some, *needed_depth);
+    return !do_hold(some) && do_contradict(some, *needed_depth);
   };
   // From the last one on, each is needed, or more and more at once aren't.
   for (std::size_t step = 1; !ties.empty();) {

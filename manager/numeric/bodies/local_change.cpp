@@ -93,12 +93,14 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
 }  // namespace
 
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
-    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move, double size) {
+    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move, double size,
+    const std::function<bool()>& is_in_vain) {
   constexpr std::size_t few = 4, most = 12;
   const neighbourhood closest(unmet, may_move, few);
   if (closest.is_crowded()) return {};
-  if (closest.bodies.size() < few) return correct(closest, size, HXL3_move_least);
-  if (auto moved = correct(closest, size, HXL3_shift_least)) return moved;
+  const bool are_all = closest.bodies.size() < few;
+  auto moved = correct(closest, size, are_all ? HXL3_move_least : HXL3_shift_least);
+  if (moved || is_in_vain() || are_all) return moved;
   const neighbourhood around(unmet, may_move, most);
   if (around.is_crowded()) return {};
   // What hangs on more than these would rather be taken along than make one of them turn.

@@ -75,7 +75,7 @@ class HXL3_outward_order::search {
     // So many freedoms are found sooner than how their bodies hold each other; more only if they seem to.
     constexpr int few = 200, few_if_held = 400;
     go_outwards();
-    if (is_complete()) return;
+    if (is_over()) return;
     std::vector<char> is_seen = find_loose_ends();
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
@@ -101,7 +101,7 @@ class HXL3_outward_order::search {
   }
 
   void place_loose() {
-    if (is_complete()) return;
+    if (is_over()) return;
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
       const std::size_t before = order_.steps_.size();
       for (const HXL3_loose_group& group : part) {
@@ -127,6 +127,7 @@ class HXL3_outward_order::search {
   int body_count() const { return model_.count(); }
   bool needs_graph() const { return needs_graph_; }
   bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }
+  bool is_over() const { return is_complete() || order_.is_given_up_; }
   bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
   bool holds_others(const HXL3_g_node& body) const {
     return !std::ranges::all_of(model_.joints_of(body.tag),
@@ -288,6 +289,7 @@ class HXL3_outward_order::search {
   }
   // When they don't all hold each other, they haven't gone anywhere.
   HXL3_placed place_together(std::span<const int> group) {
+    if (order_.is_given_up_) return HXL3_placed::loose;
     const std::span<const step> entered = enter(group);
     const HXL3_placed found = order_.place(entered, false);
     found == HXL3_placed::there ? hold(entered, group) : take_back(order_.steps_.size() - group.size());
@@ -354,20 +356,24 @@ class HXL3_outward_order::search {
 };
 
 void HXL3_outward_order::place(const HXL3_node_lists& lists,
-                               const std::unordered_set<HXL3_g_node*>& unsettled, bool finds_numbers) {
+                               const std::unordered_set<HXL3_g_node*>& unsettled, bool finds_numbers,
+                               const question& is_impossible) {
+  constexpr int few = 100;  // bodies: among more, most haven't their places yet
   forget();
   size_ = HXL3_current_graph().bounding_box.largest_extent();
   search found(*this, {lists, finds_numbers}, unsettled);
   if (finds_numbers && found.leaves_any_to_graph()) return;  // which finds them once more
+  if (found.body_count() < few) is_impossible_ = is_impossible;
   found.place_held();
   number_steps();
   found.place_loose();
+  is_impossible_ = {};
+  if (is_given_up_) return;
   // Whether others are solved, too, only the graph knows.
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
                            !(finds_numbers && place_with_numbers(lists, found));
   is_complete_ = found.is_complete() && !has_numbers;
-  // In a large model once is enough to find out.
-  constexpr int few = 100;
+  // Otherwise once is enough to find out.
   if (unsettled.empty())
     may_take_all_now_ = (!may_take_all_now_ || found.body_count() < few) && !is_complete_ &&
                         !found.needs_graph() && !has_numbers;
@@ -424,9 +430,11 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   const std::span<const step> first = group_at(static_cast<int>(&part.front() - steps_.data()));
   if (!turns_over(motion_of_holder(first)) && correct_nearby(all, [](HXL3_basic_g_node&) {}))
     return !leads_mirror_far(linked_in(part));
+  if (is_given_up_) return false;
   for (std::size_t i = 0; i < part.size();) {
     const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
     if (!place_loose_group(group, part.size() > 1)) {
+      if (is_in_vain()) return false;
       HXL3_lost_bodies lost = find_lost(group);
       constexpr std::size_t many = 300;
       const bool are_many = part.size() >= many && !std::ranges::all_of(part, is_point, &step::body);
@@ -633,8 +641,9 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
     has_held |= is_put_there;
     return !is_put_there;
   };
-  auto moved = HXL3_correct_nearby(unmet, follows, size_);
-  return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, size_);
+  const question ask = [this] { return is_in_vain(); };
+  auto moved = HXL3_correct_nearby(unmet, follows, size_, ask);
+  return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, size_, ask);
 }
 
 namespace {
@@ -769,8 +778,14 @@ HXL3_placed HXL3_outward_order::place_after_change(std::span<const step> group) 
 
 HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
-  return group.size() == 1 && !numbers_of(first) ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
-                                                 : place_as_group(group, may_be_loose);
+  return group.size() == 1 && !numbers_of(first)
+             ? HXL3_place_body(*first.body, held_by(first), may_be_loose, [this] { return is_in_vain(); })
+             : place_as_group(group, may_be_loose);
+}
+
+bool HXL3_outward_order::is_in_vain() {
+  if (const question ask = std::exchange(is_impossible_, {})) is_given_up_ = ask();
+  return is_given_up_;
 }
 
 HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
@@ -1034,6 +1049,7 @@ void HXL3_outward_order::forget() {
   open_.clear();
   ended_ = 0;
   is_complete_ = false;
+  is_given_up_ = false;
 }
 
 void HXL3_outward_order::settle() {

@@ -35,8 +35,11 @@ class HXL3_outward_order {
   // meaning then.
   // Numbers that equations tell have their values. The others are found with what they drive, or else by the
   // graph.
+  // What finds no place nearby may have none at all. In a small model that is asked once, before more is
+  // tried for it. If so, all ends there.
+  using question = std::function<bool()>;
   void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled,
-             bool finds_numbers = false);
+             bool finds_numbers = false, const question& is_impossible = {});
   // Places those again that are no longer held where they are, and answers them with all constraints on them.
   // None when one can't be placed. Whatever may move is prepared for it before.
   using preparation = std::function<void(HXL3_basic_g_node&)>;
@@ -126,6 +129,7 @@ class HXL3_outward_order {
   static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
                                                           const preparation& prepare);
+  bool is_in_vain();
   void settle(const step& placed, bool is_held);
   HXL3_lost_bodies find_lost(std::span<const step> group) const;  // empty when some are known
   void note(HXL3_lost_bodies lost) {
@@ -143,6 +147,8 @@ class HXL3_outward_order {
   bool is_complete_ = false;
   bool may_take_all_now_ = false;
   bool is_taken_out_ = false;
+  question is_impossible_;  // until it has been asked
+  bool is_given_up_ = false;
   double size_ = 0.0;  // of the model
 
   HXL3_g_node_list nodes_out_;
