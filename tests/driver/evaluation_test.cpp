@@ -668,4 +668,29 @@ TEST(evaluation, turns_over_a_post_in_a_high_frame) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// All marks go with the two halves of the rule.
+TEST(evaluation, folds_a_rule_with_many_marks) {
+  application app;
+  const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  auto *table = app.fixed(app.plane({}, z)), *pin = app.fixed(app.line({}, z)),
+       *nail = app.fixed(app.line(0.5 * x, z));
+  for (const vec& at : {vec{}, 4 * x}) {
+    auto *back = app.plane(at, z), *edge = app.plane(at, y), *end = app.plane(at, x), *hole = app.line(at, z),
+         *other_hole = app.line(at + 4 * x, z);
+    app.set({back, edge, end, hole, other_hole});
+    app.coincident(back, table);
+    app.coincident(hole, pin);
+    for (int i = 0; i < 50; ++i) {
+      auto* mark = app.point(at + 0.08 * i * x);
+      app.coincident(mark, back);
+      app.coincident(mark, edge);
+      app.distance(mark, end, 0.08 * i);
+    }
+    pin = other_hole;
+  }
+  app.coincident(pin, nail);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace

@@ -128,9 +128,9 @@ class joint_search {
     come_back();
     return true;
   }
-  bool turn_over() {
+  bool line_up() {
     go_to_start();
-    return (HXL3_go_into_line(linked_) == HXL3_line_up_end::turned_over &&
+    return (HXL3_go_into_line(linked_) == HXL3_line_up_end::lined_up &&
             descend_in_line(HXL3_descend_hastily)) ||
            (put_back(), false);
   }
@@ -214,7 +214,6 @@ class joint_search {
     go_to_start();
     switch (HXL3_go_into_line(linked_)) {
       case HXL3_line_up_end::impossible: return false;
-      case HXL3_line_up_end::turned_over:
       case HXL3_line_up_end::lined_up:
         if (descend_in_line()) return true;
         break;
@@ -706,8 +705,8 @@ bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents)
   return joint_search(linked, joint_search::from::here, descents).run();
 }
 
-bool HXL3_turn_over(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::from::here).turn_over();
+bool HXL3_find_place_in_line(const HXL3_linked_bodies& linked) {
+  return joint_search(linked, joint_search::from::here).line_up();
 }
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {

@@ -11,9 +11,9 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
 // The same for a few, first from where they are.
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
 
-// Goes to a place in line with the others where some have to be turned over for that. False when there is
-// none.
-bool HXL3_turn_over(const HXL3_linked_bodies& linked);
+// The same where they only have to go into line, which is soon tried for many. Some may be turned over for
+// that.
+bool HXL3_find_place_in_line(const HXL3_linked_bodies& linked);
 
 // Of a few constraints that are all like that, it is certain that they have no place where it finds none.
 bool HXL3_has_no_wrong_side(const HXL3_d_node& d);

@@ -77,7 +77,6 @@ class line_up_search {
     tries_left_ = few;
     return place(bodies, 0);
   }
-  bool has_turned_over() const { return has_turned_over_; }  // one of them, when a place was found
 
  private:
   bool place(std::vector<moved_body>& bodies, std::size_t next) {
@@ -103,11 +102,7 @@ class line_up_search {
         bodies[body].look(*shared.on(body), found[body].way > 0.0 ? along : -along);
         bodies[body].go((found[body].at - here[body].at) * along);
       }
-      if (place(bodies, next + 1)) {
-        const auto looks_as_before = [](const auto& one, const auto& other) { return one.way == other.way; };
-        has_turned_over_ |= !std::ranges::equal(found, here, looks_as_before);
-        return true;
-      }
+      if (place(bodies, next + 1)) return true;
       --tries_left_;
       auto next_before = before.begin();
       for (int body = 0; body < shared.body_count(); ++body)
@@ -149,7 +144,6 @@ class line_up_search {
   const std::vector<HXL3_shared_direction>& directions_;
   bool heeds_points_ = true;
   int tries_left_ = 0;
-  bool has_turned_over_ = false;
 };
 
 // All that may have to go into line.
@@ -182,7 +176,7 @@ class lined_up_bodies {
     if (!search.run(bodies)) return HXL3_line_up_end::unknown;
     for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
       linked_.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
-    return search.has_turned_over() ? HXL3_line_up_end::turned_over : HXL3_line_up_end::lined_up;
+    return HXL3_line_up_end::lined_up;
   }
 
   static constexpr std::size_t few = 60;

@@ -4,7 +4,7 @@
 
 struct HXL3_linked_bodies;
 
-enum class HXL3_line_up_end { turned_over, lined_up, unknown, impossible };  // the first is some of them
+enum class HXL3_line_up_end { lined_up, unknown, impossible };
 
 // Faces and axes that have to be parallel tell how bodies can be turned, and the distances between them where
 // these can stand: some may have to be turned over, or to change sides. The bodies go where all of that fits

@@ -11,6 +11,8 @@
 #include "numeric/bodies/impossible_few.h"
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/kept_places.h"
+#include "numeric/bodies/linked_blocks.h"
+#include "numeric/bodies/linked_bodies.h"
 #include "numeric/bodies/linked_nodes.h"
 #include "numeric/bodies/mobility.h"
 
@@ -90,9 +92,8 @@ std::vector<HXL3_v_node*> find_impossible_ring(HXL3_v_node& suspect, const HXL3_
   return {};
 }
 
-}  // namespace
-
-std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_nodes& linked) {
+// The same where all of these hold each other.
+std::vector<HXL3_v_node*> bring_into_ring(HXL3_v_node& suspect, const HXL3_linked_nodes& linked) {
   HXL3_impossible_few impossible;
   std::vector<HXL3_v_node*> few = find_impossible_ring(suspect, linked);
   if (few.size() > HXL3_impossible_few::most) return few;
@@ -104,14 +105,27 @@ std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_
     // More than that, which forbid them other places, would take too long to find.
     if (found.size() <= HXL3_impossible_few::most) return found;
   }
-  // Some may have to be turned over. But circles that touch each other would all go to one place.
+  // Circles that touch each other would all go to one place.
   const auto is_tangent = [](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
     return d && d->is_dimension(HXL3_TANGENT);
   };
-  const bool may_turn_over =
+  const bool may_go_into_line =
       !std::ranges::all_of(few, HXL3_is_about_points) && std::ranges::none_of(linked.constraints, is_tangent);
-  const bool is_found = may_turn_over && impossible.have_place(few, linked, HXL3_look::first) &&
-                        HXL3_turn_over(linked.with_numbers());
-  return is_found ? std::vector<HXL3_v_node*>() : few;
+  const bool is_found = may_go_into_line && impossible.have_place(few, linked, HXL3_look::first) &&
+                        HXL3_find_place_in_line(linked.with_numbers());
+  constexpr std::size_t many = 100;  // for which a place would be searched too long
+  if (is_found || (linked.constraints.size() <= many && !impossible.find_many(few, linked))) return {};
+  return few;
+}
+
+}  // namespace
+
+std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_nodes& linked) {
+  const HXL3_linked_bodies all = linked.with_numbers();
+  const HXL3_kept_places start(all);
+  const HXL3_linked_nodes ring = HXL3_find_ring_around(suspect, linked);
+  std::vector<HXL3_v_node*> few = bring_into_ring(suspect, ring);
+  if (few.empty()) HXL3_bring_along(all, ring.with_numbers(), start);
+  return few;
 }
