@@ -460,15 +460,25 @@ HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
     if (!HXL3_meet(system, normal)) system.restore(nearest);
     return start;
   }
-  std::vector<double> strains(system.column_count());
-  HXL3_minimise(system, longest, sizes, &strains);
-  constexpr double slight = 1e-3;
-  const double pull = HXL3_distance_left(system);
-  for (std::size_t i = count; i-- > 0 && steps_away_[i] == steps_away_[count - 1];)
-    for (const HXL3_body::freedom& f : system.entry(*moving_.bodies[i]).body)
-      is_enough_ &= strains[f.column] < slight * pull;
+  is_enough_ = !strains_others(system);
+  if (is_enough_) {
+    HXL3_minimise(system, longest, sizes);
+    is_enough_ = !strains_others(system);
+  }
   if (!is_enough_) system.restore(start);
   return start;
+}
+
+// Whether the pull of the hand goes through what moves to what stands still.
+bool HXL3_drag_data::strains_others(HXL3_equation_system& system) const {
+  constexpr double slight = 1e-3;
+  const std::vector<double> strains = HXL3_strains(system);
+  const double most = slight * HXL3_distance_left(system);
+  const auto is_strained = [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; };
+  const int farthest = steps_away_[moving_.bodies.size() - 1];
+  for (std::size_t i = moving_.bodies.size(); i-- > 0 && steps_away_[i] == farthest;)
+    if (std::ranges::any_of(system.entry(*moving_.bodies[i]).body, is_strained)) return true;
+  return false;
 }
 
 // What is further away gives way last. Where geometry touches may change for nothing, or what touches a wheel

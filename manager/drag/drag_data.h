@@ -97,6 +97,7 @@ class HXL3_drag_data {
 
   bool try_pull(const pulls& add_pulls, const revision& revise);
   bool have_slipped_apart(HXL3_equation_system& system, bool is_stuck);
+  bool strains_others(HXL3_equation_system& system) const;
   void weigh(HXL3_equation_system& system, std::span<double> weights) const;
   std::vector<char> kept_at_first(HXL3_equation_system& system) const;
   bool lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const;

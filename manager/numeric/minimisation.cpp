@@ -311,6 +311,7 @@ bool find_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal, 
                    std::span<const char> kept, double longest = std::numeric_limits<double>::infinity()) {
   constexpr int most_steps = 12;
   constexpr double much_closer = 0.5;
+  constexpr double damping = 1e-12;  // a row of a thousand triangles bends so easily that more would hold it
   const double exact = HXL3_rounding_error() * HXL3_linear_resolution();
   const auto error = [&] {
     return system.evaluate() ? length_of(are_distances_asked ? system.all_equations() : system.equations())
@@ -324,7 +325,7 @@ bool find_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal, 
     are_distances_asked ? normal.read_all(system) : normal.read(system);
     std::ranges::fill(normal.held(), false);
     std::ranges::copy(kept, normal.held().begin());
-    do normal.solve(least_damping, step);
+    do normal.solve(damping, step);
     while (system.hold_at_limits(step.data(), normal.held()));
     system.shorten_to_limit(step);
     way += longest_column(step);
@@ -361,8 +362,9 @@ double HXL3_distance_left(HXL3_equation_system& system) {
   return system.evaluate() ? length_of(system.minimised()) : std::numeric_limits<double>::infinity();
 }
 
-void HXL3_minimise(HXL3_equation_system& system, double longest, std::span<const char> kept,
-                   std::vector<double>* strains) {
+std::vector<double> HXL3_strains(HXL3_equation_system& system) { return held_descent(system, {}).strains(); }
+
+void HXL3_minimise(HXL3_equation_system& system, double longest, std::span<const char> kept) {
   if (system.minimised().empty()) return;
   HXL3_group_places turned;
   system.save(turned);
@@ -376,5 +378,4 @@ void HXL3_minimise(HXL3_equation_system& system, double longest, std::span<const
     descent.run(longest);
     if (!(HXL3_distance_left(system) < left)) system.restore(end);
   }
-  if (strains) *strains = descent.strains();
 }

@@ -21,6 +21,8 @@ bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& nor
 
 // Makes the distances that a system minimises as small as its equations allow, near the place where it is,
 // and no further away than that; some columns may be kept. There the equations must hold, and they do so
-// again in the end. The strains tell how strongly they hold each column against the pull of the distances.
+// again in the end.
 void HXL3_minimise(HXL3_equation_system& system, double longest = std::numeric_limits<double>::infinity(),
-                   std::span<const char> kept = {}, std::vector<double>* strains = nullptr);
+                   std::span<const char> kept = {});
+// How strongly the equations hold each column against the pull of these distances.
+std::vector<double> HXL3_strains(HXL3_equation_system& system);

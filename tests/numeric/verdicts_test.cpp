@@ -1048,7 +1048,7 @@ TEST(contradiction, leaves_others_free) {
   EXPECT_TRUE(is_blamed(app.status(wrong)));
   EXPECT_EQ(app.status(second.body), HXL3_G_UNDER_DEFINED);
   app.drag({second.body}, motion::translation(0.5 * y));
-  EXPECT_EQ(second.corner->at, (vec{3, 0.5, 0}));
+  EXPECT_NEAR(length(second.corner->at - vec{3, 0.5, 0}), 0, 1e-9);
 }
 
 }  // namespace
