@@ -1,6 +1,4 @@
-// What the engine costs on top of the manager: a thousand packages of five elements and three constraints are
-// modelled, solved and deleted, and the same is done with the manager alone. The column tells how many times
-// as long it takes with the engine.
+// What the engine costs on top of the manager.
 
 #include <benchmark/benchmark.h>
 
@@ -10,8 +8,20 @@
 
 #include "application/application.h"
 #include "engine/host.h"
+#include "host/host.h"
 
 namespace {
+
+double seconds(const auto& work) {
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// --- A thousand small packages ---
+
+// They are modelled, solved and deleted, and the same is done with the manager alone. The column tells how
+// many times as long it takes with the engine.
 
 constexpr int n_packages = 1000;
 
@@ -75,12 +85,6 @@ void solve_with_manager() {
   for (const auto& each : systems) each->evaluate();
 }
 
-double seconds(void (*work)()) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
 void packages(benchmark::State& state) {
   double with_engine = 0, alone = 0;
   for (auto _ : state) {
@@ -90,5 +94,41 @@ void packages(benchmark::State& state) {
   state.counters["times the manager's own"] = with_engine / alone;
 }
 BENCHMARK(packages)->Unit(benchmark::kMillisecond);
+
+// --- A constraint that is released so that the rest holds ---
+
+// In a tower of boxes one height too many is wrong. The column tells how many solves without it that takes.
+double solve_tower(int storeys, bool has_wrong_height) {
+  host cad;
+  setMODE_SOLVE(2);
+  std::vector<object*> floors;
+  const object* below = nullptr;
+  for (int i = 0; i < storeys; ++i) {
+    object* const box = cad.body();
+    const double off = 0.1 * (i % 3);
+    floors.push_back(cad.plane(box, {0, 0, 3.0 * i + off}, {0, 0, 1}));
+    object* const wall = cad.plane(box, {off, 0, 0}, {1, 0, 0});
+    if (below == nullptr) {
+      cad.fix(box);
+    } else {
+      cad.distance(floors[floors.size() - 2], floors.back(), 3);
+      cad.coincide(below->parts[1], wall);
+    }
+    below = box;
+  }
+  if (has_wrong_height) cad.distance(floors[storeys / 3], floors[storeys / 3 + 2], 7);
+  return seconds([&cad] { cad.solve(); });
+}
+
+void releases(benchmark::State& state) {
+  const int storeys = static_cast<int>(state.range(0));
+  double with = 0, without = 0;
+  for (auto _ : state) {
+    with += solve_tower(storeys, true);
+    without += solve_tower(storeys, false);
+  }
+  state.counters["solves without"] = with / without;
+}
+BENCHMARK(releases)->Arg(4)->Arg(30)->Arg(300)->Unit(benchmark::kMillisecond);
 
 }  // namespace

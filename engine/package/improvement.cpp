@@ -45,6 +45,12 @@ std::vector<eng_d*> unsatisfied(eng_s* package) {
   return result;
 }
 
+std::vector<eng_c*> as_told(const finding& found) {
+  std::vector<eng_c*> result(found.constraints.size());
+  std::ranges::transform(found.constraints, result.begin(), told_as);
+  return result;
+}
+
 void trace_unsatisfied(const std::vector<eng_d*>& dimensions) {
   if (!traces_in_detail()) return;
   if (dimensions.empty()) {
@@ -101,8 +107,7 @@ void eng_s::evaluation(int mode) {
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   bool is_satisfied = false, is_modified = false;
-  std::vector<eng_c*>& contradicting = as_package->contradicting;
-  contradicting.clear();
+  as_package->contradicting.clear();
   changes_for_a_solve changes(this);
   tried_motions tried(this);
   for (int gives_up = 0; gives_up == 0;) {
@@ -114,7 +119,7 @@ int eng_s::solve_optimize() {
     int n = static_cast<int>(found.constraints.size());
     is_satisfied = rest.empty() && (is_sequential() == 0 || n == 0);
     if (is_satisfied) break;
-    if (!is_modified) std::ranges::transform(found.constraints, std::back_inserter(contradicting), told_as);
+    as_package->contradicting = as_told(found);
     ZYR_dim_status* statuses = found.statuses.data();
     eng_c** constraints = found.constraints.data();
     if (modification(gives_up, n, statuses, constraints) != 0) is_modified = true;
@@ -153,13 +158,18 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c*
   return 0;
 }
 
-// Some of what was released may hold after all, now that the rest does: but for the last one, with which the
-// rest didn't.
+// Some of what was released may hold after all, now that the rest does. The last one was tried beside the
+// same rest already, which may have moved since. What the solve before has released as well, it has tried,
+// too.
 int eng_s::reinjection() {
-  if (is_sequential() != 0) return 0;
-  int result = 0;
   const auto& records = as_package->records;
-  for (std::size_t i = records.size() - 1; i > 0;) {
+  if (is_sequential() != 0 ||
+      std::ranges::none_of(records, [](const auto& each) { return each->releases_anew(); }))
+    return 0;
+  int result = 0;
+  const bool has_moved = as_package->tried != nullptr && !as_package->tried->is_empty();
+  const std::size_t n_worth_it = records.size() - (has_moved ? 0 : 1);
+  for (std::size_t i = n_worth_it; i > 0;) {
     criteria& record = *records[--i];
     if (record.kind() != RELEASES || record.single_unverified() || !record.is_applied()) continue;
     record.apply(0);
@@ -170,8 +180,10 @@ int eng_s::reinjection() {
     trace_unsatisfied(rest);
     if (rest.empty()) {
       result = 1;
-      i = records.size() - 1;
+      i = n_worth_it;
     } else {
+      if (i + 1 == records.size()) as_package->contradicting.clear();  // now it is known better
+      std::ranges::copy(as_told(::analyse(this)), std::back_inserter(as_package->contradicting));
       tried.take_back();
       record.apply(1);
     }

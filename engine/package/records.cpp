@@ -111,6 +111,7 @@ bool modif_release::retry() {
   candidates_.erase(first);
   released_ = {chosen};
   has_released_fix_only_ = chosen->non_de_type_fixe() == 0;
+  releases_anew_ = chosen->is_ignored() == 0;
   if (tried_motions* const tried = package()->as_package->tried) tried->take_back();
   apply(1);
   for (eng_c* each = chosen; each != nullptr; each = each->get_duplique()) each->set_ignored();

@@ -23,6 +23,7 @@ class criteria {
   virtual bool apply(int level) = 0;   // 1 makes the change again, 0 takes it back; answers whether it did
   virtual void cancel() { apply(0); }  // for good
   virtual bool single_unverified() const { return false; }  // it has only released a fix constraint
+  virtual bool releases_anew() const { return false; }      // what the last solve has still met
 
  protected:
   bool is_applied_ = false;
@@ -48,9 +49,11 @@ class modif_release : public criteria {
   bool apply(int level) override;
   void cancel() override;
   bool single_unverified() const override { return has_released_fix_only_; }
+  bool releases_anew() const override { return releases_anew_; }
 
  private:
   std::vector<eng_c*> candidates_;
   std::vector<eng_c*> released_;
   bool has_released_fix_only_ = false;
+  bool releases_anew_ = false;
 };

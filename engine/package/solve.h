@@ -47,6 +47,7 @@ class tried_motions {
  public:
   explicit tried_motions(eng_s* package) : in_package_(package->as_package->tried, this) {}
   void add(eng_n* element, const HXL3_transform_3d& motion) { list_.emplace_back(element, motion); }
+  bool is_empty() const { return list_.empty(); }
   void take_back();
 
  private:
