@@ -13,6 +13,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/certain_contradiction.h"
 #include "numeric/bodies/kept_places.h"
+#include "numeric/bodies/mobility.h"
 #include "numeric/bodies/point_rings.h"
 
 namespace {
@@ -63,12 +64,12 @@ constraints find_two_gaps(const constraints& some) {
   return {};
 }
 
-// Of what doesn't hold beside them, that which joins the fewest others. Null when there is none.
-HXL3_v_node* find_unmet_beside(const constraints& some, const HXL3_linked_nodes& linked) {
+// Of all, what doesn't hold beside some and joins the fewest others. Null when there is none.
+HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) {
   const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(some);
   HXL3_v_node* found = nullptr;
   std::ptrdiff_t fewest = std::numeric_limits<std::ptrdiff_t>::max();
-  for (HXL3_v_node* v : linked.constraints) {
+  for (HXL3_v_node* v : all) {
     if (std::ranges::find(some, v) != some.end()) continue;
     const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
     const auto others = std::ranges::count_if(joined, [&](auto* node) { return !nodes.contains(node); });
@@ -79,20 +80,27 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const HXL3_linked_nodes&
   return found;
 }
 
+// With the nodes that they join.
+HXL3_linked_nodes alone(const constraints& some, const HXL3_linked_nodes& linked) {
+  HXL3_linked_nodes few{linked.nodes, some};
+  few.keep_joined();
+  return few;
+}
+HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked) {
+  return alone(some, linked).with_numbers();
+}
+
+// Those that pull against each other where all get stuck.
+constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linked) {
+  constraints pulling = HXL3_mobility(alone(some, linked)).find_contradicting();
+  return pulling.empty() ? some : pulling;
+}
+
 }  // namespace
 
 bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
   return is_open_ring(some) || !find_two_gaps(some).empty() ||
          (some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked)));
-}
-
-// With the nodes that they join.
-HXL3_linked_bodies HXL3_impossible_few::joined_by(const constraints& some, const HXL3_linked_nodes& linked) {
-  HXL3_linked_nodes few{{}, some};
-  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(some);
-  std::ranges::copy_if(linked.nodes, std::back_inserter(few.nodes),
-                       [&joined](HXL3_basic_g_node* node) { return joined.contains(node); });
-  return few.with_numbers();
 }
 
 namespace {
@@ -102,6 +110,15 @@ bool look_from_here(const HXL3_linked_bodies& few, auto find) {
   const bool is_found = find();
   here.put_back();
   return is_found;
+}
+
+// What the others contradict each other without has no part in it.
+void leave_out_innocent(constraints& few, auto do_contradict) {
+  for (std::size_t i = 0; i < few.size();) {
+    constraints others = few;
+    others.erase(others.begin() + i);
+    do_contradict(others) ? few.swap(others) : void(++i);
+  }
 }
 
 }  // namespace
@@ -123,39 +140,6 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
   // What the graph has made for itself comes and goes.
   if (!is_found && std::ranges::none_of(some, &HXL3_v_node::is_internal)) proven_.insert(std::move(proof));
   return is_found;
-}
-
-// What the others contradict each other without has no part in it, as far as the first descents tell. The
-// last ones may be known to have.
-void HXL3_impossible_few::leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked,
-                                             std::size_t known_guilty) {
-  bool is_certain = can_never_hold(few, linked);  // else it isn't of fewer either
-  for (std::size_t i = 0; i + known_guilty < few.size();) {
-    constraints others = few;
-    others.erase(others.begin() + i);
-    const HXL3_linked_bodies bodies = joined_by(others, linked);
-    const auto find = [&bodies] { return HXL3_find_joint_place(bodies, HXL3_look::first); };
-    const bool is_still_certain = is_certain && can_never_hold(others, linked);
-    if (!is_still_certain && look_from_here(bodies, find)) {
-      ++i;
-    } else {
-      few.swap(others);
-      is_certain = is_still_certain;
-    }
-  }
-}
-
-// The others had a place before the last one came. What was added on the way there may not be needed. Where
-// that leaves some that have a place, it went wrong with the first one that was left out.
-void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked_nodes& linked) {
-  for (std::size_t known_guilty : {1, 2}) {
-    constraints fewer = few;
-    leave_out_innocent(fewer, linked, known_guilty);
-    if (fewer.size() == few.size()) return;
-    if (!have_place(fewer, linked)) return few.swap(fewer);
-    const auto first_out = std::ranges::mismatch(few, fewer).in1;
-    std::rotate(first_out, first_out + 1, few.end());
-  }
 }
 
 HXL3_impossible_few::constraints HXL3_impossible_few::find_known(HXL3_v_node& unmet,
@@ -181,23 +165,29 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
                                bool (*are_few)(const constraints&, const HXL3_linked_nodes&)) {
   const HXL3_kept_places start(linked.with_numbers());
   HXL3_look descents = HXL3_look::first;
-  bool has_grown = false;  // since those that aren't needed were left out
+  constraints suspected;  // for which the first descents have found no place
   while (are_few(few, linked)) {
     if (find_place(few, linked, descents)) {
-      HXL3_v_node* more = find_unmet_beside(few, linked);
+      HXL3_v_node* more = find_unmet_beside(few, suspected);
+      if (!more) more = find_unmet_beside(few, linked.constraints);
       if (!more) {
         may_move ? stay_near(linked, start) : start.put_back();
         return false;
       }
       few.push_back(more);  // which may hold close to there
-      has_grown = true;
-    } else if (descents == HXL3_look::all) {
-      if (has_grown) leave_out_needless(few, linked);
+    } else if (can_never_hold(few, linked)) {
+      leave_out_innocent(few, [&](const constraints& others) { return can_never_hold(others, linked); });
       break;
-    } else {
-      leave_out_innocent(few, linked);
-      has_grown = false;
+    } else if (descents == HXL3_look::first) {
+      suspected = few;
+      few = find_pulling(few, linked);
+      leave_out_innocent(
+          few, [&](const constraints& others) { return !have_place(others, linked, HXL3_look::first); });
       descents = HXL3_look::all;
+    } else {  // what was added on the way there may not be needed
+      constraints pulling = find_pulling(few, linked);
+      if (pulling.size() < few.size() && !have_place(pulling, linked)) few.swap(pulling);
+      break;
     }
   }
   start.put_back();

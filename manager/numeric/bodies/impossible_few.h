@@ -36,11 +36,7 @@ class HXL3_impossible_few {
   void forget() { proven_.clear(); }
 
  private:
-  static HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked);
   bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
-  static void leave_out_innocent(constraints& few, const HXL3_linked_nodes& linked,
-                                 std::size_t known_guilty = 0);
-  void leave_out_needless(constraints& few, const HXL3_linked_nodes& linked);
 
   // With the bodies that were free to look for a place.
   std::set<std::pair<std::set<HXL3_v_node*>, std::set<HXL3_g_node*>>> proven_;
