@@ -48,6 +48,13 @@ constraints turn_to_line(scene& s, double beside) {
   s.app.move_to_set(slanting, s.ground.body);
   return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.a.corner, slanting)};
 }
+// The line leaves it two ways to turn, and the next block lies as it does.
+constraints turn_next_to_line(scene& s, double angle) {
+  constraints all = turn_to_line(s, 2);
+  all.push_back(s.app.parallel(s.b.top, s.a.right));
+  all.push_back(s.app.angle(s.b.top, s.ground.back, angle));
+  return all;
+}
 // Two blocks side by side, on the axes of two others.
 constraints put_on_two_axes(scene& s, double ahead, double beside) {
   return {s.app.distance(s.a.left, s.ground.right, 1), s.app.distance(s.a.back, s.ground.back, 2),
@@ -184,6 +191,9 @@ const contradiction_case cases[] = {
     {"a corner that turns about an axis, on a slanting line that it reaches", false,
      [](scene& s) -> constraints { return turn_to_line(s, 2.8); }},
     {"on one that it doesn't", true, [](scene& s) -> constraints { return turn_to_line(s, 2.9); }},
+    {"a block that lies as another one does, which turns to a line by 0 or 90 degrees", false,
+     [](scene& s) { return turn_next_to_line(s, 1.5707963267948966); }},
+    {"by neither", true, [](scene& s) { return turn_next_to_line(s, 0.5); }},
     {"two blocks side by side on the axes of two others", false,
      [](scene& s) -> constraints { return put_on_two_axes(s, 1, 2); }},
     {"on axes that are nearer or farther, whichever sides they are on", true,

@@ -24,6 +24,15 @@ double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
 }
 bool HXL3_lie_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(length(cross(a, b))); }
 bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(dot(a, b)); }
+bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b) {
+  using enum HXL3_certain_tie::shape;
+  if (a.on != b.on || a.is != b.is || (a.is != point && !HXL3_lie_parallel(a.along, b.along))) return false;
+  const HXL3_vec_3d way = b.at - a.at;
+  const double apart = a.is == point  ? length(way)
+                       : a.is == line ? length(cross(way, a.along))
+                                      : std::abs(dot(way, a.along));
+  return apart <= 1e-10 * (length(a.at) + length(b.at));
+}
 
 namespace {
 
@@ -185,10 +194,6 @@ bool lie_together(const tie& each) {
 }
 bool is_place(const tie& each) { return lie_together(each) && !each.has(shape::plane); }
 
-bool is_same(const tie::end& a, const tie::end& b) {
-  return a.on == b.on && a.is == b.is && length(a.at - b.at) == 0.0 && length(a.along - b.along) == 0.0;
-}
-
 std::optional<tie> join(const tie& first, const tie& second, int at_first, int at_second) {
   const tie::end &here = first.ends[at_first], &there = second.ends[at_second];
   const tie::end &one = first.ends[1 - at_first], &other = second.ends[1 - at_second];
@@ -202,7 +207,8 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
 // Whatever is asked of an end is asked of what lies there, too.
 std::optional<tie> move(const tie& asked, const tie& place, int at_asked, int at_place) {
   const tie::end& there = place.ends[1 - at_place];
-  if (!is_same(asked.ends[at_asked], place.ends[at_place]) || asked.ends[1 - at_asked].on == there.on)
+  if (!HXL3_lie_together(asked.ends[at_asked], place.ends[at_place]) ||
+      asked.ends[1 - at_asked].on == there.on)
     return {};
   tie moved = asked;
   moved.by = nullptr;
@@ -281,8 +287,10 @@ void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
   constexpr std::size_t most = 60;
   const auto is_known = [&ties](const tie& joined) {
     return std::ranges::any_of(ties, [&joined](const tie& each) {
-      return (is_same(each.ends[0], joined.ends[0]) && is_same(each.ends[1], joined.ends[1])) ||
-             (is_same(each.ends[0], joined.ends[1]) && is_same(each.ends[1], joined.ends[0]));
+      return (HXL3_lie_together(each.ends[0], joined.ends[0]) &&
+              HXL3_lie_together(each.ends[1], joined.ends[1])) ||
+             (HXL3_lie_together(each.ends[0], joined.ends[1]) &&
+              HXL3_lie_together(each.ends[1], joined.ends[0]));
     });
   };
   const std::vector<tie> points = HXL3_find_held_points(ties);

@@ -41,6 +41,9 @@ struct HXL3_certain_tie {
   const end& other_than(const end& one) const { return &one == &ends[0] ? ends[1] : ends[0]; }
 };
 
+// Two ends on one body: the same place, or places on one line or plane.
+bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b);
+
 // Only these bodies move.
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked);
 // Hinges hold a point, and so do three faces where they meet.

@@ -4,10 +4,12 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <optional>
 #include <set>
 #include <utility>
 
 #include "foundation/globals.h"
+#include "foundation/tolerance.h"
 #include "numeric/bodies/line_up.h"
 
 namespace {
@@ -15,14 +17,25 @@ namespace {
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
-constexpr double hardly = 1e-6;  // of angles: so near, something may still hold
+constexpr double hardly = 1e-6;   // of angles: so near, something may still hold
+constexpr double clearly = 0.02;  // of all lengths: what is less can hardly be told from nothing
 
 // How far something may slide along the axis, as some ranges.
 class slides {
  public:
   explicit slides(double most) : left_{{-most, most}} {}
+  static slides none() {
+    slides found(0.0);
+    found.left_.clear();
+    return found;
+  }
+
+  struct range {
+    double from, to;
+  };
 
   bool is_empty() const { return left_.empty(); }
+  const std::vector<range>& left() const { return left_; }
   double farthest() const { return left_.empty() ? 0.0 : std::max(-left_.front().from, left_.back().to); }
 
   // After a slide of t, the square of a distance is a t^2 + 2 b t + c. That has to be in the range.
@@ -43,9 +56,6 @@ class slides {
   }
 
  private:
-  struct range {
-    double from, to;
-  };
   static range find_below(double a, double b, double c, double root) {
     constexpr double endless = std::numeric_limits<double>::infinity();
     constexpr double level = 1e-20;  // it only slides along, but for rounding
@@ -64,17 +74,19 @@ class slides {
 class common_axis {
  public:
   common_axis(const tie& axes, const std::vector<tie>& ties, double way)
-      : farthest_(2.0 * HXL3_current_globals().model_size) {
+      : here_(axes.ends[0], 1.0),
+        there_(axes.ends[1], way),
+        farthest_(2.0 * HXL3_current_globals().model_size) {
     constexpr double far = 100.0;  // beside what is drawn, which may be larger than was said of the model
     const tie::end &first = axes.ends[0], &second = axes.ends[1];
-    const frame here(first, 1.0), there(second, way);
     for (const tie& each : ties) {
       const tie::end *end1 = each.end_on(first.on), *end2 = each.end_on(second.on);
       if (&each == &axes || !end1 || !end2 || (!each.angle && !each.gap)) continue;
-      seen one{&each, here.see(*end1), there.see(*end2)};
+      seen one{&each, here_.see(*end1), there_.see(*end2)};
       one.may_cross =
           each.is_all(shape::line) && !each.angle && one.first.lean() + one.second.lean() > hardly;
       const double longest = std::max({length(one.first.at), length(one.second.at), each.gap.value_or(0.0)});
+      longest_ = std::max(longest_, longest);
       farthest_ = std::max(farthest_, far * longest);
       ties_.push_back(one);
     }
@@ -82,28 +94,43 @@ class common_axis {
     std::ranges::stable_partition(ties_, [](const seen& each) { return !each.may_cross; });
   }
 
-  bool can_turn_to_fit() const {
-    if (ties_.empty()) return true;
+  // None where they aren't few.
+  std::optional<std::vector<HXL3_transform_3d>> find_ways() const {
+    if (ties_.empty()) return {};
     constexpr int most_looks = 200;
-    constexpr double least = 1e-4;
+    constexpr double near = 1e-4, least = 1e-6;
     constexpr int parts = 8;
     std::vector<turns> open;
     for (int i = 0; i < parts; ++i)
       open.push_back({(2 * i + 1) * std::numbers::pi / parts, std::numbers::pi / parts});
+    std::vector<place> found;
     for (int i = 0; !open.empty(); ++i) {
-      const auto [middle, half] = open.back();
+      const turns next = open.back();
       open.pop_back();
-      if (!can_fit({middle, half})) continue;
-      if (half < least || i >= most_looks) return true;
-      open.push_back({middle - 0.5 * half, 0.5 * half});
-      open.push_back({middle + 0.5 * half, 0.5 * half});
+      const slides left = find_slides(next);
+      if (std::ranges::all_of(left.left(),
+                              [&](const slides::range& each) { return is_known(found, next, each); }))
+        continue;
+      if (i >= most_looks || next.half < least || (next.half < near && !settle_all(found, next, left)))
+        return {};
+      open.push_back({next.middle - 0.5 * next.half, 0.5 * next.half});
+      open.push_back({next.middle + 0.5 * next.half, 0.5 * next.half});
     }
-    return false;
+    std::vector<HXL3_transform_3d> ways;
+    for (const place& each : found)
+      if (each.is_met) ways.push_back(here_.put(there_, each));
+    return ways;
   }
 
  private:
   struct turns {
     double middle, half;
+  };
+  // Where the ties are met, or nearly, and no second time as close to it as that.
+  struct place {
+    double angle, slide;
+    double alone = 0.0;
+    bool is_met = false;
   };
   struct element {
     shape is;
@@ -128,6 +155,16 @@ class common_axis {
     frame(const tie::end& axis, double way)
         : at_(axis.at), along_(way > 0.0 ? axis.along : -axis.along), across_(any_perpendicular(along_)) {}
     element see(const tie::end& end) const { return {end.is, turn(end.at - at_), turn(end.along)}; }
+    // What is seen so from another one.
+    HXL3_transform_3d put(const frame& other, const place& where) const {
+      const HXL3_rotation from{{other.across_, cross(other.along_, other.across_), other.along_}};
+      const HXL3_rotation to{{across_, cross(along_, across_), along_}};
+      const double sine = std::sin(where.angle), cosine = std::cos(where.angle);
+      const HXL3_rotation turn = HXL3_rotation_inverse(to) *
+                                 HXL3_rotation{{{cosine, -sine, 0.0}, {sine, cosine, 0.0}, {0.0, 0.0, 1.0}}} *
+                                 from;
+      return {turn, at_ + where.slide * along_ - turn * other.at_};
+    }
 
    private:
     HXL3_vec_3d turn(const HXL3_vec_3d& v) const {
@@ -137,22 +174,110 @@ class common_axis {
     HXL3_dir_3d along_, across_;
   };
 
-  bool can_fit(const turns& some) const {
+  // One of these is the only one there.
+  bool is_known(const std::vector<place>& found, const turns& some, const slides::range& slide) const {
+    return std::ranges::any_of(found, [&](const place& each) {
+      return std::abs(std::remainder(each.angle - some.middle, 2.0 * std::numbers::pi)) + some.half <
+                 each.alone &&
+             std::max(slide.to - each.slide, each.slide - slide.from) < each.alone * longest_;
+    });
+  }
+  // False where nothing holds them.
+  bool settle_all(std::vector<place>& found, const turns& some, const slides& left) const {
+    return std::ranges::all_of(left.left(), [&](const slides::range& each) {
+      const std::optional<place> settled = settle({some.middle, 0.5 * (each.from + each.to)});
+      if (settled && !is_known(found, {settled->angle, 0.0}, {settled->slide, settled->slide}))
+        found.push_back(*settled);
+      return settled.has_value();
+    });
+  }
+  // Where they miss least.
+  std::optional<place> settle(place here) const {
+    constexpr int most_steps = 8;
+    constexpr double small = 1e-6;
+    for (int i = 0; i < most_steps; ++i) {
+      const std::vector<double> missed = miss(here), turned = miss({here.angle + small, here.slide}),
+                                slid = miss({here.angle, here.slide + small * longest_});
+      if (missed.size() != turned.size() || missed.size() != slid.size()) return {};
+      double aa = 0.0, ab = 0.0, bb = 0.0, a = 0.0, b = 0.0, size = 0.0;
+      for (std::size_t k = 0; k < missed.size(); ++k) {
+        const double by_turn = (turned[k] - missed[k]) / (small * longest_),
+                     by_slide = (slid[k] - missed[k]) / (small * longest_);
+        aa += by_turn * by_turn, ab += by_turn * by_slide, bb += by_slide * by_slide;
+        a += by_turn * missed[k], b += by_slide * missed[k];
+        size = std::hypot(size, missed[k]);
+      }
+      const double square = aa * bb - ab * ab, least_steep = std::sqrt(square / (aa + bb));
+      if (!(least_steep > clearly)) return {};
+      const double turn = (bb * a - ab * b) / square, slide = (aa * b - ab * a) / square;
+      here = {here.angle - turn / longest_, here.slide - slide, clearly * std::min(1.0, least_steep),
+              size < 10.0 * HXL3_near_length(longest_)};
+      if (std::hypot(turn, slide) < 1e-14 * longest_) break;
+    }
+    return here;
+  }
+  // By how much each tie isn't met, as lengths. None where one may be met on either side.
+  std::vector<double> miss(const place& where) const {
+    constexpr std::size_t most_each = 6;
+    constexpr double hardly_parallel = 0.1;
+    std::vector<double> missed;
+    missed.reserve(most_each * ties_.size());
+    const auto has_sides = [](double size) { return size > 1e-12 && size < clearly; };
+    const auto add = [&missed](const HXL3_vec_3d& v, double gap, double size) {
+      if (gap == 0.0)
+        missed.insert(missed.end(), {size * v.x, size * v.y, size * v.z});
+      else
+        missed.push_back(size * (length(v) - gap));
+    };
+    const auto add_off = [&missed](double ahead, double gap) {
+      missed.push_back(ahead - std::copysign(gap, ahead));
+    };
+    const double sine = std::sin(where.angle), cosine = std::cos(where.angle);
+    for (const seen& each : ties_) {
+      const element &here = each.first, there = each.second.turned(sine, cosine);
+      if (each.by->angle) {
+        const double cosine_here = dot(here.along, there.along);
+        if (HXL3_is_zero_angle(*each.by->angle))
+          add(cross(here.along, there.along), 0.0, longest_);
+        else
+          missed.push_back(longest_ * (cosine_here - std::copysign(std::cos(*each.by->angle), cosine_here)));
+      }
+      if ((each.by->angle && has_sides(std::cos(*each.by->angle))) ||
+          (each.by->gap && has_sides(*each.by->gap / longest_)))
+        return {};
+      if (!each.by->gap) continue;
+      const HXL3_vec_3d way = there.at + HXL3_vec_3d(0.0, 0.0, where.slide) - here.at;
+      const element& from = here.is <= there.is ? there : here;
+      if (each.may_cross) {
+        const HXL3_vec_3d square = cross(here.along, there.along);
+        if (length(square) < hardly_parallel) return {};  // parallel ones may be farther apart
+        add_off(dot(way, square) / length(square), *each.by->gap);
+      } else if (from.is == shape::plane) {
+        add_off(dot(way, from.along), *each.by->gap);
+      } else {
+        add(from.is == shape::line ? cross(way, from.along) : way, *each.by->gap, 1.0);
+      }
+    }
+    return missed;
+  }
+
+  slides find_slides(const turns& some) const {
     const double sine = std::sin(some.middle), cosine = std::cos(some.middle);
     slides left(farthest_);
     for (const seen& each : ties_) {
       const element &here = each.first, there = each.second.turned(sine, cosine);
       if (each.by->angle) {
         const double off = some.half * here.lean() * there.lean() + hardly;
-        if (std::abs(std::abs(dot(here.along, there.along)) - std::cos(*each.by->angle)) > off) return false;
+        if (std::abs(std::abs(dot(here.along, there.along)) - std::cos(*each.by->angle)) > off)
+          return slides::none();
       }
       if (each.by->gap) {
         each.may_cross ? keep_crossing(left, here, there, *each.by->gap, some.half)
                        : keep_apart(left, here, there, *each.by->gap, some.half);
-        if (left.is_empty()) return false;
+        if (left.is_empty()) break;
       }
     }
-    return true;
+    return left;
   }
 
   // What isn't a point stays parallel, so that any place on it counts.
@@ -186,17 +311,27 @@ class common_axis {
     left.keep(square.z * square.z, ahead * square.z, ahead * ahead, apart - off, apart + off);
   }
 
+  frame here_, there_;
   std::vector<seen> ties_;
-  double farthest_;  // that they may slide
+  double longest_ = 0.0, farthest_;  // that they may slide
 };
 
 }  // namespace
 
-bool HXL3_can_turn_to_fit(const std::vector<HXL3_certain_tie>& ties) {
+std::optional<HXL3_few_ways> HXL3_find_few_ways(const std::vector<HXL3_certain_tie>& ties) {
   std::set<std::pair<int, int>> seen;
-  return std::ranges::all_of(ties, [&](const tie& each) {
+  std::optional<HXL3_few_ways> fewest;
+  for (const tie& each : ties) {
     const bool is_axis = each.gap == 0.0 && each.angle && each.is_all(shape::line);
-    return !is_axis || !seen.insert(std::minmax({each.ends[0].on, each.ends[1].on})).second ||
-           common_axis(each, ties, 1.0).can_turn_to_fit() || common_axis(each, ties, -1.0).can_turn_to_fit();
-  });
+    if (!is_axis || !seen.insert(std::minmax({each.ends[0].on, each.ends[1].on})).second) continue;
+    std::optional<std::vector<HXL3_transform_3d>> ways = common_axis(each, ties, 1.0).find_ways();
+    if (!ways) continue;
+    const std::optional others = common_axis(each, ties, -1.0).find_ways();
+    if (!others) continue;
+    ways->insert(ways->end(), others->begin(), others->end());
+    if (!fewest || ways->size() < fewest->ways.size())
+      fewest = HXL3_few_ways{each.ends[0].on, each.ends[1].on, std::move(*ways)};
+    if (fewest->ways.empty()) break;
+  }
+  return fewest;
 }
