@@ -100,14 +100,16 @@ class held_descent {
   bool advance() {
     constexpr double noise = 1e-11;
     constexpr std::size_t enough_to_slip = 30;
-    constexpr int most_idle = 8;  // what has slipped off a summit gains more by then
+    constexpr double worth_a_step = 1e-3;  // of the distance
+    constexpr int most_idle = 8;           // what has slipped off a summit gains more by then
     double expected = propose(pull_, noise * distance_, 2 * step_.size());
     if (length(step_) < tiny_)  // a summit is in balance too
       expected = propose(any_slight_pull(), 1e-3 * slight_pull_, enough_to_slip);
     const double way = length(step_);
     if (way < tiny_) return false;
+    const double before = distance_;
     try_step(expected, way);
-    n_idle_ = expected > hardly_more_than_rounding() ? 0 : n_idle_ + 1;
+    n_idle_ = distance_ < (1.0 - worth_a_step) * before ? 0 : n_idle_ + 1;
     return n_idle_ < most_idle && (way > rough_ || expected > lost_in_rounding());
   }
 
@@ -283,7 +285,7 @@ class held_descent {
   double flat_ = 0.0;         // a curvature that can't be told from none
   double slight_pull_ = 0.0;  // too weak to move anything but what stands on a summit
   double radius_ = 0.0;       // of the next step
-  int n_idle_ = 0;            // steps that gain hardly more than rounding
+  int n_idle_ = 0;            // steps that gain hardly anything
   double way_left_ = std::numeric_limits<double>::infinity();
   columns forces_;     // of the equations
   columns pull_;       // of springs and forces
