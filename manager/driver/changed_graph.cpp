@@ -3,6 +3,8 @@
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "driver/later_start.h"
+#include "driver/newcomers.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
@@ -146,6 +148,8 @@ std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_change
 
   for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
   start_anew(part);
+  HXL3_later_start start(node_lists);
+  if (HXL3_newcomers().come(part.constraints) && start.go_on()) start_anew(part);
   if (!outward_order_->place_open(part)) return {};
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
   state = HXL3_driver_state::computed;

@@ -7,6 +7,7 @@
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
+#include "driver/newcomers.h"
 #include "foundation/undoable.h"
 #include "model/relations.h"
 #include "nodes/creation_order.h"
@@ -78,12 +79,37 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
   constexpr int most_starts = 3;
   contradictions_->forget(node_lists);
   HXL3_later_start start(node_lists);
+  if (listed.empty() && let_newcomers_come()) start.go_on();
   for (int i = 1;; ++i) {
     if (place_what_can_hold(listed, start) && contradictions_->is_empty()) return;
     const bool do_all_stay = contradictions_->stay_where_nothing_is_gained(node_lists);
     if (do_all_stay || i == most_starts || !start.go_on()) break;
   }
   find_reasons();
+}
+
+// As long as nothing contradicts itself there.
+bool HXL3_idimension_system::let_newcomers_come() {
+  if (mode != HXL3_driver_mode::standard || p3_set || drag_data) return false;
+  std::vector<HXL3_d_node*> added;
+  bool is_beside_others = false;
+  for (HXL3_d_node& d : node_lists.d_nodes) {
+    if (!HXL3_newcomers::is_new(d)) continue;
+    added.push_back(&d);
+    const std::vector<HXL3_g_node*> ends = HXL3_free_bodies_at(d);
+    is_beside_others |= ends.size() > 1 && std::ranges::any_of(ends, [](const HXL3_g_node* body) {
+                          return body->status.current != HXL3_G_UNKNOWN;
+                        });
+  }
+  if (!is_beside_others) return false;
+  HXL3_set_phase(1);
+  initialise_graph();
+  HXL3_newcomers newcomers;
+  if (!newcomers.come(added)) return false;
+  const auto are_there = [&newcomers](const HXL3_linked_bodies& group) { return newcomers.are_in(group); };
+  if (std::ranges::none_of(HXL3_find_failed_bodies(node_lists), are_there)) return true;
+  newcomers.go_back();
+  return false;
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when

@@ -213,6 +213,7 @@ class HXL3_idimension_system {
 
   void evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked);
   void place_anew(g_node_span listed);  // all that can hold, from the beginning
+  bool let_newcomers_come();
   bool place_what_can_hold(g_node_span listed, HXL3_later_start& start);
   // As the last evaluation has found out; false when that leaves something unsolved.
   bool place_as_before(HXL3_evaluate_mode asked);

@@ -459,6 +459,47 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
 }
 
 // Without a constraint on it, it goes unnoticed but for its set.
+// Boxes in a row, of which nothing is fixed, or the first one. One is brought in at the origin, turned, and
+// mated with its neighbours, at once or one after the other.
+TEST(re_evaluation, brings_a_new_part_to_those_that_stand) {
+  struct box {
+    geometry *left, *right, *front, *floor;
+  };
+  for (const int is_new : {1, 2})
+    for (const bool is_fixed : {false, true})
+      for (const bool is_at_once : {false, true}) {
+        SCOPED_TRACE(10 * is_new + 2 * is_fixed + is_at_once);
+        application app;
+        const auto make = [&app](double at, const vec& along, const vec& up) {
+          const box made{app.plane(at * x - along, along), app.plane(at * x + along, along),
+                         app.plane(at * x, cross(up, along)), app.plane(at * x - up, up)};
+          app.set({made.left, made.right, made.front, made.floor});
+          return made;
+        };
+        const auto mate = [&](const box& a, const box& b) {
+          for (const auto& join : std::vector<std::function<void()>>{
+                   [&] { app.distance(a.right, b.left, 3); }, [&] { app.coincident(a.floor, b.floor); },
+                   [&] { app.coincident(a.front, b.front); }}) {
+            join();
+            if (!is_at_once) app.evaluate();
+          }
+        };
+        std::vector<box> row;
+        for (int i = 0; i < 5; ++i) row.push_back(i == is_new ? box{} : make(10 + 5 * i, x, z));
+        if (is_fixed) app.fixed(row[0].left);
+        for (int i = 1; i < 5; ++i)
+          if (i != is_new && i - 1 != is_new) mate(row[i - 1], row[i]);
+        app.evaluate();
+        row[is_new] = make(0, unit(vec{1, 0.4, 0}), z);
+        mate(row[is_new - 1], row[is_new]);
+        mate(row[is_new], row[is_new + 1]);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied());
+        for (int i = 0; i < 5; ++i)
+          EXPECT_TRUE(i == is_new || length(row[i].left->at - vec{9.0 + 5 * i, 0, 0}) < 1e-9);
+      }
+}
+
 TEST(re_evaluation, holds_a_set_whose_only_member_that_could_move_is_gone) {
   for (const bool leaves_others : {true, false}) {
     application app;
