@@ -172,7 +172,8 @@ void HXL3_idimension_system::find_reasons() {
   finish_outward();
   follow_shapes();
   const places_alone only(node_lists, outward_order_->is_complete());
-  contradictions_->find_reasons(node_lists);
+  outward_order_->let_go([this](const HXL3_g_node& body) { return contradictions_->stays(body); });
+  contradictions_->find_reasons();
 }
 
 void HXL3_idimension_system::judge() {

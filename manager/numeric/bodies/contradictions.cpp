@@ -242,10 +242,22 @@ int freedoms_of(HXL3_basic_g_node* node) {
   return g ? g->geometry->n_dof() + int{g->geometry->has_radius()} : 1;
 }
 
+// More than there are.
+bool are_directions_taken_twice(const HXL3_linked_nodes& contradicting) {
+  int left = 0;
+  for (HXL3_basic_g_node* node : contradicting.nodes)
+    if (const HXL3_g_node* g = node->as_any_g_node())
+      left += node->as_set_g_node() ? 3 : g->geometry->n_rotation_dof();
+  for (HXL3_v_node* v : contradicting.constraints)
+    if (const HXL3_d_node* d = v->as_d_node(); d && d->implies_parallel()) left -= 2;
+  return left < 0;
+}
+
 // One of them says only what the others say, too, or there is no value that could be changed.
 bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
   const auto freedoms = contradicting.nodes | std::views::transform(freedoms_of);
-  if (std::ssize(contradicting.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0))
+  if (std::ssize(contradicting.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0) ||
+      are_directions_taken_twice(contradicting))
     return true;
   if (std::ranges::all_of(contradicting.constraints, HXL3_is_about_points))
     return HXL3_mobility(contradicting).are_points_held_twice();
@@ -296,6 +308,11 @@ HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
   return suspects.empty() ? nullptr : suspects.front();
 }
 
+// If only by a last digit.
+bool has_left(HXL3_basic_g_node* node) {
+  const HXL3_g_node* g = node->as_any_g_node();
+  return !g || g->geometry->has_changed();
+}
 // Numbers have their values from wherever geometry is.
 bool has_moved(HXL3_basic_g_node* node) {
   const HXL3_g_node* g = node->as_any_g_node();
@@ -372,6 +389,7 @@ bool HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& li
   bool do_all_stay = true;
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     const std::vector<HXL3_v_node*>& all = linked.constraints;
+    if (std::ranges::none_of(linked.nodes, has_left)) continue;
     const auto held = std::ranges::count_if(all, HXL3_does_hold);
     if (held == std::ssize(all)) continue;
     const HXL3_linked_bodies bodies = linked.with_numbers();
@@ -390,12 +408,7 @@ bool HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& li
   return do_all_stay;
 }
 
-void HXL3_contradictions::find_reasons(HXL3_node_lists& lists) {
-  // What stayed has held others while they were placed.
-  if (std::ranges::any_of(found_, &contradiction::stays))
-    HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
-      if (node.solve_state == HXL3_solve_state::held) node.solve_state = HXL3_solve_state::placed;
-    });
+void HXL3_contradictions::find_reasons() {
   std::erase_if(found_, [](const contradiction& each) {
     return std::ranges::all_of(each.few.constraints, HXL3_does_hold);
   });

@@ -55,7 +55,7 @@ class HXL3_contradictions {
   // What contradicts itself moves only for others, or where more of it holds than where it was drawn. False
   // when some has moved, from where it may be told differently; among many that isn't worth finding out.
   bool stay_where_nothing_is_gained(const HXL3_node_lists& lists) const;
-  void find_reasons(HXL3_node_lists& lists);  // once all have their places
+  void find_reasons();  // once all have their places
   void forget(HXL3_node_lists& lists);
   void begin_again(HXL3_node_lists& lists);  // with the same constraints: what has no place still has none
   bool is_empty() const { return found_.empty(); }
@@ -66,6 +66,8 @@ class HXL3_contradictions {
 
   HXL3_blame blame_of(const HXL3_v_node& v) const;
   HXL3_blame blame_of(const HXL3_basic_g_node& node) const;
+
+  bool stays(const HXL3_basic_g_node& node) const;  // so that others are placed as if it were fixed
 
  private:
   struct contradiction {
@@ -81,7 +83,6 @@ class HXL3_contradictions {
     HXL3_linked_nodes core() const;
     bool is_in(const HXL3_linked_nodes& linked) const;
   };
-  bool stays(const HXL3_basic_g_node& node) const;
   bool is_out(HXL3_v_node& v) const;
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what stays, and what needn't hold
   bool take_up_as_drawn(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);

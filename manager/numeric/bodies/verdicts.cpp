@@ -158,7 +158,10 @@ class verdicts {
     const bool may_move_as_one = !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
     std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
-    if (linked.nodes.empty()) return;
+    const auto is_to_blame = [this](const HXL3_basic_g_node* node) {
+      return contradictions_.blame_of(*node) != HXL3_blame::none;
+    };
+    if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // which is all that is told of them
     // What is found must not depend on the order of the lists, which changes in a session.
     std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);
