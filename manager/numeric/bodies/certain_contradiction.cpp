@@ -7,7 +7,6 @@
 #include <optional>
 #include <set>
 #include <span>
-#include <unordered_set>
 
 #include "foundation/tolerance.h"
 #include "nodes/dimensions/d_node.h"
@@ -29,8 +28,8 @@ using range = HXL3_range;
 using ranges = HXL3_ranges;
 using view = HXL3_ways_round;
 
-// How much has to be looked at until a contradiction is certain. Places in lines take by far the least time.
-enum class depth { lines, all };
+// How much has to be looked at until a contradiction is certain: what takes the least time comes first.
+enum class depth { lines, turns, gaps, all };
 
 // Whether all that the ties say fits together.
 class reasoning {
@@ -42,12 +41,12 @@ class reasoning {
     HXL3_shared_directions directions;
     depth needed = depth::lines;
     const auto can_be = [&](const HXL3_shared_directions& each) {
-      if (!do_lines_fit(each)) return false;
-      needed = most;
-      return most == depth::lines || (do_turns_fit(each) && do_gaps_fit(each));
+      const std::optional<depth> misfit = find_misfit(each, most);
+      needed = std::max(needed, misfit.value_or(needed));
+      return !misfit;
     };
     if (!directions.find(ties_) || !directions.any_way(ties_, can_be)) return needed;
-    if (most == depth::lines || can_be_put_together()) return {};
+    if (most < depth::all || can_be_put_together()) return {};
     return depth::all;
   }
 
@@ -55,14 +54,28 @@ class reasoning {
   // Two bodies that fit together in few ways are one body in each of these.
   bool can_be_put_together() const;
 
+  // What doesn't hold where all are mostly shows it, and the others only show the same once more.
+  std::optional<depth> find_misfit(const HXL3_shared_directions& directions, depth most) const {
+    constexpr bool that_hold = true;
+    if (!do_lines_fit(directions)) return depth::lines;
+    if (most >= depth::turns && !do_turns_fit(directions, !that_hold)) return depth::turns;
+    if (most >= depth::gaps && !do_gaps_fit(directions, !that_hold)) return depth::gaps;
+    if (most < depth::all || (do_turns_fit(directions, that_hold) && do_gaps_fit(directions, that_hold)))
+      return {};
+    return depth::all;
+  }
+  bool does_each_fit(bool that_hold, auto fits) const {
+    return std::ranges::all_of(ties_, [&](const tie& each) { return each.holds != that_hold || fits(each); });
+  }
+
   bool do_lines_fit(const HXL3_shared_directions& directions) const {
     return std::ranges::all_of(directions.all(),
                                [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); });
   }
 
-  bool do_turns_fit(const HXL3_shared_directions& directions) const {
+  bool do_turns_fit(const HXL3_shared_directions& directions, bool that_hold) const {
     const view turns(view::turn, ties_);
-    return std::ranges::all_of(ties_, [&](const tie& each) {
+    return does_each_fit(that_hold, [&](const tie& each) {
       return !each.angle ||
              (is_in(*each.angle, turns.reach(each)) &&
               std::ranges::all_of(directions.all(), [&](const auto& known) {
@@ -77,7 +90,7 @@ class reasoning {
   }
 
   // In whichever parts they are seen. Planes have been lined up already.
-  bool do_gaps_fit(const HXL3_shared_directions& directions) const {
+  bool do_gaps_fit(const HXL3_shared_directions& directions, bool that_hold) const {
     const view whole(view::whole, ties_);
     std::vector<view> ahead, beside;
     for (const HXL3_shared_direction& each : directions.all()) {
@@ -99,18 +112,20 @@ class reasoning {
       return fits_to_squares(each, parts);
     };
     const HXL3_shifted_blocks blocks(directions, ahead);
-    return std::ranges::all_of(ties_, is_reached) && (!blocks.are_any() || do_gaps_fit(directions, blocks));
+    return does_each_fit(that_hold, is_reached) &&
+           (!blocks.are_any() || do_gaps_fit(directions, blocks, that_hold));
   }
   // From block to block.
-  bool do_gaps_fit(const HXL3_shared_directions& directions, const HXL3_shifted_blocks& blocks) const {
+  bool do_gaps_fit(const HXL3_shared_directions& directions, const HXL3_shifted_blocks& blocks,
+                   bool that_hold) const {
     const view whole(view::whole, ties_, nullptr, &blocks);
-    if (!std::ranges::all_of(ties_, [&whole](const tie& each) {
+    if (!does_each_fit(that_hold, [&whole](const tie& each) {
           return !each.gap || !each.is_all(shape::point) || is_in(*each.gap, whole.reach(each));
         }))
       return false;
     return std::ranges::all_of(directions.all(), [&](const HXL3_shared_direction& direction) {
       const view beside(view::across, ties_, &direction, &blocks);
-      return std::ranges::all_of(ties_, [&](const tie& each) {
+      return does_each_fit(that_hold, [&](const tie& each) {
         return !beside.tells(each) || !each.has(shape::line) || is_in(*each.gap, beside.reach(each));
       });
     });
@@ -259,12 +274,7 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
     ties = find_near(unmet, around == all.end() ? ties : *around, most);
   }
   // What holds together where it is doesn't contradict itself.
-  std::unordered_set<const HXL3_d_node*> unmet_here;
-  for (const tie& each : ties)
-    if (!each.by->is_met_as_given()) unmet_here.insert(each.by);
-  const auto do_hold = [&unmet_here](const std::vector<tie>& some) {
-    return std::ranges::none_of(some, [&](const tie& each) { return unmet_here.contains(each.by); });
-  };
+  const auto do_hold = [](const std::vector<tie>& some) { return std::ranges::all_of(some, &tie::holds); };
   std::optional<depth> needed_depth;
   for (std::vector<tie>& ring : find_rings(ties))
     if (!do_hold(ring) && (needed_depth = find_contradiction(ring))) {

@@ -61,9 +61,10 @@ class tie_reader {
     HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
     const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
     if (!end1 || !end2 || end1->on == end2->on) return;
-    tie found{{*end1, *end2}, {}, {}, &d};
+    tie found{{*end1, *end2}, {}, {}, &d, {}, d.is_met_as_given()};
     if (say_what_it_asks(found, d)) ties.push_back(found);
-    if (holds_point(d)) ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, &d});
+    if (holds_point(d))
+      ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, &d, {}, found.holds});
   }
 
  private:
@@ -230,7 +231,8 @@ std::optional<tie> find_hinge(const tie& axes, const tie& faces) {
   if (!face) return {};
   const std::optional<tie::end> first = meet(axes.ends[0], *face),
                                 second = meet(axes.ends[1], faces.other_than(*face));
-  return first && second ? std::optional(tie{{*first, *second}, {}, *faces.gap}) : std::nullopt;
+  if (!first || !second) return {};
+  return tie{{*first, *second}, {}, *faces.gap, nullptr, {}, axes.holds && faces.holds};
 }
 
 bool are_square(const tie& faces, const tie& others) {
@@ -241,6 +243,7 @@ bool are_square(const tie& faces, const tie& others) {
 // Where three faces of a body meet, on whichever side of the others they are, is as far from where those do.
 tie find_corner(const std::vector<tie>& faces) {
   tie found{{}, {}, 0.0};
+  found.holds = std::ranges::all_of(faces, &tie::holds);
   for (const int i : {0, 1}) found.ends[i] = {faces.front().ends[i].on, shape::point, {}, {}};
   for (const tie& each : faces) {
     for (tie::end& corner : found.ends) {
@@ -296,8 +299,10 @@ void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
   const std::vector<tie> points = HXL3_find_held_points(ties);
   const std::size_t room = most - std::min(most, ties.size());
   ties.insert(ties.end(), points.begin(), points.begin() + std::min(points.size(), room));
-  const auto add = [&](const std::optional<tie>& found) {
-    if (found && ties.size() < most && !is_known(*found)) ties.push_back(*found);
+  const auto add = [&](std::optional<tie> found, const tie& first, const tie& second) {
+    if (!found || ties.size() >= most || is_known(*found)) return;
+    found->holds = first.holds && second.holds;
+    ties.push_back(*found);
   };
   const auto are_tied = [&ties](const tie& joined) {
     return std::ranges::any_of(ties, [&joined](const tie& each) {
@@ -313,10 +318,10 @@ void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
       if (lie_together(ties[i]) && !lie_together(ties[k]))
         at_each_end([&](int a, int b) {
           const std::optional<tie> moved = move(ties[k], ties[i], a, b);
-          if (moved && are_tied(*moved)) add(moved);
+          if (moved && are_tied(*moved)) add(moved, ties[i], ties[k]);
         });
   for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       if (is_place(ties[i]) && is_place(ties[k]))
-        at_each_end([&](int a, int b) { add(join(ties[i], ties[k], a, b)); });
+        at_each_end([&](int a, int b) { add(join(ties[i], ties[k], a, b), ties[i], ties[k]); });
 }

@@ -32,6 +32,7 @@ struct HXL3_certain_tie {
   HXL3_d_node* by = nullptr;    // none when it follows from others
   // Where it isn't known which one: what is round can touch the other from outside or inside.
   std::optional<std::array<double, 2>> either_gap = {};
+  bool holds = false;  // where the bodies are
 
   bool has(shape asked) const { return ends[0].is == asked || ends[1].is == asked; }
   bool is_all(shape asked) const { return ends[0].is == asked && ends[1].is == asked; }

@@ -19,6 +19,7 @@ place seen_back(const place& of) {
 }
 places seen_back(const places& of) {
   places back;
+  back.reserve(of.size());
   std::ranges::transform(of, std::back_inserter(back), [](const place& each) { return seen_back(each); });
   return back;
 }

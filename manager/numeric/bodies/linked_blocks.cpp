@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
 #include <numeric>
 #include <ranges>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "foundation/graph_blocks.h"
@@ -40,22 +40,29 @@ void join_parts(HXL3_graph& graph) {
 }  // namespace
 
 std::vector<ring> HXL3_find_body_rings(const std::vector<std::set<int>>& joined, int body_count) {
-  std::map<std::array<int, 2>, std::vector<int>> ties;
+  struct tie {
+    std::array<int, 2> ends;
+    int constraint;
+  };
+  std::vector<tie> ties;
   for (int i = 0; i < std::ssize(joined); ++i)
     for (const int a : joined[i])
       for (const int b : joined[i])
-        if (a < b) ties[{a, b}].push_back(i);
+        if (a < b) ties.push_back({{a, b}, i});
+  std::ranges::stable_sort(ties, {}, &tie::ends);
   HXL3_graph graph{body_count, {}};
-  for (const auto& [ends, constraints] : ties) graph.edges.push_back(ends);
+  for (const tie& each : ties)
+    if (graph.edges.empty() || graph.edges.back() != each.ends) graph.edges.push_back(each.ends);
   join_parts(graph);
   std::vector<ring> rings;
+  std::vector<std::size_t> last_ring(joined.size());  // of each constraint: a symmetry ties three
   for (const HXL3_graph_block& each : HXL3_find_blocks(graph, body_count) | std::views::reverse) {
     ring& found = rings.emplace_back(ring{each.top(), {}, {}});
-    std::set<int> known;  // a symmetry ties three
     for (const HXL3_graph_arc& arc : each.arcs) {
       if (arc.leads_on) found.bodies.push_back(arc.head);
-      for (const int constraint : ties[graph.edges[arc.edge]])
-        if (known.insert(constraint).second) found.constraints.push_back(constraint);
+      for (const tie& by : std::ranges::equal_range(ties, graph.edges[arc.edge], {}, &tie::ends))
+        if (std::exchange(last_ring[by.constraint], rings.size()) != rings.size())
+          found.constraints.push_back(by.constraint);
     }
   }
   return rings;

@@ -80,7 +80,7 @@ bool HXL3_shared_directions::find_across() {
 
 // Two are at the same angle on each body, and there is only one that is square to both.
 bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
-  const HXL3_shared_direction first = all_[i], second = all_[k];
+  const HXL3_shared_direction &first = all_[i], &second = all_[k];  // until more is shared
   HXL3_shared_direction across;
   std::optional<double> angle;
   int on = 0;

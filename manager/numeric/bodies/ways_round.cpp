@@ -79,6 +79,7 @@ ranges HXL3_way_round::reach_in_line() const {
   std::vector<double> sums{0.0};
   for (const double piece : pieces) {
     std::vector<double> next;
+    next.reserve(2 * sums.size());
     for (const double sum : sums) next.insert(next.end(), {sum + piece, std::abs(sum - piece)});
     std::ranges::sort(next);
     next.erase(std::ranges::unique(next, [this](double a, double b) { return b - a < rounding; }).begin(),
@@ -173,7 +174,10 @@ std::vector<HXL3_way_round> HXL3_ways_round::go_round(const tie& asked) const {
     int before;
   };
   std::vector<step> gone;
-  std::vector<int> reached{block_of(asked.ends[0].on)};
+  std::vector<int> reached;
+  gone.reserve(ties_.size());
+  reached.reserve(ties_.size() + 1);
+  reached.push_back(block_of(asked.ends[0].on));
   const int goal = block_of(asked.ends[1].on);
   if (goal == reached.front()) return {};
   const auto leave = [&](int from, int before) {
