@@ -135,32 +135,32 @@ int eng_s::solve_optimize() {
 }
 
 // Tries what changes least first.
-int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
-  std::vector<std::unique_ptr<criteria>> ways;
-  if (!has_text(SHPPO) && is_sequential() == 0) {
-    ways.push_back(std::make_unique<modif_distances>(this));
-    if (MODE_SOLVE >= 2 && as_package->n_drag_steps == 0) {
-      ways.push_back(std::make_unique<modif_release>(this, n, statuses, constraints));
-    }
-  }
-  gives_up = 0;
-  for (std::unique_ptr<criteria>& way : ways) {
+int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*&, eng_c**& constraints) {
+  auto& records = as_package->records;
+  const std::size_t n_before = records.size();
+  const auto try_out = [&records](std::unique_ptr<criteria> way) {
     try {
-      if (!way->retry()) continue;
+      if (!way->retry()) return;
     } catch (...) {
       way->cancel();
       throw;
     }
-    as_package->records.push_back(std::move(way));
-    return 1;
+    records.push_back(std::move(way));
+  };
+  if (!has_text(SHPPO) && is_sequential() == 0) {
+    try_out(std::make_unique<modif_distances>(this));
+    if (records.size() == n_before && MODE_SOLVE >= 2 && as_package->n_drag_steps == 0) {
+      const std::vector<eng_c*> released = least_important({constraints, constraints + n});
+      if (!released.empty() && as_package->tried != nullptr) as_package->tried->take_back();
+      for (eng_c* each : released) try_out(std::make_unique<modif_release>(this, each));
+    }
   }
-  gives_up = 1;
-  return 0;
+  gives_up = records.size() == n_before;
+  return !gives_up;
 }
 
-// Some of what was released may hold after all, now that the rest does. The last one was tried beside the
-// same rest already, which may have moved since. What the solve before has released as well, it has tried,
-// too.
+// Some of what was released may hold after all, now that the rest does. One alone was tried with the same
+// rest already, which may have moved since. What the solve before has released as well, it has tried, too.
 int eng_s::reinjection() {
   const auto& records = as_package->records;
   if (is_sequential() != 0 ||
@@ -168,8 +168,8 @@ int eng_s::reinjection() {
     return 0;
   int result = 0;
   const bool has_moved = as_package->tried != nullptr && !as_package->tried->is_empty();
-  const std::size_t n_worth_it = records.size() - (has_moved ? 0 : 1);
-  for (std::size_t i = n_worth_it; i > 0;) {
+  if (records.size() == 1 && !has_moved) return 0;
+  for (std::size_t i = records.size(); i > 0;) {
     criteria& record = *records[--i];
     if (record.kind() != RELEASES || record.single_unverified() || !record.is_applied()) continue;
     record.apply(0);
@@ -180,7 +180,7 @@ int eng_s::reinjection() {
     trace_unsatisfied(rest);
     if (rest.empty()) {
       result = 1;
-      i = n_worth_it;
+      i = records.size();
     } else {
       if (i + 1 == records.size()) as_package->contradicting.clear();  // now it is known better
       std::ranges::copy(as_told(::analyse(this)), std::back_inserter(as_package->contradicting));

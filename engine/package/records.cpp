@@ -7,6 +7,7 @@
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/group.h"
+#include "engine/lists.h"
 #include "engine/package/package.h"
 #include "engine/package/solve.h"
 
@@ -84,51 +85,53 @@ int load_on_ends(eng_c* constraint, const load& loads) {
   return sum;
 }
 
+bool is_met(eng_c* candidate) {
+  eng_c* const judged = candidate->de_type_extradimcone() == 0 ? candidate : released_with(candidate);
+  return judged->non_de_type_fixe() != 0 && holds(static_cast<eng_d*>(judged));  // cones as a whole
+}
+
 // The greatest goes first: by the user's priority, then what contradicts most, doesn't hold, and lies where
 // most is asked for.
 auto rank(eng_c* candidate, const load& loads) {
   eng_c* const released = released_with(candidate);
-  eng_c* const judged = candidate->de_type_extradimcone() == 0 ? candidate : released;  // cones as a whole
-  const bool is_wrong = judged->non_de_type_fixe() == 0 || !holds(static_cast<eng_d*>(judged));
-  return std::tuple(released->get_priority(), -judged->get_status(), is_wrong, load_on_ends(released, loads));
+  eng_c* const judged = candidate->de_type_extradimcone() == 0 ? candidate : released;
+  return std::tuple(released->get_priority(), -judged->get_status(), !is_met(candidate),
+                    load_on_ends(released, loads));
 }
 
 }  // namespace
 
-modif_release::modif_release(eng_s* package, int n, ZYR_dim_status*, eng_c** constraints)
-    : criteria(package, RELEASES) {
-  std::copy_if(constraints, constraints + n, std::back_inserter(candidates_),
-               [](eng_c* each) { return each != nullptr; });
+std::vector<eng_c*> least_important(const std::vector<eng_c*>& contradicting) {
+  const load loads = load_of(contradicting);
+  const auto first =
+      std::ranges::max_element(contradicting, {}, [&loads](eng_c* each) { return rank(each, loads); });
+  if (first == contradicting.end() || released_with(*first)->get_priority() == 0) return {};
+  std::vector<eng_c*> result{released_with(*first)};
+  if ((*first)->non_de_type_fixe() == 0 || is_met(*first)) return result;
+  for (eng_c* each : contradicting) {
+    eng_c* const released = released_with(each);
+    if (released->get_priority() == result[0]->get_priority() && !is_met(each) && !contains(result, released))
+      result.push_back(released);
+  }
+  return result;
 }
 
 bool modif_release::retry() {
-  if (package() == nullptr || candidates_.empty()) return false;
-  const load loads = load_of(candidates_);
-  const auto first =
-      std::ranges::max_element(candidates_, {}, [&loads](eng_c* each) { return rank(each, loads); });
-  eng_c* const chosen = released_with(*first);
-  if (chosen->get_priority() == 0) return false;
-  candidates_.erase(first);
-  released_ = {chosen};
-  has_released_fix_only_ = chosen->non_de_type_fixe() == 0;
-  releases_anew_ = chosen->is_ignored() == 0;
-  if (tried_motions* const tried = package()->as_package->tried) tried->take_back();
+  releases_anew_ = released_->is_ignored() == 0;
   apply(1);
-  for (eng_c* each = chosen; each != nullptr; each = each->get_duplique()) each->set_ignored();
+  for (eng_c* each = released_; each != nullptr; each = each->get_duplique()) each->set_ignored();
   return true;
 }
 
 bool modif_release::apply(int level) {
-  if (released_.empty() || package() == nullptr || (level >= 1) == is_applied_) return false;
+  if (package() == nullptr || (level >= 1) == is_applied_) return false;
   is_applied_ = level >= 1;
-  for (eng_c* each : released_) each->logaction(is_applied_ ? "has been released" : "has been re-added");
-  package()->defcst(is_applied_ ? 0 : 1, static_cast<int>(released_.size()), released_.data());
+  released_->logaction(is_applied_ ? "has been released" : "has been re-added");
+  package()->defcst(is_applied_ ? 0 : 1, 1, &released_);
   return true;
 }
 
 void modif_release::cancel() {
   apply(0);
-  for (eng_c* released : released_) {
-    for (eng_c* each = released; each != nullptr; each = each->get_duplique()) each->unset_ignored();
-  }
+  for (eng_c* each = released_; each != nullptr; each = each->get_duplique()) each->unset_ignored();
 }

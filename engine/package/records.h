@@ -41,19 +41,21 @@ class modif_distances : public criteria {
   bool apply(int level) override;
 };
 
-// The constraint that matters least leaves the package.
+// Of constraints that contradict each other: the one that matters least. Where it doesn't hold, all go with
+// it that matter as little and don't hold either: they may contradict themselves in several places.
+std::vector<eng_c*> least_important(const std::vector<eng_c*>& contradicting);
+
+// A constraint leaves the package.
 class modif_release : public criteria {
  public:
-  modif_release(eng_s* package, int n, ZYR_dim_status* statuses, eng_c** constraints);
+  modif_release(eng_s* package, eng_c* released) : criteria(package, RELEASES), released_(released) {}
   bool retry() override;
   bool apply(int level) override;
   void cancel() override;
-  bool single_unverified() const override { return has_released_fix_only_; }
+  bool single_unverified() const override { return released_->non_de_type_fixe() == 0; }
   bool releases_anew() const override { return releases_anew_; }
 
  private:
-  std::vector<eng_c*> candidates_;
-  std::vector<eng_c*> released_;
-  bool has_released_fix_only_ = false;
+  eng_c* released_;
   bool releases_anew_ = false;
 };
