@@ -17,8 +17,9 @@ namespace {
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
-constexpr double hardly = 1e-6;   // of angles: so near, something may still hold
-constexpr double clearly = 0.02;  // of all lengths: what is less can hardly be told from nothing
+constexpr double hardly = 1e-6;    // of angles: so near, something may still hold
+constexpr double nothing = 1e-12;  // of all lengths: but for rounding
+constexpr double clearly = 0.02;   // of all lengths: what is less can hardly be told from nothing
 
 // How far something may slide along the axis, as some ranges.
 class slides {
@@ -212,9 +213,9 @@ class common_axis {
       const double turn = (bb * a - ab * b) / square, slide = (aa * b - ab * a) / square;
       here = {here.angle - turn / longest_, here.slide - slide, clearly * std::min(1.0, least_steep),
               size < 10.0 * HXL3_near_length(longest_)};
-      if (std::hypot(turn, slide) < 1e-14 * longest_) break;
+      if (std::hypot(turn, slide) < nothing * longest_) return here;
     }
-    return here;
+    return {};
   }
   // By how much each tie isn't met, as lengths. None where one may be met on either side.
   std::vector<double> miss(const place& where) const {
@@ -222,9 +223,9 @@ class common_axis {
     constexpr double hardly_parallel = 0.1;
     std::vector<double> missed;
     missed.reserve(most_each * ties_.size());
-    const auto has_sides = [](double size) { return size > 1e-12 && size < clearly; };
-    const auto add = [&missed](const HXL3_vec_3d& v, double gap, double size) {
-      if (gap == 0.0)
+    const auto has_sides = [](double size) { return size > nothing && size < clearly; };
+    const auto add = [&](const HXL3_vec_3d& v, double gap, double size) {
+      if (gap <= nothing * longest_)
         missed.insert(missed.end(), {size * v.x, size * v.y, size * v.z});
       else
         missed.push_back(size * (length(v) - gap));
