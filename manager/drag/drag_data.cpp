@@ -637,6 +637,7 @@ void HXL3_drag_explicit_data::spare_turns(HXL3_equation_system& system, const HX
   std::ranges::transform(dragged_bodies_, std::back_inserter(before), motion_of);
 
   std::vector<std::size_t> turned;
+  bool do_wind = false;  // forwards, as on a thread
   for (std::size_t i = 0; i < dragged_bodies_.size(); ++i) {
     const HXL3_transform_3d step = found[i] * before[i].inverse();
     const HXL3_axis_angle turn = HXL3_rotation_axis_angle(step.rotation);
@@ -645,19 +646,22 @@ void HXL3_drag_explicit_data::spare_turns(HXL3_equation_system& system, const HX
     const double arc = felt_reach_of(*dragged_bodies_[i]) * std::abs(std::atan2(turn.sine, turn.cosine));
     if (HXL3_is_zero_length(arc) || length(cross(shift, turn.axis)) > 0.1 * arc) continue;
     turned.push_back(i);
+    do_wind |= std::abs(dot(shift, turn.axis)) > 0.1 * way_of_hand();
     turns_kept[i]->hold();
   }
   if (!turned.empty()) go_close_by(system);
-  // Without turning a nut doesn't come along at all.
+  // Without turning a nut doesn't come along at all. A gear that is held beside its axle would only spin.
   const auto comes_along = [&](std::size_t i) {
     HXL3_g_node* body = dragged_bodies_[i];
     const HXL3_vec_3d centre = centre_of(*body);
     const double shift = distance(motion_of(body).apply_to_point(centre), before[i].apply_to_point(centre));
     return contains(only_shifted_, body) || shift > 0.1 * way_of_hand();
   };
-  if (turned.empty() || !std::ranges::all_of(turned, comes_along)) return system.restore(with_turns);
+  if (turned.empty() || (do_wind && !std::ranges::all_of(turned, comes_along)))
+    return system.restore(with_turns);
   for (const std::size_t i : turned)
-    if (!contains(only_shifted_, dragged_bodies_[i])) only_shifted_.push_back(dragged_bodies_[i]);
+    if (comes_along(i) && !contains(only_shifted_, dragged_bodies_[i]))
+      only_shifted_.push_back(dragged_bodies_[i]);
 }
 
 HXL3_drag_trail::hand HXL3_drag_explicit_data::hand() const {

@@ -140,6 +140,16 @@ TEST(drag, slides_a_shaft_in_its_bearing_without_spinning_it) {
   }
 }
 
+TEST(drag, does_not_spin_a_wheel_that_is_held_beside_its_axle) {
+  application app;
+  geometry *hub = app.line({0, 0, 0}, up), *side = app.plane({0, 0, 0}, up), *rim = app.point({20, 1, 0});
+  geometry* wheel = app.set({hub, side, rim, app.point({-20, 0, 0})});
+  app.coincident(hub, app.fixed(app.line({0, 0, 0}, up)));
+  app.coincident(side, app.fixed(app.plane({0, 0, 0}, up)));
+  for (int i = 1; i <= 3; ++i) EXPECT_TRUE(app.drag({wheel}, motion::translation({0.5 * i, 0.3 * i, 0})));
+  expect_near(rim->at, {20, 1, 0});
+}
+
 TEST(drag, leaves_a_shaft_upright_in_a_wide_bore) {
   application app;
   geometry *bore = app.fixed(app.cylinder({0, 0, 0}, up, 3)), *shaft = app.cylinder({0, 0, 0}, up, 1);
