@@ -108,6 +108,13 @@ class HXL3_set_g_node : public HXL3_g_node {
   std::vector<HXL3_split_marker_g_node*> markers;   // that place parts of it, oldest first
 };
 
+// It and, when it is a set, its members.
+void HXL3_for_each_in_body(HXL3_g_node& body, auto step) {
+  step(body);
+  if (const HXL3_set_g_node* set = body.as_set_g_node())
+    for (HXL3_si_node& entry : set->member_list) step(entry.member);
+}
+
 // Whether others were merged with its rigid set.
 bool HXL3_is_merged(const HXL3_g_node& member);
 

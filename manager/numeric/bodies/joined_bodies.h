@@ -46,6 +46,7 @@ class HXL3_joined_bodies {
   }
   // Whether a plane mirrors what moves apart from it and from each other. All have their numbers still.
   static bool has_free_mirror(HXL3_d_node& d);
+  static int freedoms_taken(const HXL3_d_node& d);  // directions that others may take as well included
 
   // With all that hangs together with them.
   void leave_out_parts_of(const std::unordered_set<HXL3_g_node*>& some);

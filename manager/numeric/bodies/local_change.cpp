@@ -20,11 +20,8 @@ class neighbourhood {
                 std::size_t most_bodies)
       : may_move_(may_move), most_bodies_(most_bodies) {
     for (HXL3_d_node* d : around) enter(*d);
-    for (std::size_t next = 0; next < bodies.size() && !is_crowded(); ++next) {
-      enter_all_on(*bodies[next]);
-      if (HXL3_set_g_node* set = bodies[next]->as_set_g_node())
-        for (HXL3_si_node& entry : set->member_list) enter_all_on(entry.member);
-    }
+    for (std::size_t next = 0; next < bodies.size() && !is_crowded(); ++next)
+      HXL3_for_each_in_body(*bodies[next], [this](const HXL3_g_node& g) { enter_all_on(g); });
   }
 
   std::vector<HXL3_g_node*> bodies;

@@ -85,6 +85,7 @@ class HXL3_outward_order {
 
  private:
   class search;
+  class follower;
   // Those of a group stand one behind the other, and the first has all constraints that hold them. Where a
   // body is open by now, none is left.
   struct step {
@@ -109,6 +110,7 @@ class HXL3_outward_order {
   std::span<const step> group_at(int first) const;
   void take_along(std::span<const step> group) const;
   HXL3_transform_3d motion_of_holder(std::span<const step> group) const;
+  static bool turns_over(const HXL3_transform_3d& motion);
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   HXL3_placed place(std::span<const step> group, bool may_be_loose);
   HXL3_placed place_after_change(std::span<const step> group);
