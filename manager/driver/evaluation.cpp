@@ -116,10 +116,7 @@ bool HXL3_idimension_system::let_newcomers_come() {
 // some of these don't hold either.
 bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_start& start) {
   constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
-  // Strewn anywhere, nearly all fail whatever is left out.
-  constexpr int most_in_vain = 3;
   std::size_t least_unmet = std::numeric_limits<std::size_t>::max();
-  int in_vain = 0;
   contradictions_->begin_again(node_lists);
   // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
@@ -142,9 +139,9 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
       if (contradictions_->count_unmet(node_lists) == 0) start.go_on();
       continue;
     }
-    in_vain = unmet < least_unmet ? 0 : in_vain + 1;
+    // Strewn anywhere, nearly all fail whatever is left out.
+    if (unmet >= HXL3_many_constraints && unmet >= least_unmet) return false;
     least_unmet = std::min(unmet, least_unmet);
-    if (unmet >= HXL3_many_constraints && in_vain == most_in_vain) return false;
     loosen_bodies();
     if (contradictions_->has_suspects()) {  // something else may be wrong as well, or it wasn't these
       if (!contradictions_->find_more(node_lists)) contradictions_->acquit_suspects();
