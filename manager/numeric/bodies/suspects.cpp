@@ -1,6 +1,7 @@
 #include "numeric/bodies/suspects.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <unordered_map>
 #include <unordered_set>
@@ -21,7 +22,9 @@ std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
   if (linked.constraints.size() < some) return {};
   const HXL3_kept_places here(linked.with_numbers());
   here.go_as_drawn();
-  std::vector<HXL3_v_node*> odd = HXL3_mobility(linked, linked.usual_size()).find_odd_ones();
+  std::vector<HXL3_v_node*> odd;
+  std::ranges::copy_if(linked.constraints, std::back_inserter(odd), std::not_fn(HXL3_does_hold));
+  if (odd.size() != 1) odd = HXL3_mobility(linked, linked.usual_size()).find_odd_ones();
   here.put_back();
   // A body that was moved away is far from most that holds it, and then none of that is wrong.
   const auto count_at_nodes = [](const std::vector<HXL3_v_node*>& counted) {
@@ -92,8 +95,21 @@ std::vector<HXL3_v_node*> find_impossible_ring(HXL3_v_node& suspect, const HXL3_
   return {};
 }
 
+// Mostly all only have to go into line. But circles that touch each other would all go to one place.
+bool find_place_in_line(const HXL3_linked_nodes& linked) {
+  const auto is_tangent = [](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    return d && d->is_dimension(HXL3_TANGENT);
+  };
+  return !std::ranges::all_of(linked.constraints, HXL3_is_about_points) &&
+         std::ranges::none_of(linked.constraints, is_tangent) &&
+         HXL3_find_place_in_line(linked.with_numbers());
+}
+
 // The same where all of these hold each other.
 std::vector<HXL3_v_node*> bring_into_ring(HXL3_v_node& suspect, const HXL3_linked_nodes& linked) {
+  constexpr std::size_t many = 100;  // for which a place would be searched too long
+  if (find_place_in_line(linked)) return {};
   HXL3_impossible_few impossible;
   std::vector<HXL3_v_node*> few = find_impossible_ring(suspect, linked);
   if (few.size() > HXL3_impossible_few::most) return few;
@@ -105,17 +121,7 @@ std::vector<HXL3_v_node*> bring_into_ring(HXL3_v_node& suspect, const HXL3_linke
     // More than that, which forbid them other places, would take too long to find.
     if (found.size() <= HXL3_impossible_few::most) return found;
   }
-  // Circles that touch each other would all go to one place.
-  const auto is_tangent = [](HXL3_v_node* v) {
-    const HXL3_d_node* d = v->as_d_node();
-    return d && d->is_dimension(HXL3_TANGENT);
-  };
-  const bool may_go_into_line =
-      !std::ranges::all_of(few, HXL3_is_about_points) && std::ranges::none_of(linked.constraints, is_tangent);
-  const bool is_found = may_go_into_line && impossible.have_place(few, linked, HXL3_look::first) &&
-                        HXL3_find_place_in_line(linked.with_numbers());
-  constexpr std::size_t many = 100;  // for which a place would be searched too long
-  if (is_found || (linked.constraints.size() <= many && !impossible.find_many(few, linked))) return {};
+  if (linked.constraints.size() <= many && !impossible.find_many(few, linked)) return {};
   return few;
 }
 
