@@ -51,6 +51,34 @@ std::vector<eng_c*> as_told(const finding& found) {
   return result;
 }
 
+bool may_change(eng_s* package) { return !has_text(SHPPO) && package->is_sequential() == 0; }
+bool may_release(eng_s* package) {
+  return may_change(package) && MODE_SOLVE >= 2 && package->as_package->n_drag_steps == 0;
+}
+
+std::vector<eng_c*> released_in(eng_s* package) {
+  std::vector<eng_c*> result;
+  for (const auto& each : package->as_package->records)
+    if (each->kind() == RELEASES) result.push_back(static_cast<modif_release&>(*each).released());
+  return result;
+}
+
+// Without what was released before and still fails. So it is told from where the rest belongs what
+// contradicts it. Answers what the rest holds without.
+std::vector<eng_c*> place_rest_first(eng_s* package) {
+  if (!may_release(package)) return {};
+  const std::vector<eng_c*> released = still_failing(constraints_of(package));
+  if (released.empty()) return {};
+  for (eng_c* each : released) {
+    package->as_package->records.push_back(std::make_unique<modif_release>(package, each));
+    package->as_package->records.back()->retry();
+  }
+  package->evaluation(1);
+  const bool holds = unsatisfied(package).empty();
+  package->remise_a_jour(0);
+  return holds ? released : std::vector<eng_c*>();
+}
+
 void trace_unsatisfied(const std::vector<eng_d*>& dimensions) {
   if (!traces_in_detail()) return;
   if (dimensions.empty()) {
@@ -109,8 +137,9 @@ int eng_s::solve_optimize() {
   bool is_satisfied = false, is_modified = false;
   as_package->contradicting.clear();
   changes_for_a_solve changes(this);
+  const std::vector<eng_c*> released_before = place_rest_first(this);
   tried_motions tried(this);
-  for (int gives_up = 0; gives_up == 0;) {
+  for (int gives_up = 0; gives_up == 0 && !is_satisfied;) {
     if (traces_in_detail()) open_trace() << "evaluation HXL\n";
     evaluation(1);
     finding found = ::analyse(this);
@@ -123,6 +152,9 @@ int eng_s::solve_optimize() {
     ZYR_dim_status* statuses = found.statuses.data();
     eng_c** constraints = found.constraints.data();
     if (modification(gives_up, n, statuses, constraints) != 0) is_modified = true;
+    // The rest has gone back to where it holds without these.
+    is_satisfied =
+        !released_before.empty() && std::ranges::is_permutation(released_in(this), released_before);
   }
   if (is_modified && is_satisfied) {
     reinjection();
@@ -147,13 +179,11 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*&, eng_c**& constr
     }
     records.push_back(std::move(way));
   };
-  if (!has_text(SHPPO) && is_sequential() == 0) {
-    try_out(std::make_unique<modif_distances>(this));
-    if (records.size() == n_before && MODE_SOLVE >= 2 && as_package->n_drag_steps == 0) {
-      const std::vector<eng_c*> released = least_important({constraints, constraints + n});
-      if (!released.empty() && as_package->tried != nullptr) as_package->tried->take_back();
-      for (eng_c* each : released) try_out(std::make_unique<modif_release>(this, each));
-    }
+  if (may_change(this)) try_out(std::make_unique<modif_distances>(this));
+  if (records.size() == n_before && may_release(this)) {
+    const std::vector<eng_c*> released = least_important({constraints, constraints + n});
+    if (!released.empty() && as_package->tried != nullptr) as_package->tried->take_back();
+    for (eng_c* each : released) try_out(std::make_unique<modif_release>(this, each));
   }
   gives_up = records.size() == n_before;
   return !gives_up;

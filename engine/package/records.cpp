@@ -116,6 +116,15 @@ std::vector<eng_c*> least_important(const std::vector<eng_c*>& contradicting) {
   return result;
 }
 
+std::vector<eng_c*> still_failing(const std::vector<eng_c*>& constraints) {
+  std::vector<eng_c*> result;
+  for (eng_c* each : constraints) {
+    if (each->is_ignored() == 0 || each->non_de_type_fixe() == 0 || is_met(each)) continue;
+    if (!contains(result, released_with(each))) result.push_back(released_with(each));
+  }
+  return result;
+}
+
 bool modif_release::retry() {
   releases_anew_ = released_->is_ignored() == 0;
   apply(1);

@@ -45,6 +45,9 @@ class modif_distances : public criteria {
 // it that matter as little and don't hold either: they may contradict themselves in several places.
 std::vector<eng_c*> least_important(const std::vector<eng_c*>& contradicting);
 
+// What was released before.
+std::vector<eng_c*> still_failing(const std::vector<eng_c*>& constraints);
+
 // A constraint leaves the package.
 class modif_release : public criteria {
  public:
@@ -54,6 +57,7 @@ class modif_release : public criteria {
   void cancel() override;
   bool single_unverified() const override { return released_->non_de_type_fixe() == 0; }
   bool releases_anew() const override { return releases_anew_; }
+  eng_c* released() const { return released_; }
 
  private:
   eng_c* released_;

@@ -76,11 +76,13 @@ TEST(assembly, releases_what_matters_least_and_takes_it_back) {
   setMODE_SOLVE(2);
   constraint* const other = cad.distance(cad.edge, cad.side, 7);
   other->dimension->set_priority(3);
-  cad.solve();
-  EXPECT_NEAR(cad.side->at.x, 4, 1e-6);
-  EXPECT_TRUE(cad.reported.empty());
-  ASSERT_GE(cad.ignored.size(), 2);  // with what it contradicts
-  EXPECT_EQ(cad.ignored[0], other);
+  for (int i = 0; i < 2; ++i) {
+    cad.solve();
+    EXPECT_NEAR(cad.side->at.x, 4, 1e-6);
+    EXPECT_TRUE(cad.reported.empty());
+    ASSERT_GE(cad.ignored.size(), 2);  // with what it contradicts
+    EXPECT_EQ(cad.ignored[0], other);
+  }
   EXPECT_EQ(other->dimension->get_status(), ZYR_OVER_DEFINED);
   EXPECT_EQ(other->dimension->inpaq(), cad.assembly()->package());
   other->dimension->value(other->value = 4);
