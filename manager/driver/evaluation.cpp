@@ -121,18 +121,7 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
   // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
   for (int i = 0; i < most_looks; ++i) {
-    reset();
-    for (body_set unsettled;; reset()) {
-      if (listed.empty() && place_outward(unsettled)) break;
-      resolve();
-      process_soft_references(listed);
-      place_geometries();
-      const std::size_t known = unsettled.size();
-      unsettled.merge(left_without_place());
-      if (unsettled.size() == known) break;
-    }
-    finish_outward();
-    contradictions_->put_back(node_lists);
+    place_all(listed);
     const std::size_t unmet = contradictions_->count_unmet(node_lists);
     if (unmet == 0) {
       if (!contradictions_->has_suspects() || contradictions_->settle_suspects(node_lists)) return true;
@@ -158,6 +147,23 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
     }
   }
   return false;
+}
+
+// Outwards as far as that leads, and the others in the graph. What is left without a place beside those that
+// went outwards gets one together with them.
+void HXL3_idimension_system::place_all(g_node_span listed) {
+  reset();
+  for (body_set unsettled;; reset()) {
+    if (listed.empty() && place_outward(unsettled)) break;
+    resolve();
+    process_soft_references(listed);
+    place_geometries();
+    const std::size_t known = unsettled.size();
+    unsettled.merge(left_without_place());
+    if (unsettled.size() == known) break;
+  }
+  finish_outward();
+  contradictions_->put_back(node_lists);
 }
 
 // Bodies that hold each other may do so by what contradicts the others. What fixed members hold stays.

@@ -215,6 +215,7 @@ class HXL3_idimension_system {
   void place_anew(g_node_span listed);  // all that can hold, from the beginning
   bool let_newcomers_come();
   bool place_what_can_hold(g_node_span listed, HXL3_later_start& start);
+  void place_all(g_node_span listed);
   // As the last evaluation has found out; false when that leaves something unsolved.
   bool place_as_before(HXL3_evaluate_mode asked);
   bool keeps_order(HXL3_evaluate_mode asked);

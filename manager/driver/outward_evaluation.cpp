@@ -35,6 +35,7 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
     begin_again();
     outward_order_->place(node_lists, unsettled, false, is_impossible);
   };
+  // A few that can't hold wherever they go. Asked while others are placed, or else once they are.
   std::optional<bool> is_proven;
   const auto find_proven_as_drawn = [&] {
     if (!is_proven) is_proven = unsettled.empty() && contradictions_->find_proven_as_drawn(node_lists);
