@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr std::int32_t never = std::numeric_limits<std::int32_t>::max();
-
 template <typename Visitor>
 void for_each_constraint(HXL3_g_node& body, Visitor visit) {
   const auto pass = [&visit](HXL3_d_node& d) {
@@ -58,6 +56,7 @@ bool HXL3_newcomers::are_in(const HXL3_linked_bodies& linked) const {
 }
 
 HXL3_newcomers::seniority HXL3_newcomers::seniority_of(HXL3_g_node& body) {
+  constexpr std::int32_t never = std::numeric_limits<std::int32_t>::max();
   const auto [entry, is_first] = known_.try_emplace(&body, never, body.number);
   if (is_first)
     for_each_constraint(body, [&since = entry->second.first](const HXL3_d_node& d) {
@@ -66,10 +65,9 @@ HXL3_newcomers::seniority HXL3_newcomers::seniority_of(HXL3_g_node& body) {
   return entry->second;
 }
 
-// Also true where it may stay. Who isn't mated yet can go anywhere.
+// Also true where it may stay.
 bool HXL3_newcomers::bring(HXL3_g_node& body) {
   const seniority own = seniority_of(body);
-  const bool is_mated = own.first != never;
   HXL3_linked_bodies linked{{&body}, {}};
   std::unordered_set<const HXL3_d_node*> seen;
   bool has_others = false;
@@ -82,11 +80,10 @@ bool HXL3_newcomers::bring(HXL3_g_node& body) {
     linked.constraints.push_back(&d);
   });
   if (!has_others || linked.hold()) return true;
-  if (!linked.can_be_placed() || (is_mated && body.status.current == HXL3_G_WELL_DEFINED)) return false;
+  if (!linked.can_be_placed()) return false;
   moved_.push_back(&body);
   drawn_.emplace_back(linked);
   for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
   return HXL3_place_body(body, linked.constraints, true) == HXL3_placed::there ||
-         (!HXL3_certainly_contradict(linked) &&
-          HXL3_find_joint_place(linked, is_mated ? HXL3_look::first : HXL3_look::all));
+         (!HXL3_certainly_contradict(linked) && HXL3_find_joint_place(linked, HXL3_look::all));
 }
