@@ -112,13 +112,15 @@ bool look_from_here(const HXL3_linked_bodies& few, auto find) {
   return is_found;
 }
 
-// What the others contradict each other without has no part in it.
+// What the others contradict each other without has no part in it. Of many, several are left out at once: it
+// takes far longer to find no place than to find one.
 void leave_out_innocent(constraints& few, auto do_contradict) {
-  for (std::size_t i = 0; i < few.size();) {
-    constraints others = few;
-    others.erase(others.begin() + i);
-    do_contradict(others) ? few.swap(others) : void(++i);
-  }
+  for (std::size_t some = few.size() / 8 + 1; some > 0; some /= 2)
+    for (std::size_t i = 0; i < few.size();) {
+      constraints others = few;
+      others.erase(others.begin() + i, others.begin() + std::min(i + some, few.size()));
+      do_contradict(others) ? few.swap(others) : void(i += some);
+    }
 }
 
 }  // namespace
@@ -165,11 +167,9 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
                                bool (*are_few)(const constraints&, const HXL3_linked_nodes&)) {
   const HXL3_kept_places start(linked.with_numbers());
   HXL3_look descents = HXL3_look::first;
-  constraints suspected;  // for which the first descents have found no place
   while (are_few(few, linked)) {
     if (find_place(few, linked, descents)) {
-      HXL3_v_node* more = find_unmet_beside(few, suspected);
-      if (!more) more = find_unmet_beside(few, linked.constraints);
+      HXL3_v_node* more = find_unmet_beside(few, linked.constraints);
       if (!more) {
         may_move ? stay_near(linked, start) : start.put_back();
         return false;
@@ -178,16 +178,14 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
     } else if (can_never_hold(few, linked)) {
       leave_out_innocent(few, [&](const constraints& others) { return can_never_hold(others, linked); });
       break;
-    } else if (descents == HXL3_look::first) {
-      suspected = few;
-      few = find_pulling(few, linked);
+    } else {
+      // What was added on the way there may not be needed. Mostly those that pull are enough.
+      constraints pulling = find_pulling(few, linked);
+      if (pulling.size() < few.size() && !have_place(pulling, linked, descents)) few.swap(pulling);
+      if (descents == HXL3_look::all) break;
       leave_out_innocent(
           few, [&](const constraints& others) { return !have_place(others, linked, HXL3_look::first); });
       descents = HXL3_look::all;
-    } else {  // what was added on the way there may not be needed
-      constraints pulling = find_pulling(few, linked);
-      if (pulling.size() < few.size() && !have_place(pulling, linked)) few.swap(pulling);
-      break;
     }
   }
   start.put_back();
