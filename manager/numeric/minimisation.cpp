@@ -98,13 +98,13 @@ class held_descent {
 
   // False when nothing is left to gain.
   bool advance() {
-    constexpr double noise = 1e-11;
+    constexpr double noise = 1e-11, hardly = 1e-6;
     constexpr std::size_t enough_to_slip = 30;
     constexpr double worth_a_step = 1e-3;  // of the distance
     constexpr int most_idle = 8;           // what has slipped off a summit gains more by then
-    double expected = propose(pull_, noise * distance_, 2 * step_.size());
+    double expected = propose(pull_, {noise * distance_, hardly * distance_ * distance_, 2 * step_.size()});
     if (length(step_) < tiny_)  // a summit is in balance too
-      expected = propose(any_slight_pull(), 1e-3 * slight_pull_, enough_to_slip);
+      expected = propose(any_slight_pull(), {1e-3 * slight_pull_, 0.0, enough_to_slip});
     const double way = length(step_);
     if (way < tiny_) return false;
     const double before = distance_;
@@ -134,13 +134,19 @@ class held_descent {
     }
   }
 
-  // Finds the step by which the geometry gives in to the pull, in so many parts at most. Answers what it
-  // should gain.
-  double propose(const columns& pull, double no_pull, std::size_t most) {
+  // When a step is good enough.
+  struct enough {
+    double pull;  // that is left
+    double gain;  // of its last part
+    std::size_t parts;
+  };
+
+  // Finds the step by which the geometry gives in to the pull. Answers what it should gain.
+  double propose(const columns& pull, const enough& is_enough) {
     double gained = 0.0;
     const double part = keep_within_limits([&] {
       balance_forces();
-      gained = find_step(pull, no_pull, most);
+      gained = find_step(pull, is_enough);
     });
     return part * gained;
   }
@@ -217,17 +223,19 @@ class held_descent {
 
   // Conjugate gradients within a radius (Steihaug 1983), along what the equations allow (Gould, Hribar and
   // Nocedal 2001). They end early: what hardly pulls needn't move. Answers what the step should gain.
-  double find_step(const columns& pull, double no_pull, std::size_t most) {
+  double find_step(const columns& pull, const enough& is_enough) {
     std::ranges::fill(step_, 0.0);
     std::ranges::fill(direction_, 0.0);
     rest_ = pull;
     double slope = find_allowed(), share = 0.0, gained = 0.0;
-    const double enough =
-        std::max(no_pull * no_pull, slope * std::min(0.01, std::sqrt(slope) / system_.size()));
-    for (std::size_t i = 0; i < most && slope > enough; ++i) {
+    const double least_slope =
+        std::max(is_enough.pull * is_enough.pull, slope * std::min(0.01, std::sqrt(slope) / system_.size()));
+    for (std::size_t i = 0; i < is_enough.parts && slope > least_slope; ++i) {
       for (std::size_t k = 0; k < step_.size(); ++k) direction_[k] = share * direction_[k] - allowed_[k];
       find_change();
+      const double gained_before = gained;
       if (!go_along_direction(slope, find_curvature(), gained)) break;
+      if (gained - gained_before < is_enough.gain) break;
       const double before = slope;
       slope = find_allowed();
       share = slope / before;
