@@ -650,9 +650,9 @@ class HXL3_API eng_s : public eng_n {
   int lecture_cst(eng_c**& list, int copy);  // lent, unless a copy is asked for
   int lecture_cst(eng_d**& list);            // only dimensions
 
-  // Below 2: tries again in relaxation mode. 2 and more: asks for the alternative back-end. To be called
-  // before the first constraint; without a back-end defcst() throws a ZYRInputError, and works after
-  // set_version(1).
+  // 2 and more: asks for the alternative back-end. Below 2: takes it if there is one, and has it try again in
+  // relaxation mode. To be called before the first constraint; without a back-end defcst() throws a
+  // ZYRInputError, and works after set_version(1).
   void set_version(int version);
 
   void evaluation(int mode);  // one evaluation without checks; 2: in relaxation mode

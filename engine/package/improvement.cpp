@@ -189,16 +189,16 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*&, eng_c**& constr
   return !gives_up;
 }
 
-// Some of what was released may hold after all, now that the rest does. One alone was tried with the same
-// rest already, which may have moved since. What the solve before has released as well, it has tried, too.
+// Some of what was released may hold after all, now that the rest does.
 int eng_s::reinjection() {
+  if (is_sequential() != 0) return 0;
   const auto& records = as_package->records;
-  if (is_sequential() != 0 ||
-      std::ranges::none_of(records, [](const auto& each) { return each->releases_anew(); }))
-    return 0;
-  int result = 0;
+  // The last solve has tried all that it has released as well.
+  if (std::ranges::none_of(records, [](const auto& each) { return each->releases_anew(); })) return 0;
+  // One alone has just failed beside the same rest, unless that has moved since.
   const bool has_moved = as_package->tried != nullptr && !as_package->tried->is_empty();
   if (records.size() == 1 && !has_moved) return 0;
+  int result = 0;
   for (std::size_t i = records.size(); i > 0;) {
     criteria& record = *records[--i];
     if (record.kind() != RELEASES || record.single_unverified() || !record.is_applied()) continue;

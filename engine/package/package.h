@@ -24,7 +24,7 @@ struct eng_s::package_data {
 
   std::vector<std::unique_ptr<criteria>> records;  // what was changed to save the present solve
   tried_motions* tried = nullptr;                  // in the present solve
-  std::vector<eng_c*> contradicting;               // with what was released for it
+  std::vector<eng_c*> contradicting;               // each other, until some were released
   int n_drag_steps = 0;                            // solves of the present drag
   bool is_in_drag = false;                         // its solver has been told what stays
 

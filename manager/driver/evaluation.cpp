@@ -88,7 +88,8 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
   find_reasons();
 }
 
-// As long as nothing contradicts itself there.
+// To those that stand, which stay. False when nobody has come: all may be new, or something would contradict
+// itself there.
 bool HXL3_idimension_system::let_newcomers_come() {
   if (mode != HXL3_driver_mode::standard || p3_set || drag_data) return false;
   std::vector<HXL3_d_node*> added;

@@ -46,21 +46,9 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
     begin_again();
     place();
   }
-  // The graph would look for a place of all, before it is known that there is none.
-  const auto find_proven = [&] {
-    return contradictions_->find_proven_beside_placed(outward_order_->lost()) ||
-           (!outward_order_->is_complete() && unsettled.empty() && contradictions_->find_proven(node_lists));
-  };
-  const auto has_suspects = [this] { return contradictions_->has_suspects(); };
-  const auto find_any = [&] {
-    const HXL3_lost_bodies lost = outward_order_->lost();
-    return contradictions_->make_room_for(lost) || find_proven() ||
-           (!has_suspects() &&
-            (contradictions_->find_beside_placed(lost) || contradictions_->suspect_beside(lost)));
-  };
-  while (find_any()) {
+  while (find_what_leaves_no_place(unsettled.empty())) {
     outward_order_->forget();
-    if (!has_suspects()) contradictions_->find_all_as_drawn(node_lists);
+    if (!contradictions_->has_suspects()) contradictions_->find_all_as_drawn(node_lists);
     begin_again();
     place();
   }
@@ -69,6 +57,16 @@ bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
   node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
   state = HXL3_driver_state::resolved;
   return true;
+}
+
+// The graph would look for a place of all, before it is known that there is none.
+bool HXL3_idimension_system::find_what_leaves_no_place(bool are_all_looked_at) {
+  const HXL3_lost_bodies& lost = outward_order_->lost();
+  if (contradictions_->make_room_for(lost) || contradictions_->find_proven_beside_placed(lost)) return true;
+  if (are_all_looked_at && !outward_order_->is_complete() && contradictions_->find_proven(node_lists))
+    return true;
+  return !contradictions_->has_suspects() &&
+         (contradictions_->find_beside_placed(lost) || contradictions_->suspect_beside(lost));
 }
 
 // Back among the others, before the results are told.

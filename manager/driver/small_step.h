@@ -27,11 +27,9 @@ inline void HXL3_open_step(HXL3_v_node& constraint) {
 template <typename Step>
 void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
   for (HXL3_g_node* body : moving.bodies) {
-    step(*body);
-    const HXL3_set_g_node* set = body->as_set_g_node();
-    if (!set) continue;
-    for (const HXL3_si_node& entry : set->member_list) step(entry.member);
-    for (HXL3_set_g_node* merged : set->merged_sets) step(*merged);
+    HXL3_for_each_in_body(*body, step);
+    if (const HXL3_set_g_node* set = body->as_set_g_node())
+      for (HXL3_set_g_node* merged : set->merged_sets) step(*merged);
   }
 }
 

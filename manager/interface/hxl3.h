@@ -106,6 +106,8 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 
 // When the application itself has moved geometry, it takes this one, not a re-evaluation.
 //
+// Geometry that gets its first constraints comes to where the others stand, and these stay if they can.
+//
 // As a rule, geometry that has a choice starts from where its neighbours carry it. With
 // HXL3_EVALUATE_NO_PROPAGATION it starts from where it is, and with HXL3_EVALUATE_RELAXATION what could be
 // placed one after the other mostly is placed all at once, so that all share the movement.

@@ -24,11 +24,7 @@ void number_component(HXL3_g_node& start, int number) {
   };
 
   reach(start);
-  while (HXL3_g_node* body = ahead.pop()) {
-    visit(*body);
-    if (const HXL3_set_g_node* set = body->as_set_g_node())
-      for (HXL3_si_node& entry : set->member_list) visit(entry.member);
-  }
+  while (HXL3_g_node* body = ahead.pop()) HXL3_for_each_in_body(*body, visit);
 }
 
 }  // namespace

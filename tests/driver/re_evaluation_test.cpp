@@ -458,7 +458,6 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   }
 }
 
-// Without a constraint on it, it goes unnoticed but for its set.
 // Boxes in a row, of which nothing is fixed, or the first one. One is brought in at the origin, turned, and
 // mated with its neighbours, at once or one after the other.
 TEST(re_evaluation, brings_a_new_part_to_those_that_stand) {
@@ -500,6 +499,7 @@ TEST(re_evaluation, brings_a_new_part_to_those_that_stand) {
       }
 }
 
+// Without a constraint on it, it goes unnoticed but for its set.
 TEST(re_evaluation, holds_a_set_whose_only_member_that_could_move_is_gone) {
   for (const bool leaves_others : {true, false}) {
     application app;

@@ -260,32 +260,16 @@ std::vector<tie> find_near(const HXL3_v_node& one, const std::vector<tie>& ties,
   return near;
 }
 
-}  // namespace
+// Then they don't contradict each other.
+bool do_hold(const std::vector<tie>& ties) { return std::ranges::all_of(ties, &tie::holds); }
 
-std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
-                                                          const HXL3_v_node& unmet) {
-  constexpr std::size_t few = 30;   // among these, it doesn't matter which was met first
-  constexpr std::size_t most = 60;  // that are looked at
-  std::vector<tie> ties = HXL3_find_certain_ties(linked), needed;
-  if (ties.size() > few) {
-    const std::vector<std::vector<tie>> all = find_rings(ties);
-    const auto around = std::ranges::find_if(
-        all, [&unmet](const auto& ring) { return std::ranges::find(ring, &unmet, &tie::by) != ring.end(); });
-    ties = find_near(unmet, around == all.end() ? ties : *around, most);
-  }
-  // What holds together where it is doesn't contradict itself.
-  const auto do_hold = [](const std::vector<tie>& some) { return std::ranges::all_of(some, &tie::holds); };
-  std::optional<depth> needed_depth;
-  for (std::vector<tie>& ring : find_rings(ties))
-    if (!do_hold(ring) && (needed_depth = find_contradiction(ring))) {
-      ties = std::move(ring);
-      break;
-    }
-  if (!needed_depth) return {};
+// As few of them as contradict each other, in the same order.
+std::vector<tie> find_needed(std::vector<tie> ties, depth needed_depth) {
+  std::vector<tie> needed;
   const auto is_enough = [&](std::size_t count) {
     std::vector<tie> some(ties.begin(), ties.begin() + count);
-    some.insert(some.end(), needed.begin(), needed.end());  // in the same order as before
-    return !do_hold(some) && do_contradict(some, *needed_depth);
+    some.insert(some.end(), needed.begin(), needed.end());
+    return !do_hold(some) && do_contradict(some, needed_depth);
   };
   // From the last one on, each is needed, or more and more at once aren't.
   for (std::size_t step = 1; !ties.empty();) {
@@ -300,8 +284,29 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
       ties.pop_back();
     }
   }
+  return needed;
+}
+
+}  // namespace
+
+std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
+                                                          const HXL3_v_node& unmet) {
+  constexpr std::size_t few = 30;   // among these, it doesn't matter which was met first
+  constexpr std::size_t most = 60;  // that are looked at
+  std::vector<tie> ties = HXL3_find_certain_ties(linked);
+  if (ties.size() > few) {
+    const std::vector<std::vector<tie>> all = find_rings(ties);
+    const auto around = std::ranges::find_if(
+        all, [&unmet](const auto& ring) { return std::ranges::find(ring, &unmet, &tie::by) != ring.end(); });
+    ties = find_near(unmet, around == all.end() ? ties : *around, most);
+  }
   std::vector<HXL3_d_node*> constraints;
-  for (const tie& each : needed)
-    if (constraints.empty() || constraints.back() != each.by) constraints.push_back(each.by);
+  for (std::vector<tie>& ring : find_rings(ties)) {
+    const std::optional<depth> needed_depth = do_hold(ring) ? std::nullopt : find_contradiction(ring);
+    if (!needed_depth) continue;
+    for (const tie& each : find_needed(std::move(ring), *needed_depth))
+      if (constraints.empty() || constraints.back() != each.by) constraints.push_back(each.by);
+    break;
+  }
   return constraints;
 }

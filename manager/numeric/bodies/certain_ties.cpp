@@ -26,12 +26,13 @@ bool HXL3_lie_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_z
 bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(dot(a, b)); }
 bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b) {
   using enum HXL3_certain_tie::shape;
+  constexpr double rounding = 1e-10;  // of how far off they are
   if (a.on != b.on || a.is != b.is || (a.is != point && !HXL3_lie_parallel(a.along, b.along))) return false;
   const HXL3_vec_3d way = b.at - a.at;
   const double apart = a.is == point  ? length(way)
                        : a.is == line ? length(cross(way, a.along))
                                       : std::abs(dot(way, a.along));
-  return apart <= 1e-10 * (length(a.at) + length(b.at));
+  return apart <= rounding * (length(a.at) + length(b.at));
 }
 
 namespace {

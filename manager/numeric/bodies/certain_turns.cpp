@@ -127,10 +127,10 @@ class common_axis {
   struct turns {
     double middle, half;
   };
-  // Where the ties are met, or nearly, and no second time as close to it as that.
+  // Where the ties are met, or miss least.
   struct place {
     double angle, slide;
-    double alone = 0.0;
+    double alone = 0.0;  // no second one is as near as that: an angle, and a part of all lengths
     bool is_met = false;
   };
   struct element {
@@ -175,7 +175,7 @@ class common_axis {
     HXL3_dir_3d along_, across_;
   };
 
-  // One of these is the only one there.
+  // No place is there but one of these.
   bool is_known(const std::vector<place>& found, const turns& some, const slides::range& slide) const {
     return std::ranges::any_of(found, [&](const place& each) {
       return std::abs(std::remainder(each.angle - some.middle, 2.0 * std::numbers::pi)) + some.half <
@@ -192,7 +192,7 @@ class common_axis {
       return settled.has_value();
     });
   }
-  // Where they miss least.
+  // By Newton's method, in the turn and the slide.
   std::optional<place> settle(place here) const {
     constexpr int most_steps = 8;
     constexpr double small = 1e-6;
@@ -217,13 +217,19 @@ class common_axis {
     }
     return {};
   }
-  // By how much each tie isn't met, as lengths. None where one may be met on either side.
+  // It is so near to square or together that it may be met on either side.
+  bool has_close_sides(const tie& asked) const {
+    const auto is_close = [](double size) { return size > nothing && size < clearly; };
+    return (asked.angle && is_close(std::cos(*asked.angle))) ||
+           (asked.gap && is_close(*asked.gap / longest_));
+  }
+  // By how much each tie isn't met, as lengths. Nothing where the side of one can't be told.
   std::vector<double> miss(const place& where) const {
     constexpr std::size_t most_each = 6;
     constexpr double hardly_parallel = 0.1;
+    if (std::ranges::any_of(ties_, [this](const seen& each) { return has_close_sides(*each.by); })) return {};
     std::vector<double> missed;
     missed.reserve(most_each * ties_.size());
-    const auto has_sides = [](double size) { return size > nothing && size < clearly; };
     const auto add = [&](const HXL3_vec_3d& v, double gap, double size) {
       if (gap <= nothing * longest_)
         missed.insert(missed.end(), {size * v.x, size * v.y, size * v.z});
@@ -243,9 +249,6 @@ class common_axis {
         else
           missed.push_back(longest_ * (cosine_here - std::copysign(std::cos(*each.by->angle), cosine_here)));
       }
-      if ((each.by->angle && has_sides(std::cos(*each.by->angle))) ||
-          (each.by->gap && has_sides(*each.by->gap / longest_)))
-        return {};
       if (!each.by->gap) continue;
       const HXL3_vec_3d way = there.at + HXL3_vec_3d(0.0, 0.0, where.slide) - here.at;
       const element& from = here.is <= there.is ? there : here;

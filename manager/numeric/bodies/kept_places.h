@@ -16,11 +16,9 @@ class HXL3_kept_places {
   explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
     for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
     for (HXL3_g_node* body : linked.bodies) {
-      keep(*body);
-      HXL3_set_g_node* set = body->as_set_g_node();
-      if (!set) continue;
-      for (HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
-      for (HXL3_si_node& entry : set->member_list) keep(entry.member);
+      HXL3_for_each_in_body(*body, [this](const HXL3_g_node& node) { keep(node); });
+      if (const HXL3_set_g_node* set = body->as_set_g_node())
+        for (const HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
     }
   }
 

@@ -31,13 +31,13 @@ struct HXL3_model_part;
 // tells what contradicts itself.
 class HXL3_outward_order {
  public:
+  using question = std::function<bool()>;
   // Places what it can, but nothing that hangs together with an unsettled body. Where the others are has no
   // meaning then.
   // Numbers that equations tell have their values. The others are found with what they drive, or else by the
   // graph.
   // What finds no place nearby may have none at all. In a small model that is asked once, before more is
   // tried for it. If so, all ends there.
-  using question = std::function<bool()>;
   void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled,
              bool finds_numbers = false, const question& is_impossible = {});
   // Places those again that are no longer held where they are, and answers them with all constraints on them.
