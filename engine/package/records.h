@@ -45,7 +45,7 @@ class modif_distances : public criteria {
 // it that matter as little and don't hold either: they may contradict themselves in several places.
 std::vector<eng_c*> least_important(const std::vector<eng_c*>& contradicting);
 
-// What the last solve has released of them, and what doesn't hold yet where all are.
+// Those that the last solve has released, and that still don't hold.
 std::vector<eng_c*> still_failing(const std::vector<eng_c*>& constraints);
 
 // A constraint leaves the package.

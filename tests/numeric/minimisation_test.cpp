@@ -60,8 +60,8 @@ double apart(const HXL3_g_node& a, const HXL3_vec_3d& place) {
   return distance(a.geometry->position(), place);
 }
 
-// It can't reach farther than all bars together, nor nearer than the longest bar less the others. A hand
-// doesn't feel the last thousandth.
+// It can't reach farther than all bars together, nor nearer than the longest bar less the others. Out of
+// reach, a hand doesn't feel the last thousandth.
 TEST(minimisation, takes_an_arm_as_far_as_its_bars_allow) {
   random_values random;
   for (int round = 0; round < 100; ++round) {
@@ -78,7 +78,8 @@ TEST(minimisation, takes_an_arm_as_far_as_its_bars_allow) {
     const HXL3_vec_3d place = places[0] + random.number(0, 2) * reach * random.direction();
     const double way = apart(*joints[0], place);
     g.draw(joints, place);
-    EXPECT_NEAR(apart(*joints.back(), place), std::max({0.0, way - reach, 2 * longest - reach - way}), 1e-3);
+    const double left = std::max({0.0, way - reach, 2 * longest - reach - way});
+    EXPECT_NEAR(apart(*joints.back(), place), left, left > 0 ? 1e-3 : 1e-8);
   }
 }
 

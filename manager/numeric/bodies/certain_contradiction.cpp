@@ -54,18 +54,20 @@ class reasoning {
   // Two bodies that fit together in few ways are one body in each of these.
   bool can_be_put_together() const;
 
-  // What doesn't hold where all are mostly shows it, and the others only show the same once more.
+  enum class which { unmet, met };  // where all are
+
+  // What is unmet mostly shows it, and the others only show the same once more.
   std::optional<depth> find_misfit(const HXL3_shared_directions& directions, depth most) const {
-    constexpr bool that_hold = true;
     if (!do_lines_fit(directions)) return depth::lines;
-    if (most >= depth::turns && !do_turns_fit(directions, !that_hold)) return depth::turns;
-    if (most >= depth::gaps && !do_gaps_fit(directions, !that_hold)) return depth::gaps;
-    if (most < depth::all || (do_turns_fit(directions, that_hold) && do_gaps_fit(directions, that_hold)))
+    if (most >= depth::turns && !do_turns_fit(directions, which::unmet)) return depth::turns;
+    if (most >= depth::gaps && !do_gaps_fit(directions, which::unmet)) return depth::gaps;
+    if (most < depth::all || (do_turns_fit(directions, which::met) && do_gaps_fit(directions, which::met)))
       return {};
     return depth::all;
   }
-  bool does_each_fit(bool that_hold, auto fits) const {
-    return std::ranges::all_of(ties_, [&](const tie& each) { return each.holds != that_hold || fits(each); });
+  bool does_each_fit(which some, auto fits) const {
+    return std::ranges::all_of(
+        ties_, [&](const tie& each) { return each.holds != (some == which::met) || fits(each); });
   }
 
   bool do_lines_fit(const HXL3_shared_directions& directions) const {
@@ -73,9 +75,9 @@ class reasoning {
                                [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); });
   }
 
-  bool do_turns_fit(const HXL3_shared_directions& directions, bool that_hold) const {
+  bool do_turns_fit(const HXL3_shared_directions& directions, which some) const {
     const view turns(view::turn, ties_);
-    return does_each_fit(that_hold, [&](const tie& each) {
+    return does_each_fit(some, [&](const tie& each) {
       return !each.angle ||
              (is_in(*each.angle, turns.reach(each)) &&
               std::ranges::all_of(directions.all(), [&](const auto& known) {
@@ -90,7 +92,7 @@ class reasoning {
   }
 
   // In whichever parts they are seen. Planes have been lined up already.
-  bool do_gaps_fit(const HXL3_shared_directions& directions, bool that_hold) const {
+  bool do_gaps_fit(const HXL3_shared_directions& directions, which some) const {
     const view whole(view::whole, ties_);
     std::vector<view> ahead, beside;
     for (const HXL3_shared_direction& each : directions.all()) {
@@ -112,20 +114,19 @@ class reasoning {
       return fits_to_squares(each, parts);
     };
     const HXL3_shifted_blocks blocks(directions, ahead);
-    return does_each_fit(that_hold, is_reached) &&
-           (!blocks.are_any() || do_gaps_fit(directions, blocks, that_hold));
+    return does_each_fit(some, is_reached) && (!blocks.are_any() || do_gaps_fit(directions, blocks, some));
   }
   // From block to block.
   bool do_gaps_fit(const HXL3_shared_directions& directions, const HXL3_shifted_blocks& blocks,
-                   bool that_hold) const {
+                   which some) const {
     const view whole(view::whole, ties_, nullptr, &blocks);
-    if (!does_each_fit(that_hold, [&whole](const tie& each) {
+    if (!does_each_fit(some, [&whole](const tie& each) {
           return !each.gap || !each.is_all(shape::point) || is_in(*each.gap, whole.reach(each));
         }))
       return false;
     return std::ranges::all_of(directions.all(), [&](const HXL3_shared_direction& direction) {
       const view beside(view::across, ties_, &direction, &blocks);
-      return does_each_fit(that_hold, [&](const tie& each) {
+      return does_each_fit(some, [&](const tie& each) {
         return !beside.tells(each) || !each.has(shape::line) || is_in(*each.gap, beside.reach(each));
       });
     });

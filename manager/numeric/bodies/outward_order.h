@@ -104,41 +104,49 @@ class HXL3_outward_order {
     return std::span(constraints_).subspan(placed.first, placed.last - placed.first);
   }
 
+  // --- What is known of it (outward_order.cpp) ---
+
   static constexpr int none = -1;
   int step_of(const HXL3_g_node& body) const;
   int group_of(const HXL3_g_node& body) const;  // its first step
   std::span<const step> group_at(int first) const;
-  void take_along(std::span<const step> group) const;
-  HXL3_transform_3d motion_of_holder(std::span<const step> group) const;
-  static bool turns_over(const HXL3_transform_3d& motion);
-  static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
-  HXL3_placed place(std::span<const step> group, bool may_be_loose);
-  HXL3_placed place_after_change(std::span<const step> group);
-  HXL3_placed place_from_here(std::span<const step> group, bool may_be_loose);
-  HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
-  void number_steps(std::size_t from = 0);
-  bool place_loose(std::span<const step> part);
-  bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
   const HXL3_tied_numbers* numbers_of(const step& first) const;
-  bool place_loose_group(std::span<const step> group, bool is_among_many);
-  bool place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here);
-  bool may_be_nearer(const HXL3_linked_bodies& linked) const;
-  void bring_nearer(const HXL3_linked_bodies& linked) const;
-  std::vector<HXL3_g_node*> bring_nearer_around(const HXL3_linked_bodies& led,
-                                                const preparation& prepare) const;
-  bool leads_mirror_far(const HXL3_linked_bodies& linked) const;
   HXL3_linked_bodies linked_in(std::span<const step> part) const;
   void add_to(HXL3_linked_bodies& linked, const step& placed) const;
-  static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
-  static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
-  std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
-                                                          const preparation& prepare);
-  bool is_in_vain();
+  void number_steps(std::size_t from = 0);
   void settle(const step& placed, bool is_held);
+
+  // --- How it is found (outward_search.cpp) ---
+
+  bool place_loose(std::span<const step> part);
+  bool place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here);
+  bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
+  bool leads_mirror_far(const HXL3_linked_bodies& linked) const;
+  bool is_in_vain();
   HXL3_lost_bodies find_lost(std::span<const step> group) const;  // empty when some are known
   void note(HXL3_lost_bodies lost) {
     if (lost_.bodies.empty()) lost_ = std::move(lost);
   }
+
+  // --- How a group finds its place (outward_placing.cpp) ---
+
+  HXL3_placed place(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_from_here(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_after_change(std::span<const step> group);
+  bool place_loose_group(std::span<const step> group, bool is_among_many);
+  std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
+                                                          const preparation& prepare);
+  HXL3_transform_3d motion_of_holder(std::span<const step> group) const;
+  static bool turns_over(const HXL3_transform_3d& motion);
+  static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
+  void take_along(std::span<const step> group) const;
+  bool may_be_nearer(const HXL3_linked_bodies& linked) const;
+  void bring_nearer(const HXL3_linked_bodies& linked) const;
+  std::vector<HXL3_g_node*> bring_nearer_around(const HXL3_linked_bodies& led,
+                                                const preparation& prepare) const;
+  static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
+  static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;
@@ -151,9 +159,9 @@ class HXL3_outward_order {
   bool is_complete_ = false;
   bool may_take_all_now_ = false;
   bool is_taken_out_ = false;
-  question is_impossible_;  // until it has been asked
-  bool is_given_up_ = false;
-  double size_ = 0.0;  // of the model
+  question is_impossible_;    // until it has been asked
+  bool is_given_up_ = false;  // since it is
+  double size_ = 0.0;         // of the model
 
   HXL3_g_node_list nodes_out_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
