@@ -1,6 +1,7 @@
 #include "driver/newcomers.h"
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
 #include <unordered_set>
 
@@ -33,13 +34,9 @@ bool HXL3_newcomers::come(std::span<HXL3_d_node* const> some) {
   std::vector<HXL3_d_node*> added;
   std::ranges::copy_if(some, std::back_inserter(added), [](HXL3_d_node* d) { return is_new(*d); });
   std::vector<HXL3_g_node*> ends;
-  for (HXL3_d_node* d : added)
-    for (HXL3_g_node* body : HXL3_free_bodies_at(*d))
-      if (!known_.contains(body)) {
-        seniority_of(*body);
-        ends.push_back(body);
-      }
-  std::ranges::sort(ends, {}, [this](HXL3_g_node* body) { return known_.at(body); });
+  for (HXL3_d_node* d : added) std::ranges::copy(HXL3_free_bodies_at(*d), std::back_inserter(ends));
+  std::ranges::sort(ends, {}, [this](HXL3_g_node* body) { return seniority_of(*body); });
+  ends.erase(std::ranges::unique(ends).begin(), ends.end());
   const bool have_come = std::ranges::all_of(ends, [this](HXL3_g_node* body) { return bring(*body); });
   if (have_come && !moved_.empty() && std::ranges::all_of(added, &HXL3_d_node::is_met_as_given)) return true;
   go_back();

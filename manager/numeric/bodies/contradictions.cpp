@@ -543,18 +543,14 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
                                                                 const HXL3_linked_nodes& linked) {
   const std::size_t core_size = contradicting.size();
   add_values_beside(contradicting, open, impossible_);
-  contradiction found{{linked.nodes, std::move(contradicting)}, core_size};
-  found.few.keep_joined();
+  contradiction found{linked.with_only(std::move(contradicting)), core_size};
   add_repeated(found.few.constraints, linked);
   found.all.insert(found.few.constraints.begin(), found.few.constraints.end());
   return found;
 }
 
 HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
-  HXL3_linked_nodes needed = few;
-  needed.constraints.resize(core_size);
-  needed.keep_joined();
-  return needed;
+  return few.with_only({few.constraints.begin(), few.constraints.begin() + core_size});
 }
 
 bool HXL3_contradictions::contradiction::is_in(const HXL3_linked_nodes& linked) const {

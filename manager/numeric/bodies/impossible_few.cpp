@@ -80,19 +80,13 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) 
   return found;
 }
 
-// With the nodes that they join.
-HXL3_linked_nodes alone(const constraints& some, const HXL3_linked_nodes& linked) {
-  HXL3_linked_nodes few{linked.nodes, some};
-  few.keep_joined();
-  return few;
-}
 HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked) {
-  return alone(some, linked).with_numbers();
+  return linked.with_only(some).with_numbers();
 }
 
 // Those that pull against each other where all get stuck.
 constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linked) {
-  constraints pulling = HXL3_mobility(alone(some, linked)).find_contradicting();
+  constraints pulling = HXL3_mobility(linked.with_only(some)).find_contradicting();
   return pulling.empty() ? some : pulling;
 }
 

@@ -1,8 +1,10 @@
 #include "numeric/bodies/linked_nodes.h"
 
 #include <algorithm>
+#include <iterator>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
@@ -171,9 +173,12 @@ double HXL3_linked_nodes::usual_size() const {
   return sum / static_cast<double>(constraints.size());
 }
 
-void HXL3_linked_nodes::keep_joined() {
-  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(constraints);
-  std::erase_if(nodes, [&joined](HXL3_basic_g_node* node) { return !joined.contains(node); });
+HXL3_linked_nodes HXL3_linked_nodes::with_only(std::vector<HXL3_v_node*> some) const {
+  HXL3_linked_nodes few{{}, std::move(some)};
+  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(few.constraints);
+  std::ranges::copy_if(nodes, std::back_inserter(few.nodes),
+                       [&joined](HXL3_basic_g_node* node) { return joined.contains(node); });
+  return few;
 }
 
 void HXL3_linked_nodes::stay_on_sides() {

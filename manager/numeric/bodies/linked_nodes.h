@@ -21,7 +21,8 @@ struct HXL3_linked_nodes {
   HXL3_linked_bodies with_numbers() const;  // sorted by what they are
   double size() const;                      // of all that they hang on
   double usual_size() const;                // of what one constraint joins, on average
-  void keep_joined();                       // the nodes that the constraints join
+  // With the nodes that these join.
+  HXL3_linked_nodes with_only(std::vector<HXL3_v_node*> some) const;
   void stay_on_sides();  // where they hold: that may be on other sides than they were drawn
 };
 

@@ -86,10 +86,8 @@ std::vector<HXL3_v_node*> find_impossible_ring(HXL3_v_node& suspect, const HXL3_
     std::vector<HXL3_v_node*> ring = find_ring_through(suspect, linked, by_known);
     if (2 * ring.size() > linked.constraints.size() || impossible.have_place(ring, linked, HXL3_look::first))
       continue;
-    HXL3_linked_nodes alone{linked.nodes, ring};
-    alone.keep_joined();
-    if (std::vector<HXL3_v_node*> pulling = HXL3_mobility(alone).find_contradicting(); !pulling.empty())
-      return pulling;
+    std::vector<HXL3_v_node*> pulling = HXL3_mobility(linked.with_only(ring)).find_contradicting();
+    if (!pulling.empty()) return pulling;
     if (ring.size() <= HXL3_impossible_few::most) return ring;
   }
   return {};
