@@ -59,7 +59,8 @@ bool is_aligned(const dimension& d) {
       !has_direction(*d.second.on) || (d.type == HXL3_DISTANCE && !are_planes)) {
     return true;
   }
-  return (dot(d.first.on->along, d.second.on->along) > 0) == (d.alignment == HXL3_ALIGNMENT_ALIGN);
+  return are_perpendicular(*d.first.on, *d.second.on) ||
+         (dot(d.first.on->along, d.second.on->along) > 0) == (d.alignment == HXL3_ALIGNMENT_ALIGN);
 }
 
 // To a torus, cone or ellipse there are only distances from their boundary.

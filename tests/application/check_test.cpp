@@ -49,6 +49,7 @@ TEST(check, accepts_what_holds) {
   app.coincident(app.line({5, 3, 0}, {1, 0, 0}), pipe);
   app.coincident(ring, app.sphere({0, 0, -2}, 5));
   app.coincident(ground, app.plane({8, 1, 0}, {0, 0, -1}));
+  app.coincident(ground, app.line({8, 1, 0}, {0, 1, 0}))->aligned();  // neither along nor against
   app.tangent(ground, pipe);
   app.tangent(ball, app.sphere({5, 3, 0}, 1));
   app.tangent(ball, app.sphere({5, 1, 0}, 1));  // from inside
