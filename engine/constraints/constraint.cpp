@@ -95,13 +95,14 @@ eng_md* eng_c::defined_with() { return nullptr; }
 void eng_c::defined_with(eng_md*) {}
 int eng_c::is_activated_in_HXL() { return as_constraint->is_active; }
 
+// What stands in for another constraint matters as much as that one.
 int eng_c::get_priority() {
-  eng_d* const original = de_type_extra1() == 0 ? nullptr : get_duplique();
+  eng_d* const original = get_duplique();
   return original == nullptr ? as_constraint->priority : original->get_priority();
 }
 void eng_c::set_priority(int priority) { as_constraint->priority = priority; }
 // What has priority 0 is never released.
-void eng_c::set_ignored() { as_constraint->is_ignored = as_constraint->priority > 0; }
+void eng_c::set_ignored() { as_constraint->is_ignored = get_priority() > 0; }
 void eng_c::unset_ignored() { as_constraint->is_ignored = false; }
 int eng_c::is_ignored() { return as_constraint->is_ignored; }
 

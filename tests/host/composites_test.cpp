@@ -177,6 +177,21 @@ TEST(cones, keep_a_distance_that_changes) {
   }
 }
 
+TEST(cones, matter_as_much_as_is_said_later) {
+  host cad;
+  setMODE_SOLVE(2);
+  object *const ground = cad.body(), *const ball = cad.sphere(cad.body(), {0, 0, 4}, 2);
+  cad.fix(ground);
+  constraint* const touch = cad.join(ZYR_TANGENCY, cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6), ball);
+  EXPECT_TRUE(cad.solve());
+  touch->dimension->set_priority(0);
+  constraint* const wrong = cad.distance(cad.point(ground, {0, 0, 0}), ball, 1);
+  wrong->dimension->set_priority(1);
+  cad.solve();
+  EXPECT_TRUE(cad.reported.empty());
+  EXPECT_LT(touch->error(), 1e-6);
+}
+
 // Each end may be deleted first, and the copies that the engine has made too.
 TEST(cones, end_in_any_order) {
   for (int order = 0; order < 24; ++order) {
