@@ -85,17 +85,22 @@ int load_on_ends(eng_c* constraint, const load& loads) {
   return sum;
 }
 
-bool is_met(eng_c* candidate) {
-  eng_c* const judged = candidate->de_type_extradimcone() == 0 ? candidate : released_with(candidate);
-  return judged->non_de_type_fixe() != 0 && holds(static_cast<eng_d*>(judged));  // cones as a whole
+// What touches a cone does so as a whole.
+eng_c* judged_with(eng_c* constraint) {
+  return constraint->de_type_extradimcone() == 0 ? constraint : released_with(constraint);
+}
+
+// A fix constraint never counts as met.
+bool is_met(eng_c* constraint) {
+  eng_c* const judged = judged_with(constraint);
+  return judged->non_de_type_fixe() != 0 && holds(static_cast<eng_d*>(judged));
 }
 
 // The greatest goes first: by the user's priority, then what contradicts most, doesn't hold, and lies where
 // most is asked for.
 auto rank(eng_c* candidate, const load& loads) {
   eng_c* const released = released_with(candidate);
-  eng_c* const judged = candidate->de_type_extradimcone() == 0 ? candidate : released;
-  return std::tuple(released->get_priority(), -judged->get_status(), !is_met(candidate),
+  return std::tuple(released->get_priority(), -judged_with(candidate)->get_status(), !is_met(candidate),
                     load_on_ends(released, loads));
 }
 
