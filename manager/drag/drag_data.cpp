@@ -649,7 +649,9 @@ void HXL3_drag_explicit_data::spare_turns(HXL3_equation_system& system, const HX
     do_wind |= std::abs(dot(shift, turn.axis)) > 0.1 * way_of_hand();
     turns_kept[i]->hold();
   }
-  if (!turned.empty()) go_close_by(system);
+  // Where all were led back to, not everything holds yet.
+  if (turned.empty() || !hold_again(system)) return system.restore(with_turns);
+  go_close_by(system);
   // Without turning a nut doesn't come along at all. A gear that is held beside its axle would only spin.
   const auto comes_along = [&](std::size_t i) {
     HXL3_g_node* body = dragged_bodies_[i];
@@ -657,8 +659,7 @@ void HXL3_drag_explicit_data::spare_turns(HXL3_equation_system& system, const HX
     const double shift = distance(motion_of(body).apply_to_point(centre), before[i].apply_to_point(centre));
     return contains(only_shifted_, body) || shift > 0.1 * way_of_hand();
   };
-  if (turned.empty() || (do_wind && !std::ranges::all_of(turned, comes_along)))
-    return system.restore(with_turns);
+  if (do_wind && !std::ranges::all_of(turned, comes_along)) return system.restore(with_turns);
   for (const std::size_t i : turned)
     if (comes_along(i) && !contains(only_shifted_, dragged_bodies_[i]))
       only_shifted_.push_back(dragged_bodies_[i]);

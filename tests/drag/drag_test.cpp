@@ -310,6 +310,18 @@ TEST(drag, leaves_a_roller_at_its_post_where_the_hand_is_out_of_reach) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(drag, leads_a_roller_that_leans_on_a_drum_past_it_and_back) {
+  application app;
+  geometry *roller = app.cylinder({5, -3, 0}, unit(vec{0, 0.01, 1}), 1),
+           *rod = app.set({roller, app.point({})});
+  app.tangent(app.fixed(app.cylinder({}, up, 4)), roller);
+  app.evaluate();
+  for (const double way : {1, 2, 3, 4, 5, 6, 7, 8, 9, 8, 7, 6, 5, 4, 3, 2, 1}) {
+    app.drag({rod}, motion::translation({0, way, 0}));
+    EXPECT_TRUE(app.satisfied()) << way;
+  }
+}
+
 TEST(drag, swings_a_body_about_its_fixed_member) {
   application app;
   geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0}),
