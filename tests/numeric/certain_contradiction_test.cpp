@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <vector>
 
 #include "application/application.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/bodies/linked_bodies.h"
 
 using namespace in_memory;
@@ -223,7 +225,7 @@ TEST(certain_contradiction, is_told_from_directions_and_lengths) {
 }
 
 TEST(certain_contradiction, is_not_seen_in_directions_that_are_nearly_parallel) {
-  const motion turn = motion::rotation({3, 1, 2}, unit({1, 2, 3}), 0.7);
+  const motion turn = motion::rotation({3, 1, 2}, unit(x + 2 * y + 3 * z), 0.7);
   for (const double resolution : {1e-8, 1e-3})
     for (double tilt = 1e-7; tilt < 0.1; tilt *= 1.3) {
       application app(resolution);
@@ -238,4 +240,20 @@ TEST(certain_contradiction, is_not_seen_in_directions_that_are_nearly_parallel) 
       }
       EXPECT_FALSE(HXL3_certainly_contradict(linked)) << tilt << " within " << resolution;
     }
+}
+
+TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
+  scene s;
+  s.app.fixed(s.ground.body);
+  HXL3_d_node* gap = s.app.node(s.app.distance(s.ground.top, s.a.top, 1));
+  // These two keep it upright as well.
+  std::vector<HXL3_d_node*> gaps{gap, s.app.node(s.app.distance(s.ground.left, s.a.left, 9)),
+                                 s.app.node(s.app.distance(s.ground.back, s.a.back, 1))};
+  HXL3_d_node* wrong = s.app.node(s.app.angle(s.ground.top, s.a.top, 1));
+  for (std::size_t i = 0; i < gaps.size(); ++i) {
+    HXL3_linked_bodies linked{{s.app.node(s.a.body)}, gaps};
+    linked.constraints.push_back(wrong);
+    EXPECT_EQ(HXL3_find_certain_contradiction(linked, *wrong), (std::vector<HXL3_d_node*>{gap, wrong})) << i;
+    std::ranges::rotate(gaps, gaps.begin() + 1);
+  }
 }

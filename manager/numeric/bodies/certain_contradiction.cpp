@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <set>
@@ -264,8 +265,23 @@ std::vector<tie> find_near(const HXL3_v_node& one, const std::vector<tie>& ties,
 // Then they don't contradict each other.
 bool do_hold(const std::vector<tie>& ties) { return std::ranges::all_of(ties, &tie::holds); }
 
-// As few of them as contradict each other, in the same order.
+// What runs along the same as the only one that isn't met comes first, and so is left out last: it says
+// plainly what others would only say together.
+void put_alike_first(std::vector<tie>& ties) {
+  if (std::ranges::count(ties, false, &tie::holds) != 1) return;
+  const tie unmet = *std::ranges::find(ties, false, &tie::holds);
+  const auto count_alike = [&unmet](const tie& each) {
+    return std::ranges::count_if(unmet.ends, [&each](const tie::end& end) {
+      const tie::end* other = each.end_on(end.on);
+      return other && HXL3_lie_parallel(other->along, end.along);
+    });
+  };
+  std::ranges::stable_sort(ties, std::greater(), count_alike);
+}
+
+// As few of them as contradict each other.
 std::vector<tie> find_needed(std::vector<tie> ties, depth needed_depth) {
+  put_alike_first(ties);
   std::vector<tie> needed;
   const auto is_enough = [&](std::size_t count) {
     std::vector<tie> some(ties.begin(), ties.begin() + count);
@@ -306,7 +322,7 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
     const std::optional<depth> needed_depth = do_hold(ring) ? std::nullopt : find_contradiction(ring);
     if (!needed_depth) continue;
     for (const tie& each : find_needed(std::move(ring), *needed_depth))
-      if (constraints.empty() || constraints.back() != each.by) constraints.push_back(each.by);
+      if (std::ranges::find(constraints, each.by) == constraints.end()) constraints.push_back(each.by);
     break;
   }
   return constraints;
