@@ -42,8 +42,7 @@ bool HXL3_idimension_system::keeps_rest() {
 }
 
 void HXL3_idimension_system::open_around(HXL3_g_node& g) {
-  for (HXL3_h_node& half : g.h_nodes) outward_order_->open_around(half.d_node());
-  for (HXL3_d_node* d : g.symmetries) outward_order_->open_around(*d);
+  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { outward_order_->open_around(d); });
 }
 
 void HXL3_idimension_system::open(HXL3_basic_g_node& node) {
@@ -62,8 +61,7 @@ HXL3_model_part part_around(const std::vector<HXL3_g_node*>& bodies) {
   };
   HXL3_for_each_moving({bodies, {}}, [&](HXL3_g_node& node) {
     part.nodes.push_back(&node);
-    for (HXL3_h_node& half : node.h_nodes) enter(half.d_node());
-    for (HXL3_d_node* d : node.symmetries) enter(*d);
+    HXL3_for_each_d_node_at(node, enter);
   });
   return part;
 }

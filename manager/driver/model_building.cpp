@@ -304,8 +304,7 @@ void HXL3_idimension_system::open_for_erasing(HXL3_g_node& g) {
     open(g);
     node_lists.changes.leave_out(entry.r_node);
   }
-  for (HXL3_h_node& half : g.h_nodes) node_lists.changes.leave_out(half.d_node());
-  for (HXL3_d_node* d : g.symmetries) node_lists.changes.leave_out(*d);
+  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { node_lists.changes.leave_out(d); });
 }
 
 void HXL3_idimension_system::erase_g(HXL3_g_node* g) {

@@ -7,6 +7,7 @@
 
 #include "driver/small_step.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
 #include "numeric/bodies/certain_contradiction.h"
 #include "numeric/bodies/joint_search.h"
 #include "numeric/bodies/place_body.h"
@@ -18,10 +19,8 @@ void for_each_constraint(HXL3_g_node& body, Visitor visit) {
   const auto pass = [&visit](HXL3_d_node& d) {
     if (!d.between_known && HXL3_is_asked(d)) visit(d);
   };
-  HXL3_for_each_moving({{&body}, {}}, [&pass](HXL3_g_node& node) {
-    for (HXL3_h_node& half : node.h_nodes) pass(half.d_node());
-    for (HXL3_d_node* d : node.symmetries) pass(*d);
-  });
+  HXL3_for_each_moving({{&body}, {}},
+                       [&pass](const HXL3_g_node& node) { HXL3_for_each_d_node_at(node, pass); });
 }
 
 }  // namespace

@@ -26,6 +26,13 @@ void HXL3_for_each_g_node(HXL3_node_lists& lists, Step step) {
     for (HXL3_basic_g_node& node : *list) step(node);
 }
 
+// The dimensions that end there, and the symmetries that it mirrors.
+template <typename Step>
+void HXL3_for_each_d_node_at(const HXL3_g_node& g, Step step) {
+  for (const HXL3_h_node& half : g.h_nodes) step(half.d_node());
+  for (HXL3_d_node* d : g.symmetries) step(*d);
+}
+
 // Dimensions, equations and radii.
 template <typename Step>
 void HXL3_for_each_v_node(const HXL3_node_lists& lists, Step step) {

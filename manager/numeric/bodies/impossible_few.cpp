@@ -99,13 +99,6 @@ bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_lin
 
 namespace {
 
-bool look_from_here(const HXL3_linked_bodies& few, auto find) {
-  const HXL3_kept_places here(few);
-  const bool is_found = find();
-  here.put_back();
-  return is_found;
-}
-
 // What the others contradict each other without has no part in it. Of many, several are left out at once: it
 // takes far longer to find no place than to find one.
 void leave_out_innocent(constraints& few, auto do_contradict) {
@@ -121,7 +114,10 @@ void leave_out_innocent(constraints& few, auto do_contradict) {
 
 bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
                                      HXL3_look descents) {
-  return look_from_here(joined_by(some, linked), [&] { return find_place(some, linked, descents); });
+  const HXL3_kept_places here(joined_by(some, linked));
+  const bool is_found = find_place(some, linked, descents);
+  here.put_back();
+  return is_found;
 }
 
 bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_nodes& linked,

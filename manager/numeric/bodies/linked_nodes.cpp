@@ -9,6 +9,7 @@
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -103,8 +104,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* con
     asked.push_back({&v, std::move(joined)});
   };
   const auto add_all_on = [&add](const HXL3_g_node& g) {
-    for (const HXL3_h_node& half : g.h_nodes) add(half.d_node());
-    for (HXL3_d_node* d : g.symmetries) add(*d);
+    HXL3_for_each_d_node_at(g, add);
     for (HXL3_hr_node& entry : g.radius_entries) add(entry.r_node);
   };
   std::ranges::for_each(around, reach);

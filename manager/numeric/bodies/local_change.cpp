@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/bodies/linked_bodies.h"
@@ -35,8 +36,7 @@ class neighbourhood {
 
  private:
   void enter_all_on(const HXL3_g_node& g) {
-    for (const HXL3_h_node& half : g.h_nodes) enter(half.d_node());
-    for (HXL3_d_node* d : g.symmetries) enter(*d);
+    HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { enter(d); });
   }
   void enter(HXL3_d_node& d) {
     if (d.between_known || !seen_.insert(&d).second) return;

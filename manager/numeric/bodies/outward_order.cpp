@@ -132,10 +132,9 @@ std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_nod
       found.nodes.push_back(each.body);
       for (HXL3_hr_node& entry : each.body->radius_entries) found.constraints.push_back(&entry.r_node);
       if (each.follows || !each.is_loose) continue;
-      HXL3_for_each_in_body(*each.body, [&](const HXL3_g_node& g) {
-        for (const HXL3_h_node& half : g.h_nodes) reach_all_at(half.d_node(), is_leader);
-        for (HXL3_d_node* d : g.symmetries) reach_all_at(*d, is_leader);
-      });
+      const auto reach_leaders = [&](HXL3_d_node& d) { reach_all_at(d, is_leader); };
+      HXL3_for_each_in_body(*each.body,
+                            [&](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, reach_leaders); });
     }
   }
   return found;
@@ -174,10 +173,8 @@ void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
     const std::span<const step> group = group_at(first);
     for (const step& each : group) {
       open_.push_back(each.body);
-      HXL3_for_each_in_body(*each.body, [&](const HXL3_g_node& g) {
-        for (const HXL3_h_node& half : g.h_nodes) reach_dependent(half.d_node());
-        for (HXL3_d_node* d : g.symmetries) reach_dependent(*d);
-      });
+      HXL3_for_each_in_body(*each.body,
+                            [&](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, reach_dependent); });
     }
     for (step& each : std::span(steps_).subspan(first, group.size())) each.body = nullptr;
     numbers_.erase(first);

@@ -2,6 +2,7 @@
 #include <queue>
 #include <utility>
 
+#include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -311,8 +312,7 @@ class HXL3_outward_order::follower {
     if (const int own = order_.group_of(g); own != none) waiting_.push(own);
   }
   void look_at_all_on(const HXL3_g_node& g, int after = none) {
-    for (const HXL3_h_node& half : g.h_nodes) look_at(half.d_node(), after);
-    for (HXL3_d_node* d : g.symmetries) look_at(*d, after);  // that it mirrors
+    HXL3_for_each_d_node_at(g, [this, after](HXL3_d_node& d) { look_at(d, after); });
   }
 
   bool is_held(const step& placed) const {
