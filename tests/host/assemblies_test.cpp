@@ -90,6 +90,21 @@ TEST(assembly, releases_what_matters_least_and_takes_it_back) {
   EXPECT_EQ(other->dimension->get_status(), ZYR_NOTHING_TO_REPORT);
 }
 
+TEST(assembly, releases_no_more_where_it_contradicts_itself_in_several_places) {
+  boxes cad;
+  setMODE_SOLVE(2);
+  object *const wall = cad.plane(cad.table, {}, {0, 1, 0}), *const back =
+                                                                cad.plane(cad.box, {3, 4, 6}, {0, -1, 0});
+  cad.distance(wall, back, 2);
+  std::vector<constraint*> wrong{cad.distance(cad.edge, cad.side, 7), cad.distance(wall, back, 9)};
+  for (constraint* each : wrong) each->dimension->set_priority(3);
+  cad.solve();
+  EXPECT_NEAR(cad.side->at.x, 4, 1e-6);
+  EXPECT_NEAR(back->at.y, 2, 1e-6);
+  ASSERT_GE(cad.ignored.size(), 2);
+  EXPECT_TRUE(std::is_permutation(wrong.begin(), wrong.end(), cad.ignored.begin()));
+}
+
 // One of two distances is in the way: both go, and the lamp stays where the other one would have moved it.
 TEST(assembly, releases_a_group_as_one) {
   host cad;
